@@ -6,11 +6,11 @@ import { integer, loaders, requests, type } from '#contract/define'
 import { type FilterTree, filter } from '#contract/entries'
 
 /**
- * What tells entries apart. `field`: their categories or people. `taskStatus`: how urgent they are. `day`: each day from
+ * What tells entries apart. `field`: their categories or people; with `isShared` each gets its part of the sum. `taskStatus`: how urgent they are. `day`: each day from
  * `from` to `to` that their date touches. `due`: in broad terms, when their date is.
  */
 export type Grouping =
-  | { by: 'field'; elementId: number }
+  | { by: 'field'; elementId: number; isShared?: boolean }
   | { by: 'taskStatus'; dateElementId?: number | null; stageElementId?: number | null }
   | { by: 'day'; elementId: number; from: string; to: string }
   | { by: 'due'; elementId: number }
@@ -52,6 +52,7 @@ const grouping = {
     elementId: optionalId,
     dateElementId: optionalId,
     stageElementId: optionalId,
+    isShared: { type: ['boolean', 'absent'] },
     from: day,
     to: day,
   },

@@ -5,7 +5,13 @@ import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import type { SourceFilter } from '#shared/filters/source-filter'
 import { areBranchColors, areNodeOffsets } from '#shared/views/map-nodes'
-import { isListViewType, isUserViewType, type ListViewType, type UserViewType } from '#shared/views/view-types'
+import {
+  isListViewType,
+  isUserViewType,
+  type ListViewType,
+  type UserViewType,
+  viewTypes,
+} from '#shared/views/view-types'
 
 export interface SavedView extends Stored {
   /** Who made it; nobody for the view with which a list begins. */
@@ -64,7 +70,9 @@ const listViewFields = {
   nodePositions: { ...anyJson, type: ['object', 'absent'], customCheck: areNodeOffsets },
   branchColors: { ...anyJson, type: ['object', 'absent'], customCheck: areBranchColors },
 } as const
-const newListView = { ...viewFields, type: { type: 'number', customCheck: isListViewType } } as const
+/** Copies of lists bring the graphs of former versions along. */
+const isKnownType = (type: unknown) => isListViewType(type) || type === viewTypes.GRAPH
+const newListView = { ...viewFields, type: { type: 'number', customCheck: isKnownType } } as const
 const newGatheringView = { ...viewFields, type: { type: 'number', customCheck: isUserViewType } } as const
 /** The anchor is the view that is to stand right before the moved one; null: it comes first. */
 const move = { toSortUuid: uuid, beforeAnchorUuid: { ...uuid, type: ['string', 'null'] } } as const

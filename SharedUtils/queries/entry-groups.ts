@@ -97,11 +97,14 @@ export function groupEntries(
   for (const entry of findEntries(list, { filter }).slice()) {
     const amount = readNumbers?.([entry])[0] ?? usually
     let places: GroupKey[][] = [[]]
-    for (const readKeys of levels) {
+    let parts = 1
+    for (const [level, readKeys] of levels.entries()) {
       const keys = readKeys(entry)
+      const grouping = groupBy[level]
+      if (grouping?.by === 'field' && grouping.isShared) parts *= Math.max(keys.length, 1)
       places = places.flatMap(place => keys.map(key => [...place, key]))
     }
-    for (const place of places) add(place, amount)
+    for (const place of places) add(place, amount / parts)
   }
   return [...groups.values()]
 }

@@ -412,6 +412,7 @@ test('groups count each entry once in every group that it belongs to, and sum wh
     '7+completed: 1, 4',
     '+unscheduled: 1, 4',
   ])
+  expect(read({ ...by('assignments'), isShared: true })).toEqual(['7: 2, 5', '8: 1, 1', ': 2, 4.5'])
   expect(read({ by: 'day', elementId: idOf('dueDate'), from: '2026-03-03', to: '2026-03-09' })).toEqual([
     '2026-03-03: 1, 0.5',
     '2026-03-04: 1, 0.5',

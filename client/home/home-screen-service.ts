@@ -1,6 +1,7 @@
 /**
  * `HomeScreenService`: which of the two home screens a person sees. The choice lies in his settings; without a
- * dashboard there is none to make.
+ * dashboard there is none to make. Whoever has not opened any list yet begins with the folders: his dashboard would have
+ * nothing to tell.
  */
 import type { Needs } from '#client/core'
 
@@ -28,8 +29,10 @@ export function makeHomeScreenService({
   const hasBoth = (): boolean =>
     appConfig.get('supportsUserDashboard') && Elements.has('tavrik-user-dashboard') && !AuthenticationService.isGuest()
   return {
-    shouldUseClassicHomeScreen: (): boolean =>
-      !hasBoth() || AuthenticationService.getUserSettings().useClassicHomeScreen === true,
+    shouldUseClassicHomeScreen(): boolean {
+      const { useClassicHomeScreen, recentListShortIds } = AuthenticationService.getUserSettings()
+      return !hasBoth() || (useClassicHomeScreen ?? !recentListShortIds.length)
+    },
     shouldOfferClassicHomeScreen: hasBoth,
     /** The state reads the choice when it is entered. */
     async setUseClassHomeScreen(useClassicHomeScreen: boolean): Promise<void> {

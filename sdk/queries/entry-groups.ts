@@ -3,7 +3,10 @@ import { groupEntries } from '#shared/queries/entry-groups'
 import type { Collaborators, LoaderFunctions } from '../interfaces'
 import { makeBreather } from './abortable'
 
-/** Each list from where it is: those on this device are counted here, the others by the server. */
+/**
+ * Each list from where it is: those on this device are counted here, the others by the server. When that does not answer,
+ * its lists are missing.
+ */
 export default function makeEntryGroupsLoader({ localLists, tavrikFetch }: Collaborators) {
   return {
     async loadGroups(_, question) {
@@ -11,19 +14,17 @@ export default function makeEntryGroupsLoader({ localLists, tavrikFetch }: Colla
       const here = await Promise.all(sources.map(({ listId }) => localLists.areHere([listId])))
       const elsewhere = sources.filter((_, index) => !here[index])
       const asked = elsewhere.length ? tavrikFetch('POST users/me/entries/groups', { sources: elsewhere }) : undefined
+      const answered = Promise.allSettled([asked])
       const groups: EntryGroups = {}
       const [now, breathe] = [Date.now(), makeBreather()]
-      try {
-        for (const source of sources) {
-          if (elsewhere.includes(source)) continue
-          groups[source.listId] = groupEntries(localLists.read(source.listId), source, now)
-          await breathe()
-        }
-      } catch (error) {
-        await asked?.catch(() => {})
-        throw error
+      for (const source of sources) {
+        if (elsewhere.includes(source)) continue
+        groups[source.listId] = groupEntries(localLists.read(source.listId), source, now)
+        await breathe()
       }
-      return { ...groups, ...(await asked) }
+      const [answer] = await answered
+      if (answer.status === 'rejected' && elsewhere.length === sources.length) throw answer.reason
+      return answer.status === 'rejected' ? groups : { ...groups, ...answer.value }
     },
   } satisfies LoaderFunctions<'GLOBAL_ENTRIES'>
 }

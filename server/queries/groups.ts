@@ -1,7 +1,9 @@
 import type { EntryGroups, GroupSource } from '#contract/entry-groups'
+import type { GraphData, GraphParameters } from '#contract/graph'
 import { groupEntries } from '#shared/queries/entry-groups'
+import { readGraph } from '#shared/queries/graph'
 import type { Answers } from './question'
-import { openSeenLists } from './seen-list'
+import { openSeenList, openSeenLists } from './seen-list'
 
 export const aboutGroups: Answers = {
   async 'POST users/me/entries/groups'({ body, user: _, ...from }) {
@@ -13,5 +15,14 @@ export const aboutGroups: Answers = {
       await new Promise(resolve => setImmediate(resolve))
     }
     return groups
+  },
+
+  async 'POST lists/:listAllId/entries/filter/graph'({ path, body: { filter, graphParameters }, user: _, ...from }) {
+    const list = await openSeenList(from, path.listAllId)
+    const find = from.database.prepare('SELECT id, shortId, name FROM lists WHERE id = ?')
+    return {
+      list: find.get(list.listId) as GraphData['list'],
+      ...readGraph(list, { filter, graphParameters: graphParameters as GraphParameters }),
+    }
   },
 }

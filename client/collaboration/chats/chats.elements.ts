@@ -6,6 +6,7 @@ const withSanitizer = async <T>(loading: Promise<T>): Promise<T> => (await Promi
 
 const chatElements = defineElements({
   'tavrik-chat': () => withSanitizer(import('./chat-page').then(file => file.ChatPage)),
+  'tavrik-chat-view': () => withSanitizer(import('./chat-view').then(file => file.ChatView)),
   'tavrik-chats-button': () => import('./chats-button').then(file => file.ChatsButton),
   'tavrik-list-chat-button': () => import('./chats-button').then(file => file.ListChatButton),
   'tavrik-docked-chats': () => withSanitizer(import('./docked-chats').then(file => file.DockedChats)),

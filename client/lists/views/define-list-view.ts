@@ -16,12 +16,13 @@ import type { Observable, Stop } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { FieldTypeName } from '#shared/elements/element-categories'
-import type { ListViewType } from '#shared/views/view-types'
+import type { ListViewType, viewTypes } from '#shared/views/view-types'
 import type { EntryRights } from '../entry-rights'
 import type { ListView } from '../open-view'
 
 export interface ListViewDefinition {
-  type: ListViewType
+  /** Graphs are no longer offered, but those that there are open. */
+  type: ListViewType | typeof viewTypes.GRAPH
   component(): Promise<FunctionComponent<ListViewProps>>
   /** Without them the list offers to create them, and the view waits. */
   requiredFields?: readonly FieldTypeName[] | ((listElements: readonly ListElement[]) => readonly FieldTypeName[])

@@ -38,7 +38,15 @@ interface Situation {
 }
 
 async function open({ type }: ListViewDefinition, { entries = [], settings = {}, roleId, isOffline }: Situation = {}) {
-  const view: ListView = { id: 1, uuid: 'view', listId: 1, name: 'View', type, isPublic: true, settings }
+  const view: ListView = {
+    id: 1,
+    uuid: 'view',
+    listId: 1,
+    name: 'View',
+    type: type as ListView['type'],
+    isPublic: true,
+    settings,
+  }
   const contents = { lists: [listWithAll], elements: fields, entries, views: [view], ...(roleId && { roleId }) }
   const page = await openTestPage(contents)
   if (isOffline) page.server.cut(true)

@@ -19,6 +19,7 @@ export type DockTable = Readonly<Record<string, DockSettings>>
 export const defaultDockTable: DockTable = {
   navigationPanel: { dockMode: 'none', isOpen: false, sortOrder: 0 },
   entryDetails: { dockMode: 'outerRight', isOpen: false, sortOrder: 0 },
+  entriesSidepanel: { dockMode: 'outerRight', isOpen: false, sortOrder: 0 },
   notificationDetails: { dockMode: 'outerRight', isOpen: false, sortOrder: 0 },
   userTagsFilter: { dockMode: 'innerLeft', isOpen: true, sortOrder: 0 },
   userAssignmentsFilter: { dockMode: 'innerLeft', isOpen: true, sortOrder: 0 },

@@ -4,7 +4,19 @@ import type texts from '#localization/en/viewModi.calendar.json'
 export { Calendar } from './calendar'
 export type { CalendarHost, NewEntryDates } from './calendar-host'
 export { CalendarDataLogic, type CalendarFilterData, type CalendarInputs } from './engine/calendar-data-logic'
-export { readViewMode, type ViewModeId, viewModes } from './engine/days'
+export {
+  formatDay,
+  plainDate,
+  readViewMode,
+  startOfMonth,
+  startOfNextMonth,
+  startOfWeek,
+  type ViewModeId,
+  viewModes,
+} from './engine/days'
+
+export { makeGridContext } from './grids/grid-context'
+export { CalendarTimeGrid } from './grids/time-grid'
 
 declare module '#client/core' {
   interface Texts extends CalendarTexts {}

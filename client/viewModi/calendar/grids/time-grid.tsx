@@ -2,6 +2,7 @@
  * One day or one week with its hours, a pixel for each minute. Above them stands what has no time or lasts several
  * days.
  */
+import '../calendar.css'
 import { groupBy, mapValues } from 'es-toolkit'
 import {
   component,

@@ -1,0 +1,2 @@
+/** A list as a dashboard. */
+export {}

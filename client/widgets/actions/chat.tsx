@@ -1,0 +1,17 @@
+import { component, peek, text } from '#client/core'
+import { DynamicComponent } from '#client/shell'
+import { Empty } from '#client/ui'
+import type { WidgetProps } from '../framework/widgets'
+
+/** What the people of the dashboard's workspace say. */
+export const ChatWidget = component<WidgetProps>('tavrikChatWidget', (props, scope) => {
+  const { workspaceId$ } = peek(props.dashboard$)
+  const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+  const workspace$ = scope.ComputedObservableValue(() => allWorkspacesById$.getValue()[workspaceId$.getValue() ?? -1])
+  return () =>
+    workspace$.getValue() ? (
+      <DynamicComponent component="tavrik-chat-view" attributes={{ workspace$ }} />
+    ) : (
+      <Empty icon="message-circle-off" title={text('WIDGETS.CHAT.NONE')} />
+    )
+})

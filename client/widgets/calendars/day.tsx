@@ -1,0 +1,136 @@
+import './calendars.css'
+import { component, ObservableValue, peek, text } from '#client/core'
+import { Button, DialogToggle } from '#client/ui'
+import {
+  CalendarDataLogic,
+  type CalendarHost,
+  CalendarTimeGrid,
+  formatDay,
+  makeGridContext,
+  type NewEntryDates,
+} from '#client/viewModi/calendar'
+import type { FilterTree } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { dayAt } from '#shared/dates/zones'
+import { isFilterEmpty } from '#shared/filters/filter-tree'
+import { readLists, readWidgetFilter, settingOf } from '../data/widget-filter'
+import type { WidgetProps } from '../framework/widgets'
+import { readDateField } from './date-field'
+
+/** In minutes, so in pixels: a working day begins there. */
+const firstHourInSight = 470
+
+/** The agenda of one day, over the hours of which entries are made and moved. */
+export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope) => {
+  const { widget$, sourceLists$ } = props
+  const dashboard = peek(props.dashboard$)
+  const dialogs = scope.service('TavrikUiDialogService')
+  const appConfig = scope.service('appConfig')
+  const cache = scope.service('WorkspacesAndListsLiveCache')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+
+  const filter$ = scope.ComputedObservableValue(
+    () => settingOf<FilterTree>(widget$.getValue().settings, 'virtualFilterTree') ?? null,
+    { distinctUntilChanged: true },
+  )
+  const dated$ = scope.ComputedObservableValue(() => {
+    const [lists, findField] = [readLists(dashboard, sourceLists$.getValue()), readDateField(scope, dashboard)]
+    const filterFor = readWidgetFilter(scope, dashboard, filter$.getValue())
+    return (lists ?? []).flatMap(({ list, listId, elements }) => {
+      const dateElement = findField(elements)
+      return dateElement ? { list, listId, dateElement, filter: filterFor(list, elements) } : []
+    })
+  })
+  const filterByListId$ = scope.ComputedObservableValue(
+    () =>
+      isFilterEmpty(filter$.getValue())
+        ? null
+        : Object.fromEntries(dated$.getValue().map(({ listId, filter }) => [listId, filter ?? {}])),
+    { distinctUntilChanged: true },
+  )
+  const listElementsByListId$ = scope.ComputedObservableValue(() => dashboard.fields$.getValue())
+  const data = CalendarDataLogic(scope, {
+    sources$: scope.ComputedObservableValue(
+      () => dated$.getValue().map(({ listId, dateElement }) => ({ listId, dateElementId: dateElement.id as number })),
+      { distinctUntilChanged: true },
+    ),
+    filterData$: scope.ComputedObservableValue(
+      [filterByListId$],
+      filterByListId => filterByListId && { filterByListId },
+    ),
+    listElementsByListId$,
+  })
+
+  const today = () => {
+    const zone = peek(data.zone$)
+    return dayAt(zone.wallClock(Date.now()))
+  }
+  const selectedDay$ = ObservableValue(today())
+  const may = (permission: 'createListEntries' | 'updateListEntries', listId: number) =>
+    hasPermissionsInResource({ listId, permissions: [permission] })
+
+  async function addEntry({ date, endDate, hasTime }: NewEntryDates): Promise<unknown> {
+    const dated = peek(dated$)
+    const isSource = ({ id }: List) => dated.some(({ listId }) => listId === id)
+    const workspaces = peek(cache.workspaces$).flatMap(workspace => {
+      const lists = workspace.lists?.filter(isSource) ?? []
+      return lists.length ? [{ ...workspace, lists }] : []
+    })
+    const dialog = await appConfig.getInContext('GlobalAddEntryDialog')?.({
+      getWorkspacesWithLists: () => workspaces,
+      dateDefaults: { date, hasTime, ...(endDate && { endDate }) },
+      getFilterForList: ({ listId }: { listId: number }) => peek(filterByListId$)?.[listId] ?? null,
+      getDateElementForList: (list: List) => dated.find(({ listId }) => listId === list.id)?.dateElement,
+      ...(dated.length === 1 && { selectedList: dated[0]?.list, showListSelection: false }),
+    })
+    return dialog?.open()
+  }
+
+  const host: CalendarHost = {
+    ...{ data, selectedDay$, listElementsByListId$, addEntry },
+    mode$: ObservableValue('day'),
+    setMode: () => {},
+    listsById$: scope.ComputedObservableValue(() =>
+      Object.fromEntries(sourceLists$.getValue().map(list => [list.id, list])),
+    ),
+    isFiltered$: scope.ComputedObservableValue(() => !isFilterEmpty(filter$.getValue())),
+    look$: ObservableValue({ maxListElements: 0, imagePosition: 'none' } as never),
+    canEdit: listId => may('updateListEntries', listId),
+    canCreate: () => dated$.getValue().some(({ listId }) => may('createListEntries', listId)),
+  }
+  const context = makeGridContext(scope, host)
+  const scrollTop$ = ObservableValue(firstHourInSight)
+  const mode$ = ObservableValue<'day' | 'week'>('day')
+  function picksDate() {
+    const zone = peek(data.zone$)
+    const selectedDate$ = ObservableValue(zone.dateTime(zone.startOf(peek(selectedDay$))))
+    selectedDate$.onChange(date => selectedDay$.setValue(dayAt(zone.wallClock(date.epochMilliseconds))))
+    return dialogs.createDialog('TavrikUiDatePickerDialog', { selectedDate$ }, { mode: 'dropdown' })
+  }
+  return () => {
+    const day = selectedDay$.getValue()
+    const step = (way: 1 | -1) => () => selectedDay$.setValue(day + way)
+    return (
+      <div class="tavrik-day">
+        <div class="tavrik-month__bar">
+          <DialogToggle opens={picksDate}>
+            <Button kind="quiet" size="s">
+              {formatDay(day, { weekday: 'short', day: 'numeric', month: 'short' })}
+            </Button>
+          </DialogToggle>
+          <span class="ui-push" />
+          <Button kind="quiet" size="s" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} onPress={step(-1)} />
+          <Button kind="quiet" size="s" onPress={() => selectedDay$.setValue(today())}>
+            {text('DATE_AND_TIME.TODAY')}
+          </Button>
+          <Button kind="quiet" size="s" icon="chevron-right" label={text('UI.DATE.NEXT')} onPress={step(1)} />
+        </div>
+        <div class="tavrik-calendar">
+          <div class="tavrik-calendar__body" aria-busy={data.isLoading$.getValue()}>
+            <CalendarTimeGrid {...{ context, mode$, scrollTop$ }} />
+          </div>
+        </div>
+      </div>
+    )
+  }
+})

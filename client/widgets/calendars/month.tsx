@@ -1,0 +1,178 @@
+import './calendars.css'
+import { range } from 'es-toolkit'
+import { followNow } from '#client/controls'
+import { component, ObservableValue, peek, text } from '#client/core'
+import { Button, DialogToggle } from '#client/ui'
+import { formatDay, plainDate, startOfMonth, startOfNextMonth, startOfWeek } from '#client/viewModi/calendar'
+import type { FilterTree } from '#contract/entries'
+import type { GroupSource } from '#contract/entry-groups'
+import { type TaskStatusId, taskStatus } from '#shared/constants/data-model/fields'
+import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
+import { dayAt, getZone, writeDay } from '#shared/dates/zones'
+import { getStartOfTheWeek } from '#shared/formats/dates'
+import { getTaskData } from '#shared/tasks/tasks'
+import { followGroups } from '../data/follow-groups'
+import { MissingLists } from '../data/missing-lists'
+import { readLists, readWidgetFilter, settingOf } from '../data/widget-filter'
+import type { WidgetProps } from '../framework/widgets'
+import { readDateField } from './date-field'
+
+/** The most urgent first: it gives a day its colour. */
+const byUrgency: readonly TaskStatusId[] = ['overdue', 'dueToday', 'completed', 'upcoming']
+
+/** A month on which each day with entries has a mark in the colour of the most urgent one. */
+export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWidget', (props, scope) => {
+  const { widget$, sourceLists$ } = props
+  const dashboard = peek(props.dashboard$)
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { currentUser$, userSettings$ } = scope.service('AuthenticationService')
+  const now$ = followNow(scope)
+  const zone$ = scope.ComputedObservableValue(() => getZone(currentUser$.getValue()?.timezone))
+  const today$ = scope.ComputedObservableValue(() => dayAt(zone$.getValue().wallClock(now$.getValue())), {
+    distinctUntilChanged: true,
+  })
+  /** A day of the month on show. */
+  const shown$ = ObservableValue(peek(today$))
+  const days$ = scope.ComputedObservableValue(() => {
+    const start = getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)
+    const [first, next] = [startOfMonth(shown$.getValue()), startOfNextMonth(shown$.getValue())]
+    return { first, next, all: range(startOfWeek(first, start), startOfWeek(next - 1, start) + 7) }
+  })
+  const filter$ = scope.ComputedObservableValue(
+    () => settingOf<FilterTree>(widget$.getValue().settings, 'virtualFilterTree') ?? null,
+    { distinctUntilChanged: true },
+  )
+  /** Lists without any date take no part. */
+  const dated$ = scope.ComputedObservableValue(() => {
+    const [lists, findField] = [readLists(dashboard, sourceLists$.getValue()), readDateField(scope, dashboard)]
+    if (!lists || !dashboard.virtualElements$.getValue()) return null
+    return lists.flatMap(given => {
+      const dateElementId = findField(given.elements)?.id
+      return dateElementId === undefined ? [] : { ...given, dateElementId }
+    })
+  })
+  const counted = followGroups(
+    scope,
+    scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+      const [dated, { all }] = [dated$.getValue(), days$.getValue()]
+      const filterFor = readWidgetFilter(scope, dashboard, filter$.getValue())
+      return (
+        dated?.map(({ list, listId, elements, dateElementId }) => ({
+          listId,
+          filter: filterFor(list, elements),
+          groupBy: [
+            { by: 'day', elementId: dateElementId, from: writeDay(all[0] ?? 0), to: writeDay(all.at(-1) ?? 0) },
+            {
+              by: 'taskStatus',
+              dateElementId,
+              stageElementId: getTaskData({ list, listElements: elements })?.listElement.id ?? null,
+            },
+          ],
+        })) ?? null
+      )
+    }),
+  )
+  const colors$ = scope.ComputedObservableValue(() => {
+    const state = counted.state$.getValue()
+    const urgency = new Map<unknown, number>()
+    for (const { keys } of state.at === 'loaded' ? Object.values(state.value.groups).flat() : []) {
+      const place = byUrgency.indexOf(keys[1] as TaskStatusId)
+      urgency.set(keys[0], Math.min(urgency.get(keys[0]) ?? byUrgency.length, place))
+    }
+    return urgency
+  })
+
+  /** The lists need no date in common: each shows its own. */
+  function open(day: number): void {
+    const zone = peek(zone$)
+    const dated = new Map(peek(dated$)?.map(({ listId, dateElementId }) => [listId, dateElementId]))
+    const span = { dateFrom: zone.startOf(day), dateTo: zone.startOf(day + 1) - 1 }
+    dashboard.showEntries({
+      filter: peek(filter$),
+      listIds: [...dated.keys()],
+      condition: {
+        text: formatDay(day, { weekday: 'long', day: 'numeric', month: 'long' }),
+        filterFor: ({ id }) => ({
+          AND: { TERMS: [{ elementId: dated.get(id as number), dateType: dateTimeFilterModi.CUSTOM, ...span }] },
+        }),
+      },
+    })
+  }
+  function picksDate() {
+    const zone = peek(zone$)
+    const selectedDate$ = ObservableValue(zone.dateTime(zone.startOf(peek(shown$))))
+    selectedDate$.onChange(date => shown$.setValue(dayAt(zone.wallClock(date.epochMilliseconds))))
+    return dialogs.createDialog('TavrikUiDatePickerDialog', { selectedDate$ }, { mode: 'dropdown' })
+  }
+
+  return () => {
+    const [today, { first, next, all }, urgency] = [today$.getValue(), days$.getValue(), colors$.getValue()]
+    const state = counted.state$.getValue()
+    const isThisYear = plainDate(today).year === plainDate(first).year
+    const title = formatDay(first, isThisYear ? { month: 'long' } : { month: 'short', year: 'numeric' })
+    return (
+      <div class="tavrik-month">
+        <div class="tavrik-month__bar">
+          <DialogToggle opens={picksDate}>
+            <Button kind="quiet" size="s">
+              {title}
+            </Button>
+          </DialogToggle>
+          <span class="ui-push" />
+          <Button
+            kind="quiet"
+            size="s"
+            icon="chevron-left"
+            label={text('UI.DATE.PREVIOUS')}
+            onPress={() => shown$.setValue(first - 1)}
+          />
+          <Button kind="quiet" size="s" onPress={() => shown$.setValue(today)}>
+            {text('DATE_AND_TIME.TODAY')}
+          </Button>
+          <Button
+            kind="quiet"
+            size="s"
+            icon="chevron-right"
+            label={text('UI.DATE.NEXT')}
+            onPress={() => shown$.setValue(next)}
+          />
+        </div>
+        <div class="tavrik-month__days" aria-busy={state.at === 'loading'}>
+          {all.slice(0, 7).map(day => (
+            <span key={day} class="tavrik-month__weekday">
+              {formatDay(day, { weekday: 'short' })}
+            </span>
+          ))}
+          {all.map(day => {
+            const place = urgency.get(writeDay(day))
+            const status = place === undefined ? undefined : taskStatus[byUrgency[place] ?? 'upcoming']
+            return (
+              <button
+                key={day}
+                type="button"
+                class={day >= first && day < next ? undefined : 'is-outside'}
+                aria-current={day === today ? 'date' : undefined}
+                aria-label={[formatDay(day, { day: 'numeric', month: 'long' }), status && text(status.translateId)]
+                  .filter(Boolean)
+                  .join(', ')}
+                onClick={() => open(day)}
+              >
+                <span>{formatDay(day, { day: 'numeric' })}</span>
+                <i style={{ background: status?.colorLightTheme }} />
+              </button>
+            )
+          })}
+        </div>
+        {state.at === 'loaded' && <MissingLists ids={state.value.missingListIds} />}
+        {state.at === 'failed' && (
+          <p class="tavrik-widget__missing ui-meta" role="alert">
+            {text('WIDGETS.FAILED')}
+            <Button kind="quiet" size="s" onPress={counted.reload}>
+              {text('UI.LOADED.TRY_AGAIN')}
+            </Button>
+          </p>
+        )}
+      </div>
+    )
+  }
+})

@@ -1,0 +1,238 @@
+/** By what the entries of a dashboard can be divided: their lists, how urgent they are, or what they hold in a field. */
+import { faceOf, fieldViewOf } from '#client/controls'
+import { type Scope, text } from '#client/core'
+import type { VirtualElement } from '#client/personal-views'
+import { type IconName, iconOf } from '#client/ui'
+import type { Grouping, GroupKey } from '#contract/entry-groups'
+import type { Category, List, ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
+import { type TaskStatusId, taskStatus } from '#shared/constants/data-model/fields'
+import { dateTimeFilterModi, filterTermModi } from '#shared/constants/data-model/filters'
+import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
+import { isElementDueDate } from '#shared/elements/elements'
+import type { FilterTerm } from '#shared/filters/filter-tree'
+import { categoryColors } from '#shared/formats/colors'
+import { getTaskData, isCategoryDone } from '#shared/tasks/tasks'
+import { getTransparentColor } from '#shared/utils/colors'
+
+export interface Axis {
+  key: string
+  name: string
+  icon?: IconName
+  /**
+   * How the entries of a list are told apart; `all` where they belong together. Null: the list knows nothing of it, and
+   * its entries are left out.
+   */
+  ask(list: List, elements: readonly ListElement[]): Grouping | { all: GroupKey } | null
+  /** What an answer stands for in all lists. Null is no value. */
+  read(key: GroupKey, elements: readonly ListElement[]): GroupKey
+  label(value: GroupKey): string
+  color(value: GroupKey, index: number): string
+  /** Only the entries with this value meet them. */
+  terms(value: GroupKey): FilterTerm[]
+}
+
+/** Stands for categories that their field has lost. */
+const unknown = 'unknown'
+const paletteColor = (index: number) => categoryColors[index % categoryColors.length]?.colorHex ?? ''
+const quiet = (color: string) => getTransparentColor(color, 0.7)
+const noCategoryColor = quiet(paletteColor(0))
+
+interface Names {
+  listNames: () => Readonly<Record<number, { name: string } | undefined>>
+  organizationOf: (list: List) => number | null
+  organizationName: (id: number) => string | undefined
+  personName: (id: number) => string | undefined
+  isDark: () => boolean
+}
+export type UsersById = Readonly<Record<number, User | undefined>>
+
+/** Read in a drawing or a computed value, names follow their changes. */
+export function namesFor(scope: Scope, getUsers: () => UsersById): Names {
+  const cache = scope.service('WorkspacesAndListsLiveCache')
+  const organizations = scope.service('TavrikOrganizationService')
+  const backgrounds = scope.service('BackgroundsService')
+  return {
+    listNames: () => cache.listsById$.getValue(),
+    organizationOf: ({ workspaceId }) => cache.allWorkspacesById$.getValue()[workspaceId]?.organizationId ?? null,
+    organizationName: id => organizations.organizationsById$.getValue()[id]?.name,
+    personName(id) {
+      const user = getUsers()[id]
+      return user && faceOf(user).name
+    },
+    isDark: () => backgrounds.isActiveBackgroundDark(),
+  }
+}
+
+const byList = (names: Names): Axis => ({
+  key: 'listId',
+  name: text('LOCATION'),
+  icon: iconOf('ti ti-collection-two'),
+  ask: ({ id }) => ({ all: id ?? null }),
+  read: key => key,
+  label: value => names.listNames()[value as number]?.name ?? text('ERRORS.NOT_FOUND.NAME'),
+  color: (_, index) => paletteColor(index),
+  terms: () => [],
+})
+const byOrganization = (names: Names): Axis => ({
+  ...byList(names),
+  key: 'organizationId',
+  name: text('ORGANIZATION'),
+  icon: iconOf('ti ti-3members-o'),
+  ask: list => ({ all: names.organizationOf(list) }),
+  label: value => names.organizationName(value as number) ?? text('ERRORS.NOT_FOUND.NAME'),
+})
+
+interface StatusFields {
+  /** How terms name the two fields and the category that means done. */
+  stage: Partial<FilterTerm>
+  dueDate: Partial<FilterTerm>
+  done: unknown
+}
+const dateTypes: Readonly<Record<string, readonly { dateType: number; negated: boolean }[]>> = {
+  unscheduled: [{ dateType: dateTimeFilterModi.EMPTY, negated: false }],
+  // What began before today or goes on after it is due today, too.
+  overdue: [
+    { dateType: dateTimeFilterModi.OVERDUE, negated: false },
+    { dateType: dateTimeFilterModi.TODAY, negated: true },
+  ],
+  dueToday: [{ dateType: dateTimeFilterModi.TODAY, negated: false }],
+  upcoming: [
+    { dateType: dateTimeFilterModi.UPCOMING, negated: false },
+    { dateType: dateTimeFilterModi.TODAY, negated: true },
+  ],
+}
+const byTaskStatus = (names: Names, { stage, dueDate, done }: StatusFields): Axis => ({
+  key: 'taskStatus',
+  name: text('TASK_STATUS'),
+  icon: iconOf('ti ti-to-do2'),
+  ask: (list, elements) => ({
+    by: 'taskStatus',
+    dateElementId: elements.find(isElementDueDate)?.id ?? null,
+    stageElementId: getTaskData({ list, listElements: elements })?.listElement.id ?? null,
+  }),
+  read: key => key,
+  label: value => text(taskStatus[value as TaskStatusId].translateId),
+  color(value) {
+    const { colorDarkTheme, colorLightTheme } = taskStatus[value as TaskStatusId]
+    return quiet(names.isDark() ? colorDarkTheme : colorLightTheme)
+  },
+  terms: value => [
+    {
+      ...stage,
+      modus: filterTermModi.EQUALS,
+      negated: value !== 'completed',
+      filterCategories: [done] as number[],
+    },
+    ...(dateTypes[value as string] ?? []).map(term => ({ ...dueDate, modus: null, ...term })),
+  ],
+})
+
+interface Field {
+  key: string
+  name: string
+  typeName: 'Categories' | 'Persons'
+  /** How terms name it. */
+  term: Partial<FilterTerm>
+  find(elements: readonly ListElement[]): ListElement | undefined
+  /** From a category of a list to the one that all lists share. */
+  readCategory(id: number, element: ListElement): GroupKey | undefined
+  findCategory(value: GroupKey): Pick<Category, 'name' | 'colorHex'> | undefined
+}
+function byField(names: Names, { key, name, typeName, term, find, readCategory, findCategory }: Field): Axis {
+  const isPeople = typeName === 'Persons'
+  return {
+    key,
+    name,
+    icon: iconOf(fieldViewOf({ elementcategory: elementcategoriesByName[typeName].id }).iconClassNames),
+    ask(_, elements) {
+      const elementId = find(elements)?.id
+      return elementId === undefined ? null : { by: 'field', elementId }
+    },
+    read(answered, elements) {
+      const element = find(elements)
+      if (answered === null || isPeople || !element) return answered
+      return readCategory(answered as number, element) ?? unknown
+    },
+    label(value) {
+      if (value === null) return text(isPeople ? 'WIKI_VIEW.UNASSIGNED' : 'UNLABELED')
+      if (isPeople) return names.personName(value as number) ?? text('STORE.USER_NOT_CACHED')
+      return findCategory(value)?.name ?? text('UNKNOWN_CATEGORY')
+    },
+    color: (value, index) => (isPeople ? paletteColor(index) : (findCategory(value)?.colorHex ?? noCategoryColor)),
+    terms: value => [
+      {
+        ...term,
+        negated: false,
+        ...(value === null
+          ? { modus: filterTermModi.EMPTY }
+          : {
+              modus: filterTermModi.CONTAINS,
+              [isPeople ? 'filterPersons' : 'filterCategories']: [value] as number[],
+            }),
+      },
+    ],
+  }
+}
+
+/** Those of dashboards over many lists. */
+export function axesOfManyLists(scope: Scope, names: Names, virtualElements: readonly VirtualElement[]): Axis[] {
+  const { concretizeVirtualElement, virtualizeConcreteCategoryIds } = scope.service('VirtualElementsService')
+  const withRole = (role: string) => virtualElements.find(({ resourceRole }) => resourceRole === role)
+  const [stage, dueDate] = [withRole('stage'), withRole('dueDate')]
+  const done = stage?.elementData?.predefinedCategories.find(isCategoryDone)
+  const fields = [stage, withRole('tags'), withRole('assignments')].flatMap(virtualElement => {
+    if (!virtualElement) return []
+    const categories = virtualElement.elementData?.predefinedCategories ?? []
+    return byField(names, {
+      key: virtualElement.key,
+      name: virtualElement.name,
+      typeName: virtualElement.elementcategory === elementcategoriesByName.Persons.id ? 'Persons' : 'Categories',
+      term: { elementKey: virtualElement.key },
+      find: listElements => concretizeVirtualElement({ listElements, virtualElement }),
+      readCategory: (id, listElement) =>
+        virtualizeConcreteCategoryIds({ categoryIds: [id], virtualElement, listElement })[0],
+      findCategory: value => categories.find(({ key }) => key === value),
+    })
+  })
+  return [
+    byList(names),
+    byOrganization(names),
+    ...(stage && dueDate && done
+      ? [
+          byTaskStatus(names, {
+            stage: { elementKey: stage.key },
+            dueDate: { elementKey: dueDate.key },
+            done: done.key,
+          }),
+        ]
+      : []),
+    ...fields,
+  ]
+}
+
+/** Those of the dashboard of one list: its own fields. */
+export function axesOfList(names: Names, list: List, elements: readonly ListElement[]): Axis[] {
+  const fields = elements.flatMap(element => {
+    const typeName = elementcategoriesById[element.elementcategory].name
+    if (typeName !== 'Categories' && typeName !== 'Persons') return []
+    return byField(names, {
+      key: element.uuid,
+      name: element.name,
+      typeName,
+      term: { elementId: element.id },
+      find: listElements => listElements.find(({ uuid }) => uuid === element.uuid),
+      readCategory: (id, { elementData }) => elementData?.predefinedCategories?.find(each => each.id === id)?.id,
+      findCategory: value => element.elementData?.predefinedCategories?.find(({ id }) => id === value),
+    })
+  })
+  const taskData = getTaskData({ list, listElements: elements })
+  const dueDate = elements.find(isElementDueDate)
+  if (!taskData?.done || !dueDate) return fields
+  const status = byTaskStatus(names, {
+    stage: { elementId: taskData.listElement.id },
+    dueDate: { elementId: dueDate.id },
+    done: taskData.done.id,
+  })
+  return [...fields, status]
+}

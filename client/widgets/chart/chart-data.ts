@@ -1,0 +1,74 @@
+/** From the counts of each list to the parts of one chart. */
+import type { EntryGroups, GroupKey, GroupSource } from '#contract/entry-groups'
+import type { List, ListElement } from '#contract/lists'
+import type { Axis } from './axes'
+import { collectGroups, compareValues, type GroupQuestion, isGrouping } from './collect-groups'
+
+export interface ChartPart {
+  value: GroupKey
+  label: string
+  color: string
+}
+export interface ChartData {
+  /** A bar, point or slice each. */
+  parts: readonly ChartPart[]
+  /** Bars are divided by them again. */
+  layers: readonly ChartPart[]
+  /** For each layer, or for the only one, an amount for each part. */
+  amounts: readonly (readonly number[])[]
+}
+type Fields = GroupQuestion['fields']
+
+/** What each list is asked for these axes. Undefined: the list has nothing to do with the first. */
+export function groupingsFor(
+  axes: readonly Axis[],
+  list: List,
+  elements: readonly ListElement[],
+): Pick<GroupSource, 'groupBy'> | undefined {
+  const asked = axes.map(axis => axis.ask(list, elements))
+  if (asked[0] === null) return undefined
+  return { groupBy: asked.flatMap(each => (each && isGrouping(each) ? each : [])) }
+}
+
+interface Given extends GroupQuestion {
+  groups: EntryGroups
+  measure: 'count' | 'sum'
+}
+
+/** Null: there is nothing to draw. */
+export function makeChartData({ groups, measure, ...question }: Given): ChartData | null {
+  const [first, second] = question.axes
+  if (!first) return null
+  const parts = new Set<GroupKey>()
+  const layers = new Map<GroupKey, Map<GroupKey, number>>()
+  for (const group of collectGroups(question, groups)) {
+    const [part, layer] = group.values
+    if (part === undefined) continue
+    parts.add(part)
+    if (second && layer === undefined) continue
+    const amounts = layers.get(layer ?? null) ?? new Map<GroupKey, number>()
+    layers.set(layer ?? null, amounts)
+    amounts.set(part, (amounts.get(part) ?? 0) + group[measure])
+  }
+  if (!layers.size) return null
+  const describe = (axis: Axis, values: Iterable<GroupKey>): ChartPart[] =>
+    [...values]
+      .sort(compareValues)
+      .map((value, index) => ({ value, label: axis.label(value), color: axis.color(value, index) }))
+  const described = describe(first, parts)
+  const inOrder = [...layers.keys()].sort(compareValues)
+  return {
+    parts: described,
+    layers: second ? describe(second, inOrder) : [],
+    amounts: inOrder.map(layer => described.map(({ value }) => layers.get(layer)?.get(value) ?? 0)),
+  }
+}
+
+/** The lists whose entries can have these values, one for each axis. */
+export const listsWith = (axes: readonly Axis[], values: readonly GroupKey[], lists: readonly List[], fields: Fields) =>
+  lists.filter(list =>
+    axes.every((axis, level) => {
+      const asked = axis.ask(list, fields[list.id as number] ?? [])
+      return asked !== null && (isGrouping(asked) || asked.all === values[level])
+    }),
+  )

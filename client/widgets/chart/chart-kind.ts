@@ -1,0 +1,157 @@
+/**
+ * A chart over many lists and one of a single list differ in what they can be divided by, and in the names of their
+ * settings. All else is the same.
+ */
+import { keyBy } from 'es-toolkit'
+import { fieldViewOf } from '#client/controls'
+import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { type IconName, iconOf } from '#client/ui'
+import type { FilterTree } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
+import { elementcategoriesById } from '#shared/elements/element-categories'
+import type { Dashboard } from '../framework/widgets'
+import { type Axis, axesOfList, axesOfManyLists, namesFor, type UsersById } from './axes'
+import { type ChartTypeKey, chartTypeOf } from './chart-types'
+
+export interface Measure {
+  key: string
+  name: string
+  icon?: IconName
+  /** The number field that is summed; without the function entries are counted. */
+  find?(elements: readonly ListElement[]): ListElement | undefined
+}
+
+export interface ChartKind {
+  axes$: Observable<readonly Axis[] | null>
+  measures$: Observable<readonly Measure[]>
+  /** Under which names the settings are stored. */
+  names: Readonly<Record<'first' | 'second' | 'measure' | 'filter', string>>
+  normalizeKey(key: string): string
+}
+
+export interface ChartSettings {
+  type: ChartTypeKey
+  first: Axis | undefined
+  /** Only bars can be divided again. */
+  second: Axis | undefined
+  measure: Measure
+  filter: FilterTree | null
+  hasLegend: boolean
+}
+
+const count = (): Measure => ({
+  key: 'count',
+  name: text('KANBAN_VIEW.VIEW_SETTINGS.COUNT_OPTION'),
+  icon: iconOf('ti ti-number'),
+})
+
+const mostUsers = 500
+
+/** The reader is always known. Without an answer charts go on, and don't name the others. */
+function followUsers(scope: Scope, dashboard: Dashboard): Observable<UsersById> {
+  const store = scope.service('TavrikStore')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const users$ = ObservableValue<readonly User[]>([])
+  const [list] = dashboard.scope === 'listView' ? peek(dashboard.lists$) : []
+  const load =
+    list?.id === undefined
+      ? store.users().loadSuggestionsForAssignmentsView({ limit: mostUsers })
+      : store.listUsers({ listId: list.id }).load({ includeParentAccesses: true })
+  load.then(
+    users => users$.setValue(users as readonly User[]),
+    error => console.warn('The people of a chart could not be loaded', error),
+  )
+  return scope.ComputedObservableValue(() => {
+    const user = currentUser$.getValue()
+    return keyBy([...(user ? [user as User] : []), ...users$.getValue()], ({ id }) => id)
+  })
+}
+
+export function openChartKind(scope: Scope, dashboard: Dashboard): ChartKind {
+  const users$ = followUsers(scope, dashboard)
+  const names = namesFor(scope, () => users$.getValue())
+  if (dashboard.scope === 'listView') {
+    const elements$ = scope.ComputedObservableValue(() => {
+      const [list] = dashboard.lists$.getValue()
+      return dashboard.fields$.getValue()?.[list?.id ?? -1]
+    })
+    return {
+      axes$: scope.ComputedObservableValue(() => {
+        const [[list], elements] = [dashboard.lists$.getValue(), elements$.getValue()]
+        return list && elements ? axesOfList(names, list, elements) : null
+      }),
+      measures$: scope.ComputedObservableValue(() => [
+        ...(elements$.getValue() ?? [])
+          .filter(({ elementcategory }) => elementcategoriesById[elementcategory].name === 'Number')
+          .map(
+            (element): Measure => ({
+              key: element.uuid,
+              name: element.name,
+              icon: iconOf(fieldViewOf(element).iconClassNames),
+              find: elements => elements.find(({ uuid }) => uuid === element.uuid),
+            }),
+          ),
+        count(),
+      ]),
+      names: {
+        first: 'groupByLevel1ElementUuid',
+        second: 'groupByLevel2ElementUuid',
+        measure: 'aggregateByElementUuid',
+        filter: 'filter',
+      },
+      normalizeKey: key => key,
+    }
+  }
+  const virtual = scope.service('VirtualElementsService')
+  return {
+    axes$: scope.ComputedObservableValue(() => {
+      const virtualElements = dashboard.virtualElements$.getValue()
+      return virtualElements && axesOfManyLists(scope, names, virtualElements)
+    }),
+    measures$: scope.ComputedObservableValue(() => {
+      const workload = dashboard.virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'workload')
+      return [
+        count(),
+        ...(workload
+          ? [
+              {
+                key: workload.key,
+                name: workload.name,
+                icon: iconOf(fieldViewOf(workload).iconClassNames),
+                find: (listElements: readonly ListElement[]) =>
+                  virtual.concretizeVirtualElement({ listElements, virtualElement: workload }),
+              },
+            ]
+          : []),
+      ]
+    }),
+    names: {
+      first: 'groupByLevel1ElementKey',
+      second: 'groupByLevel2ElementKey',
+      measure: 'aggregateByKey',
+      filter: 'virtualFilterTree',
+    },
+    normalizeKey: virtual.normalizeVirtualElementKey,
+  }
+}
+
+/** A field that is gone leaves its place empty: the chart then asks for another. */
+export function readChartSettings(
+  kind: ChartKind,
+  settings: Readonly<Record<string, unknown>> | null | undefined = {},
+): ChartSettings {
+  const read = (name: keyof ChartKind['names']) => settings?.[kind.names[name]]
+  const [axes, measures] = [kind.axes$.getValue() ?? [], kind.measures$.getValue()]
+  const find = <T extends { key: string }>(all: readonly T[], key: unknown) =>
+    typeof key === 'string' ? all.find(each => each.key === kind.normalizeKey(key)) : undefined
+  const type = chartTypeOf(settings?.chartTypeKey)
+  return {
+    type,
+    first: find(axes, read('first')),
+    second: type === 'bar' ? find(axes, read('second')) : undefined,
+    measure: find(measures, read('measure')) ?? count(),
+    filter: (read('filter') ?? null) as FilterTree | null,
+    hasLegend: settings?.showLegend !== false,
+  }
+}

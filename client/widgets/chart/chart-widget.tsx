@@ -1,0 +1,104 @@
+import { component, ObservableValue, peek, text } from '#client/core'
+import { Button, Empty, Loaded } from '#client/ui'
+import type { GroupSource } from '#contract/entry-groups'
+import { followGroups } from '../data/follow-groups'
+import { MissingLists } from '../data/missing-lists'
+import { readLists, readWidgetFilter, showEntriesOf } from '../data/widget-filter'
+import type { WidgetProps } from '../framework/widgets'
+import { type ChartData, groupingsFor, listsWith, makeChartData } from './chart-data'
+import { openChartKind, readChartSettings } from './chart-kind'
+import { hasSlices } from './chart-types'
+import { WidgetChart } from './widget-chart'
+
+/** Bars, a line or slices: how many entries of each kind there are, or the sum of what they hold. */
+export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, scope) => {
+  const { widget$, sourceLists$ } = props
+  const dashboard = peek(props.dashboard$)
+  const kind = openChartKind(scope, dashboard)
+  const settings$ = scope.ComputedObservableValue(() => readChartSettings(kind, widget$.getValue().settings))
+  const axes$ = scope.ComputedObservableValue(() => {
+    const { first, second } = settings$.getValue()
+    return first ? [first, ...(second ? [second] : [])] : []
+  })
+
+  const sources$ = scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+    const lists = readLists(dashboard, sourceLists$.getValue())
+    if (!lists || !kind.axes$.getValue()) return null
+    const { filter, measure } = settings$.getValue()
+    const filterFor = readWidgetFilter(scope, dashboard, filter)
+    const axes = axes$.getValue()
+    if (!axes.length) return []
+    return lists.flatMap(({ list, listId, elements }) => {
+      const groupings = groupingsFor(axes, list, elements)
+      return groupings
+        ? { listId, filter: filterFor(list, elements), ...groupings, sumOf: measure.find?.(elements)?.id ?? null }
+        : []
+    })
+  })
+  const counted = followGroups(scope, sources$)
+  const data$ = scope.ComputedObservableValue((): ChartData | null => {
+    const state = counted.state$.getValue()
+    const fields = dashboard.fields$.getValue()
+    if (state.at !== 'loaded' || !fields) return null
+    return makeChartData({
+      axes: axes$.getValue(),
+      lists: sourceLists$.getValue(),
+      fields: fields,
+      groups: state.value.groups,
+      measure: settings$.getValue().measure.find ? 'sum' : 'count',
+    })
+  })
+
+  function press(part: number, layer: number): void {
+    const [data, axes, fields] = [peek(data$), peek(axes$), peek(dashboard.fields$)]
+    const values = [data?.parts[part]?.value, data?.layers[layer]?.value].slice(0, axes.length)
+    if (!data || !fields || values.includes(undefined)) return
+    const meant = values as NonNullable<ChartData['parts'][number]['value']>[]
+    const terms = axes.flatMap((axis, level) => axis.terms(meant[level] ?? null))
+    showEntriesOf(
+      dashboard,
+      peek(settings$).filter,
+      terms.length ? { AND: { TERMS: terms } } : null,
+      listsWith(axes, meant, peek(sourceLists$), fields),
+    )
+  }
+
+  const savePicture$ = ObservableValue<(() => void) | null>(null)
+  const yLabel$ = scope.ComputedObservableValue(() => {
+    const { type, measure } = settings$.getValue()
+    if (hasSlices(type)) return null
+    return measure.find ? measure.name : text('ENTRIES_COUNT_LABEL', { entryType: 'task' })
+  })
+  return () => {
+    const { first, type, hasLegend } = settings$.getValue()
+    if (kind.axes$.getValue() && !first)
+      return <Empty icon="chart-bar" title={text('WIDGETS.CHART.NO_FIELD')} text={text('WIDGETS.CHART.CHOOSE_FIELD')} />
+    const savePicture = savePicture$.getValue()
+    return (
+      <Loaded of={counted}>
+        {({ missingListIds }) => (
+          <>
+            <WidgetChart
+              title={widget$.getValue().title}
+              data={data$.getValue()}
+              yLabel={yLabel$.getValue()}
+              onPress={press}
+              {...{ type, hasLegend, savePicture$ }}
+            />
+            {savePicture && data$.getValue() && (
+              <Button
+                kind="quiet"
+                size="s"
+                icon="download"
+                class="tavrik-widget__corner"
+                label={text('WIDGETS.CHART.SAVE')}
+                onPress={savePicture}
+              />
+            )}
+            <MissingLists ids={missingListIds} />
+          </>
+        )}
+      </Loaded>
+    )
+  }
+})

@@ -1,0 +1,160 @@
+/** The drawing library, with only the kinds of charts that there are. It loads with the first chart. */
+import {
+  ArcElement,
+  BarController,
+  BarElement,
+  CategoryScale,
+  Chart,
+  type ChartConfiguration,
+  DoughnutController,
+  Filler,
+  LinearScale,
+  LineController,
+  LineElement,
+  PieController,
+  type Plugin,
+  PointElement,
+  Tooltip,
+} from 'chart.js'
+import { sum } from 'es-toolkit'
+import { getTransparentColor } from '#shared/utils/colors'
+import type { ChartData } from './chart-data'
+import { type ChartTypeKey, hasSlices } from './chart-types'
+
+Chart.register(
+  ...[ArcElement, BarController, BarElement, CategoryScale, DoughnutController, LinearScale],
+  ...[Filler, LineController, LineElement, PieController, PointElement, Tooltip],
+)
+
+export interface ChartLook {
+  text: string
+  line: string
+  surface: string
+  font: string
+}
+/** Read off the page, so that every theme has its own. */
+export function lookOf(element: Element): ChartLook {
+  const style = getComputedStyle(element)
+  const read = (name: string) => style.getPropertyValue(name).trim()
+  return {
+    text: read('--tav-text-muted'),
+    line: read('--tav-border'),
+    surface: read('--tav-surface-sheet'),
+    font: style.fontFamily,
+  }
+}
+
+/** The whole in the middle of the ring, as large as fits. */
+const total: Plugin<'doughnut'> = {
+  id: 'total',
+  beforeDraw({ ctx, chartArea: { left, top, width, height }, data, options }) {
+    const values = (data.datasets[0]?.data ?? []) as number[]
+    if (!values.length) return
+    const written = String(Math.round(sum(values) * 100) / 100)
+    const size = (Math.min(height, width) / 80) * 0.9 ** written.length
+    ctx.save()
+    ctx.font = `600 ${size.toFixed(2)}em ${(options.font as { family?: string } | undefined)?.family ?? 'sans-serif'}`
+    ctx.textBaseline = 'middle'
+    ctx.fillStyle = String(options.color)
+    ctx.fillText(written, Math.round((width - ctx.measureText(written).width) / 2) + left, top + height / 2)
+    ctx.restore()
+  },
+}
+
+export interface Drawing {
+  type: ChartTypeKey
+  data: ChartData
+  look: ChartLook
+  yLabel: string | null
+  /** Lines stand on areas of their colour. */
+  isFilled?: boolean
+  onPress: (part: number, layer: number) => void
+}
+
+const datasetsOf = ({ type, data, look, isFilled }: Drawing) =>
+  data.amounts.map((amounts, index) => {
+    const layer = data.layers[index]
+    const colors = layer?.color ?? data.parts.map(({ color }) => color)
+    return {
+      data: [...amounts],
+      label: layer?.label ?? '',
+      backgroundColor: colors,
+      ...(hasSlices(type) && { borderColor: look.surface, borderWidth: 2 }),
+      ...(type === 'bar' && {
+        borderColor: look.surface,
+        borderWidth: { top: 1 },
+        borderRadius: 3,
+        maxBarThickness: 44,
+      }),
+      ...(type === 'line' && {
+        borderColor: layer?.color ?? data.parts[0]?.color ?? look.text,
+        backgroundColor: getTransparentColor(layer?.color ?? '#777777', 0.35),
+        pointBackgroundColor: colors,
+        fill: isFilled ? ('stack' as const) : false,
+        ...{ pointRadius: 4, tension: 0.3, borderWidth: 2 },
+      }),
+    }
+  })
+
+function optionsOf({ type, look, yLabel, onPress }: Drawing): ChartConfiguration['options'] {
+  const axis = { stacked: true, border: { display: false }, ticks: { color: look.text, font: { size: 11 } } }
+  return {
+    responsive: true,
+    maintainAspectRatio: false,
+    animation: { duration: 280 },
+    color: look.text,
+    font: { family: look.font },
+    layout: { padding: { top: 8, right: 2 } },
+    plugins: { legend: { display: false }, tooltip: { boxPadding: 4 } },
+    onClick(event, [active]) {
+      if (event.type === 'click' && active) onPress(active.index, active.datasetIndex)
+    },
+    onHover(_, active, { canvas }) {
+      canvas.style.cursor = active.length ? 'pointer' : ''
+    },
+    ...(hasSlices(type)
+      ? {}
+      : {
+          scales: {
+            x: { ...axis, grid: { display: false } },
+            y: {
+              ...axis,
+              beginAtZero: true,
+              grid: { color: look.line },
+              ticks: { ...axis.ticks, precision: 0, maxTicksLimit: 6 },
+              title: { display: yLabel !== null, text: yLabel ?? '', color: look.text, font: { size: 11 } },
+            },
+          },
+        }),
+  } as ChartConfiguration['options']
+}
+
+export function drawChart(canvas: HTMLCanvasElement, first: Drawing) {
+  let drawing = first
+  const pressed = { onPress: (part: number, layer: number) => drawing.onPress(part, layer) }
+  const make = () =>
+    new Chart(canvas, {
+      type: drawing.type,
+      data: { labels: drawing.data.parts.map(({ label }) => label), datasets: datasetsOf(drawing) },
+      options: optionsOf({ ...drawing, ...pressed }),
+      plugins: drawing.type === 'doughnut' ? [total as Plugin] : [],
+    } as ChartConfiguration)
+  let chart = make()
+  return {
+    /** Of the same kind it changes in place. */
+    update(next: Drawing): void {
+      const isOtherKind = next.type !== drawing.type
+      drawing = next
+      if (isOtherKind) {
+        chart.destroy()
+        chart = make()
+        return
+      }
+      chart.data.labels = next.data.parts.map(({ label }) => label)
+      chart.data.datasets = datasetsOf(next) as typeof chart.data.datasets
+      chart.options = optionsOf({ ...next, ...pressed }) as typeof chart.options
+      chart.update('none')
+    },
+    destroy: () => chart.destroy(),
+  }
+}

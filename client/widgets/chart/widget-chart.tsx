@@ -1,0 +1,102 @@
+/** Draws one chart: in the colours of the theme, with its legend, and with every part within reach of the keyboard. */
+import './chart.css'
+import { component, directive, type Observable, type ObservableValue, peek, text } from '#client/core'
+import { Empty } from '#client/ui'
+import type { ChartData } from './chart-data'
+import { type ChartTypeKey, hasSlices } from './chart-types'
+
+interface WidgetChartProps {
+  title: string
+  data: ChartData | null
+  type: ChartTypeKey
+  hasLegend: boolean
+  yLabel: string | null
+  isFilled?: boolean
+  /** The indexes of what was pressed. */
+  onPress: (part: number, layer: number) => void
+  /** Gets what saves the chart as a picture, while there is one. */
+  savePicture$: ObservableValue<(() => void) | null>
+}
+
+export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (props, scope) => {
+  const { data$, type$, yLabel$, isFilled$, hasLegend$, title$, onPress } = props
+  const savePicture$ = props.savePicture$ as ObservableValue<(() => void) | null>
+  const backgrounds = scope.service('BackgroundsService')
+  const shown$: Observable<ChartData | null> = scope.ComputedObservableValue([data$], data => data, {
+    distinctUntilChanged: true,
+  })
+
+  function savePicture(canvas: HTMLCanvasElement): void {
+    canvas.toBlob(
+      blob => blob && void scope.service('TavrikFileService').downloadBlob({ blob, filename: `${peek(title$)}.png` }),
+      'image/png',
+      1,
+    )
+  }
+
+  const draws = directive((canvas: HTMLCanvasElement) => {
+    const life = scope.child('chart')
+    let drawn: ReturnType<typeof import('./drawing')['drawChart']> | undefined
+    void import('./drawing').then(({ drawChart, lookOf }) => {
+      if (life.isEnded) return
+      life.createEffect(() => {
+        backgrounds.isActiveBackgroundDark()
+        const data = shown$.getValue()
+        if (!data) return
+        const drawing = {
+          ...{ data, type: type$.getValue(), yLabel: yLabel$.getValue(), isFilled: isFilled$.getValue(), onPress },
+          look: lookOf(canvas),
+        }
+        if (drawn) drawn.update(drawing)
+        else drawn = drawChart(canvas, drawing)
+      })
+    })
+    savePicture$.setValue(() => savePicture(canvas))
+    return () => {
+      life.end()
+      drawn?.destroy()
+      savePicture$.setValue(null)
+    }
+  })
+
+  const isEmpty = (data: ChartData | null): data is null =>
+    !data?.parts.length || data.amounts.every(amounts => amounts.every(amount => !amount))
+  return () => {
+    const [data, type] = [shown$.getValue(), type$.getValue()]
+    if (isEmpty(data)) return <Empty icon="chart-bar-off" title={text('WIDGETS.CHART.NO_DATA')} />
+    const explained = hasSlices(type) ? (hasLegend$.getValue() ? data.parts : []) : data.layers
+    return (
+      <div class={`tavrik-widget-chart ${hasSlices(type) ? 'tavrik-widget-chart--slices' : ''}`}>
+        <div class="tavrik-widget-chart__canvas">
+          <canvas ref={draws} />
+        </div>
+        {explained.length > 0 && (
+          <ul class="tavrik-widget-chart__legend" aria-hidden="true">
+            {explained.map(({ value, label, color }) => (
+              <li key={String(value)} class="ui-meta">
+                <i class="tavrik-widget-chart__dot" style={{ background: color }} />
+                <span class="ui-truncate" dir="auto">
+                  {label}
+                </span>
+              </li>
+            ))}
+          </ul>
+        )}
+        <ul class="tavrik-widget-chart__parts" aria-label={title$.getValue()}>
+          {data.amounts.flatMap((amounts, layer) =>
+            amounts.map(
+              (amount, part) =>
+                amount !== 0 && (
+                  <li key={`${layer} ${part}`}>
+                    <button type="button" onClick={() => onPress(part, layer)}>
+                      {[data.parts[part]?.label, data.layers[layer]?.label].filter(Boolean).join(', ')}: {amount}
+                    </button>
+                  </li>
+                ),
+            ),
+          )}
+        </ul>
+      </div>
+    )
+  }
+})

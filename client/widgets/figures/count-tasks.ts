@@ -1,0 +1,61 @@
+import { sumBy } from 'es-toolkit'
+import type { Observable, Scope } from '#client/core'
+import type { VirtualElement } from '#client/personal-views'
+import type { Load } from '#client/ui'
+import type { FilterTree } from '#contract/entries'
+import type { GroupSource } from '#contract/entry-groups'
+import type { List } from '#contract/lists'
+import { isElementDueDate } from '#shared/elements/elements'
+import { getTaskData } from '#shared/tasks/tasks'
+import { type Counted, followGroups } from '../data/follow-groups'
+import { readLists, readWidgetFilter } from '../data/widget-filter'
+import type { Dashboard } from '../framework/widgets'
+
+export interface TaskFigures {
+  total: number
+  done: number
+}
+
+/** The number of tasks, or their hours, and how much of that is done. */
+export function countTasks(
+  scope: Scope,
+  dashboard: Dashboard,
+  lists$: Observable<readonly List[]>,
+  question$: Observable<{ filter: FilterTree | null; isWorkload: boolean }>,
+): { counted: Load<Counted>; figures$: Observable<TaskFigures> } {
+  const { concretizeVirtualElement } = scope.service('VirtualElementsService')
+  const workload$ = scope.ComputedObservableValue((): VirtualElement | undefined =>
+    question$.getValue().isWorkload
+      ? dashboard.virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'workload')
+      : undefined,
+  )
+  const counted = followGroups(
+    scope,
+    scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+      const lists = readLists(dashboard, lists$.getValue())
+      if (!lists || !dashboard.virtualElements$.getValue()) return null
+      const filterFor = readWidgetFilter(scope, dashboard, question$.getValue().filter)
+      const virtualElement = workload$.getValue()
+      return lists.map(({ list, listId, elements }) => ({
+        listId,
+        filter: filterFor(list, elements),
+        groupBy: [
+          {
+            by: 'taskStatus',
+            dateElementId: elements.find(isElementDueDate)?.id ?? null,
+            stageElementId: getTaskData({ list, listElements: elements })?.listElement.id ?? null,
+          },
+        ],
+        sumOf: (virtualElement && concretizeVirtualElement({ listElements: elements, virtualElement })?.id) ?? null,
+      }))
+    }),
+  )
+  const figures$ = scope.ComputedObservableValue(() => {
+    const state = counted.state$.getValue()
+    const groups = state.at === 'loaded' ? Object.values(state.value.groups).flat() : []
+    const measure = workload$.getValue() ? 'sum' : 'count'
+    const add = (some: typeof groups) => Math.round(sumBy(some, group => group[measure]) * 100) / 100
+    return { total: add(groups), done: add(groups.filter(({ keys }) => keys[0] === 'completed')) }
+  })
+  return { counted, figures$ }
+}

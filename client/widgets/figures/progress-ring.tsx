@@ -1,0 +1,77 @@
+import './figures.css'
+import { component, peek, text } from '#client/core'
+import { Icon, Loaded, Skeleton } from '#client/ui'
+import { MissingLists } from '../data/missing-lists'
+import { showEntriesOf } from '../data/widget-filter'
+import type { WidgetProps } from '../framework/widgets'
+import { countTasks } from './count-tasks'
+import { getCombinedVirtualFilter, type RingSettings } from './due-filter'
+
+/** How much of some tasks is done. */
+export const ProgressRingWidget = component<WidgetProps>('tavrikProgressRingWidget', (props, scope) => {
+  const { widget$, sourceLists$, width$, height$ } = props
+  const dashboard = peek(props.dashboard$)
+  const question$ = scope.ComputedObservableValue(
+    () => {
+      const settings = (widget$.getValue().settings ?? {}) as RingSettings
+      return {
+        filter: getCombinedVirtualFilter(settings, dashboard.virtualElements$.getValue() ?? []),
+        isWorkload: settings.aggregationId === 'workload',
+      }
+    },
+    { distinctUntilChanged: true },
+  )
+  const { counted, figures$ } = countTasks(scope, dashboard, sourceLists$, question$)
+  const open = () => showEntriesOf(dashboard, peek(question$).filter, null, peek(sourceLists$))
+
+  return () => {
+    const { total, done } = figures$.getValue()
+    const percentage = total && Math.round((done / total) * 100)
+    const [paddingX, paddingY] = [15, Math.max(height$.getValue() / 10, 10)]
+    const size = Math.max(Math.min(width$.getValue() - 2 * paddingX, height$.getValue() - 2 * paddingY), 50)
+    const titleSize = Math.min(Math.max(Math.round(size / 6), 8), 36)
+    const radius = size / 2 - 8
+    const circumference = 2 * Math.PI * radius
+    const isAllDone = total === 0 || done === total
+    const circle = { cx: size / 2, cy: size / 2, r: radius }
+    return (
+      <Loaded of={counted} skeleton={<Skeleton width="60%" height="60%" />}>
+        {({ missingListIds }) => (
+          <>
+            <button
+              type="button"
+              class="tavrik-progress-ring"
+              aria-label={text('WIDGETS.RING.LABEL', { percentage, done, total })}
+              onClick={open}
+            >
+              <svg width={size} height={size} aria-hidden="true">
+                <circle {...circle} class="tavrik-progress-ring__track" />
+                <circle
+                  {...circle}
+                  class="tavrik-progress-ring__done"
+                  stroke-dasharray={`${circumference} ${circumference}`}
+                  stroke-dashoffset={circumference - (percentage / 100) * circumference}
+                />
+              </svg>
+              <span class="tavrik-progress-ring__text">
+                {isAllDone && (
+                  <span
+                    class={total ? 'tavrik-progress-ring__all' : 'ui-muted'}
+                    style={{ fontSize: `${Math.floor(1.5 * titleSize)}px` }}
+                  >
+                    <Icon name="check" />
+                  </span>
+                )}
+                <strong style={{ fontSize: `${titleSize}px` }}>{percentage}%</strong>
+                <span class="ui-muted" style={{ fontSize: `${Math.max(Math.floor(0.6 * titleSize), 10)}px` }}>
+                  {done}/{total}
+                </span>
+              </span>
+            </button>
+            <MissingLists ids={missingListIds} />
+          </>
+        )}
+      </Loaded>
+    )
+  }
+})

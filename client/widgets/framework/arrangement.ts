@@ -1,0 +1,104 @@
+/**
+ * The widgets of one dashboard while people change them. Many small changes become one save, and what arrives meanwhile
+ * takes nothing away from them.
+ */
+import { debounce, isEqual } from 'es-toolkit'
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { arrange, compact, readTile, rise, settleNew, type Tile, writeTile } from './grid-layout'
+import type { WidgetRecord } from './widgets'
+
+/** In milliseconds. */
+const afterChange = 500
+
+export interface Arrangement {
+  widgets$: Observable<readonly WidgetRecord[]>
+  tiles$: Observable<readonly Tile[]>
+  update(uuid: string, updates: Partial<WidgetRecord>): void
+  remove(uuid: string): void
+  add(widget: WidgetRecord): void
+  place(tiles: readonly Tile[]): void
+  compact(): void
+}
+
+interface Given {
+  /** As they are stored. */
+  stored$: Observable<readonly WidgetRecord[]>
+  alwaysCompact$: Observable<boolean>
+  save: (widgets: readonly WidgetRecord[]) => void
+}
+
+/** What others did to the stored ones, with the own changes on top. */
+export function mergeWidgets(
+  before: readonly WidgetRecord[],
+  own: readonly WidgetRecord[],
+  stored: readonly WidgetRecord[],
+): WidgetRecord[] {
+  const byUuid = (all: readonly WidgetRecord[]) => new Map(all.map(widget => [widget.uuid, widget]))
+  const [was, mine] = [byUuid(before), byUuid(own)]
+  const kept = stored.flatMap(widget => {
+    const held = mine.get(widget.uuid)
+    if (!held) return was.has(widget.uuid) ? [] : widget
+    return isEqual(held, was.get(widget.uuid)) ? widget : held
+  })
+  const known = byUuid(stored)
+  return [...kept, ...own.filter(({ uuid }) => !known.has(uuid) && !was.has(uuid))]
+}
+
+export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }: Given): Arrangement {
+  let stored = peek(stored$)
+  const widgets$ = ObservableValue<readonly WidgetRecord[]>(stored)
+  const saveSoon = debounce(() => {
+    const widgets = peek(widgets$)
+    if (isEqual(widgets, stored)) return
+    stored = widgets
+    save(widgets)
+  }, afterChange)
+  scope.own(saveSoon.flush)
+  scope.own(
+    stored$.onChange(next => {
+      if (isEqual(next, stored)) return
+      widgets$.setValue(mergeWidgets(stored, peek(widgets$), next))
+      stored = next
+    }),
+  )
+  const tiles$ = scope.ComputedObservableValue(() => arrange(widgets$.getValue().map(readTile)), {
+    distinctUntilChanged: true,
+  })
+
+  function change(widgets: readonly WidgetRecord[]): void {
+    widgets$.setValue(widgets)
+    saveSoon()
+  }
+  function place(tiles: readonly Tile[]): void {
+    const places = new Map(tiles.map(tile => [tile.uuid, tile]))
+    const present = new Map(peek(tiles$).map(tile => [tile.uuid, tile]))
+    change(
+      peek(widgets$).map(widget => {
+        const tile = places.get(widget.uuid)
+        return tile && !isEqual(tile, present.get(widget.uuid)) ? { ...widget, ...writeTile(tile) } : widget
+      }),
+    )
+  }
+  const compactAll = () => place(compact(peek(tiles$)))
+  const closeGaps = () => peek(alwaysCompact$) && place(rise(peek(tiles$)))
+  return {
+    widgets$,
+    tiles$,
+    update(uuid, updates) {
+      change(peek(widgets$).map(widget => (widget.uuid === uuid ? { ...widget, ...updates } : widget)))
+    },
+    add(widget) {
+      change([...peek(widgets$), widget])
+      if (peek(alwaysCompact$)) place(settleNew(peek(tiles$), widget.uuid))
+    },
+    remove(uuid) {
+      change(peek(widgets$).filter(widget => widget.uuid !== uuid))
+      closeGaps()
+    },
+    place(tiles) {
+      place(tiles)
+      closeGaps()
+    },
+    compact: compactAll,
+  }
+}

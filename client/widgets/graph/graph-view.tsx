@@ -1,0 +1,179 @@
+import './graph.css'
+import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import type { ListViewProps } from '#client/lists'
+import { Button, Icon, Loaded, load, type MenuItems, MenuToggle } from '#client/ui'
+import type { GraphPoint } from '#contract/graph'
+import type { ChartData } from '../chart/chart-data'
+import { WidgetChart } from '../chart/widget-chart'
+import {
+  aggregations,
+  findXFields,
+  findYFields,
+  type GraphSettings,
+  graphTypes,
+  intervals,
+  isTimeField,
+  readGraphSettings,
+} from './settings'
+
+const count = { identifier: 'COUNT', color: '#0bb7ff' }
+/** More are no picture. */
+const mostPoints = 5000
+
+/** Numbers of a list over time, or by categories or people. */
+export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$ }, scope) => {
+  const { list$, listElements$, filterTree$, view, commands } = peek(context$)
+  const http = scope.service('HttpService')
+  const store = scope.service('TavrikStore')
+  const formats = scope.service('FormatService')
+  const settings$ = view.settings$ as Observable<GraphSettings>
+  const graph$ = scope.ComputedObservableValue(
+    () => readGraphSettings(settings$.getValue(), listElements$.getValue()),
+    {
+      distinctUntilChanged: true,
+    },
+  )
+  const hasCount$ = ObservableValue(false)
+  const save = (settings: GraphSettings) => {
+    view.extendSettings(settings as Record<string, unknown>)
+    void view.save()
+  }
+  const listId = peek(list$).id as number
+
+  const loading = load(scope, [graph$, filterTree$, hasCount$], async ({ x, series, interval }, filter, hasCount) => {
+    if (x?.id === undefined || (!series.length && !hasCount)) return null
+    const graphParameters = {
+      xAxisElementParams: [{ elementId: x.id, aggregateInterval: interval.value }],
+      yAxisElementParams: [
+        ...series.map(({ element, aggregation, identifier }) => ({
+          ...{ elementId: element.id as number, aggregateModus: aggregation.value, identifier },
+        })),
+        ...(hasCount ? [{ elementId: 'COUNT' as const, identifier: count.identifier }] : []),
+      ],
+    }
+    const answer = await http.ask(
+      'POST lists/:listAllId/entries/filter/graph',
+      { filter, graphParameters },
+      { listAllId: listId },
+    )
+    commands.setCounts(answer)
+    return answer.graphData
+  })
+  const changes$ = ObservableValue(0)
+  scope.own(store.entries({ listId }).subscribe(() => changes$.setValue(peek(changes$) + 1)))
+  scope.own(scope.ThrottledObservableValue(changes$, 500).onChange(loading.reload))
+
+  const nameOf = ({ date, groupName }: GraphPoint) =>
+    date === undefined ? groupName || text('GRAPH.NONE') : formats.dateLocale(`${date}T12:00:00`, false)
+  function toChart(points: readonly GraphPoint[]): ChartData {
+    const { series } = peek(graph$)
+    const all = [
+      ...series.map(({ identifier, element, aggregation, color }) => ({
+        ...{ identifier, color, label: `${text(aggregation.translateId)} ${element.name}` },
+      })),
+      ...(peek(hasCount$) ? [{ ...count, label: text('GRAPH.COUNT') }] : []),
+    ]
+    return {
+      parts: points.map((point, index) => ({ value: index, label: nameOf(point), color: all[0]?.color ?? '' })),
+      layers: all.map(({ identifier, label, color }) => ({ value: identifier, label, color })),
+      amounts: all.map(({ identifier }) => points.map(point => Number(point[identifier] ?? 0))),
+    }
+  }
+
+  const xItems = (): MenuItems =>
+    findXFields(listElements$.getValue()).map(element => ({
+      ...{ title: element.name, isSelected: element.uuid === graph$.getValue().x?.uuid },
+      onPress: () => save({ x: element.shortId }),
+    }))
+  const addItems = (): MenuItems => [
+    ...findYFields(listElements$.getValue()).map(element => ({
+      title: element.name,
+      onPress: () => save({ y: [...peek(graph$).y, element.shortId as string] }),
+    })),
+    {
+      ...{ title: text('GRAPH.COUNT'), isSelected: hasCount$.getValue() },
+      onPress: () => hasCount$.setValue(!peek(hasCount$)),
+    },
+  ]
+  const seriesItems = (place: number) => (): MenuItems => {
+    const { y, series } = graph$.getValue()
+    const names = y.map((_, at) => series.find(each => each.place === at)?.aggregation.name ?? 'sum')
+    return [
+      ...aggregations.map(({ name, translateId }) => ({
+        ...{ title: text(translateId), isSelected: names[place] === name },
+        onPress: () => save({ y, aggregations: names.with(place, name) }),
+      })),
+      'line',
+      {
+        ...{ title: text('GRAPH.REMOVE'), icon: 'x' as const },
+        onPress: () =>
+          save({ y: y.filter((_, at) => at !== place), aggregations: names.filter((_, at) => at !== place) }),
+      },
+    ]
+  }
+  const optionItems =
+    (
+      options: readonly { name: string; translateId: (typeof intervals)[number]['translateId'] }[],
+      key: 'interval' | 'type',
+    ) =>
+    (): MenuItems =>
+      options.map(({ name, translateId }) => ({
+        ...{ title: text(translateId), isSelected: graph$.getValue()[key].name === name },
+        onPress: () => save({ [key]: name }),
+      }))
+
+  const savePicture$ = ObservableValue<(() => void) | null>(null)
+  return () => {
+    const { x, series, interval, type } = graph$.getValue()
+    const choice = (label: string, items: () => MenuItems) => (
+      <MenuToggle items={items}>
+        <Button kind="quiet">
+          {label}
+          <Icon name="chevron-down" />
+        </Button>
+      </MenuToggle>
+    )
+    return (
+      <div class="tavrik-graph-view">
+        <div class="tavrik-graph-view__tools ui-bar">
+          {choice(x?.name ?? text('GRAPH.CHOOSE_X'), xItems)}
+          {x && isTimeField(x) && choice(text(interval.translateId), optionItems(intervals, 'interval'))}
+          <span class="ui-push" />
+          {series.map(({ place, element, aggregation, color }) => (
+            <MenuToggle key={place} items={seriesItems(place)} heading={element.name}>
+              <Button kind="quiet">
+                <i class="tavrik-widget-chart__dot" style={{ background: color }} />
+                {`${text(aggregation.translateId)} ${element.name}`}
+              </Button>
+            </MenuToggle>
+          ))}
+          <MenuToggle items={addItems} heading={text('GRAPH.ADD')}>
+            <Button kind="quiet" icon="plus" label={text('GRAPH.ADD')} />
+          </MenuToggle>
+          {choice(text(type.translateId), optionItems(graphTypes, 'type'))}
+        </div>
+        <Loaded
+          of={loading}
+          empty={<p class="tavrik-graph-view__note">{series.length ? text('GRAPH.EMPTY') : text('GRAPH.CHOOSE_Y')}</p>}
+        >
+          {points =>
+            points && points.length > mostPoints ? (
+              <p class="tavrik-graph-view__note">{text('GRAPH.TOO_LARGE')}</p>
+            ) : (
+              <WidgetChart
+                title={view.name}
+                data={toChart(points ?? [])}
+                type={type.value === 'bar' ? 'bar' : 'line'}
+                isFilled={type.value === 'area'}
+                hasLegend
+                yLabel={null}
+                onPress={() => {}}
+                savePicture$={savePicture$}
+              />
+            )
+          }
+        </Loaded>
+      </div>
+    )
+  }
+})

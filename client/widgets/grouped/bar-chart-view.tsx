@@ -1,0 +1,102 @@
+import './grouped.css'
+import { component, peek, text } from '#client/core'
+import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'
+import { Button, Empty, Icon, ScrollPane, SkeletonRows } from '#client/ui'
+import { downloadCSV, exportGroupedBarChartAsCSV } from './export-csv'
+import type { GroupTree, TreeGroup } from './group-tree'
+import { openGroupedChart } from './grouped-chart'
+
+/** Tasks of many lists in groups, each a bar whose parts have the colours of another choice. */
+export const UserGroupedBarChartView = component<PersonalViewProps>(
+  'tavrikUserGroupedBarChartView',
+  ({ initialView$ }, scope) => {
+    const frame = openPersonalView(scope, peek(initialView$))
+    const chart = openGroupedChart(scope, frame, true)
+    const { tree$, measure$, colorAxis$, chosen$, showGroup } = chart
+    const formats = scope.service('FormatService')
+    const write = formats.formatDecimalNumber
+    const describe = ({ count, hours }: { count: number; hours: number }) =>
+      text('WIDGETS.GROUPED.AMOUNTS', { count, hours: write(hours) })
+
+    function exportAsCSV(): void {
+      const tree = peek(tree$)
+      if (!tree) return
+      const table = exportGroupedBarChartAsCSV({ tree, axes: peek(chosen$), colorAxis: peek(colorAxis$) }, write)
+      void downloadCSV(scope.service('TavrikFileService'), table)
+    }
+
+    function drawBar({ colors, path }: TreeGroup, whole: number) {
+      const [axis, measure] = [colorAxis$.getValue(), measure$.getValue()]
+      return [...colors].map(([value, amounts], index) => {
+        const share = whole > 0 ? (amounts[measure] / whole) * 100 : 0
+        return (
+          share > 0 && (
+            <button
+              key={String(value)}
+              type="button"
+              class="tavrik-grouped__segment"
+              style={{ width: `${share}%`, background: axis?.color(value, index) }}
+              title={`${axis?.label(value)}\n${describe(amounts)}`}
+              aria-label={`${axis?.label(value)}, ${describe(amounts)}`}
+              onClick={() => showGroup(path)}
+            />
+          )
+        )
+      })
+    }
+    const drawGroup = (group: TreeGroup, whole: number) => (
+      <li key={JSON.stringify(group.path)}>
+        <div class="tavrik-grouped__row" style={{ '--ui-level': group.path.length - 1 }}>
+          <button type="button" class="tavrik-grouped__name" onClick={() => showGroup(group.path)}>
+            {group.axis.icon && <Icon name={group.axis.icon} />}
+            <span class="ui-truncate" dir="auto">
+              {group.name}
+            </span>
+          </button>
+          <span class="tavrik-grouped__bar">{drawBar(group, whole)}</span>
+          <span class="ui-muted ui-number">{describe(group)}</span>
+        </div>
+        {group.groups.length > 0 && <ul>{group.groups.map(inner => drawGroup(inner, whole))}</ul>}
+      </li>
+    )
+    const drawLegend = ({ colors }: GroupTree) => (
+      <ul class="tavrik-widget-chart__legend tavrik-grouped__legend">
+        {[...colors.keys()].map((value, index) => (
+          <li key={String(value)} class="ui-meta">
+            <i class="tavrik-widget-chart__dot" style={{ background: colorAxis$.getValue()?.color(value, index) }} />
+            <span dir="auto">{colorAxis$.getValue()?.label(value)}</span>
+          </li>
+        ))}
+      </ul>
+    )
+
+    return () => {
+      const tree = tree$.getValue()
+      const whole = Math.max(0, ...(tree?.groups ?? []).map(group => group[measure$.getValue()]))
+      return (
+        <ViewFrame
+          frame={frame}
+          tools={chart.tools}
+          menu={() => [{ title: text('WIDGETS.GROUPED.EXPORT'), icon: 'file-type-csv', onPress: exportAsCSV }]}
+        >
+          <ScrollPane axis="y" class="tavrik-grouped ui-scroll" isPrimary={`grouped-${frame.view.uuid}`}>
+            {chart.error$.getValue() ? (
+              <Empty icon="refresh-alert" title={text('WIDGETS.FAILED')}>
+                <Button onPress={chart.retry}>{text('UI.LOADED.TRY_AGAIN')}</Button>
+              </Empty>
+            ) : !tree ? (
+              <SkeletonRows />
+            ) : tree.count === 0 ? (
+              <Empty icon="chart-bar-off" title={text('WIDGETS.CHART.NO_DATA')} />
+            ) : (
+              <>
+                {drawLegend(tree)}
+                <ul>{tree.groups.map(group => drawGroup(group, whole))}</ul>
+              </>
+            )}
+          </ScrollPane>
+        </ViewFrame>
+      )
+    }
+  },
+)

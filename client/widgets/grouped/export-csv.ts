@@ -1,0 +1,41 @@
+/** The groups as a table: a row for each, its groups right below it. */
+import { type Services, TavrikCSVService, text } from '#client/core'
+import type { Axis } from '../chart/axes'
+import type { Amounts, GroupTree, TreeGroup } from './group-tree'
+
+interface Given {
+  tree: GroupTree
+  axes: readonly Axis[]
+  colorAxis: Axis | undefined
+}
+
+/** The columns of one colour are named after it. */
+export function exportGroupedBarChartAsCSV({ tree, axes, colorAxis }: Given, write: (number: number) => string) {
+  const colors = [...tree.colors].toSorted(([, a], [, b]) => b.count - a.count).map(([value]) => value)
+  const [entries, hours] = [text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL', { entryType: 'other' }), text('WORKLOAD')]
+  const fields = [
+    ...axes.map(({ name }) => name),
+    ...[entries, hours],
+    ...[entries, hours].flatMap(measure => colors.map(value => `${colorAxis?.label(value)} ${measure}`)),
+  ]
+  const figures = ({ count, hours: sum, colors: own }: Amounts & Pick<GroupTree, 'colors'>) => [
+    ...[count, sum].map(write),
+    ...colors.map(value => write(own.get(value)?.count ?? 0)),
+    ...colors.map(value => write(own.get(value)?.hours ?? 0)),
+  ]
+  const rowsOf = (group: TreeGroup): string[][] => [
+    [...axes.map(axis => (axis === group.axis ? group.name : '')), ...figures(group)],
+    ...group.groups.flatMap(rowsOf),
+  ]
+  const whole = [...axes.map(() => ''), ...figures(tree)]
+  whole[0] = text('WIDGETS.ALL')
+  return { fields, data: [whole, ...tree.groups.flatMap(rowsOf)] }
+}
+
+export async function downloadCSV(
+  { downloadBlob }: Services['TavrikFileService'],
+  table: ReturnType<typeof exportGroupedBarChartAsCSV>,
+): Promise<void> {
+  const csv = await TavrikCSVService.stringify(table)
+  await downloadBlob({ blob: TavrikCSVService.makeCSVBlob(csv), filename: 'Export.csv' })
+}

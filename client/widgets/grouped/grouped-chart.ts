@@ -1,0 +1,190 @@
+/** What both charts of personal views share: their choices, and the groups that follow from them. */
+import { range } from 'es-toolkit'
+import { type Observable, peek, type Scope, text } from '#client/core'
+import type { PersonalView, ViewTool } from '#client/personal-views'
+import type { MenuItems } from '#client/ui'
+import type { GroupKey, GroupSource } from '#contract/entry-groups'
+import type { List } from '#contract/lists'
+import { dayAt, getZone } from '#shared/dates/zones'
+import type { Axis } from '../chart/axes'
+import { groupingsFor, listsWith } from '../chart/chart-data'
+import { openChartKind } from '../chart/chart-kind'
+import { followGroups } from '../data/follow-groups'
+import { readLists, readWidgetFilter, showEntriesOf } from '../data/widget-filter'
+import type { Dashboard } from '../framework/widgets'
+import { openManyListsDashboard } from '../hosts/open-dashboard'
+import { byDueDate } from './axes-of-time'
+import { buildGroupTree, type GroupTree, type Measure } from './group-tree'
+
+const mostLevels = 4
+
+export interface GroupedChart {
+  dashboard: Dashboard
+  axes$: Observable<readonly Axis[]>
+  chosen$: Observable<readonly Axis[]>
+  colorAxis$: Observable<Axis | undefined>
+  measure$: Observable<Measure>
+  tree$: Observable<GroupTree | null>
+  error$: Observable<boolean>
+  retry(): void
+  showGroup(path: readonly GroupKey[]): void
+  tools(): ViewTool[]
+}
+
+export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: boolean): GroupedChart {
+  const { settings$, saveSettings, filter, lists$ } = frame
+  const selection = scope.service('SelectedOrganizationService')
+  const virtual = scope.service('VirtualElementsService')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const dashboard = openManyListsDashboard(scope, {
+    lists$,
+    organizationId$: scope.ComputedObservableValue(() =>
+      selection.isAllOrganizationsEnabled() ? null : selection.selectedOrganizationId$.getValue(),
+    ),
+    canEdit$: scope.ComputedObservableValue(() => true),
+  })
+  const kind = openChartKind(scope, dashboard)
+  const startOf = (days: number) => {
+    const zone = getZone(currentUser$.getValue()?.timezone)
+    return zone.startOf(dayAt(zone.wallClock(Date.now())) + days)
+  }
+  const axes$ = scope.ComputedObservableValue(() => {
+    const dueDate = dashboard.virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'dueDate')
+    return [
+      ...(kind.axes$.getValue() ?? []).filter(({ key }) => key !== 'taskStatus'),
+      ...(dueDate ? [byDueDate(dueDate, virtual, startOf)] : []),
+    ]
+  })
+  const find = (key: unknown) =>
+    typeof key === 'string'
+      ? axes$.getValue().find(axis => axis.key === virtual.normalizeVirtualElementKey(key))
+      : undefined
+  const chosen$ = scope.ComputedObservableValue(() => {
+    const { groupByElementKeys } = settings$.getValue()
+    const keys = Array.isArray(groupByElementKeys) ? groupByElementKeys : ['listId']
+    return keys.flatMap(key => find(key) ?? []).slice(0, mostLevels)
+  })
+  const colorAxis$ = scope.ComputedObservableValue(() =>
+    hasColors ? find(settings$.getValue().colorByElementKey ?? 'role:stage') : undefined,
+  )
+  const measure$ = scope.ComputedObservableValue(
+    (): Measure => ((settings$.getValue().aggregateByElementKey ?? 'count') === 'count' ? 'count' : 'hours'),
+  )
+
+  const sourcesFor = (getAxes: () => readonly Axis[] | undefined) =>
+    scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+      const [lists, axes] = [readLists(dashboard, lists$.getValue()), getAxes()]
+      if (!lists || !kind.axes$.getValue()) return null
+      if (!axes) return []
+      const filterFor = readWidgetFilter(scope, dashboard, filter.debouncedVirtualFilterTree$.getValue())
+      const workload = kind.measures$.getValue().find(({ find }) => find)
+      return lists.flatMap(({ list, listId, elements }) => {
+        const groupings = axes.length ? groupingsFor(axes, list, elements) : { groupBy: [] }
+        if (!groupings) return []
+        // People who share a task share its hours, too.
+        const groupBy = (groupings.groupBy ?? []).map(each =>
+          each.by === 'field' ? { ...each, isShared: true } : each,
+        )
+        return { listId, filter: filterFor(list, elements), groupBy, sumOf: workload?.find?.(elements)?.id ?? null }
+      })
+    })
+  const depths = range(mostLevels + 1).map(depth => {
+    const at = () => (depth <= chosen$.getValue().length ? chosen$.getValue().slice(0, depth) : undefined)
+    const withColor = () => {
+      const [axes, color] = [at(), colorAxis$.getValue()]
+      return axes && color && [...axes, color]
+    }
+    return { own: followGroups(scope, sourcesFor(at)), colored: followGroups(scope, sourcesFor(withColor)) }
+  })
+
+  const tree$ = scope.ComputedObservableValue((): GroupTree | null => {
+    const fields = dashboard.fields$.getValue()
+    const answers = depths.slice(0, chosen$.getValue().length + 1).map(({ own, colored }) => {
+      const [first, second] = [own.state$.getValue(), colored.state$.getValue()]
+      return first.at === 'loaded' && second.at === 'loaded'
+        ? { own: first.value.groups, colored: second.value.groups }
+        : undefined
+    })
+    if (!fields || answers.includes(undefined)) return null
+    const question = { lists: lists$.getValue(), fields, axes: chosen$.getValue(), colorAxis: colorAxis$.getValue() }
+    return buildGroupTree(
+      { ...question, measure: measure$.getValue() },
+      answers.filter(answer => answer !== undefined),
+    )
+  })
+
+  function showGroup(path: readonly GroupKey[]): void {
+    const [axes, fields] = [peek(chosen$).slice(0, path.length), peek(dashboard.fields$)]
+    const terms = axes.flatMap((axis, level) => axis.terms(path[level] ?? null))
+    const lists: readonly List[] = fields ? listsWith(axes, path, peek(lists$), fields) : []
+    const part = terms.length ? { AND: { TERMS: terms } } : null
+    showEntriesOf(dashboard, peek(filter.virtualFilterTree$), part, lists)
+  }
+
+  const levelItems = (level: number) => (): MenuItems => {
+    const keys = chosen$.getValue().map(({ key }) => key)
+    return [
+      ...axes$.getValue().map(({ key, name, icon }) => ({
+        ...{ title: name, icon, isSelected: keys[level] === key },
+        isDisabled: keys.includes(key) && keys[level] !== key,
+        onPress: () => saveSettings({ groupByElementKeys: [...keys.slice(0, level), key, ...keys.slice(level + 1)] }),
+      })),
+      'line',
+      level > 0 &&
+        level < keys.length && {
+          title: text('WIDGETS.GROUPED.REMOVE_LEVEL'),
+          onPress: () => saveSettings({ groupByElementKeys: keys.filter((_, place) => place !== level) }),
+        },
+    ]
+  }
+  const chooseMeasure = (aggregateByElementKey: string) => () => saveSettings({ aggregateByElementKey })
+  return {
+    ...{ dashboard, axes$, chosen$, colorAxis$, measure$, tree$, showGroup },
+    error$: scope.ComputedObservableValue(() => depths.some(({ own }) => own.state$.getValue().at === 'failed')),
+    retry() {
+      for (const { own, colored } of depths) {
+        own.reload()
+        colored.reload()
+      }
+    },
+    tools() {
+      const chosen = chosen$.getValue()
+      const levels = Math.min(chosen.length + 1, mostLevels)
+      return [
+        ...range(levels).map(level => ({
+          key: `level ${level}`,
+          ...(chosen[level]
+            ? { text: chosen[level]?.name }
+            : { icon: 'plus' as const, label: text('WIDGETS.GROUPED.ADD_LEVEL') }),
+          isChoice: chosen[level] !== undefined,
+          items: levelItems(level),
+        })),
+        ...(hasColors
+          ? [
+              {
+                key: 'colors',
+                icon: 'palette' as const,
+                text: colorAxis$.getValue()?.name ?? text('NO_SELECTION'),
+                isChoice: true,
+                items: (): MenuItems =>
+                  axes$.getValue().map(({ key, name, icon }) => ({
+                    ...{ title: name, icon, isSelected: key === colorAxis$.getValue()?.key },
+                    onPress: () => saveSettings({ colorByElementKey: key }),
+                  })),
+              },
+            ]
+          : []),
+        {
+          key: 'measure',
+          text: text(measure$.getValue() === 'count' ? 'KANBAN_VIEW.VIEW_SETTINGS.COUNT_OPTION' : 'WORKLOAD'),
+          isChoice: true,
+          items: () =>
+            kind.measures$.getValue().map(({ key, name, icon, find }) => ({
+              ...{ title: name, icon, isSelected: (find === undefined) === (measure$.getValue() === 'count') },
+              onPress: chooseMeasure(key),
+            })),
+        },
+      ]
+    },
+  }
+}

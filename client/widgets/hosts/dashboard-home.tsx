@@ -1,0 +1,104 @@
+import { component, ObservableValue, text } from '#client/core'
+import { NavigationBar } from '#client/navigation'
+import { Button } from '#client/ui'
+import { createUUID } from '#shared/utils/random'
+import { type WidgetRecord, widgetTypes } from '../framework/widgets'
+import { openDashboardHost } from './dashboard-host'
+import { DashboardWidgets } from './dashboard-widgets'
+import { openManyListsDashboard } from './open-dashboard'
+
+declare module '#shared/settings/settings' {
+  interface UserSettings {
+    projectsDashboardWidgets?: readonly WidgetRecord[] | null
+  }
+}
+
+function makeDefaultWidgets(): WidgetRecord[] {
+  const ofAllLists = { sourceFilter: { mode: 'denyList', listIds: [], workspaceIds: [], organizationIds: [] } }
+  const ring = (dueFilter: 'day' | 'week', title: string, offsetColumns: number): WidgetRecord => ({
+    ...{ uuid: createUUID(), type: widgetTypes.progressRing, title },
+    ...{ columns: 2, height: 240, offsetColumns, offsetTop: 0 },
+    settings: { sourceFilter: null, filter: null, assignedToCurrentUser: true, dueFilter, aggregationId: null },
+  })
+  return [
+    {
+      ...{ uuid: createUUID(), type: widgetTypes.projects, title: text('LISTS', { listType: 'project' }) },
+      ...{ columns: 5, height: 600, offsetColumns: 0, offsetTop: 0, settings: { aggregateBy: null } },
+    },
+    ring('day', text('DASHBOARD_VIEW.MY_DAY'), 5),
+    ring('week', text('DASHBOARD_VIEW.MY_WEEK'), 7),
+    {
+      ...{ uuid: createUUID(), type: widgetTypes.chart, title: text('TASK_STATUS_BY_LIST') },
+      ...{ columns: 4, height: 360, offsetColumns: 5, offsetTop: 240 },
+      settings: {
+        ...ofAllLists,
+        ...{ groupByLevel1ElementKey: 'listId', groupByLevel2ElementKey: 'taskStatus', aggregateByKey: 'count' },
+        ...{ virtualFilterTree: {}, chartTypeKey: 'bar', showLegend: false },
+      },
+    },
+    {
+      ...{ uuid: createUUID(), type: widgetTypes.day, title: text('DATE_AND_TIME.DAY') },
+      ...{ columns: 3, height: 600, offsetColumns: 9, offsetTop: 0 },
+      settings: { ...ofAllLists, virtualFilterTree: {} },
+    },
+  ]
+}
+
+/** Home with widgets. They are the person's own, and follow to every device. */
+export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
+  const selection = scope.service('SelectedOrganizationService')
+  const authentication = scope.service('AuthenticationService')
+  const homeScreens = scope.service('HomeScreenService')
+  const { migrateWidgets } = scope.service('WidgetService')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const formats = new Intl.DateTimeFormat(document.documentElement.lang || undefined, {
+    ...{ weekday: 'long', day: 'numeric', month: 'long' },
+  })
+  const date = formats.format(new Date())
+
+  // The same ones for as long as the screen lives.
+  let usual: WidgetRecord[] | undefined
+  const stored$ = scope.ComputedObservableValue(
+    (): readonly WidgetRecord[] => {
+      const stored = authentication.userSettings$.getValue().projectsDashboardWidgets
+      if (stored) return migrateWidgets(stored)
+      usual ??= makeDefaultWidgets()
+      return usual
+    },
+    { distinctUntilChanged: true },
+  )
+  const dashboard = openManyListsDashboard(scope, {
+    lists$: selection.lists$,
+    organizationId$: scope.ComputedObservableValue(() =>
+      selection.isAllOrganizationsEnabled() ? null : selection.selectedOrganizationId$.getValue(),
+    ),
+    canEdit$: ObservableValue(true),
+  })
+  const host = openDashboardHost(scope, {
+    ...{ dashboard, stored$ },
+    save: projectsDashboardWidgets =>
+      void authentication.updateUserSettings({ projectsDashboardWidgets }, { addToUndoStack: true }),
+    alwaysCompact$: ObservableValue(true),
+    isFixed$: ObservableValue(false),
+  })
+  const offersClassic = homeScreens.shouldOfferClassicHomeScreen()
+
+  return () => (
+    <main class="tavrik-dashboard-screen">
+      <NavigationBar title={date}>
+        {offersClassic && (
+          <Button kind="quiet" icon="folders" onPress={() => void homeScreens.setUseClassHomeScreen(true)}>
+            {text('WIDGETS.HOME.CLASSIC')}
+          </Button>
+        )}
+        <Button kind="quiet" icon="layout-grid-add" onPress={() => void host.addWidget()}>
+          {text('ADD_WIDGET')}
+        </Button>
+        <Button kind="primary" icon="plus" onPress={() => void dialogs.show('CreateResourceDialog')}>
+          {text('BUTTONS.CREATE')}
+        </Button>
+      </NavigationBar>
+      <DashboardWidgets host={host} name="dashboard-home" />
+    </main>
+  )
+})

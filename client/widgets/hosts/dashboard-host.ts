@@ -1,0 +1,60 @@
+/** What people can do with every dashboard: add widgets, and have them arranged or left alone. */
+import { ignoreCancel, type Observable, type Scope, text } from '#client/core'
+import type { MenuItems } from '#client/ui'
+import { type Arrangement, openArrangement } from '../framework/arrangement'
+import type { Dashboard, WidgetRecord } from '../framework/widgets'
+
+interface Given {
+  dashboard: Dashboard
+  stored$: Observable<readonly WidgetRecord[]>
+  save: (widgets: readonly WidgetRecord[]) => void
+  alwaysCompact$: Observable<boolean>
+  isFixed$: Observable<boolean>
+  /** Absent where both are given. */
+  toggles?: { alwaysCompact(): void; fixed(): void }
+}
+
+export interface DashboardHost extends Pick<Given, 'dashboard' | 'isFixed$'> {
+  arrangement: Arrangement
+  addWidget(): Promise<void>
+  items(): MenuItems
+  /** Given by what scrolls the widgets. */
+  scrollToNew: { run?: (uuid: string) => void }
+}
+
+/** In milliseconds: until a new widget stands in the page. */
+const afterAdding = 100
+
+export function openDashboardHost(scope: Scope, given: Given): DashboardHost {
+  const { dashboard, stored$, save, alwaysCompact$, isFixed$, toggles } = given
+  const dialogs = scope.service('TavrikUiDialogService')
+  const arrangement = openArrangement(scope, { stored$, alwaysCompact$, save })
+  const scrollToNew: DashboardHost['scrollToNew'] = {}
+  return {
+    ...{ dashboard, arrangement, isFixed$, scrollToNew },
+    async addWidget() {
+      const widget = await dialogs
+        .createDialog('TavrikCreateWidgetDialog', { widgets$: arrangement.widgets$, dashboard })
+        .open()
+        .catch(ignoreCancel)
+      if (!widget) return
+      arrangement.add(widget)
+      scope.after(afterAdding, () => scrollToNew.run?.(widget.uuid))
+    },
+    items: () => [
+      { title: text('WIDGETS.COMPACT'), icon: 'layout-grid', onPress: arrangement.compact },
+      toggles && {
+        title: text('WIDGETS.ALWAYS_COMPACT'),
+        icon: 'arrows-minimize',
+        isSelected: alwaysCompact$.getValue(),
+        onPress: toggles.alwaysCompact,
+      },
+      toggles && {
+        title: text('WIDGETS.FIXED'),
+        icon: 'lock',
+        isSelected: isFixed$.getValue(),
+        onPress: toggles.fixed,
+      },
+    ],
+  }
+}

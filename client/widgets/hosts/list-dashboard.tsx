@@ -1,0 +1,108 @@
+import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { followEntryCounts, type ListViewProps } from '#client/lists'
+import { Button, MenuToggle } from '#client/ui'
+import type { FilterTree, ListEntry } from '#contract/entries'
+import { combineFilterTrees } from '#shared/filters/filter-tree'
+import type { Dashboard, WidgetRecord } from '../framework/widgets'
+import { openDashboardHost } from './dashboard-host'
+import { DashboardWidgets } from './dashboard-widgets'
+
+/** The dashboard of one list: charts of what its filter leaves, and notes. */
+export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const { list$, listElements$, filterTree$, view } = context
+  const appConfig = scope.service('appConfig')
+  const store = scope.service('TavrikStore')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const listId = peek(list$).id as number
+  followEntryCounts(scope, context)
+  const save = (settings: Record<string, unknown>) => {
+    view.extendSettings(settings)
+    void view.save()
+  }
+
+  // Beside the charts: the entries behind one of their parts.
+  const panelFilter$ = ObservableValue<FilterTree | null>(null)
+  const panelEntries$ = ObservableValue<readonly ListEntry[]>([])
+  let panelScope = scope.child('panel')
+  async function loadPanel(): Promise<void> {
+    const filter = combineFilterTrees(peek(filterTree$), peek(panelFilter$))
+    const { listEntries } = await store.globalEntries().loadAll({ sources: [{ listId, filter }] })
+    panelEntries$.setValue(listEntries)
+  }
+  function openPanel(): void {
+    panelScope = scope.child('panel')
+    const reload = () => void loadPanel().catch(console.error)
+    const changes$ = ObservableValue(0)
+    const change = () => changes$.setValue(peek(changes$) + 1)
+    panelScope.own(store.entries({ listId }).subscribe(change))
+    panelScope.own(panelScope.ThrottledObservableValue(changes$, 300).onChange(reload))
+    panelScope.own(panelFilter$.onChange(reload))
+    panelScope.own(filterTree$.onChange(reload))
+    const panel = dialogs.createDialog('EntriesSidepanel', {
+      ...{ list: peek(list$), listEntries$: panelEntries$, filter$: panelFilter$ },
+    })
+    panelScope.own(() => void panel.cancel())
+    void panel
+      .open()
+      .catch(ignoreCancel)
+      .finally(() => panelScope.end())
+    reload()
+  }
+  panelScope.end()
+
+  const dashboard: Dashboard = {
+    scope: 'listView',
+    lists$: scope.ComputedObservableValue([list$], list => [list]),
+    fields$: scope.ComputedObservableValue([listElements$], elements => ({ [listId]: elements })),
+    virtualElements$: ObservableValue(null),
+    filterTree$,
+    workspaceId$: scope.ComputedObservableValue([list$], ({ workspaceId }) => workspaceId),
+    defaultSourceFilter$: ObservableValue(null),
+    canEdit$: ObservableValue(true),
+    showEntries({ filter }) {
+      panelFilter$.setValue(filter)
+      if (panelScope.isEnded) openPanel()
+    },
+  }
+
+  let usual: WidgetRecord[] | undefined
+  const alwaysCompact$ = scope.ComputedObservableValue(() => view.settings$.getValue().alwaysCompact !== false)
+  const isFixed$ = scope.ComputedObservableValue(() => view.settings$.getValue().readOnlyGrid === true)
+  const host = openDashboardHost(scope, {
+    dashboard,
+    stored$: scope.ComputedObservableValue(
+      (): readonly WidgetRecord[] => {
+        const { widgets } = view.settings$.getValue()
+        if (Array.isArray(widgets)) return widgets
+        const given = { list: peek(list$), listElements: peek(listElements$) }
+        usual ??= appConfig.getInContext('defaultListDashboardWidgets', given) ?? []
+        return usual
+      },
+      { distinctUntilChanged: true },
+    ),
+    ...{ alwaysCompact$, isFixed$ },
+    save: widgets => save({ widgets }),
+    toggles: {
+      alwaysCompact() {
+        const alwaysCompact = !peek(alwaysCompact$)
+        save({ alwaysCompact })
+        if (alwaysCompact) host.arrangement.compact()
+      },
+      fixed: () => save({ readOnlyGrid: !peek(isFixed$) }),
+    },
+  })
+  return () => (
+    <div class="tavrik-dashboard-screen tavrik-list-dashboard">
+      <div class="tavrik-list-dashboard__bar">
+        <Button kind="quiet" icon="layout-grid-add" onPress={() => void host.addWidget()}>
+          {text('ADD_WIDGET')}
+        </Button>
+        <MenuToggle items={host.items} heading={text('WIDGETS.ARRANGE')}>
+          <Button kind="quiet" icon="dots" label={text('WIDGETS.ARRANGE')} />
+        </MenuToggle>
+      </div>
+      <DashboardWidgets host={host} name={`list-dashboard-${view.uuid}`} />
+    </div>
+  )
+})

@@ -1,0 +1,109 @@
+/** By what projects can be sorted, and what each of them holds there. */
+import { text } from '#client/core'
+import type { VirtualCategory, VirtualElement } from '#client/personal-views'
+import type { List } from '#contract/lists'
+import { dateValueOfSetting } from './timeline'
+
+/** Under the keys of the virtual stages; null for tasks without one. */
+export interface ProjectFigures {
+  total: number
+  perStage: ReadonlyMap<string | null, { count: number; hours: number }>
+}
+export interface Project {
+  list: List
+  workspaceName: string
+  /** Missing while they are not known. */
+  figures: ProjectFigures | undefined
+}
+
+export interface Column {
+  key: string
+  title: string
+  type: 'string' | 'number'
+  getValue(project: Project): string | number | null
+}
+
+export function getTranslatedColumns(virtualStageElement: VirtualElement | undefined): Column[] {
+  const stages = virtualStageElement?.elementData?.predefinedCategories ?? []
+  const ofStage = (stage: VirtualCategory, prefix: string, title: string, read: 'count' | 'hours'): Column => ({
+    key: `${prefix}${stage.key}`,
+    title,
+    type: 'number',
+    getValue: ({ figures }) => figures?.perStage.get(stage.key)?.[read] ?? null,
+  })
+  return [
+    { key: 'name', title: text('WIDGETS.PROJECTS.NAME'), type: 'string', getValue: ({ list }) => list.name },
+    {
+      key: 'description',
+      title: text('WIDGETS.PROJECTS.DESCRIPTION'),
+      type: 'string',
+      getValue: ({ list }) => list.description ?? null,
+    },
+    {
+      key: 'workspaceId',
+      title: text('WIDGETS.PROJECTS.FOLDER'),
+      type: 'number',
+      getValue: ({ list }) => list.workspaceId,
+    },
+    {
+      key: 'startDate',
+      title: text('WIDGETS.PROJECTS.START'),
+      type: 'string',
+      getValue: ({ list }) => dateValueOfSetting(list, 'startDate') ?? 0,
+    },
+    {
+      key: 'endDate',
+      title: text('WIDGETS.PROJECTS.END'),
+      type: 'string',
+      getValue: ({ list }) => dateValueOfSetting(list, 'endDate') ?? 0,
+    },
+    {
+      key: 'total',
+      title: text('WIDGETS.PROJECTS.TOTAL'),
+      type: 'number',
+      getValue: ({ figures }) => figures?.total ?? 0,
+    },
+    ...stages.map(stage =>
+      ofStage(
+        stage,
+        'total-tasks-for-category--',
+        text('WIDGETS.PROJECTS.TASKS_IN_STAGE', { stage: stage.name }),
+        'count',
+      ),
+    ),
+    ...stages.map(stage =>
+      ofStage(
+        stage,
+        'total-workload-for-category--',
+        text('WIDGETS.PROJECTS.HOURS_IN_STAGE', { stage: stage.name }),
+        'hours',
+      ),
+    ),
+  ]
+}
+
+export interface ProjectOrder {
+  key: string
+  direction: 'asc' | 'desc'
+}
+export const readOrder = (stored: unknown): ProjectOrder => {
+  const [order] = Array.isArray(stored) ? (stored as ProjectOrder[]) : []
+  return order ?? { key: 'name', direction: 'asc' }
+}
+
+/** What is missing counts as the most. A column that is gone leaves the order of the lists. */
+export function sortProjects(
+  projects: readonly Project[],
+  columns: readonly Column[],
+  { key, direction }: ProjectOrder,
+): Project[] {
+  const column = columns.find(each => each.key === key)
+  if (!column) return [...projects]
+  const way = direction === 'desc' ? -1 : 1
+  return projects.toSorted((one, other) => {
+    const [a, b] = [column.getValue(one), column.getValue(other)]
+    if (a === b) return 0
+    if (a === null || b === null) return a === null ? way : -way
+    return a < b ? -way : way
+  })
+}

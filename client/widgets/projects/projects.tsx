@@ -1,0 +1,212 @@
+import './projects.css'
+import { component, ignoreCancel, peek, stateLink, text } from '#client/core'
+import { Empty, Loaded, ResourceIcon } from '#client/ui'
+import type { EntryGroup, GroupSource } from '#contract/entry-groups'
+import type { List } from '#contract/lists'
+import { filterTermModi } from '#shared/constants/data-model/filters'
+import { isCategoryDone } from '#shared/tasks/tasks'
+import { getColorBetween, getLighterColor } from '#shared/utils/colors'
+import { followGroups } from '../data/follow-groups'
+import { MissingLists } from '../data/missing-lists'
+import { readLists, showEntriesOf } from '../data/widget-filter'
+import type { WidgetProps } from '../framework/widgets'
+import { getTranslatedColumns, type Project, type ProjectFigures, readOrder, sortProjects } from './columns'
+import { dateValueOfSetting } from './timeline'
+
+/** In hours, of a task that says nothing. */
+const usualWorkload = 4
+const [firstColor, lastColor, doneColor] = ['rgb(90, 120, 240)', 'rgb(252, 171, 182)', '#34b107']
+
+/** Every project with its progress and its period. */
+export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOverviewWidget', (props, scope) => {
+  const { widget$, sourceLists$ } = props
+  const dashboard = peek(props.dashboard$)
+  const virtual = scope.service('VirtualElementsService')
+  const [urls, dialogs] = [scope.service('TavrikUrlService'), scope.service('TavrikUiDialogService')]
+  const [store, formats] = [scope.service('TavrikStore'), scope.service('FormatService')]
+  const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const withRole = (role: string) =>
+    dashboard.virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === role)
+  const stage$ = scope.ComputedObservableValue(() => withRole('stage'))
+  const measure$ = scope.ComputedObservableValue(() =>
+    widget$.getValue().settings?.aggregateBy === 'count' ? ('count' as const) : ('hours' as const),
+  )
+
+  const counted = followGroups(
+    scope,
+    scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+      const [lists, stage, workload] = [
+        readLists(dashboard, sourceLists$.getValue()),
+        stage$.getValue(),
+        withRole('workload'),
+      ]
+      if (!lists || !dashboard.virtualElements$.getValue()) return null
+      return lists.map(({ listId, elements }) => {
+        const find = (virtualElement: typeof stage) =>
+          virtualElement && virtual.concretizeVirtualElement({ listElements: elements, virtualElement })?.id
+        const elementId = find(stage)
+        return {
+          listId,
+          groupBy: elementId === undefined ? [] : [{ by: 'field', elementId }],
+          ...{ sumOf: find(workload) ?? null, usually: usualWorkload },
+        }
+      })
+    }),
+  )
+  const projects$ = scope.ComputedObservableValue((): Project[] => {
+    const [state, stage, fields] = [counted.state$.getValue(), stage$.getValue(), dashboard.fields$.getValue()]
+    const groups = state.at === 'loaded' ? state.value.groups : {}
+    const read = (list: List, found: readonly EntryGroup[]): ProjectFigures => {
+      const perStage = new Map<string | null, { count: number; hours: number }>()
+      const listElements = fields?.[list.id as number] ?? []
+      const listElement = stage && virtual.concretizeVirtualElement({ listElements, virtualElement: stage })
+      for (const { keys, count, sum } of found) {
+        const id = keys[0]
+        const key =
+          typeof id === 'number' && stage && listElement
+            ? (virtual.virtualizeConcreteCategoryIds({ categoryIds: [id], virtualElement: stage, listElement })[0] ??
+              null)
+            : null
+        const known = perStage.get(key) ?? { count: 0, hours: 0 }
+        perStage.set(key, { count: known.count + count, hours: known.hours + sum })
+      }
+      return { perStage, total: found.reduce((total, { count }) => total + count, 0) }
+    }
+    const projects = sourceLists$.getValue().map(list => {
+      const found = groups[list.id as number]
+      return {
+        list,
+        workspaceName: allWorkspacesById$.getValue()[list.workspaceId]?.name ?? '',
+        figures: found && read(list, found),
+      }
+    })
+    const { settings } = widget$.getValue()
+    return sortProjects(projects, getTranslatedColumns(stage), readOrder(settings?.orderBy))
+  })
+
+  const colorOf = (key: string | null) => {
+    const stages = stage$.getValue()?.elementData?.predefinedCategories ?? []
+    if (key === null) return getLighterColor(firstColor, 0.2)
+    const place = stages.findIndex(each => each.key === key)
+    const found = stages[place]
+    if (found && isCategoryDone(found)) return doneColor
+    const percentage = stages.length > 1 ? place / (stages.length - 1) : 0
+    return getColorBetween({ from: firstColor, to: lastColor, percentage })
+  }
+  function showStage(list: List, key: string | null): void {
+    const elementKey = peek(stage$)?.key
+    if (elementKey === undefined) return
+    const how =
+      key === null
+        ? { modus: filterTermModi.EMPTY }
+        : { modus: filterTermModi.EQUALS, filterCategories: [key] as readonly unknown[] as number[] }
+    showEntriesOf(dashboard, null, { AND: { TERMS: [{ elementKey, negated: false, ...how }] } }, [list])
+  }
+  function describeTimeline(list: List): string {
+    const [start, end] = [dateValueOfSetting(list, 'startDate'), dateValueOfSetting(list, 'endDate')]
+    if (!start) return ''
+    return [start, end].flatMap(date => (date ? formats.dateLocale(date, false) : [])).join(' - ')
+  }
+  async function openTimelineDialog(list: List, toggleElement: HTMLElement): Promise<void> {
+    const zone = scope.service('AuthenticationService').getTimezone()
+    const read = (key: 'startDate' | 'endDate') => {
+      const moment = dateValueOfSetting(list, key)
+      return moment === null ? null : Temporal.Instant.fromEpochMilliseconds(moment).toZonedDateTimeISO(zone)
+    }
+    const given = { date: read('startDate'), endDate: read('endDate'), hasTime: false }
+    const offered = { showHasTime: false, showDuration: false, showReminder: false, showEndDate: true }
+    const chosen = await dialogs
+      .createDialog(
+        'DateEditDialog',
+        { title: text('TIMELINE'), ...given, ...offered },
+        { mode: 'dropdown', toggleElement },
+      )
+      .open()
+      .catch(ignoreCancel)
+    if (!chosen) return
+    const write = (date: Temporal.ZonedDateTime | null | undefined) => date?.toInstant().toString() ?? null
+    const settings = { startDate: write(chosen.date), endDate: write(chosen.endDate) }
+    await store.dispatch(store.list({ id: list.id as number }).update({ settings }))
+  }
+
+  function drawBar({ list, figures }: Project) {
+    const measure = measure$.getValue()
+    const stages = stage$.getValue()?.elementData?.predefinedCategories ?? []
+    const segments = [null, ...stages.map(({ key }) => key)].flatMap(key => {
+      const found = figures?.perStage.get(key)
+      return found && found[measure] > 0 ? { key, ...found, size: found[measure] } : []
+    })
+    if (!segments.length) return <span class="tavrik-project__bar tavrik-project__bar--empty" />
+    return (
+      <span class="tavrik-project__bar">
+        {segments.map(({ key, count, hours, size }) => {
+          const name = key === null ? text('NO_STAGE') : (stages.find(each => each.key === key)?.name ?? '')
+          const label = text('WIDGETS.PROJECTS.SEGMENT', { name, count, hours: formats.formatDecimalNumber(hours) })
+          return (
+            <button
+              key={String(key)}
+              type="button"
+              style={{ background: colorOf(key), flexGrow: size }}
+              title={label}
+              aria-label={label}
+              onClick={() => showStage(list, key)}
+            />
+          )
+        })}
+      </span>
+    )
+  }
+
+  return () => {
+    const doneKey = stage$.getValue()?.elementData?.predefinedCategories.find(isCategoryDone)?.key
+    return (
+      <Loaded of={counted}>
+        {({ missingListIds }) =>
+          projects$.getValue().length === 0 ? (
+            <Empty icon="briefcase" title={text('WIDGETS.PROJECTS.EMPTY')} />
+          ) : (
+            <>
+              <ul class="tavrik-projects ui-scroll">
+                {projects$.getValue().map(project => {
+                  const { list, workspaceName, figures } = project
+                  const [done, timeline] = [figures?.perStage.get(doneKey ?? '')?.count ?? 0, describeTimeline(list)]
+                  const mayEdit = hasPermissionsInResource({ listId: list.id as number, permissions: ['updateList'] })
+                  return (
+                    <li key={list.uuid} class="tavrik-project">
+                      <a class="tavrik-project__name" {...stateLink(scope, urls.getResourceState({ list }))}>
+                        <ResourceIcon resource={list} resourceType="list" size="l" />
+                        <span>
+                          <strong class="ui-truncate" dir="auto">
+                            {list.name}
+                          </strong>
+                          <span class="ui-muted ui-small ui-truncate" dir="auto">
+                            {workspaceName}
+                          </span>
+                        </span>
+                      </a>
+                      {drawBar(project)}
+                      <span class="tavrik-project__amount ui-muted">
+                        {figures && text('WIDGETS.PROJECTS.DONE', { done, total: figures.total })}
+                      </span>
+                      <button
+                        type="button"
+                        class="tavrik-project__dates ui-truncate"
+                        disabled={!mayEdit}
+                        aria-label={timeline || text('TIMELINE')}
+                        onClick={({ currentTarget }) => void openTimelineDialog(list, currentTarget)}
+                      >
+                        {timeline || (mayEdit && <span class="ui-muted">{text('TIMELINE')}</span>)}
+                      </button>
+                    </li>
+                  )
+                })}
+              </ul>
+              <MissingLists ids={missingListIds} />
+            </>
+          )
+        }
+      </Loaded>
+    )
+  }
+})

@@ -1,0 +1,53 @@
+import './texts.css'
+import { component, ignoreCancel, peek, text } from '#client/core'
+import { RichText, type TextType } from '#client/rich-text'
+import { Button, Empty } from '#client/ui'
+import { settingOf } from '../data/widget-filter'
+import type { WidgetProps } from '../framework/widgets'
+
+/** Text of the dashboard itself, written with the usual editor. */
+export const RichTextWidget = component<WidgetProps>('tavrikRichTextWidget', (props, scope) => {
+  const { widget$, update } = props
+  const { canEdit$ } = peek(props.dashboard$)
+  const dialogs = scope.service('TavrikUiDialogService')
+  const written$ = scope.ComputedObservableValue(() => {
+    const { settings } = widget$.getValue()
+    return {
+      text: settingOf<string>(settings, 'text') ?? '',
+      textType: settingOf<TextType>(settings, 'textType') ?? ('markdown' as const),
+    }
+  })
+  async function openEditor(): Promise<void> {
+    const input = { title: peek(widget$).title, ...peek(written$), allowSwitchingTextType: true }
+    const edited = await dialogs.createDialog('RichTextEditorDialog', input).open().catch(ignoreCancel)
+    if (edited) update({ settings: { text: edited.text, textType: edited.textType } })
+  }
+  return () => {
+    const { text: shown, textType } = written$.getValue()
+    const edit = canEdit$.getValue() && (
+      <Button
+        kind="quiet"
+        size="s"
+        icon="pencil"
+        class="tavrik-widget__corner"
+        label={text('WIDGETS.TEXT.EDIT')}
+        onPress={() => void openEditor()}
+      />
+    )
+    if (!shown.trim()) {
+      return (
+        <Empty icon="text-caption" title={text('WIDGETS.TEXT.EMPTY')}>
+          {canEdit$.getValue() && <Button onPress={() => void openEditor()}>{text('WIDGETS.TEXT.EDIT')}</Button>}
+        </Empty>
+      )
+    }
+    return (
+      <>
+        {edit}
+        <div class="tavrik-text-widget ui-prose ui-scroll" dir="auto">
+          <RichText text={shown} textType={textType} />
+        </div>
+      </>
+    )
+  }
+})

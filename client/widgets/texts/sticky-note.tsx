@@ -1,0 +1,96 @@
+import './texts.css'
+import { component, ObservableValue, peek, text } from '#client/core'
+import { Button, ColorPicker, type MenuItems, MenuToggle } from '#client/ui'
+import { categoryColors } from '#shared/formats/colors'
+import { settingOf } from '../data/widget-filter'
+import type { WidgetProps } from '../framework/widgets'
+import { fontOf, StickyNoteFonts } from './note-fonts'
+
+const backgroundColors = [
+  ...['#fff9c6', '#fff8e4', '#feff9c', '#fff740', '#7afcff', '#ff65a3', '#ff7eb9'],
+  ...categoryColors.map(({ colorHex }) => colorHex),
+]
+/** In milliseconds: what is typed is kept soon, and not only when the note is left. */
+const pause = 1000
+
+/** A note that is written on. */
+export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget', (props, scope) => {
+  const { widget$, update } = props
+  const { canEdit$ } = peek(props.dashboard$)
+  const read = <T,>(key: string) => settingOf<T>(widget$.getValue().settings, key)
+  const change = (settings: object) => update({ settings: { ...peek(widget$).settings, ...settings } })
+
+  /** While somebody types, it is theirs: what arrives from elsewhere waits. */
+  const typed$ = ObservableValue<string | null>(null)
+  let stopWaiting = () => {}
+  function save(): void {
+    stopWaiting()
+    const typed = peek(typed$)
+    if (typed !== null && typed !== (read<string>('text') ?? '')) change({ text: typed })
+  }
+  function type(value: string): void {
+    typed$.setValue(value)
+    stopWaiting()
+    stopWaiting = scope.after(pause, save)
+  }
+  scope.own(save)
+  scope.own(
+    scope
+      .service('TavrikGlobalEventService')
+      .confirmUnsavedChangesBeforeUnload(() => peek(typed$) !== null && peek(typed$) !== (read<string>('text') ?? '')),
+  )
+
+  const menu = (): MenuItems => [
+    ...Object.values(StickyNoteFonts).map(font => ({
+      title: text('WIDGETS.NOTE.FONT', { name: font.name }),
+      isSelected: font === fontOf(read('font')),
+      onPress: () => change({ font: font.id }),
+    })),
+  ]
+  const colors = (): MenuItems =>
+    backgroundColors.map(color => ({
+      title: color,
+      icon: 'square-filled' as const,
+      color,
+      isSelected: color === read('backgroundColor'),
+      onPress: () => change({ backgroundColor: color }),
+    }))
+
+  return () => {
+    const backgroundColor = read<string>('backgroundColor') ?? '#fff9c6'
+    const color = read<string>('textColor') ?? '#000000'
+    const canEdit = canEdit$.getValue()
+    return (
+      <div class="tavrik-note" style={{ backgroundColor, color, fontFamily: fontOf(read('font')).value }}>
+        <textarea
+          aria-label={widget$.getValue().title}
+          value={typed$.getValue() ?? read<string>('text') ?? ''}
+          readOnly={!canEdit}
+          placeholder={canEdit ? text('WIDGETS.NOTE.PLACEHOLDER') : ''}
+          dir="auto"
+          onInput={event => type(event.currentTarget.value)}
+          onBlur={() => {
+            save()
+            typed$.setValue(null)
+          }}
+        />
+        {canEdit && (
+          <div class="tavrik-note__tools">
+            <MenuToggle items={colors} heading={text('WIDGETS.NOTE.COLOR')}>
+              <Button kind="quiet" size="s" icon="palette" label={text('WIDGETS.NOTE.COLOR')} />
+            </MenuToggle>
+            <ColorPicker
+              extendedPicker
+              label={text('WIDGETS.NOTE.TEXT_COLOR')}
+              value={color}
+              onChange={textColor => change({ textColor })}
+            />
+            <MenuToggle items={menu} heading={text('WIDGETS.NOTE.FONTS')}>
+              <Button kind="quiet" size="s" icon="typography" label={text('WIDGETS.NOTE.FONTS')} />
+            </MenuToggle>
+          </div>
+        )}
+      </div>
+    )
+  }
+})

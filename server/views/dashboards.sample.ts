@@ -1,0 +1,14 @@
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
+import { defineSample } from '../sample/define-sample'
+
+/** The lists that were opened last, which makes home a dashboard, and one of the project. */
+export default defineSample(({ act, database, lists: { rebrand, cafe, suppliers }, words }) => {
+  const find = database.prepare('SELECT shortId FROM lists WHERE id = ?')
+  const recentListShortIds = [rebrand, cafe, suppliers].map(
+    ({ listId }) => (find.get(listId) as { shortId: string }).shortId,
+  )
+  act('UPDATE_CURRENT_USER_SETTINGS', {}, { recentListShortIds })
+  const view = { name: words(['Dashboard', 'Übersicht']), type: viewTypes.WIDGETS, isPublic: true }
+  act('CREATE_LIST_VIEW', { listId: rebrand.listId, uuid: createUUID() }, view)
+})
