@@ -13,8 +13,8 @@ import type { FilterTree } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { dayAt } from '#shared/dates/zones'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
-import { readLists, readWidgetFilter, settingOf } from '../data/widget-filter'
 import type { WidgetProps } from '../framework/widgets'
+import { readLists, readWidgetFilter, settingOf } from '../reading/widget-filter'
 import { readDateField } from './date-field'
 
 /** In minutes, so in pixels: a working day begins there. */

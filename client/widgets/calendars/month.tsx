@@ -11,10 +11,10 @@ import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { dayAt, getZone, writeDay } from '#shared/dates/zones'
 import { getStartOfTheWeek } from '#shared/formats/dates'
 import { getTaskData } from '#shared/tasks/tasks'
-import { followGroups } from '../data/follow-groups'
-import { MissingLists } from '../data/missing-lists'
-import { readLists, readWidgetFilter, settingOf } from '../data/widget-filter'
 import type { WidgetProps } from '../framework/widgets'
+import { followGroups } from '../reading/follow-groups'
+import { MissingLists } from '../reading/missing-lists'
+import { readLists, readWidgetFilter, settingOf } from '../reading/widget-filter'
 import { readDateField } from './date-field'
 
 /** The most urgent first: it gives a day its colour. */

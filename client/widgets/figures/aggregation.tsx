@@ -2,9 +2,9 @@ import './figures.css'
 import { component, peek, text } from '#client/core'
 import { Loaded, Skeleton } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
-import { MissingLists } from '../data/missing-lists'
-import { settingOf, showEntriesOf } from '../data/widget-filter'
 import type { WidgetProps } from '../framework/widgets'
+import { MissingLists } from '../reading/missing-lists'
+import { settingOf, showEntriesOf } from '../reading/widget-filter'
 import { countTasks } from './count-tasks'
 
 /** One large number. */

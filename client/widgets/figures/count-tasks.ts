@@ -7,9 +7,9 @@ import type { GroupSource } from '#contract/entry-groups'
 import type { List } from '#contract/lists'
 import { isElementDueDate } from '#shared/elements/elements'
 import { getTaskData } from '#shared/tasks/tasks'
-import { type Counted, followGroups } from '../data/follow-groups'
-import { readLists, readWidgetFilter } from '../data/widget-filter'
 import type { Dashboard } from '../framework/widgets'
+import { type Counted, followGroups } from '../reading/follow-groups'
+import { readLists, readWidgetFilter } from '../reading/widget-filter'
 
 export interface TaskFigures {
   total: number

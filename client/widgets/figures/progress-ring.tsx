@@ -1,9 +1,9 @@
 import './figures.css'
 import { component, peek, text } from '#client/core'
 import { Icon, Loaded, Skeleton } from '#client/ui'
-import { MissingLists } from '../data/missing-lists'
-import { showEntriesOf } from '../data/widget-filter'
 import type { WidgetProps } from '../framework/widgets'
+import { MissingLists } from '../reading/missing-lists'
+import { showEntriesOf } from '../reading/widget-filter'
 import { countTasks } from './count-tasks'
 import { getCombinedVirtualFilter, type RingSettings } from './due-filter'
 

@@ -15,7 +15,7 @@ import type { FilterTree } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { getAllFilterTerms, isFilterEmpty } from '#shared/filters/filter-tree'
 import type { SourceFilter } from '#shared/filters/source-filter'
-import { settingOf } from '../data/widget-filter'
+import { settingOf } from '../reading/widget-filter'
 import { sourceFilterOf } from './source-lists'
 import type { WidgetSettingsProps } from './widgets'
 

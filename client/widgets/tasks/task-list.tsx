@@ -7,8 +7,8 @@ import type { ListEntry } from '#contract/entries'
 import type { Category, List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
-import { readWidgetFilter } from '../data/widget-filter'
 import type { WidgetProps } from '../framework/widgets'
+import { readWidgetFilter } from '../reading/widget-filter'
 import { readTaskSettings, type TaskListSettings } from './task-settings'
 
 /** Tasks of several lists, under the names of these or by what they hold in a field. */

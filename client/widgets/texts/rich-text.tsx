@@ -2,8 +2,8 @@ import './texts.css'
 import { component, ignoreCancel, peek, text } from '#client/core'
 import { RichText, type TextType } from '#client/rich-text'
 import { Button, Empty } from '#client/ui'
-import { settingOf } from '../data/widget-filter'
 import type { WidgetProps } from '../framework/widgets'
+import { settingOf } from '../reading/widget-filter'
 
 /** Text of the dashboard itself, written with the usual editor. */
 export const RichTextWidget = component<WidgetProps>('tavrikRichTextWidget', (props, scope) => {

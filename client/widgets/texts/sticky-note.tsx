@@ -2,8 +2,8 @@ import './texts.css'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { Button, ColorPicker, type MenuItems, MenuToggle } from '#client/ui'
 import { categoryColors } from '#shared/formats/colors'
-import { settingOf } from '../data/widget-filter'
 import type { WidgetProps } from '../framework/widgets'
+import { settingOf } from '../reading/widget-filter'
 import { fontOf, StickyNoteFonts } from './note-fonts'
 
 const backgroundColors = [

@@ -1,0 +1,73 @@
+/**
+ * What a chart or figure shows: counts and sums from the store, which follow what anybody changes. What is on screen
+ * stays until the next answer is there.
+ */
+import { isEqual } from 'es-toolkit'
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { type Load, load } from '#client/ui'
+import type { EntryGroups, GroupSource } from '#contract/entry-groups'
+
+export interface Counted {
+  groups: EntryGroups
+  /** They could not be counted, such as without a connection. */
+  missingListIds: readonly number[]
+}
+
+/** In milliseconds. */
+const pace = 400
+const minute = 60_000
+
+/** Null while the sources are not known yet. */
+export function followGroups(scope: Scope, sources$: Observable<readonly GroupSource[] | null>): Load<Counted> {
+  const store = scope.service('TavrikStore')
+  const whenKnown = () =>
+    new Promise<readonly GroupSource[]>(resolve => {
+      scope.own(
+        ObservableValue.when(
+          sources$,
+          sources => sources !== null,
+          sources => resolve(sources ?? []),
+        ),
+      )
+    })
+  async function count(): Promise<Counted> {
+    const sources = peek(sources$) ?? (await whenKnown())
+    const groups = sources.length ? await store.globalEntries().loadGroups({ sources: [...sources] }) : {}
+    return { groups, missingListIds: sources.flatMap(({ listId }) => (groups[listId] ? [] : listId)) }
+  }
+  const counted = load(scope, count)
+
+  const changes$ = ObservableValue(0)
+  const change = () => changes$.setValue(peek(changes$) + 1)
+  scope.own(scope.ThrottledObservableValue(changes$, pace).onChange(counted.reload))
+
+  let following = scope.child('lists')
+  let last: readonly GroupSource[] | null = null
+  scope.own(
+    sources$.stream(sources => {
+      if (isEqual(sources, last)) return
+      const isFirst = last === null
+      const listIds = (all: readonly GroupSource[] | null) => all?.map(({ listId }) => listId)
+      if (!isEqual(listIds(sources), listIds(last))) {
+        following.end()
+        following = scope.child('lists')
+        for (const { listId } of sources ?? []) {
+          const entries = store.entries({ listId })
+          following.own(entries.subscribe(change))
+          following.own(entries.onReloadNeeded(change))
+        }
+      }
+      last = sources
+      if (!isFirst) counted.reload()
+    }),
+  )
+  // "Due today" is about another day after midnight, and a list may be counted once the connection is back.
+  let day = new Date().getDate()
+  scope.every(minute, () => {
+    const today = new Date().getDate()
+    if (today !== day) change()
+    day = today
+  })
+  scope.own(store.onReconnectSucceeded(change))
+  return counted
+}
