@@ -15,7 +15,6 @@ export interface PendingDialogs {
   EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
   ListExportDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
-  OrganizationAutomationsDialog: [input: { organizationId: number }, result: unknown]
   OrganizationGroupDialog: [
     input: Record<'resources$' | 'group$' | 'organization$', Observable<object>>,
     result: unknown,

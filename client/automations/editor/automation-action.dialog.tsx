@@ -33,7 +33,7 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
   (props, scope, $dialog) => {
     const dialogs = scope.service('TavrikUiDialogService')
     const beside = besideOf(scope, $dialog, peek(props.beside$))
-    const before = peek(props.action$)
+    let before = peek(props.action$)
     const isNew = Boolean(peek(props.isNew$))
     const context = peek(props.expressionContext$)
     const organizationId = peek(props.organizationId$)
@@ -71,7 +71,10 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
       if (type !== 'create-entry-action' || inputs.entryPrototype || !title) return
       const entryPrototype = buildEntryPrototypeExpression([buildEntryPrototypeElementValueForElement(title)])
       scope.after(0, () => {
-        if (!peek(action$).inputs.entryPrototype) set({ entryPrototype })
+        if (peek(action$).inputs.entryPrototype) return
+        const isUntouched = peek(action$) === before
+        set({ entryPrototype })
+        if (isUntouched) before = peek(action$)
       })
     })
 

@@ -22,6 +22,7 @@ import {
   buildTriggerPrototype,
   canAddActionsToAutomation,
   didAutomationExceededConsecutiveErrorCount,
+  type ExpressionContext,
   getExpressionContextForAction,
 } from '#shared/automations/build'
 import { getListIdsOfSteps, isValidAction, isValidTrigger } from '#shared/automations/steps'
@@ -128,13 +129,12 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
         if (peek(open$) === key) open$.setValue(undefined)
       }
     }
-    const editTrigger = async (trigger: AutomationTrigger, isChosenNow = false) =>
+    const editTrigger = async (trigger: AutomationTrigger) =>
       trigger$.setValue(
         await openStep('trigger', next =>
           dialogs.createDialog('AutomationTriggerDialog', {
             organizationId,
             trigger,
-            isNew: isChosenNow,
             beside: next,
           }),
         ),
@@ -170,7 +170,6 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
       quietly(
         editTrigger(
           buildTriggerPrototype({ triggerType, listId: getCurrentListIdForOrganization(scope, organizationId) }),
-          true,
         ),
       )
     function duplicateAction(action: AutomationAction): void {
@@ -201,6 +200,10 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
       // What was changed in it is of no use to anybody now.
       await $dialog.finish(null)
     }
+    const toggleHistory = () => {
+      if (peek(open$) === 'history') void beside.finishNext('cancel')
+      else showHistory()
+    }
     const showHistory = () =>
       quietly(
         openStep('history', next =>
@@ -224,7 +227,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
       color: string
       title: string
       context: string | undefined
-      isInvalid: boolean
+      fault: string | undefined
       onPress: () => void
       actions?: preact.ComponentChildren
     }) => (
@@ -238,8 +241,8 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
         </span>
         <button type="button" class="tavrik-step__main" disabled={isReadOnly()} onClick={step.onPress}>
           <span class="tavrik-step__title">{withStrong(step.title)}</span>
-          {step.isInvalid ? (
-            <span class="tavrik-automation-bad">{text('AUTOMATIONS.INCOMPLETE')}</span>
+          {step.fault ? (
+            <span class="tavrik-automation-bad">{step.fault}</span>
           ) : (
             step.context && (
               <span class="tavrik-step__context" dir="auto">
@@ -265,7 +268,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
           color: 'yellow',
           title: words.getTriggerTitle(trigger),
           context: summary$.getValue(),
-          isInvalid: !isValidTrigger(trigger),
+          fault: isValidTrigger(trigger) ? undefined : text('AUTOMATIONS.INCOMPLETE'),
           onPress: () => quietly(editTrigger(trigger)),
         })
       return (
@@ -279,6 +282,10 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
         </li>
       )
     }
+    function findFaultInAction(action: AutomationAction, context: ExpressionContext): string | undefined {
+      if (!isValidAction(action, context.automation)) return text('AUTOMATIONS.INCOMPLETE')
+      return words.setsMissingFields(action, context) ? text('AUTOMATION_UNKNOWN_ELEMENT_DESCRIPTION') : undefined
+    }
     function renderAction(action: AutomationAction) {
       const context = getContext(action)
       const canAdd = canAddActionsToAutomation({ actions: actions$.getValue() })
@@ -288,7 +295,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
         color: 'grey',
         title: words.getActionTitle(action, context),
         context: words.getListContextForStep(action, context),
-        isInvalid: !isValidAction(action, context.automation),
+        fault: findFaultInAction(action, context),
         onPress: () => quietly(changeAction(action)),
         actions: !isReadOnly() && (
           <MenuToggle
@@ -329,8 +336,9 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
           />
           <DialogContent class="tavrik-automation">
             <div class="tavrik-automation__head">
-              <input
+              <textarea
                 class="tavrik-automation__name"
+                rows={1}
                 dir="auto"
                 maxLength={1000}
                 aria-label={text('AUTOMATIONS.NAME')}
@@ -338,7 +346,9 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
                 readOnly={isFixed}
                 autofocus={isNew && !given.name}
                 value={name$.getValue()}
-                onInput={event => name$.setValue(event.currentTarget.value)}
+                onKeyDown={event => event.key === 'Enter' && !event.isComposing && event.preventDefault()}
+                // Only a paste brings several lines.
+                onInput={event => name$.setValue(event.currentTarget.value.replace(/\s*\n\s*/g, ' '))}
               />
               {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is its child */}
               <label class="tavrik-automation__active">
@@ -408,7 +418,12 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
           </DialogContent>
           {!isNew && (
             <footer class="tavrik-automation__foot">
-              <Button kind="quiet" icon="history" aria-expanded={open$.getValue() === 'history'} onPress={showHistory}>
+              <Button
+                kind="quiet"
+                icon="history"
+                aria-expanded={open$.getValue() === 'history'}
+                onPress={toggleHistory}
+              >
                 {text('AUTOMATIONS.HISTORY')}
               </Button>
               <span class="ui-push" />

@@ -21,8 +21,6 @@ import { PaneHeader } from './pane-header'
 interface AutomationTriggerInput extends InPane {
   organizationId: number
   trigger: AutomationTrigger
-  /** It was just chosen, and is kept nowhere yet. */
-  isNew?: boolean
 }
 interface SettingsProps {
   trigger: AutomationTrigger
@@ -44,7 +42,7 @@ export const AutomationTriggerDialog = defineDialog<AutomationTriggerInput, Auto
     const fieldsOf = followFields(scope)
     const isComplete = () => isValidTrigger(trigger$.getValue())
     keepChanges(scope, $dialog, beside, {
-      hasChanges: () => Boolean(peek(props.isNew$)) || !isEqual(peek(trigger$), before),
+      hasChanges: () => !isEqual(peek(trigger$), before),
       isComplete,
       save: resolve => {
         if (isComplete()) resolve(peek(trigger$))

@@ -34,7 +34,7 @@ export function keepChanges<Result>(
       leave()
       return
     }
-    const isSaving = isSubmit && (reasonToClose !== backButtonClicked || isComplete?.())
+    const isSaving = isSubmit && (reasonToClose !== backButtonClicked || (isComplete?.() && hasChanges()))
     if (!(await beside.finishNext(isSaving ? 'submit' : 'cancel', reasonToClose))) return
     // Nobody means to lose their changes by looking elsewhere.
     const isAccident = reasonToClose === clickOutside || reasonToClose === stateChange

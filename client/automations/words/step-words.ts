@@ -66,11 +66,11 @@ export function makeStepWords(scope: Scope, fieldsOf: FieldsOf = followFields(sc
     )
   }
 
-  /** The fields that an action sets, by their names as they are now. */
-  function namesOfValues({ inputs }: AutomationAction, listId: number | undefined): string[] {
+  /** The fields that an action sets, by their names as they are now; undefined for those that are gone. */
+  function namesOfValues({ inputs }: AutomationAction, listId: number | undefined): (string | undefined)[] {
     const pairs = (inputs?.entryPrototype?.elementValues ?? []) as readonly { elementUUID: unknown }[]
     const fields = fieldsOf(listId)
-    return pairs.flatMap(({ elementUUID }) => fields?.find(({ uuid }) => uuid === constantOf(elementUUID))?.name ?? [])
+    return fields ? pairs.map(pair => fields.find(({ uuid }) => uuid === constantOf(pair.elementUUID))?.name) : []
   }
   function whichEntry(node: Expression | null | undefined, { automation }: ExpressionContext): string {
     if (node?.type === 'automation-trigger-entry') return 'trigger'
@@ -85,7 +85,7 @@ export function makeStepWords(scope: Scope, fieldsOf: FieldsOf = followFields(sc
     if (!kind) return text('AUTOMATIONS.INCOMPLETE')
     const listId = getListIdFromStep(action, context.automation)
     const words = wordsOf(findList(listId))
-    const names = namesOfValues(action, listId)
+    const names = namesOfValues(action, listId).filter(name => name !== undefined)
     const which = whichEntry(action.inputs?.entryIdentifiers, context)
     const title = text(`AUTOMATIONS.${how}.${kind.name}`, {
       ...words,
@@ -106,6 +106,8 @@ export function makeStepWords(scope: Scope, fieldsOf: FieldsOf = followFields(sc
     getTriggerTitle,
     getActionTitle,
     getListContextForStep,
+    setsMissingFields: (action: AutomationAction, { automation }: ExpressionContext): boolean =>
+      namesOfValues(action, getListIdFromStep(action, automation)).includes(undefined),
 
     /** As its author wrote it, else what it does. */
     getAutomationDescription(automation: Partial<Automation> | null | undefined): string | undefined {
