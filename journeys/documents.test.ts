@@ -8,9 +8,13 @@ import { openApp } from './testing'
 const patiently = { timeout: 60_000, interval: 100 }
 const textOf = (page: Page) => page.getByRole('textbox', { name: 'Minutes' })
 const paragraph = (page: Page, words: string) => textOf(page).locator('p', { hasText: words }).first()
-/** What the editor holds, and what lies below it: both have to be the same for everybody. */
+/** What the editor holds, without the names at the carets, and what lies below it: the same for everybody. */
 const readAll = async (page: Page, workspaceId: number) => [
-  await textOf(page).innerText(),
+  await textOf(page).evaluate(editor => {
+    const copy = editor.cloneNode(true) as Element
+    for (const caret of copy.querySelectorAll('.ui-peer, a')) caret.remove()
+    return [...copy.querySelectorAll('p')].map(({ textContent }) => textContent).join('\n')
+  }),
   await page.evaluate(async id => JSON.stringify((await tavrik.getDocument({ workspaceId: id })).json), workspaceId),
 ]
 

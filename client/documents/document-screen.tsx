@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { shuffle, uniqBy } from 'es-toolkit'
 import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
-import { Avatar, Button, Loaded, load, Notice, ScrollPane, SkeletonRows } from '#client/ui'
+import { Avatar, Button, classes, Loaded, load, Notice, ScrollPane, SkeletonRows } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { categoryColors } from '#shared/formats/colors'
 import { DocumentEditor, type PresentUser } from './document-editor'
@@ -204,8 +204,11 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
       </div>
     )
 
+    const chats = scope.service('DockedChatsService')
+    const isChatOpen = () => chats.dockedChats$.getValue().some(({ uuid }) => chats.isOpen(uuid))
+
     return () => (
-      <main class="ui-sheet tavrik-document">
+      <main class={classes('ui-sheet tavrik-document', isChatOpen() && 'tavrik-document--beside-chat')}>
         <NavigationBar>{drawOthers()}</NavigationBar>
         <Loaded of={document} skeleton={skeleton}>
           {synced =>

@@ -161,10 +161,12 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
     </span>
   )
   const name = () => nameInSentence(list$.getValue())
-  /** On phones the button floats, where the bar of the selection stands. A form is no place for new entries. */
+  const isOfFiles = view.type === viewTypes.FILES
+  /** On phones the button floats, where the bar of the selection stands. A form is no place for new entries, nor is a gallery. */
   const offersNewEntry = () =>
     rights.canCreate$.getValue() &&
     view.type !== viewTypes.FORM &&
+    !isOfFiles &&
     !(tavrikIsOnMobilePhone && context.selection.isModeActive())
   const drawTools = () => {
     const { filters } = scope.service('UiVisibilityService').getUiVisibilityMap()
@@ -172,7 +174,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
       <>
         {!tavrikIsOnMobilePhone && <span class="ui-push" />}
         {(!tavrikIsOnMobilePhone || isSearching$.getValue()) && drawSearch()}
-        {filters && <FilterButton list$={list$} listElements$={listElements$} />}
+        {filters && !isOfFiles && <FilterButton list$={list$} listElements$={listElements$} />}
         {offersNewEntry() && (
           <Button
             kind="primary"

@@ -34,9 +34,9 @@ export default defineSample(sample => {
   }))
   list.fill(entries)
   const settings = { mainTextData: { text: words(start), textType: 'markdown' } }
-  act(
-    'CREATE_LIST_VIEW',
-    { listId: list.listId, uuid: createUUID() },
-    { name: 'Wiki', type: viewTypes.WIKI, isPublic: true, settings },
-  )
+  for (const view of [
+    { name: words(['Table', 'Tabelle']), type: viewTypes.TABLE },
+    { name: 'Wiki', type: viewTypes.WIKI, settings },
+  ])
+    act('CREATE_LIST_VIEW', { listId: list.listId, uuid: createUUID() }, { ...view, isPublic: true })
 })

@@ -14,7 +14,14 @@ interface AddCommentInput {
 /** Writes a comment about a passage into the document's chat, and answers with it. */
 export const EditorAddCommentDialog = defineDialog<AddCommentInput, Activity>(
   'EditorAddCommentDialog',
-  { mode: 'dropdown', isForm: false, showHeader: false, title: () => text('ACTIVITIES.COMMENT') },
+  {
+    mode: 'dropdown',
+    // Its field comes a moment later, and what was typed until then is for that.
+    isForm: true,
+    submitOnEnter: false,
+    showHeader: false,
+    title: () => text('ACTIVITIES.COMMENT'),
+  },
   ({ workspace$, selectedText$ }, scope, $dialog) => {
     const state = scope.service('ChatInputLogic')({ workspace$: ObservableValue(peek(workspace$)) })
     state.disabled$.setValue(false)

@@ -25,7 +25,8 @@ export interface EditorOption {
   keys?: string
   isActive?(editor: Editor): boolean
   isDisabled?(editor: Editor): boolean
-  /** A dialog that people leave rejects. */
+  /** It asks in a dialog first: what is typed from then on is for that. */
+  opensDialog?: true
   action(call: ActionCall): unknown
 }
 
@@ -168,6 +169,7 @@ export const EditorOptions: readonly EditorOption[] = [
   toggledMark('fontDesign', 'underline', 'underline', 'DOCUMENT.UNDERLINE', 'U'),
   {
     titleTranslateId: 'TEXT_COLOR',
+    opensDialog: true,
     icon: 'text-color',
     tag: 'fontDesign',
     isActive: editor => Boolean(editor.getAttributes('textStyle').color),
@@ -181,6 +183,7 @@ export const EditorOptions: readonly EditorOption[] = [
   },
   {
     titleTranslateId: 'TEXT_HIGHLIGHT_COLOR',
+    opensDialog: true,
     icon: 'highlight',
     tag: 'fontDesign',
     async action(call) {
@@ -203,6 +206,7 @@ export const EditorOptions: readonly EditorOption[] = [
 
   {
     titleTranslateId: 'ACTIVITIES.COMMENT',
+    opensDialog: true,
     icon: 'message-plus',
     tag: 'content',
     isDisabled: ({ state }) => state.selection.empty,
@@ -215,10 +219,17 @@ export const EditorOptions: readonly EditorOption[] = [
     isDisabled: editor => !editor.isActive('commentMark'),
     action: ({ editor }) => focused(editor).unsetComment(editor.getAttributes('commentMark').commentUuid).run(),
   },
-  { titleTranslateId: 'DOCUMENT.INSERT_ENTRY', icon: 'square-check', tag: 'content', action: insertEntry },
-  { titleTranslateId: 'INSERT_IMAGE', icon: 'photo', tag: 'content', action: insertImage },
+  {
+    titleTranslateId: 'DOCUMENT.INSERT_ENTRY',
+    icon: 'square-check',
+    tag: 'content',
+    opensDialog: true,
+    action: insertEntry,
+  },
+  { titleTranslateId: 'INSERT_IMAGE', icon: 'photo', tag: 'content', opensDialog: true, action: insertImage },
   {
     titleTranslateId: 'RICH_TEXT_EDITOR.BUTTON_BAR.TABLE',
+    opensDialog: true,
     icon: 'table-plus',
     tag: 'content',
     isActive: editor => editor.isActive('table'),
@@ -226,6 +237,7 @@ export const EditorOptions: readonly EditorOption[] = [
   },
   {
     titleTranslateId: 'RICH_TEXT_EDITOR.EMOJI',
+    opensDialog: true,
     icon: 'mood-smile',
     tag: 'content',
     async action(call) {
@@ -236,6 +248,7 @@ export const EditorOptions: readonly EditorOption[] = [
   },
   {
     titleTranslateId: 'RICH_TEXT_EDITOR.EMBED_EXTERNAL_LINK.HEADING',
+    opensDialog: true,
     icon: 'app-window',
     tag: 'content',
     async action(call) {
@@ -279,6 +292,7 @@ export const EditorOptions: readonly EditorOption[] = [
 
   {
     titleTranslateId: 'ELEMENTCATEGORIES.LINK',
+    opensDialog: true,
     icon: 'link',
     tag: 'link',
     isActive: editor => editor.isActive('link'),

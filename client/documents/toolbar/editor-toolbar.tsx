@@ -17,14 +17,18 @@ const ctrl = /Mac|iP(hone|ad)/.test(navigator.platform) ? '⌘' : 'Ctrl '
 export const DocumentEditorToolbar = component<ToolbarProps>(
   'tavrikDocumentEditorToolbar',
   ({ editor$, workspace$ }, scope) => {
-    const run = (option: EditorOption, button: Element) => {
+    async function run(option: EditorOption, button: Element): Promise<void> {
       const editor = peek(editor$)
       if (!editor) return
-      const done = option.action({ button, editor, workspace: peek(workspace$), scope })
-      void Promise.resolve(done).catch(reason => {
+      if (option.opensDialog) editor.view.dom.blur()
+      try {
+        await option.action({ button, editor, workspace: peek(workspace$), scope })
+      } catch (reason) {
         ignoreCancel(reason)
-        if (!editor.isDestroyed) editor.view.focus()
-      })
+      }
+      // What people write on with may be elsewhere by now, such as in a chat.
+      const isFocusFree = document.activeElement === document.body || document.activeElement === button
+      if (option.opensDialog && isFocusFree && !editor.isDestroyed) editor.view.focus()
     }
     const drawButton = (option: EditorOption) => {
       const editor = editor$.getValue()
@@ -38,7 +42,7 @@ export const DocumentEditorToolbar = component<ToolbarProps>(
           keys={keys && ctrl + keys}
           aria-pressed={isActive && editor ? isActive(editor) : undefined}
           disabled={!editor || isDisabled?.(editor)}
-          onPress={({ currentTarget }) => run(option, currentTarget as Element)}
+          onPress={({ currentTarget }) => void run(option, currentTarget as Element)}
         />
       )
     }

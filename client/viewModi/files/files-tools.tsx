@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact'
-import { component, type Observable, type ObservableValue, text } from '#client/core'
+import { component, type Observable, type ObservableValue, peek, text } from '#client/core'
 import { Button, FileInput, type MenuItems, MenuToggle, SearchField, Slider } from '#client/ui'
 import { type GroupingOption, leastWidth, mostWidth, type OrderOption, orderOptions } from './files-settings'
 
@@ -8,10 +8,12 @@ interface FilesToolsProps {
   groupBy$: Observable<GroupingOption | null>
   orderBy$: Observable<OrderOption>
   width$: ObservableValue<number>
-  searchQuery$: ObservableValue<string>
+  searchQuery$?: ObservableValue<string>
   onGroupBy: (option: GroupingOption | null) => void
   onOrderBy: (option: OrderOption) => void
   onDirection: (direction: OrderOption['direction']) => void
+  /** False where the bar has one already. */
+  hasSearch?: boolean
   canUpload: boolean
   onUpload: (files: File[]) => void
   children?: ComponentChildren
@@ -20,6 +22,7 @@ interface FilesToolsProps {
 /** How files are grouped, ordered, sized and searched, and the way to bring new ones. */
 export const FilesTools = component<FilesToolsProps>('tavrikFilesTools', props => {
   const { groupings$, groupBy$, orderBy$, width$, searchQuery$, onGroupBy, onOrderBy, onDirection } = props
+  const hasSearch = peek(props.hasSearch$) !== false
   const groupItems = (): MenuItems => [
     {
       title: text('FILES_VIEW.NO_GROUPS'),
@@ -65,9 +68,11 @@ export const FilesTools = component<FilesToolsProps>('tavrikFilesTools', props =
       <span class="tavrik-files__size">
         <Slider value$={width$} label={text('FILES_VIEW.TILE_SIZE')} min={leastWidth} max={mostWidth} isInteger />
       </span>
-      <span class="tavrik-files__search">
-        <SearchField value$={searchQuery$} placeholder={text('FILES_VIEW.SEARCH')} />
-      </span>
+      {hasSearch && (
+        <span class="tavrik-files__search">
+          <SearchField value$={searchQuery$ as ObservableValue<string>} placeholder={text('FILES_VIEW.SEARCH')} />
+        </span>
+      )}
       {props.canUpload$.getValue() && (
         <FileInput kind="primary" icon="upload" allowMultiple onChange={files => props.onUpload(files)}>
           {text('FILES_VIEW.UPLOAD')}

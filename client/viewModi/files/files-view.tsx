@@ -1,5 +1,6 @@
 import { followPermission } from '#client/controls'
 import { component, ObservableValue, peek } from '#client/core'
+import { getSearchText } from '#client/filters'
 import type { ListViewProps } from '#client/lists'
 import type { Workspace } from '#contract/lists'
 import { groupingOptionsOfList } from './files-settings'
@@ -9,12 +10,14 @@ import { openFilesSettings, uploadToList } from './view-settings'
 
 /** The files of one list as a gallery. */
 export const FilesView = component<ListViewProps>('tavrikFilesView', ({ context$ }, scope) => {
-  const { list$, view } = peek(context$)
+  const { list$, view, commands } = peek(context$)
   const listId = peek(list$).id as number
   const settings = openFilesSettings(scope, view, groupingOptionsOfList)
-  const searchQuery$ = ObservableValue('')
+  const collection = scope.service('CollectionService')
+  // What people search for in the bar of the list.
+  const searchQuery$ = scope.ComputedObservableValue(() => getSearchText(collection.getFilterFor({ listId })))
   const canUpload$ = followPermission(scope, peek(list$), 'createListFiles')
-  scope.service('CollectionService').setCollectionLoadingTo(false)
+  collection.setCollectionLoadingTo(false)
   let reload = () => {}
   const upload = (files: File[]) => void uploadToList(scope, listId, files).then(() => reload())
   const lists$ = scope.ComputedObservableValue([list$], list => [list])
@@ -24,7 +27,7 @@ export const FilesView = component<ListViewProps>('tavrikFilesView', ({ context$
       <FilesTools
         {...settings}
         groupings={groupingOptionsOfList}
-        searchQuery$={searchQuery$}
+        hasSearch={false}
         canUpload={canUpload$.getValue()}
         onUpload={upload}
       />
@@ -35,7 +38,7 @@ export const FilesView = component<ListViewProps>('tavrikFilesView', ({ context$
         groupBy$={settings.groupBy$}
         orderBy$={settings.orderBy$}
         searchQuery$={searchQuery$}
-        onClearSearch={() => searchQuery$.setValue('')}
+        onClearSearch={commands.clearFilter}
         canUpload={canUpload$.getValue()}
         onUpload={upload}
         onReady={given => {

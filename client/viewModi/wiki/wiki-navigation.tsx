@@ -81,7 +81,6 @@ export const WikiNavigation = component<WikiNavigationProps>(
             size="s"
             icon={isOpen ? 'chevron-down' : 'chevron-right'}
             label={text(isOpen ? 'WIKI_VIEW.FOLD' : 'WIKI_VIEW.UNFOLD', { name: groupName })}
-            aria-expanded={isOpen}
             disabled={!children.length}
             onPress={() => fold(group)}
           />
@@ -111,7 +110,7 @@ export const WikiNavigation = component<WikiNavigationProps>(
         <button
           type="button"
           class="ui-nav-row"
-          aria-current={currentId$.getValue() === null && 'page'}
+          aria-current={currentId$.getValue() === null ? 'page' : undefined}
           onClick={choose(wiki.goToHome)}
         >
           <Icon name="home" />

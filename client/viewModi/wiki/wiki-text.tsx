@@ -138,7 +138,7 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
       if (isAsking) return false
       const target = transition.targetState()
       void mayLeave().then(isFree => {
-        if (isFree) void router.stateService.go(target.name(), target.params(), target.options())
+        if (isFree) void router.stateService.go(target.name(), target.params())
       })
       return false
     }) as () => void,

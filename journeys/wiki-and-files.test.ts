@@ -1,0 +1,75 @@
+/** A list as a wiki, and its files as a gallery. */
+import { expect, test } from 'vitest'
+import { openApp } from './testing'
+
+test('what is written on a page outlasts Back and a refused save, and links lead from page to page', {
+  timeout: 300_000,
+}, async () => {
+  const app = await openApp()
+  const mara = await app.visit('/')
+  await mara.getByRole('main').getByRole('link', { name: 'Meeting notes' }).click()
+  await mara.getByRole('tab', { name: 'Wiki' }).click()
+  const pages = mara.getByRole('navigation', { name: 'Pages' })
+  await pages.getByRole('button', { name: 'Fridays' }).click()
+  await mara.getByRole('heading', { name: 'Fridays' }).waitFor()
+  const address = mara.url()
+
+  await mara.getByRole('button', { name: 'Edit', exact: true }).click()
+  await mara.keyboard.type('But for cake.')
+  await mara.getByRole('textbox', { name: 'Fridays' }).getByText('But for cake.').waitFor()
+  await mara.goBack()
+  const question = mara.getByRole('alertdialog')
+  app.faults.refuseNext('PUT lists/:listAllId/entries/:entryAllId', 'API_LIMIT_EXCEEDED')
+  await question.getByRole('button', { name: 'Save' }).click()
+  const problem = mara.getByRole('alert').filter({ hasText: 'not saved yet' })
+  await problem.waitFor()
+  expect(mara.url()).toBe(address)
+  await problem.getByRole('button', { name: 'Try again' }).click()
+  await mara.getByRole('button', { name: 'Edit', exact: true }).waitFor()
+
+  await mara.goto(address)
+  await mara.getByRole('article').getByText('But for cake.').waitFor()
+  await pages.getByRole('button', { name: 'Start' }).click()
+  await mara.getByText('Each meeting has a page of its own.').waitFor()
+})
+
+test('of twenty files one is refused and named, the others appear, and of many only those in sight are in the page', {
+  timeout: 300_000,
+}, async () => {
+  const app = await openApp()
+  const mara = await app.visit('/')
+  await mara.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
+  await mara.getByRole('tab', { name: 'Files' }).click()
+  const tiles = mara.locator('.tavrik-files__tile')
+  await tiles.first().waitFor()
+  const before = await tiles.count()
+
+  app.faults.refuseNext('POST lists/:listAllId/files', 'FORBIDDEN')
+  const files = Array.from({ length: 20 }, (_, index) => ({
+    name: `Sketch ${index}.txt`,
+    mimeType: 'text/plain',
+    buffer: Buffer.from('Owl'),
+  }))
+  await mara.locator('.tavrik-files__tools input[type=file]').setInputFiles(files)
+  const refusal = mara.getByText(/“Sketch \d+\.txt” was not uploaded/)
+  await refusal.waitFor()
+  await expect.poll(() => tiles.count(), { timeout: 30_000 }).toBe(before + 19)
+  const [name = ''] = /Sketch \d+\.txt/.exec(await refusal.innerText()) ?? []
+  expect(await tiles.filter({ hasText: name }).count()).toBe(0)
+
+  const { database } = app.runtime
+  const columns = (database.prepare('PRAGMA table_info(files)').all() as { name: string }[])
+    .map(({ name }) => name)
+    .filter(name => !['id', 'uuid', 'shortId'].includes(name))
+  for (let copy = 0; copy < 30; copy++)
+    database.exec(
+      `INSERT INTO files (uuid, shortId, ${columns}) SELECT uuid || '-${copy}', shortId || '${copy}', ${columns} FROM files WHERE uuid NOT LIKE '%-%-%-%-%-%' AND listId IS NOT NULL`,
+    )
+  await mara.reload()
+  await tiles.first().waitFor()
+  const scroller = mara.locator('.tavrik-files .ui-virtual-scroller')
+  await expect.poll(() => scroller.evaluate(({ scrollHeight }) => scrollHeight)).toBeGreaterThan(5000)
+  await scroller.evaluate(element => element.scrollTo({ top: element.scrollHeight }))
+  await tiles.last().waitFor()
+  expect(await tiles.count()).toBeLessThanOrEqual(200)
+})
