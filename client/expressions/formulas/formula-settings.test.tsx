@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ObservableValue, peek } from '#client/core'
+import { aField, taskFields } from '#shared/entries/testing'
+import {
+  buildMultiplyNumbersExpression,
+  buildNumberElementValueExpression,
+  buildSubtractNumbersExpression,
+} from '#shared/expressions/build'
+import type { ExpressionNode } from '#shared/expressions/nodes'
+import { openTestPage } from '../../testing'
+import { FormulaElementSettings } from './formula-settings'
+
+const own = (uuid: string): ExpressionNode => ({
+  type: 'entry-element-value',
+  entryIdentifiers: { type: 'formula-iteration-entry' },
+  elementUUID: { type: 'constant', value: uuid },
+})
+
+async function openFormula(number: ExpressionNode) {
+  const formulaData = { expression: buildNumberElementValueExpression({ number }) }
+  const field = aField('Number', 'left', { formulaData })
+  const elements = [...taskFields, aField('Number', 'budget'), aField('Number', 'hours'), field]
+  const { application, show, store, server } = await openTestPage({ elements })
+  const element$ = ObservableValue(field)
+  const list = await application.get('TavrikStore').list({ id: 1 }).load()
+  const place = show(<FormulaElementSettings list$={ObservableValue(list)} element$={element$} />)
+  await expect.poll(() => place.querySelector('.tavrik-expression-editor__text')).not.toBeNull()
+  const editor = place.querySelector('.tavrik-expression-editor__text') as HTMLElement
+  return {
+    ...{ editor, element$, field, store, server },
+    readText: () => editor.textContent,
+    readFormula: () =>
+      (peek(element$).formulaData as { expression: { number?: ExpressionNode } }).expression.number ?? null,
+    async pressInChip(name: string, item: string) {
+      const chips = [...editor.querySelectorAll<HTMLElement>('[role=button]')]
+      await userEvent.click(chips.find(chip => chip.textContent === name) as Element)
+      const find = () =>
+        [...document.querySelectorAll<HTMLElement>('[role=menuitem]')].find(each => each.textContent === item)
+      await expect.poll(find).toBeDefined()
+      await userEvent.click(find() as Element)
+    },
+  }
+}
+
+test('chips are copied, pasted, deleted and brought back, and follow their fields', async () => {
+  const subtract = buildSubtractNumbersExpression({ minuend: own('budget'), subtrahend: own('hours') })
+  const { editor, element$, field, readText, readFormula, pressInChip, store, server } = await openFormula(subtract)
+  await expect.poll(readText).toBe('budget - hours')
+  expect(peek(element$)).toBe(field)
+
+  await pressInChip('hours', 'Copy')
+  await userEvent.keyboard(' * {Control>}v{/Control}')
+  await expect.poll(readText).toBe('budget - hours * hours')
+  const product = buildMultiplyNumbersExpression({ factors: [own('hours'), own('hours')] })
+  expect(readFormula()).toEqual({ ...subtract, subtrahend: product })
+
+  await pressInChip('budget', 'Delete')
+  await expect.poll(readText).toBe(' - hours * hours')
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.poll(readText).toBe('budget - hours * hours')
+  // No formula while it can't be read, and at once again when it can.
+  await userEvent.click(editor)
+  await userEvent.keyboard('{Control>}{End}{/Control} +')
+  expect(readFormula()).toBeNull()
+  await userEvent.keyboard(' 1')
+  expect(readFormula()).toMatchObject({ type: 'add-numbers' })
+
+  await server.doElsewhere(store.element({ listId: 1, uuid: 'hours' }).update({ name: 'Work' }))
+  await expect.poll(readText).toBe('budget - Work * Work + 1')
+  await server.doElsewhere(store.element({ listId: 1, uuid: 'budget' }).deprecate())
+  await expect.poll(readText).toBe('No longer there - Work * Work + 1')
+})
