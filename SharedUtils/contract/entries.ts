@@ -230,6 +230,8 @@ export const entryActions = actions({
     identifiers: entryIdentifiers,
     payload: {
       beforeAnchorUuid,
+      /** Instead of an anchor, where its new neighbours may be of other lists. */
+      sortOrder: { type: ['number', 'absent'] },
       shouldBeLastInGroup: { type: ['boolean', 'absent'] },
       elementIdX: { type: ['number', 'null', 'absent'] },
       valuesX: { ...ids, type: ['array', 'null', 'absent'] },

@@ -47,7 +47,7 @@ export function reorderEntry(step: EntryStep, move: Move): ListEntry {
   if (elementIdY != null) values[valueKeyOf(rules, elementIdY)] = move.valuesY as number[]
   const anchor = beforeAnchorUuid ? getEntry(step, listId, beforeAnchorUuid) : undefined
   changeValues(step, rules, entry, values, {
-    sortOrder: makeOrderBehind(rowOf(step, move), anchor, shouldBeLastInGroup ? 'last' : 'first'),
+    sortOrder: move.sortOrder ?? makeOrderBehind(rowOf(step, move), anchor, shouldBeLastInGroup ? 'last' : 'first'),
   })
   return getEntry(step, listId, uuid)
 }

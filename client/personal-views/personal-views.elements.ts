@@ -7,6 +7,7 @@ const personalViews = defineElements({
   'tavrik-user-all-view': () => import('./lists/all-view').then(file => file.AllView),
   'tavrik-user-assignments-view': () => import('./lists/assignments-view').then(file => file.AssignmentsView),
   'tavrik-user-calendar-view': () => import('./calendar/calendar-view').then(file => file.UserCalendarView),
+  'tavrik-user-kanban-view': () => import('./board/board-view').then(file => file.UserBoardView),
   'tavrik-user-tags-view': () => import('./lists/tags-view').then(file => file.TagsView),
 })
 export default personalViews
