@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
+import type { List } from '#contract/lists'
 import { getSuggestionsForList } from '#shared/automations/suggestions'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { createUUID } from '#shared/utils/random'
@@ -59,11 +60,16 @@ test('each rule that a project is offered can be saved as it is, and does what i
   const say = (key: string, values?: Record<string, string>) => (values ? `Work on ${values.title} has started` : key)
   const suggestions = getSuggestionsForList({ list, listElements, userId: me, say })
   expect(suggestions.map(({ name }) => name.replace(/.*WHEN_ENTRY_/, ''))).toEqual(cases.map(([name]) => name))
+  const countFor = (resourceType: List['resourceType'], fields = listElements) =>
+    getSuggestionsForList({ list: { ...list, resourceType }, listElements: fields, userId: me, say }).length
+  const withoutStage = listElements.filter(({ resourceRole }) => resourceRole !== 'stage')
+  expect([countFor('taskList'), countFor('database'), countFor('project', withoutStage)]).toEqual([3, 0, 3])
 
   for (const [index, [name, first, then, after]] of cases.entries()) {
     const path = { organizationId: organizationId as number, automationUUID: createUUID() }
     const { automation } = suggestions[index] as (typeof suggestions)[number]
-    const saved = await ask('POST organizations/:organizationId/automations/:automationUUID', automation, path)
+    const payload = { ...automation, actions: [...automation.actions] }
+    const saved = await ask('POST organizations/:organizationId/automations/:automationUUID', payload, path)
     expect([name, saved.error]).toEqual([name, undefined])
     const uuid = createUUID()
     const entry = { ...place, entryAllId: uuid }

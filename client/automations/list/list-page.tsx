@@ -47,7 +47,6 @@ export const AutomationsPage = component<AutomationsPageProps>('tavrikAutomation
   const create = () => void props.propose().then(open).catch(ignoreCancel)
 
   return () => {
-    const isPane = beside.isPane
     const creation = canCreate$.getValue() && (
       <Button kind="quiet" icon="plus" label={text('AUTOMATION_CREATE')} onPress={create} />
     )
@@ -55,15 +54,14 @@ export const AutomationsPage = component<AutomationsPageProps>('tavrikAutomation
       <>
         <DialogHeader
           title={text('AUTOMATIONS')}
+          // Beside a button that adds something it would be a word that takes something back.
           cancel={
-            isPane && (
-              <Button
-                kind="quiet"
-                icon="x"
-                label={text('UI.DIALOG.CLOSE')}
-                onPress={() => void $dialog?.cancel($dialog.reasonsToClose.cancelButtonClicked)}
-              />
-            )
+            <Button
+              kind="quiet"
+              icon="x"
+              label={text('UI.DIALOG.CLOSE')}
+              onPress={() => void $dialog?.cancel($dialog.reasonsToClose.cancelButtonClicked)}
+            />
           }
           submit={creation}
         />

@@ -18,8 +18,11 @@ const operands: { readonly [Name in FieldTypeName]?: { readonly [Key in ValueKey
 }
 const operandsOf = (element: ListElement) => operands[typeNameOf(element)] ?? {}
 
-const readValue = (node: ExpressionNode | null | undefined): FieldValue =>
-  mapValues(omit(node ?? { type: 'constant' }, ['type']), constantOf) as FieldValue
+function readValue(node: ExpressionNode | null | undefined): FieldValue {
+  const value = mapValues(omit(node ?? { type: 'constant' }, ['type']), constantOf) as FieldValue
+  // Where there is no date yet, whoever chooses one says whether it has a time.
+  return value.date === null ? { ...value, hasTime: null } : value
+}
 
 function writeValue(element: ListElement, value: FieldValue): ExpressionNode {
   const written = mapValues({ ...operandsOf(element) }, (nothing, key) =>
