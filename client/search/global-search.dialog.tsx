@@ -1,5 +1,5 @@
 import { uniqBy } from 'es-toolkit'
-import { ObservableValue, peek, text } from '#client/core'
+import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { defineDialog, Empty, findDialog, Icon, ResourceIcon, Tab, Tabs } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { restOfTyping } from './entry-section'
@@ -112,7 +112,10 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
     function choose(entry: ListEntry): void {
       if (peek(props.resolveWithEntry$)) return void $dialog.finish(entry)
       const list = listsById$.getValue()[entry.listId]
-      void scope.service('EntryService').openEntryModal({ list, listEntry: entry, reloadListEntry: true } as never)
+      void scope
+        .service('EntryService')
+        .openEntryModal({ list, listEntry: entry, reloadListEntry: true } as never)
+        .catch(ignoreCancel)
     }
     function drawEntry(entry: ListEntry): Result {
       const list = listsById$.getValue()[entry.listId]

@@ -1,7 +1,16 @@
 /** Everything that a query finds, by kind. */
 
 import { faceOf } from '#client/controls'
-import { allIdOf, findService, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import {
+  allIdOf,
+  findService,
+  ignoreCancel,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  text,
+} from '#client/core'
 import { Avatar, Icon, ResourceIcon } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { StoredDocument } from '#contract/documents'
@@ -172,7 +181,10 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
       text: findText(entry, rested$.getValue().split(/\s+/)),
       where: namePath(nameWorkspace(list?.workspaceId), getListName(list)),
       open: () =>
-        void scope.service('EntryService').openEntryModal({ list, listEntry: entry, reloadListEntry: true } as never),
+        void scope
+          .service('EntryService')
+          .openEntryModal({ list, listEntry: entry, reloadListEntry: true } as never)
+          .catch(ignoreCancel),
     }
   }
   function drawDocument({ workspaceId, text: content = '' }: StoredDocument): Result {

@@ -122,7 +122,7 @@ const DesktopNotices = component('tavrikDesktopNotices', () => {
   return () => {
     const permission = permission$.getValue()
     if (permission === 'granted') return null
-    if (permission === 'denied') return <p class="ui-muted">{text('NOTIFICATIONS.SETTINGS.DESKTOP_REFUSED')}</p>
+    if (permission === 'denied') return <ListSection footer={text('NOTIFICATIONS.SETTINGS.DESKTOP_REFUSED')} />
     return (
       <ListSection>
         <ListRow kind="action" title={text('NOTIFICATIONS.SETTINGS.ALLOW_DESKTOP')} onPress={ask} />
@@ -139,7 +139,7 @@ const PushNotificationSettingsSection = component('tavrikPushNotificationSetting
     isEnabled => isEnabled$.setValue(isEnabled),
     () => isEnabled$.setValue(false),
   )
-  return () => push && !isEnabled$.getValue() && <p class="ui-muted">{text('NOTIFICATIONS.SETTINGS.PHONE_REFUSED')}</p>
+  return () => push && !isEnabled$.getValue() && <ListSection footer={text('NOTIFICATIONS.SETTINGS.PHONE_REFUSED')} />
 })
 
 declare module '#client/ui' {

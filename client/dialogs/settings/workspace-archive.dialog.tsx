@@ -3,8 +3,8 @@ import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { ArchivedPlaces } from '../archive/archived-places'
 
-/** What was archived in a workspace, and can be restored by this person. */
-export const WorkspaceArchiveDialog = defineDialog<{ workspace: Workspace }>(
+/** What was archived in a workspace, and can be restored by this person. Of one that is out of reach it shows all. */
+export const WorkspaceArchiveDialog = defineDialog<{ workspace?: Workspace }>(
   'WorkspaceArchiveDialog',
   { size: 'medium', isForm: false },
   ({ workspace$ }) =>
@@ -12,7 +12,9 @@ export const WorkspaceArchiveDialog = defineDialog<{ workspace: Workspace }>(
       const workspace = workspace$.getValue()
       return (
         <>
-          <DialogHeader title={text('PLACE_ARCHIVE.OF', { name: workspace.name })} />
+          <DialogHeader
+            title={workspace ? text('PLACE_ARCHIVE.OF', { name: workspace.name }) : text('PLACE_ARCHIVE.TITLE')}
+          />
           <DialogContent>
             <ArchivedPlaces within={workspace} />
           </DialogContent>

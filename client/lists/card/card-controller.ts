@@ -1,5 +1,5 @@
 /** The state of one entry card, and what it does when the user acts on it. */
-import { directive, type Live, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { directive, ignoreCancel, type Live, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { fileDragAndDrop, userDndTarget } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { assignUser, decideClick, isOnCover, isOnOwnControl, openOccurrence, uploadFilesForEntry } from './card-actions'
@@ -82,7 +82,11 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
     const openAsModal = peek(props.openAsModal$) === true
     props.onOpen({ openAsModal, listEntry })
     if (peek(props.noActionOnOpen$)) return
-    if (openAsModal) void scope.service('EntryService').openEntryModal({ list: peek(list$), listEntry })
+    if (openAsModal)
+      void scope
+        .service('EntryService')
+        .openEntryModal({ list: peek(list$), listEntry })
+        .catch(ignoreCancel)
     else void urls.goToEntryState({ ...getPlace(), event })
   }
 

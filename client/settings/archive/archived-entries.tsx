@@ -1,5 +1,5 @@
 import { uniqBy } from 'es-toolkit'
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button, Empty, ListRow, ListSection, ResourceIcon, SkeletonRows } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 
@@ -76,11 +76,14 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
       toasts.success(text('USER_ARCHIVE.RESTORED', { name: displayString || text('USER_ARCHIVE.UNTITLED') }))
     }
     const open = (listEntry: ListEntry) =>
-      void scope.service('EntryService').openEntryModal({
-        list: listsById$.getValue()[listEntry.listId],
-        listEntry,
-        reloadListEntry: true,
-      } as never)
+      void scope
+        .service('EntryService')
+        .openEntryModal({
+          list: listsById$.getValue()[listEntry.listId],
+          listEntry,
+          reloadListEntry: true,
+        } as never)
+        .catch(ignoreCancel)
 
     const drawEntry = (entry: ListEntry) => {
       const list = listsById$.getValue()[entry.listId]
