@@ -148,7 +148,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
     const wanted = index + y * stepsOf(cell, amount)
     const next = clamp(wanted, 0, total - 1)
     const crosses = next !== wanted && typeof amount === 'number'
-    const target = beside(cell, x, crosses ? y : 0)
+    const target = peek(kanban.isWorkedOut$) ? undefined : beside(cell, x, crosses ? y : 0)
     const anchorAt = async (place: BoardCell, anchor: number): Promise<ListEntry | undefined> =>
       anchor < 0 ? undefined : (await place.loadBetween(anchor, anchor))[0]
     const isOrdered = peek(kanban.orderBy$) !== null

@@ -103,7 +103,7 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
       title: text('KANBAN_VIEW.CHANGE_POSITION_CONTROL.CHANGE_POSITION'),
       icon: 'layout-kanban',
       // Then a field says where it stands.
-      isDisabled: kanban.isOrdered(),
+      isDisabled: kanban.isOrdered() || kanban.isWorkedOut$.getValue(),
       onPress: () => void dialogs.show('KanbanChangePositionDialog', { kanban, listEntry: entry }),
     },
   ]

@@ -13,6 +13,7 @@ import { makeVirtualScroller, type RowDrags, rowDrags, type VirtualScrollerModel
 import { type ColumnRow, columnRows, listTargets } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { hasFormula } from '#shared/elements/elements'
 import { type Axis, type Board, openBoard } from './board/board'
 import type { BoardCell } from './board/board-cell'
 import { moveTrack, type Track } from './board/combinations'
@@ -72,7 +73,15 @@ export function makeKanban(
     return scope.ComputedObservableValue(() => answer$.getValue() === true)
   }
   const canArrange$ = may('updateCategoriesSortOrder')
-  const canEditFields$ = may('updateListElements')
+  /** By a formula: nobody moves entries to other columns, nor makes or renames one. */
+  const isWorkedOut$ = scope.ComputedObservableValue(() =>
+    [x$, y$].some(element$ => {
+      const element = element$.getValue()
+      return element !== undefined && hasFormula(element)
+    }),
+  )
+  const mayEditFields$ = may('updateListElements')
+  const canEditFields$ = scope.ComputedObservableValue(() => mayEditFields$.getValue() && !isWorkedOut$.getValue())
 
   // ---- Cells
   const states = new Map<BoardCell, CellState>()
@@ -146,8 +155,12 @@ export function makeKanban(
   const findList = listTargets(scope)
   const drags: RowDrags<ColumnRow, BoardCell> = rowDrags<ColumnRow, BoardCell>({
     canDrag: row => row.type === 'entry' && peek(rights.canEdit$),
-    // A field says where the entries of a cell stand.
-    accepts: (row, _place, to) => !(row.type === 'entry' && peek(orderBy$) && board.findCell(row.key) === to),
+    accepts(row, _place, to) {
+      if (row.type !== 'entry') return true
+      const isHere = board.findCell(row.key) === to
+      // Where the entries of a cell stand may be said by a field.
+      return isHere ? !peek(orderBy$) : !peek(isWorkedOut$)
+    },
     findTarget: (row, point) => (row.type === 'entry' ? findList(row.entry, point) : undefined),
     async onDrop({ row, above, index, to, isAtOldPlace }) {
       void showCell(to)
@@ -212,7 +225,7 @@ export function makeKanban(
       }
     },
     ...{ context, board, layout, settings$, sumOf$, orderBy$, isOrdered, hasSections },
-    ...{ canArrange$, canEditFields$, canEditAutomations$: may('updateListAutomations') },
+    ...{ canArrange$, canEditFields$, isWorkedOut$, canEditAutomations$: may('updateListAutomations') },
     ...{ stateOf, showCell, moveEntry, drags, arranging, moveTrackBy, elementOf, tracksOf },
     names: makeTrackNames(scope, listId, listElements$),
     /** Shows the line that adds entries to a cell, ready to be typed into. */

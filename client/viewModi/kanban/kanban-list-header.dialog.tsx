@@ -215,6 +215,7 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
               {rights.canEdit$.getValue() &&
                 filteredTotal > 0 &&
                 tracks.length > 1 &&
+                !kanban.isWorkedOut$.getValue() &&
                 row(
                   text('KANBAN_VIEW.KANBAN_ACTIONS.MOVE_ENTRIES_TO_KANBAN_LIST', { entries }),
                   iconOf(fieldViewOf(element()).iconClassNames),

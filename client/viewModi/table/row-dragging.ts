@@ -8,7 +8,8 @@ import { type RowDragOptions, type RowDrop, type RowPlace, rowDrags } from '#cli
 import { explainSorting, isInManualOrder, SubentriesDragAndDrop } from '#client/viewModi/framework'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById } from '#shared/elements/element-categories'
+import { hasFormula } from '#shared/elements/elements'
+import { typeNameOf } from '#shared/entries/rules'
 import { pathTo, type TableViewGroup } from './groups'
 import type { TableViewRow } from './rows'
 import type { TableController } from './table-controller'
@@ -45,7 +46,7 @@ export function rowDragging(scope: Scope, table: TableController): ReturnType<ty
   const { settings$, groups$, groupByElements$, listElements$, rights, subentries } = table
   const isSorted = () => !isInManualOrder(peek(settings$).orderBy)
   const canChangeGroup = () =>
-    peek(groupByElements$).every(({ elementcategory }) => elementcategoriesById[elementcategory].name !== 'Formula')
+    peek(groupByElements$).every(element => typeNameOf(element) !== 'Formula' && !hasFormula(element))
   const isOtherGroup = (row: TableViewRow, above: TableViewRow | undefined) => row.groupKey !== above?.groupKey
 
   function accepts(row: TableViewRow, { above }: RowPlace<TableViewRow>): boolean {
