@@ -87,6 +87,9 @@ test('a column is deleted by those who may, from entries that they see, and the 
 
   await remove(restricted.ask, [todo, doing])
   expect(await readHeld()).toEqual([[], ...held.slice(1)])
+  const [shown] = await restricted.ask('POST lists/:listAllId/category-sort-orders', {}, list)
+  expect(shown?.sortedCategoryIds).toContainEqual([done])
+  expect(shown?.sortedCategoryIds).not.toContainEqual([doing, done])
   await sort(restricted.ask, [todo])
   const [order] = await ask('POST lists/:listAllId/category-sort-orders', {}, list)
   expect(order?.sortedCategoryIds).toContainEqual([doing, done])

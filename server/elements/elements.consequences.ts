@@ -4,6 +4,7 @@ import { heldLists } from '../entries/held-lists'
 import { findRecord } from '../lists/records'
 import { seesElement } from '../lists/restrictions'
 import { findRight, listTarget } from '../rights/rights'
+import { showColumnOrder } from './column-sight'
 
 export default defineConsequences({
   tell({ database, changes, tell, user }) {
@@ -27,7 +28,7 @@ export default defineConsequences({
           messagetype: 'push',
           modelName: 'categories-sort-order',
           action: 'update',
-          data,
+          data: showColumnOrder({ database, caller }, data),
           user: user && asKnown(user),
         }
       })

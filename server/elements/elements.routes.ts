@@ -8,6 +8,7 @@ import { seesElement } from '../lists/restrictions'
 import { listTarget, type ReadContext, requireRight } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { readColumnOrders } from './column-orders'
+import { showColumnOrder } from './column-sight'
 import { getElementFor, readArchivedElements, readSeenElements } from './elements'
 
 type InList = ReadContext & { path: { listAllId: AllId } }
@@ -75,8 +76,8 @@ export default defineRoutes({
   },
   'POST lists/:listAllId/category-sort-orders'(call) {
     const seen = readSeenElements(call, listIdOf(call))
-    return readColumnOrders(call.database, listIdOf(call)).filter(({ elementId }) =>
-      seen.some(({ id }) => id === elementId),
-    )
+    return readColumnOrders(call.database, listIdOf(call))
+      .filter(({ elementId }) => seen.some(({ id }) => id === elementId))
+      .map(order => showColumnOrder(call, order))
   },
 })

@@ -11,6 +11,7 @@ import { getVisibleList, seesSomeOnly } from '../../entries/visible-list'
 import { readBoardSurroundings } from '../../queries/boards'
 import { listTarget, requireRight } from '../../rights/rights'
 import { findColumnOrder, keepUnseenColumns, writeColumnOrder } from '../column-orders'
+import { showColumnOrder } from '../column-sight'
 import { changeElement, getElementFor } from '../elements'
 
 type Call = ActionCall<'DELETE_CATEGORIES_COMBINATION'>
@@ -62,10 +63,10 @@ export default defineAction(
     }
   },
   {
-    onRepeat({ database, identifiers: { listId, elementId } }) {
+    onRepeat({ database, caller, identifiers: { listId, elementId } }) {
       const order = findColumnOrder(database, listId, elementId)
       if (!order) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
-      return order
+      return showColumnOrder({ database, caller }, order)
     },
   },
 )

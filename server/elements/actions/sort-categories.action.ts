@@ -5,6 +5,7 @@ import { defineAction } from '../../action'
 import { getVisibleList, seesSomeOnly } from '../../entries/visible-list'
 import { readBoardSurroundings } from '../../queries/boards'
 import { findColumnOrder, keepUnseenColumns, writeColumnOrder } from '../column-orders'
+import { showColumnOrder } from '../column-sight'
 import { getElementFor } from '../elements'
 
 export default defineAction(
@@ -26,10 +27,10 @@ export default defineAction(
     }
   },
   {
-    onRepeat({ database, identifiers: { listId, elementId } }) {
+    onRepeat({ database, caller, identifiers: { listId, elementId } }) {
       const order = findColumnOrder(database, listId, elementId)
       if (!order) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
-      return order
+      return showColumnOrder({ database, caller }, order)
     },
   },
 )
