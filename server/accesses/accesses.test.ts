@@ -62,6 +62,10 @@ test('a password opens its list until it expires, and only those who share the l
   const { ask, list, share, signIn } = await openList()
   const [uuid, end] = [createUUID(), Date.now() + 3_600_000]
   const providerData = { name: 'Press', password: 'green7kettle', expires_at: new Date(end).toISOString() }
+  const past = { ...providerData, expires_at: new Date(Date.now() - 1000).toISOString() }
+  expect(
+    await ask('POST lists/:listAllId/accesses', { uuid: createUUID(), provider: 'password', providerData: past }, list),
+  ).toMatchObject({ error: { code: 'C21' } })
   const made = await ask('POST lists/:listAllId/accesses', { uuid, provider: 'password', providerData }, list)
   expect(JSON.stringify(made)).not.toContain('kettle')
   const links = async (asking = ask) =>

@@ -104,6 +104,7 @@ function addPassword(
   if (database.prepare('SELECT 1 FROM accesses WHERE uuid = ?').get(values.uuid))
     throw new TavrikError('RESOURCE_ALREADY_EXISTS')
   const expires_at = given.expires_at ? new Date(given.expires_at).toISOString() : null
+  if (expires_at && expires_at <= now) throw new TavrikError('API_VALIDATION_FAILED', 'expires_at lies in the past')
   return toAccess(
     protectAccess(
       database,
