@@ -17,6 +17,8 @@ const archived = { ...comment, deprecated_at: '2031-03-03T10:00:00.000Z' }
 test.each<[NotificationFilter, boolean]>([
   [{}, true],
   [{ notificationId: 7, listId: 1, activityType: 0, notificationType: 'subscription', isRead: false }, true],
+  [{ lastNotificationId: 7 }, true],
+  [{ lastNotificationId: 6 }, false],
   [{ listId: 2 }, false],
   [{ listId: 1, listEntryId: null }, true],
   [{ listId: null }, false],

@@ -10,6 +10,8 @@ import {
 /** Each criterion that is given must hold. Archived notifications are meant only when asked for. */
 export interface NotificationFilter {
   notificationId?: number | null
+  /** Only those up to this one: their numbers are in the order of their times. */
+  lastNotificationId?: number | null
   listId?: number | null
   listEntryId?: number | null
   workspaceId?: number | null
@@ -37,6 +39,7 @@ export function doesNotificationMatchFilter(notification: Partial<Notification>,
   return (
     Boolean(notification.deprecated_at) === (filter.isDeprecated === true) &&
     agrees('number', filter.notificationId, notification.id) &&
+    (typeof filter.lastNotificationId !== 'number' || (notification.id ?? 0) <= filter.lastNotificationId) &&
     isInPlace(filter.listId, notification.listId) &&
     isInPlace(filter.listEntryId, notification.listEntryId) &&
     isInPlace(filter.workspaceId, notification.workspaceId) &&

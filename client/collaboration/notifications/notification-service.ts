@@ -93,10 +93,14 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
     new$.getValue().filter(notification => isMatch(notification, filterParams))
   const markAsRead = (where: NotificationFilter, options: ReadOptions = {}) =>
     update(where, { isNew: false, isRead: true }, quietly(options))
-  /** Nothing is asked of the server where nothing is new. A page may begin with the place that is opened. */
+  /**
+   * Nothing is asked of the server where nothing is new. A page may begin with the place that is opened. What comes
+   * while this waits for a connection was not read, so it names the last one that is known now.
+   */
   async function markIfNew(where: NotificationFilter & Partial<MinimalNotification>): Promise<void> {
     await firstLoad
-    if (getNewNotifications(where).length) await markAsRead(where)
+    const lastNotificationId = Math.max(0, ...getNewNotifications(where).map(({ id }) => id))
+    if (lastNotificationId) await markAsRead({ ...where, lastNotificationId })
   }
 
   const nameSender = ({ senderId, senderDisplayname, provider }: Notification) =>
