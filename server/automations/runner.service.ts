@@ -80,7 +80,8 @@ function carryOut(act: Act, { type, inputs }: AutomationAction, run: DueRun, dat
   else {
     const { listId, uuid: listEntryUuid } = place
     const message = evaluateText(inputs.message, data)
-    act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid, uuid: createUUID() }, { message })
+    // What would say something of an empty field has nothing to say.
+    if (message.trim()) act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid, uuid: createUUID() }, { message })
   }
   return place
 }

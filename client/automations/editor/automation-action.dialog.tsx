@@ -1,7 +1,7 @@
 import './automations.css'
 import { isEqual } from 'es-toolkit'
 import { ObservableValue, peek, text } from '#client/core'
-import { DialogContent, defineDialog, Field, isConfirmed } from '#client/ui'
+import { DialogContent, defineDialog, Field, isConfirmed, Notice } from '#client/ui'
 import type { AutomationAction, Expression } from '#contract/automations'
 import { buildEntryPrototypeElementValueForElement, type ExpressionContext } from '#shared/automations/build'
 import { getListIdFromStep, isValidAction } from '#shared/automations/steps'
@@ -41,7 +41,7 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
     const words = makeStepWords(scope, followFields(scope))
     const data = makeAutomationPlaceholders(scope, words)
     const isComplete = () => isValidAction(action$.getValue(), context.automation)
-    keepChanges(scope, $dialog, beside, {
+    const isRefused$ = keepChanges(scope, $dialog, beside, {
       hasChanges: () => !isEqual(peek(action$), before),
       isComplete,
       save: resolve => {
@@ -90,6 +90,7 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
             canSubmit={isComplete()}
           />
           <DialogContent class="tavrik-automation-side">
+            {isRefused$.getValue() && !isComplete() && <Notice kind="warning">{text('AUTOMATIONS.INCOMPLETE')}</Notice>}
             <KindChoice
               dialogs={dialogs}
               label={text('AUTOMATION_ACTION')}

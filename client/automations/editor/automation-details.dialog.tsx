@@ -129,12 +129,13 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
         if (peek(open$) === key) open$.setValue(undefined)
       }
     }
-    const editTrigger = async (trigger: AutomationTrigger) =>
+    /** The step that was open until now may have changed what is edited next. */
+    const editTrigger = async (trigger?: AutomationTrigger) =>
       trigger$.setValue(
         await openStep('trigger', next =>
           dialogs.createDialog('AutomationTriggerDialog', {
             organizationId,
-            trigger,
+            trigger: trigger ?? (peek(trigger$) as AutomationTrigger),
             beside: next,
           }),
         ),
@@ -150,7 +151,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
       openStep(action.uuid, next =>
         dialogs.createDialog('AutomationActionDialog', {
           organizationId,
-          action,
+          action: peek(actions$).find(({ uuid }) => uuid === action.uuid) ?? action,
           isNew: isAdded,
           expressionContext: getContext(isAdded ? undefined : action),
           beside: next,
@@ -269,7 +270,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
           title: words.getTriggerTitle(trigger),
           context: summary$.getValue(),
           fault: isValidTrigger(trigger) ? undefined : text('AUTOMATIONS.INCOMPLETE'),
-          onPress: () => quietly(editTrigger(trigger)),
+          onPress: () => quietly(editTrigger()),
         })
       return (
         <li class="tavrik-step tavrik-step--add">

@@ -3,7 +3,7 @@ import { isEqual } from 'es-toolkit'
 import { Choice, fieldViewOf } from '#client/controls'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
-import { DialogContent, defineDialog, Field, isConfirmed, multiSelectDialog } from '#client/ui'
+import { DialogContent, defineDialog, Field, isConfirmed, multiSelectDialog, Notice } from '#client/ui'
 import type { AutomationTrigger } from '#contract/automations'
 import type { List, ListElement } from '#contract/lists'
 import { getListIdFromStep, isValidTrigger } from '#shared/automations/steps'
@@ -41,7 +41,7 @@ export const AutomationTriggerDialog = defineDialog<AutomationTriggerInput, Auto
     const trigger$ = ObservableValue(before)
     const fieldsOf = followFields(scope)
     const isComplete = () => isValidTrigger(trigger$.getValue())
-    keepChanges(scope, $dialog, beside, {
+    const isRefused$ = keepChanges(scope, $dialog, beside, {
       hasChanges: () => !isEqual(peek(trigger$), before),
       isComplete,
       save: resolve => {
@@ -79,6 +79,7 @@ export const AutomationTriggerDialog = defineDialog<AutomationTriggerInput, Auto
             canSubmit={isComplete()}
           />
           <DialogContent class="tavrik-automation-side">
+            {isRefused$.getValue() && !isComplete() && <Notice kind="warning">{text('AUTOMATIONS.INCOMPLETE')}</Notice>}
             <KindChoice
               dialogs={dialogs}
               label={text('AUTOMATION_TRIGGER')}

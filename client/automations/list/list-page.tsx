@@ -27,8 +27,9 @@ export const AutomationsPage = component<AutomationsPageProps>('tavrikAutomation
   const openUuid$ = ObservableValue<string | undefined>(undefined)
   // Together with what was opened from it.
   $dialog?.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
-    const isForced = reasonToClose === $dialog.reasonsToClose.inlineContainerDestroyed
-    if (!isForced && !(await beside.finishNext('cancel', reasonToClose))) return
+    const { inlineContainerDestroyed, stateChange, replacedDetailsDialogs } = $dialog.reasonsToClose
+    const reason = reasonToClose === stateChange ? stateChange : replacedDetailsDialogs
+    if (reasonToClose !== inlineContainerDestroyed && !(await beside.finishNext('cancel', reason))) return
     if (isSubmit) resolve(null)
     else reject()
   })

@@ -62,7 +62,7 @@ let count = 0
 /** The window. It ends with its first pane, and has the result of that. */
 const Panes = component<{ first: (beside: Beside) => Dialog<unknown> }>('tavrikPanes', ({ first }, scope) => {
   const $dialog = dialogAround(scope) as AnyHandle
-  const { clickOutside, escKeyPress, replacedDetailsDialogs } = $dialog.reasonsToClose
+  const { clickOutside, escKeyPress, stateChange, replacedDetailsDialogs } = $dialog.reasonsToClose
   const panes$ = ObservableValue<readonly Pane[]>([])
 
   /** The last one goes first. */
@@ -112,7 +112,10 @@ const Panes = component<{ first: (beside: Beside) => Dialog<unknown> }>('tavrikP
     // A press beside the window is no answer to what stands open in it.
     if (reasonToClose === clickOutside && length > 1) return
     isClosing = true
-    const isOver = await finishFrom(reasonToClose === escKeyPress ? length - 1 : 0, 'cancel', reasonToClose)
+    const isOver =
+      reasonToClose === escKeyPress
+        ? await finishFrom(length - 1, 'cancel', escKeyPress)
+        : await finishFrom(0, 'cancel', reasonToClose === stateChange ? stateChange : replacedDetailsDialogs)
     isClosing = false
     if (isOver && !peek(panes$).length) reject()
   })

@@ -1,4 +1,4 @@
-import { type Scope, text } from '#client/core'
+import { type Observable, ObservableValue, type Scope, text } from '#client/core'
 import { type DialogHandle, isConfirmed } from '#client/ui'
 import type { Beside } from './panes'
 
@@ -6,18 +6,22 @@ interface Unsaved<Result> {
   hasChanges: () => boolean
   /** Calling neither keeps the dialog open. */
   save: (resolve: (result: Result) => void, reject: () => void) => unknown
-  /** Its changes belong to the page before: the way back takes them along once they are complete. */
+  /** For a part of what the page before saves: once it is complete, going elsewhere takes it along. */
   isComplete?: () => boolean
 }
 
-/** What was set in a dialog is saved, or its loss is agreed to. */
+/**
+ * What was set in a dialog is saved, or its loss is agreed to. Answers whether somebody has tried to save what is not
+ * complete.
+ */
 export function keepChanges<Result>(
   scope: Scope,
   $dialog: DialogHandle<Result>,
   beside: Beside,
   { hasChanges, save, isComplete }: Unsaved<Result>,
-): void {
-  const { backButtonClicked, clickOutside, stateChange, inlineContainerDestroyed } = $dialog.reasonsToClose
+): Observable<boolean> {
+  const reasons = $dialog.reasonsToClose
+  const isRefused$ = ObservableValue(false)
   scope.own(scope.service('TavrikGlobalEventService').confirmUnsavedChangesBeforeUnload(hasChanges))
   const agreesToLoss = () =>
     isConfirmed(
@@ -30,15 +34,21 @@ export function keepChanges<Result>(
     )
   $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
     const leave = () => reject()
-    if (reasonToClose === inlineContainerDestroyed) {
+    if (reasonToClose === reasons.inlineContainerDestroyed) {
       leave()
       return
     }
-    const isSaving = isSubmit && (reasonToClose !== backButtonClicked || (isComplete?.() && hasChanges()))
-    if (!(await beside.finishNext(isSaving ? 'submit' : 'cancel', reasonToClose))) return
     // Nobody means to lose their changes by looking elsewhere.
-    const isAccident = reasonToClose === clickOutside || reasonToClose === stateChange
-    if (isSaving) await save(resolve, leave)
-    else if (!hasChanges() || (!isAccident && (await agreesToLoss()))) leave()
+    const isAccident = reasonToClose === reasons.clickOutside || reasonToClose === reasons.stateChange
+    const isPassedBy = reasonToClose === reasons.backButtonClicked || reasonToClose === reasons.replacedDetailsDialogs
+    const isSaving = isPassedBy ? Boolean(isComplete?.() && hasChanges()) : isSubmit
+    const next = { verb: 'cancel', reason: isAccident ? reasonToClose : reasons.replacedDetailsDialogs } as const
+    const { verb, reason } = isSaving ? ({ verb: 'submit', reason: reasons.submitButtonClicked } as const) : next
+    if (!(await beside.finishNext(verb, reason))) return
+    if (isSaving) {
+      isRefused$.setValue(isComplete?.() === false)
+      await save(resolve, leave)
+    } else if (!hasChanges() || (!isAccident && (await agreesToLoss()))) leave()
   })
+  return isRefused$.readOnly()
 }
