@@ -53,6 +53,13 @@ function read(mail: string): ReceivedMail {
     .replace(/=\r\n/g, '')
     .replace(/((?:=[0-9A-F]{2})+)/g, bytes => Buffer.from(bytes.replaceAll('=', ''), 'hex').toString())
   const header = (name: string) => new RegExp(`^${name}: (.*)$`, 'im').exec(plain)?.[1]?.trim() ?? ''
-  const link = new URL(/https?:\/\/\S+/.exec(plain)?.[0] ?? '')
-  return { to: header('to'), subject: header('subject'), text: plain, link }
+  return {
+    to: header('to'),
+    subject: header('subject'),
+    text: plain,
+    // Not every mail leads somewhere.
+    get link() {
+      return new URL(/https?:\/\/\S+/.exec(plain)?.[0] ?? '')
+    },
+  }
 }

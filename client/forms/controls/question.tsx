@@ -9,7 +9,9 @@ interface QuestionProps {
   control$: Observable<FormControl>
   /** What keeps the page from going on; shown once somebody has tried to. */
   error$?: Observable<string | null | undefined>
-  /** Behind the description. */
+  /** Stands there while nobody has written a description. */
+  help?: string
+  /** Behind the answer. */
   hint?: string
   children?: ComponentChildren
 }
@@ -19,7 +21,7 @@ const hasLink = /https?:|www\.|@/
 
 export const Question = component<QuestionProps>(
   'tavrikFormQuestion',
-  ({ control$, error$, hint$, children$ }, scope) => {
+  ({ control$, error$, help$, hint$, children$ }, scope) => {
     const id = `tavrik-question-${++count}`
     const form = scope.find(FormContext)
     const numbers$ = scope.find(NumberingContext)
@@ -46,7 +48,8 @@ export const Question = component<QuestionProps>(
     })
 
     return () => {
-      const { key, title, required, description } = control$.getValue()
+      const { key, title, required, description: written } = control$.getValue()
+      const description = written || help$.getValue()
       const name = `${numbers$?.getValue()[key] ?? ''}${title ?? ''}`
       const message = shown$.getValue()
       return (

@@ -70,7 +70,8 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
 
   return () => {
     const cover = cover$.getValue()
-    const failure = run.failure$.getValue()
+    // Pages behind this one stay on the screen, unseen.
+    const failure = run.opened$.getValue().at(-1) === page && run.failure$.getValue()
     return (
       <Form of={form}>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the lines inside */}

@@ -67,7 +67,7 @@ export const CategoriesControl = component<ControlProps>(
     return () => {
       const { multiple, readOnly } = control$.getValue()
       return (
-        <Question control$={control$} error$={error$}>
+        <Question control$={control$} error$={error$} help={multiple ? text('FORM.CHOOSE_ALL') : undefined}>
           <div class="tavrik-form-choices">
             {categories$.getValue().map(({ id, name }) => (
               <label key={id} class="tavrik-form-choice">

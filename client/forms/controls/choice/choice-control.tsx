@@ -31,7 +31,7 @@ export const ChoiceControl = component<ControlProps>(
       />
     )
     return () => (
-      <Question control$={control$} error$={error$}>
+      <Question control$={control$} error$={error$} help={isMultiple() ? text('FORM.CHOOSE_ALL') : undefined}>
         <div class="tavrik-form-choices">
           {optionsOf().map(({ key, title }) => (
             // biome-ignore lint/a11y/noLabelWithoutControl: the box is its child

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import type { NewEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
+import { toValue } from '../entries/rules'
+import { findNextStep, findVisibleControls, openRules } from './answers'
+import { changePage, isTested, moveControl, removeControl } from './editing'
+import { type FormPage, type FormRule, makeControl, makePage, type RuleAction } from './pages'
+import { cleanRules, makeFilter, makeTerm, readCondition } from './rules'
+
+const field = (id: number, type: FieldTypeName) =>
+  ({ id, uuid: `field-${id}`, name: type, elementcategory: elementcategoriesByName[type].id }) as ListElement
+const fields = { name: field(1, 'Textfield'), count: field(2, 'Number'), boxes: field(3, 'Checkbox') }
+const ask = (key: string, type: string, element: ListElement) =>
+  makeControl(type, { key, elementId: element.id, element })
+const name = ask('name', 'textInput', fields.name)
+const count = ask('count', 'numberInput', fields.count)
+const boxes = ask('boxes', 'checkboxInput', fields.boxes)
+
+const rule = (action: RuleAction, element: ListElement, modus: string, value: string | number): FormRule => ({
+  key: `${action.type} ${value}`,
+  action,
+  filter: makeFilter('AND', [makeTerm(element, { modus: modus as 'equals', negated: false, value })]),
+})
+const showsCount = rule({ type: 'showControl', targetControlKey: 'count' }, fields.boxes, 'equals', 'selected')
+const page = (key: string, given: Partial<FormPage>) => makePage(String, { key, ...given })
+const pages = [
+  page('a', {
+    controls: [name, boxes, count],
+    conditionalLogic: [
+      showsCount,
+      rule({ type: 'pageTransition', targetPageKey: 'c' }, fields.count, 'greaterOrEqual', 10),
+      rule({ type: 'submitForm' }, fields.name, 'isEmpty', ''),
+    ],
+  }),
+  page('b', { controls: [] }),
+  page('c', { controls: [] }),
+]
+
+test.each([
+  ['nothing', {}, 'name boxes', 'submit'],
+  ['a name', { name: 'Ana' }, 'name boxes', 'b'],
+  ['few boxes', { name: 'Ana', boxes: true, count: 9 }, 'name boxes count', 'b'],
+  ['many boxes', { name: 'Ana', boxes: true, count: 10 }, 'name boxes count', 'c'],
+] as const)('with %s given, the page asks and leads on as its rules say', (_, given, asked, next) => {
+  const entry: NewEntry = {
+    ...toValue('field-1_text', 'name' in given ? given.name : ''),
+    ...toValue('field-2_number', 'count' in given ? given.count : null),
+    ...toValue('field-3_checked', 'boxes' in given),
+  }
+  const [first] = pages as [FormPage]
+  const holds = openRules(pages, entry)
+  const step = findNextStep(first, pages, holds)
+  expect([
+    findVisibleControls(first, holds)
+      .map(({ key }) => key)
+      .join(' '),
+    step.type === 'page' ? step.page.key : 'submit',
+  ]).toEqual([asked, next])
+})
+
+test('a question takes the rules that show it to another page, and into nothing; one that a rule asks for is known', () => {
+  const [from, to] = pages as [FormPage, FormPage]
+  const moved = moveControl(pages, { control: count, from, to, source: [name, boxes], target: [count] })
+  expect(moved.map(({ controls }) => controls.length)).toEqual([2, 1, 0])
+  expect(moved.map(({ conditionalLogic = [] }) => conditionalLogic.includes(showsCount))).toEqual([false, true, false])
+  expect(removeControl(moved, count)[1]).toMatchObject({ controls: [], conditionalLogic: [] })
+  expect([
+    isTested(moved, boxes),
+    isTested(
+      changePage(moved, to, () => ({ conditionalLogic: [] })),
+      boxes,
+    ),
+  ]).toEqual([true, false])
+})
+
+test('a rule keeps what it compares with however it compares, and drops what is asked no more', () => {
+  for (const modus of ['lessOrEqual', 'greaterOrEqual', 'equals'] as const) {
+    const condition = { modus, negated: true, value: 4 }
+    expect(readCondition(makeTerm(fields.count, condition), fields.count)).toEqual(condition)
+  }
+  const [cleaned] = cleanRules([showsCount], removeControl(pages, boxes))
+  expect(cleaned?.filter).toEqual(makeFilter('AND', []))
+})
