@@ -8,6 +8,7 @@ const personalViews = defineElements({
   'tavrik-user-assignments-view': () => import('./lists/assignments-view').then(file => file.AssignmentsView),
   'tavrik-user-calendar-view': () => import('./calendar/calendar-view').then(file => file.UserCalendarView),
   'tavrik-user-kanban-view': () => import('./board/board-view').then(file => file.UserBoardView),
+  'tavrik-user-resource-planning-view': () => import('./workload/workload-view').then(file => file.UserWorkloadView),
   'tavrik-user-tags-view': () => import('./lists/tags-view').then(file => file.TagsView),
 })
 export default personalViews

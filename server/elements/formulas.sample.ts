@@ -23,7 +23,7 @@ export default defineSample(({ database, lists: { rebrand, suppliers } }) => {
       element: rebrand.field(key),
       entryIdentifiers: buildFormulaIterationEntryExpression(),
     })
-  const work = buildMultiplyNumbersExpression({ factors: [own('hours'), buildConstantExpression(65)] })
+  const work = buildMultiplyNumbersExpression({ factors: [own('workload'), buildConstantExpression(65)] })
   const left = buildSubtractNumbersExpression({ minuend: own('budget'), subtrahend: work })
   rebrand.add(
     'budgetLeft',

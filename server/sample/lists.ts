@@ -40,6 +40,7 @@ export class SampleList {
       name: this.#making.words(name),
       elementcategory: elementcategoriesByName[type].id,
       elementData,
+      ...(key === 'workload' && { resourceRole: key }),
       ...(formula && { formulaData: { expression: formula } }),
     }
     this.#fields.set(key, this.#making.act('CREATE_LIST_ELEMENT', identifiers, payload))

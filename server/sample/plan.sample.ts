@@ -12,7 +12,7 @@ export default defineSample(({ act, words, lists: { cafe } }) => {
   )
   const settings = {
     ...{ unit: 'week', showResourcePlanning: true },
-    workloadElementShortId: cafe.field('hours').shortId,
+    workloadElementShortId: cafe.field('workload').shortId,
     assignmentsElementShortId: cafe.field('assignments').shortId,
     [cafe.field('subtasks').uuid]: { isHidden: true },
     [cafe.field('assignments').uuid]: { isHidden: false, width: '110px' },

@@ -171,7 +171,7 @@ function makeRebrand(
     multiple: false,
   })
   list.add('budget', ['Budget', 'Budget'], 'Number', { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } })
-  list.add('hours', ['Hours', 'Stunden'], 'Number', { format: { name: 'integer' } })
+  list.add('workload', ['Hours', 'Stunden'], 'Number', { format: { name: 'integer' } })
   list.add('approved', ['Approved', 'Freigegeben'], 'Checkbox')
   list.add('supplier', ['Supplier', 'Lieferant'], 'References', { childListUUID: supplied.listUuid })
   list.add('link', ['Link', 'Link'], 'Link')
@@ -195,7 +195,7 @@ function makeRebrand(
         tags: { categories: [list.categories('tags')[placeIn(kinds, task.kind)]] },
         phase: { categories: [list.categories('phase')[placeIn(phases, task.phase)]] },
         budget: { number: task.budget },
-        hours: { number: task.hours },
+        workload: { number: task.hours },
         approved: { checked: task.approved ?? false },
         supplier: { references: task.supplier === undefined ? [] : [supplied.uuids[task.supplier]] },
         link: { link: task.link },
@@ -271,7 +271,7 @@ function makeCafe(sample: SampleContext, workspaceId: number): SampleList {
     predefinedCategories: categoriesOf(sample, parts),
     multiple: false,
   })
-  list.add('hours', ['Hours', 'Stunden'], 'Number', { format: { name: 'integer' } })
+  list.change('workload', { name: words(['Hours', 'Stunden']), elementData: { format: { name: 'integer' } } })
   const uuids = steps.map(createUUID)
   const entries = steps.map((step, place) => ({
     uuid: uuids[place],
@@ -282,7 +282,7 @@ function makeCafe(sample: SampleContext, workspaceId: number): SampleList {
       dueDate: { date: day(step.from), endDate: step.to > step.from ? day(step.to) : undefined },
       subtasks: { connected: true },
       part: { categories: [list.categories('part')[placeIn(parts, step.part)]] },
-      hours: { number: step.hours || undefined },
+      workload: { number: step.hours || undefined },
       dependencies: { references: step.waitsFor?.map(other => uuids[other]), milestone: step.isMilestone },
     }),
   }))

@@ -17,6 +17,7 @@ export default defineSample(({ act, words, lists }) => {
       ['Board', 'Tafel'],
       { groupByElementKey: 'role:stage', hiddenGroupKeys: ['_NO_VALUE_KEY_'] },
     ],
+    [viewTypes.USER_RESOURCE_PLANNING, ['Workload', 'Auslastung']],
     [viewTypes.USER_ASSIGNMENTS, ['Assigned to me', 'Mir zugewiesen']],
     [
       viewTypes.USER_CALENDAR,

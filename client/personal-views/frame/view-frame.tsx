@@ -52,6 +52,8 @@ export interface ViewTool {
 
 interface ToolsProps {
   tools?: () => readonly ViewTool[]
+  /** Behind the filter. */
+  lastTools?: () => readonly ViewTool[]
   menu?: () => MenuItems
   /** False where the view knows no lists to choose from, or has a filter of its own kind. */
   hasSources?: boolean
@@ -62,7 +64,7 @@ interface ToolsProps {
 export function makeViewTools(
   scope: Scope,
   frame: PersonalView,
-  { tools = () => [], menu = () => [], hasSources = true, hasFilter = true }: ToolsProps,
+  { tools = () => [], lastTools = () => [], menu = () => [], hasSources = true, hasFilter = true }: ToolsProps,
 ) {
   const dialogs = scope.service('TavrikUiDialogService')
   const { currentUser$ } = scope.service('AuthenticationService')
@@ -109,6 +111,7 @@ export function makeViewTools(
     ...tools(),
     ...(hasSources ? [sourcesTool()] : []),
     ...(hasFilter ? [filterTool()] : []),
+    ...lastTools(),
   ]
 
   const isOwn = () => view.workspaceId === undefined && currentUser$.getValue() !== null
@@ -200,6 +203,7 @@ export const ViewFrame = component<ViewFrameProps>('tavrikUserViewFrame', (props
   const { view } = frame
   const tools = makeViewTools(scope, frame, {
     tools: () => props.tools() ?? [],
+    lastTools: () => props.lastTools() ?? [],
     menu: () => props.menu() ?? [],
     hasSources: peek(props.hasSources$),
     hasFilter: peek(props.hasFilter$),

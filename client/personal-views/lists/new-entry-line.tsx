@@ -1,7 +1,7 @@
 import { component, type Observable, peek } from '#client/core'
 import { AddItemControl } from '#client/viewModi/framework'
-import type { FilterTree, ListEntry } from '#contract/entries'
-import type { List, Workspace } from '#contract/lists'
+import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
+import type { List, ListElement, Workspace } from '#contract/lists'
 import type { FieldsOfList, GroupedEntries } from '../entries/grouped-entries'
 
 interface NewEntryLineProps {
@@ -13,12 +13,14 @@ interface NewEntryLineProps {
   onListSelected: (id: number) => void
   /** New entries begin with values that it lets pass. */
   getFilterTree: (given: FieldsOfList) => FilterTree | null
+  /** Adds what else a new entry begins with. */
+  complete?: (values: NewEntry, listElements: readonly ListElement[]) => NewEntry
   onCreated?: (entries: readonly ListEntry[]) => void
 }
 
 /** Adds entries to a list that the user chooses beside it. */
 export const NewEntryLine = component<NewEntryLineProps>('tavrikNewEntryLine', (props, scope) => {
-  const { workspaces$, getRecentIds, getFilterTree, onListSelected, onCreated } = props
+  const { workspaces$, getRecentIds, getFilterTree, onListSelected, onCreated, complete } = props
   const { listElementsByListId$ } = peek(props.entries$)
   const { elements } = scope.service('TavrikStore')
   const collection = scope.service('CollectionService')
@@ -30,13 +32,11 @@ export const NewEntryLine = component<NewEntryLineProps>('tavrikNewEntryLine', (
     list$.getValue() ? (
       <AddItemControl
         list$={list$ as Observable<List>}
-        createListEntryPrototype={async ({ list, text }) =>
-          collection.getListEntryUpdateOrCreateParams({
-            text,
-            list,
-            listElements: fieldsOf(list) ?? (await elements({ listId: list.id as number }).load()),
-          })
-        }
+        createListEntryPrototype={async ({ list, text }) => {
+          const listElements = fieldsOf(list) ?? (await elements({ listId: list.id as number }).load())
+          const values = collection.getListEntryUpdateOrCreateParams({ text, list, listElements })
+          return complete(values, listElements) ?? values
+        }}
         filter={list => {
           const listElements = fieldsOf(list)
           return listElements ? getFilterTree({ list, listElements }) : null

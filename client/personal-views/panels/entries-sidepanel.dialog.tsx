@@ -18,7 +18,7 @@ interface EntriesSidepanelInput {
 /** The entries of the open list that a chart counts, beside the chart. */
 export const EntriesSidepanel = defineDialog<EntriesSidepanelInput>(
   'EntriesSidepanel',
-  { isForm: false, size: 'small', dockableAs: 'entriesSidepanel', preferredDockMode: 'outerRight', showHeader: false },
+  { isForm: false, size: 'small', dockableAs: 'entriesSidepanel', preferredDockMode: 'outerRight' },
   ({ list$, listEntries$, filter$ }, scope) => {
     const appConfig = scope.service('appConfig')
     const collection = scope.service('CollectionService')

@@ -40,7 +40,7 @@ const longestName = 50
 /** The entries of many lists that a chart or widget counts, beside it. */
 export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
   'GlobalEntriesSidepanel',
-  { isForm: false, size: 'small', dockableAs: 'entriesSidepanel', preferredDockMode: 'outerRight', showHeader: false },
+  { isForm: false, size: 'small', dockableAs: 'entriesSidepanel', preferredDockMode: 'outerRight' },
   (props, scope) => {
     const { restrictToListIds$, virtualFilter$, virtualElements$, organizationId$, workspace$, condition$ } = props
     const cache = scope.service('WorkspacesAndListsLiveCache')
