@@ -1,4 +1,5 @@
 /** The formula of a field, in the settings of that field. Nothing is saved here: the dialog around it does that. */
+import { isEqual, keyBy } from 'es-toolkit'
 import { ElementSettings } from '#client/controls'
 import { component, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { Field, Select } from '#client/ui'
@@ -16,8 +17,10 @@ import {
   isExpression,
 } from '#shared/expressions/build'
 import { constantOf, type ExpressionNode } from '#shared/expressions/nodes'
+import { readExpression } from '#shared/expressions/reads'
 import { NumberExpressionEditor } from '../editor/number-expression-editor'
 import { TemplateExpressionEditor } from '../editor/template-expression-editor'
+import { followElements } from './follow-elements'
 import { makeNumberFormulaHost, makeTextFormulaHost } from './formula-host'
 import {
   CategoriesEntryReferencesAggregationSettings,
@@ -44,6 +47,28 @@ const placeOf = (element$: Observable<ListElement>) => {
   return { listId$: ObservableValue(listId), elementUUID: uuid }
 }
 
+/**
+ * What the server would refuse, such as a chip from a formula of another kind. A formula that nobody has changed is left
+ * alone: its fields may have gone since.
+ */
+function followProblem(scope: Scope, element$: Observable<ListElement>): Observable<string | undefined> {
+  const { listId } = peek(element$)
+  const elements$ = followElements(scope, ObservableValue(listId))
+  const stored = readFormula(peek(element$))
+  return scope.ComputedObservableValue(() => {
+    const element = element$.getValue()
+    const formula = readFormula(element)
+    const fields = keyBy(elements$.getValue() ?? [], ({ uuid }) => uuid)
+    if (isEqual(formula, stored)) return undefined
+    try {
+      readExpression(formula, element, id => (id === listId ? fields : undefined))
+      return undefined
+    } catch {
+      return text('EXPRESSIONS.DOES_NOT_FIT')
+    }
+  })
+}
+
 const textTypeNames = {
   plain: 'RICH_TEXT_EDITOR.EDITOR_TYPES.PLAIN',
   html: 'RICH_TEXT_EDITOR.EDITOR_TYPES.HTML',
@@ -54,6 +79,7 @@ const TextFormulaSettings = component<FormulaSettingsProps>(
   'tavrikTextFormulaSettings',
   ({ element$, isReadOnly$ }, scope) => {
     const host = makeTextFormulaHost(scope, placeOf(element$))
+    const problem$ = followProblem(scope, element$)
     const readValue = () => {
       const formula = readFormula(element$.getValue())
       return isExpression(formula, 'textfield-element-value') ? formula : undefined
@@ -68,7 +94,7 @@ const TextFormulaSettings = component<FormulaSettingsProps>(
       const held = constantOf(readValue()?.textType)
       return (
         <>
-          <Field label={text('ELEMENTCATEGORIES.FORMULA')}>
+          <Field label={text('ELEMENTCATEGORIES.FORMULA')} error={problem$.getValue()}>
             <TemplateExpressionEditor
               {...host}
               label={text('ELEMENTCATEGORIES.FORMULA')}
@@ -100,6 +126,7 @@ const ResultFormat = ({ list$, element$, isReadOnly }: FormulaSettingsProps) => 
 const NumberFormulaSettings = component<FormulaSettingsProps>('tavrikNumberFormulaSettings', (props, scope) => {
   const { list$, element$ } = props
   const host = makeNumberFormulaHost(scope, placeOf(element$))
+  const problem$ = followProblem(scope, element$)
   const number$ = scope.ComputedObservableValue(() => {
     const formula = readFormula(element$.getValue())
     return isExpression(formula, 'number-element-value') ? (formula.number as Node) : undefined
@@ -109,7 +136,7 @@ const NumberFormulaSettings = component<FormulaSettingsProps>('tavrikNumberFormu
     return (
       <>
         <ResultFormat list$={list$} element$={element$} isReadOnly={isReadOnly} />
-        <Field label={text('ELEMENTCATEGORIES.FORMULA')}>
+        <Field label={text('ELEMENTCATEGORIES.FORMULA')} error={problem$.getValue()}>
           <NumberExpressionEditor
             {...host}
             label={text('ELEMENTCATEGORIES.FORMULA')}
