@@ -23,6 +23,10 @@ export const ListDialog = defineDialog<ListDialogInput>(
     const id = (given?.id ?? peek(props.listId$)) as number
     const list$ = followPlace(scope, $dialog, () => allListsById$.getValue()[id], given)
     const getWorkspace = () => allWorkspacesById$.getValue()[list$.getValue().workspaceId]
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const offersAutomations = () =>
+      scope.service('appConfig').get('supportsAutomations') &&
+      hasPermissionsInResource({ listId: id, permissions: ['getListAutomations'] })
     const showsActivities = scope.service('appConfig').get('showActivitiesInListDialog')
 
     const settings = findDialog(scope, 'ListSettingsDialog')
@@ -61,12 +65,13 @@ export const ListDialog = defineDialog<ListDialogInput>(
           facts: members$?.getValue()?.length,
           opens: how => accesses({ list: peek(list$), workspace: getWorkspace() }, how),
         },
-        automations && {
-          ...others.automations,
-          icon: 'bolt',
-          title: text('LIST_SETTINGS_DIALOG.TABS.AUTOMATIONS'),
-          opens: how => automations({ listId: id }, how),
-        },
+        automations &&
+          offersAutomations() && {
+            ...others.automations,
+            icon: 'bolt',
+            title: text('LIST_SETTINGS_DIALOG.TABS.AUTOMATIONS'),
+            opens: how => automations({ listId: id }, how),
+          },
         addons && {
           ...apps,
           icon: 'puzzle',
