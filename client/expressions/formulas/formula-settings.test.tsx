@@ -69,5 +69,5 @@ test('chips are copied, pasted, deleted and brought back, and follow their field
   await server.doElsewhere(store.element({ listId: 1, uuid: 'hours' }).update({ name: 'Work' }))
   await expect.poll(readText).toBe('budget - Work * Work + 1')
   await server.doElsewhere(store.element({ listId: 1, uuid: 'budget' }).deprecate())
-  await expect.poll(readText).toBe('No longer there - Work * Work + 1')
+  await expect.poll(readText).toBe('Not available - Work * Work + 1')
 })
