@@ -1,21 +1,7 @@
 import './automations.css'
-import { isEqual } from 'es-toolkit'
 import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
-import {
-  Button,
-  classes,
-  DialogContent,
-  DialogToggle,
-  defineDialog,
-  Icon,
-  type IconName,
-  iconOf,
-  isConfirmed,
-  MenuToggle,
-  Notice,
-  Switch,
-} from '#client/ui'
+import { Button, DialogContent, defineDialog, iconOf, isConfirmed, MenuToggle, Notice, Switch } from '#client/ui'
 import type { Automation, AutomationAction, AutomationTrigger } from '#contract/automations'
 import {
   buildActionPrototype,
@@ -31,10 +17,11 @@ import { createUUID } from '#shared/utils/random'
 import { besideOf, type InPane, inPanes } from '../panes/panes'
 import { keepChanges } from '../panes/unsaved'
 import { makeStepWords } from '../words/step-words'
-import { withStrong } from '../words/strong'
 import { actionOptions, type StepKind, selectKind, triggerOptions } from './kind-choice'
 import { PaneHeader } from './pane-header'
 import { getCurrentListIdForOrganization } from './select-list'
+import { NewStepRow, StepRow } from './step-row'
+import { makeWorkingCopy } from './working-copy'
 
 type Proposal = Pick<Automation, 'name' | 'trigger' | 'actions'>
 interface AutomationDetailsInput extends InPane {
@@ -60,33 +47,9 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
     const words = makeStepWords(scope)
     const { send, renderFailure } = makeSending(scope)
 
-    // ---- The working copy
-    const name$ = ObservableValue(given.name ?? '')
-    const description$ = ObservableValue(given.description ?? '')
-    const active$ = ObservableValue(given.active !== false)
-    const trigger$ = ObservableValue<AutomationTrigger | undefined>(given.trigger)
-    const actions$ = ObservableValue<readonly AutomationAction[]>(given.actions ?? [])
+    const { name$, description$, active$, trigger$, actions$, ...copy } = makeWorkingCopy(given)
     const isStopped$ = ObservableValue(didAutomationExceededConsecutiveErrorCount(given as Automation))
-    const readFields = () => ({
-      name: name$.getValue(),
-      description: description$.getValue(),
-      active: active$.getValue(),
-      trigger: trigger$.getValue(),
-      actions: actions$.getValue(),
-    })
-    const before = peek(scope.ComputedObservableValue(readFields))
-    function readChanges(): Partial<Automation> {
-      const changes = Object.entries(readFields()).filter(([key, value]) => !isEqual(value, before[key as never]))
-      return Object.fromEntries(changes)
-    }
-    /** What it lacks, in the order of the page. */
-    function findFault(): string | undefined {
-      const { name, trigger, actions } = readFields()
-      if (!isValidTrigger(trigger)) return text('AUTOMATIONS.TRIGGER_MISSING')
-      if (!actions.length) return text('AUTOMATIONS.ACTION_MISSING')
-      if (!actions.every(action => isValidAction(action, { trigger, actions }))) return text('AUTOMATIONS.INCOMPLETE')
-      return name.trim() ? undefined : text('AUTOMATIONS.NAME_MISSING')
-    }
+
     /** Whoever reads an automation that also works elsewhere may not be allowed to change it. */
     const isReadOnly = () => {
       const { trigger, actions, deprecated_at } = given
@@ -102,16 +65,16 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
     }
     const isSaving$ = ObservableValue(false)
     keepChanges(scope, $dialog, beside, {
-      hasChanges: () => !isReadOnly() && Object.keys(readChanges()).length > 0,
+      hasChanges: () => !isReadOnly() && Object.keys(copy.readChanges()).length > 0,
       async save(resolve, reject) {
-        const changes = readChanges()
-        if (findFault()) return
+        const changes = copy.readChanges()
+        if (copy.findFault()) return
         if (!isNew && !Object.keys(changes).length) {
           reject()
           return
         }
         isSaving$.setValue(true)
-        const sent = await send(isNew ? accessor.create(readFields() as never) : accessor.update(changes as never))
+        const sent = await send(isNew ? accessor.create(copy.readFields() as never) : accessor.update(changes as never))
         isSaving$.setValue(false)
         if (sent) resolve(null)
       },
@@ -121,10 +84,11 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
     /** The trigger, the history, or an action by its uuid. */
     const open$ = ObservableValue<string | undefined>(undefined)
     async function openStep<Result>(key: string, make: Parameters<typeof beside.open<Result>>[0]): Promise<Result> {
-      const opening = beside.open(make)
-      open$.setValue(key)
       try {
-        return await opening
+        return await beside.open(next => {
+          open$.setValue(key)
+          return make(next)
+        })
       } finally {
         if (peek(open$) === key) open$.setValue(undefined)
       }
@@ -180,7 +144,8 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
     async function removeAction({ uuid }: AutomationAction): Promise<void> {
       const question = confirm.confirmDelete({ title: text('AUTOMATION_ACTION_DELETE_CONFIRMATION_TITLE') })
       if (!(await isConfirmed(question))) return
-      if (peek(open$) === uuid && !(await beside.finishNext('cancel'))) return
+      // What was changed in it goes with it.
+      if (peek(open$) === uuid) await beside.finishNext('cancel', $dialog.reasonsToClose.inlineContainerDestroyed)
       actions$.setValue(peek(actions$).filter(action => action.uuid !== uuid))
     }
 
@@ -222,67 +187,18 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
       async trigger => (trigger && isValidTrigger(trigger) ? await words.getTriggerSummary(trigger) : '') ?? '',
       '',
     )
-    const renderStep = (step: {
-      key: string
-      icon: IconName | undefined
-      color: string
-      title: string
-      context: string | undefined
-      fault: string | undefined
-      onPress: () => void
-      actions?: preact.ComponentChildren
-    }) => (
-      <li
-        key={step.key}
-        class={classes('tavrik-step', open$.getValue() === step.key && 'tavrik-step--open')}
-        aria-current={open$.getValue() === step.key ? 'step' : undefined}
-      >
-        <span class="ui-tile ui-tile--l" data-color={step.color}>
-          <Icon name={step.icon ?? 'bolt'} />
-        </span>
-        <button type="button" class="tavrik-step__main" disabled={isReadOnly()} onClick={step.onPress}>
-          <span class="tavrik-step__title">{withStrong(step.title)}</span>
-          {step.fault ? (
-            <span class="tavrik-automation-bad">{step.fault}</span>
-          ) : (
-            step.context && (
-              <span class="tavrik-step__context" dir="auto">
-                {step.context}
-              </span>
-            )
-          )}
-        </button>
-        {step.actions}
-      </li>
+    const renderTrigger = (trigger: AutomationTrigger) => (
+      <StepRow
+        icon="bolt"
+        color="yellow"
+        title={words.getTriggerTitle(trigger)}
+        context={summary$.getValue()}
+        fault={isValidTrigger(trigger) ? undefined : text('AUTOMATIONS.INCOMPLETE')}
+        isOpen={open$.getValue() === 'trigger'}
+        isDisabled={isReadOnly()}
+        onPress={() => quietly(editTrigger())}
+      />
     )
-    const renderNew = (title: string) => (
-      <button type="button" class="tavrik-step__main">
-        {title}
-      </button>
-    )
-    function renderTrigger() {
-      const trigger = trigger$.getValue()
-      if (trigger)
-        return renderStep({
-          key: 'trigger',
-          icon: 'bolt',
-          color: 'yellow',
-          title: words.getTriggerTitle(trigger),
-          context: summary$.getValue(),
-          fault: isValidTrigger(trigger) ? undefined : text('AUTOMATIONS.INCOMPLETE'),
-          onPress: () => quietly(editTrigger()),
-        })
-      return (
-        <li class="tavrik-step tavrik-step--add">
-          <span class="ui-tile ui-tile--l">
-            <Icon name="bolt" />
-          </span>
-          <DialogToggle opens={() => selectKind(dialogs, triggerOptions, undefined)} onResult={chooseTrigger}>
-            {renderNew(text('AUTOMATIONS.CHOOSE_TRIGGER'))}
-          </DialogToggle>
-        </li>
-      )
-    }
     function findFaultInAction(action: AutomationAction, context: ExpressionContext): string | undefined {
       if (!isValidAction(action, context.automation)) return text('AUTOMATIONS.INCOMPLETE')
       return words.setsMissingFields(action, context) ? text('AUTOMATION_UNKNOWN_ELEMENT_DESCRIPTION') : undefined
@@ -290,39 +206,44 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
     function renderAction(action: AutomationAction) {
       const context = getContext(action)
       const canAdd = canAddActionsToAutomation({ actions: actions$.getValue() })
-      return renderStep({
-        key: action.uuid,
-        icon: iconOf(actionOptions.find(({ id }) => id === action.type)?.iconClassNames),
-        color: 'grey',
-        title: words.getActionTitle(action, context),
-        context: words.getListContextForStep(action, context),
-        fault: findFaultInAction(action, context),
-        onPress: () => quietly(changeAction(action)),
-        actions: !isReadOnly() && (
-          <MenuToggle
-            items={() => [
-              canAdd && {
-                title: text('AUTOMATION_ACTION_OPTION_DUPLICATE_TITLE'),
-                icon: 'copy',
-                onPress: () => duplicateAction(action),
-              },
-              {
-                title: text('AUTOMATION_ACTION_OPTION_DELETE_TITLE'),
-                icon: 'trash',
-                isDanger: true,
-                onPress: () => void removeAction(action),
-              },
-            ]}
-          >
-            <Button kind="quiet" icon="dots" label={text('AUTOMATIONS.MORE')} />
-          </MenuToggle>
-        ),
-      })
+      const items = () => [
+        canAdd && {
+          title: text('AUTOMATION_ACTION_OPTION_DUPLICATE_TITLE'),
+          icon: 'copy' as const,
+          onPress: () => duplicateAction(action),
+        },
+        {
+          title: text('AUTOMATION_ACTION_OPTION_DELETE_TITLE'),
+          icon: 'trash' as const,
+          isDanger: true,
+          onPress: () => void removeAction(action),
+        },
+      ]
+      return (
+        <StepRow
+          key={action.uuid}
+          icon={iconOf(actionOptions.find(({ id }) => id === action.type)?.iconClassNames) ?? 'bolt'}
+          color="grey"
+          title={words.getActionTitle(action, context)}
+          context={words.getListContextForStep(action, context)}
+          fault={findFaultInAction(action, context)}
+          isOpen={open$.getValue() === action.uuid}
+          isDisabled={isReadOnly()}
+          onPress={() => quietly(changeAction(action))}
+        >
+          {!isReadOnly() && (
+            <MenuToggle items={items}>
+              <Button kind="quiet" icon="dots" label={text('AUTOMATIONS.MORE')} />
+            </MenuToggle>
+          )}
+        </StepRow>
+      )
     }
 
     return () => {
       const isFixed = isReadOnly()
       const isStopped = isStopped$.getValue()
+      const trigger = trigger$.getValue()
       const actions = actions$.getValue()
       const isStepOpen = open$.getValue() !== undefined && open$.getValue() !== 'history'
       return (
@@ -331,7 +252,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
             title={text(isNew ? 'AUTOMATION_CREATE' : 'AUTOMATION')}
             isPane={beside.isPane}
             submit={isFixed ? undefined : text('BUTTONS.SAVE')}
-            canSubmit={!findFault()}
+            canSubmit={!copy.findFault()}
             isSecondary={isStepOpen}
             isBusy={isSaving$.getValue()}
           />
@@ -393,27 +314,33 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
               </Notice>
             )}
             <h3 class="ui-subheading">{text('AUTOMATIONS.WHEN')}</h3>
-            <ol class="tavrik-steps">{renderTrigger()}</ol>
+            <ol class="tavrik-steps">
+              {trigger ? (
+                renderTrigger(trigger)
+              ) : (
+                <NewStepRow
+                  icon="bolt"
+                  title={text('AUTOMATIONS.CHOOSE_TRIGGER')}
+                  opens={() => selectKind(dialogs, triggerOptions, undefined)}
+                  onChoose={chooseTrigger}
+                />
+              )}
+            </ol>
             <h3 class="ui-subheading">{text('AUTOMATIONS.THEN')}</h3>
             <ol class="tavrik-steps">
               {actions.map(renderAction)}
               {!isFixed && canAddActionsToAutomation({ actions }) && (
-                <li class="tavrik-step tavrik-step--add">
-                  <span class="ui-tile ui-tile--l">
-                    <Icon name="plus" />
-                  </span>
-                  <DialogToggle
-                    opens={() => selectKind(dialogs, actionOptions, undefined)}
-                    onResult={kind => quietly(addAction(kind))}
-                  >
-                    {renderNew(text('AUTOMATIONS.ADD_ACTION'))}
-                  </DialogToggle>
-                </li>
+                <NewStepRow
+                  icon="plus"
+                  title={text('AUTOMATIONS.ADD_ACTION')}
+                  opens={() => selectKind(dialogs, actionOptions, undefined)}
+                  onChoose={kind => quietly(addAction(kind))}
+                />
               )}
             </ol>
-            {!isFixed && !isStepOpen && (trigger$.getValue() || name$.getValue()) && (
+            {!isFixed && !isStepOpen && (trigger || name$.getValue()) && (
               <p class="ui-field__hint tavrik-automation__fault" role="status">
-                {findFault()}
+                {copy.findFault()}
               </p>
             )}
           </DialogContent>
