@@ -56,7 +56,7 @@ const screens =
     ' ',
   )
 
-function open({ isGuest = false, listView = survey, without = '' } = {}) {
+function open({ isGuest = false, listView = survey, without = '', recentListShortIds = ['logo'] } = {}) {
   const router = createRouter(memoryLocationPlugin)
   const application = withDialogs(pageServices())
   /** Each screen that was set up, with what it was given. */
@@ -75,7 +75,7 @@ function open({ isGuest = false, listView = survey, without = '' } = {}) {
     await delays[listEntry.uuid]
     return application.get('TavrikUiDialogService').createDialog(Details, { listEntry })
   }
-  const settings = {}
+  const settings = { recentListShortIds }
   const fakes = {
     globals: { serverUrl: location.origin, appType: 'base' },
     DesktopShell: {},
@@ -229,4 +229,8 @@ test('home is the dashboard until somebody chooses the lists, and the lists wher
   await other.urls.goToState({ name: 'index' })
   await other.shows('home-screen')
   expect([homeScreens, other.homeScreens].map(each => each.shouldOfferClassicHomeScreen())).toEqual([true, false])
+
+  const beginner = open({ recentListShortIds: [] })
+  await beginner.urls.goToState({ name: 'index' })
+  await beginner.shows('home-screen')
 })

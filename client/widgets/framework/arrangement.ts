@@ -54,6 +54,7 @@ export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }:
     save(widgets)
   }, afterChange)
   scope.own(saveSoon.flush)
+  scope.listen(window, 'beforeunload', saveSoon.flush)
   scope.own(
     stored$.onChange(next => {
       if (isEqual(next, stored)) return
