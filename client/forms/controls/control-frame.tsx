@@ -1,6 +1,6 @@
 import type { FunctionComponent } from 'preact'
-import { component, type ObservableValue, peek, text } from '#client/core'
-import { Loaded, load } from '#client/ui'
+import { component, ObservableValue, peek, text } from '#client/core'
+import { Button } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import { type FormControl, isShownInForm } from '#shared/forms/controls'
 import { FormRunContext, loadAreas } from '../run/form-run'
@@ -34,24 +34,32 @@ export const ControlFrame = component<ControlFrameProps>('tavrikFormViewControl'
   }
 })
 
+/** Waits by itself, and not as lists do: their part of the product would come along. */
 const ControlOfType = component<ControlProps & { view: ControlView }>(
   'tavrikFormControlOfType',
   ({ view$, control$, entry$ }, scope) => {
     const { type, Control, needsAreas } = peek(view$)
-    const loading = opened.has(type)
-      ? undefined
-      : load(scope, async () => {
-          const [Loaded] = await Promise.all([Control(), needsAreas && loadAreas(scope)])
-          opened.set(type, Loaded)
-          return { Loaded }
-        })
+    const Shown$ = ObservableValue<{ Control?: FunctionComponent<ControlProps> }>({ Control: opened.get(type) })
+    const hasFailed$ = ObservableValue(false)
+    async function load(): Promise<void> {
+      hasFailed$.setValue(false)
+      try {
+        const [Loaded] = await Promise.all([Control(), needsAreas && loadAreas(scope)])
+        opened.set(type, Loaded)
+        Shown$.setValue({ Control: Loaded })
+      } catch (error) {
+        console.error('A question could not be loaded', type, error)
+        hasFailed$.setValue(true)
+      }
+    }
+    if (!opened.has(type)) void load()
     return () => {
-      const Present = opened.get(type)
-      if (!loading) return Present && <Present control$={control$} entry$={entry$} />
+      const { Control: Shown } = Shown$.getValue()
+      if (Shown) return <Shown control$={control$} entry$={entry$} />
       return (
-        <Loaded of={loading} skeleton={<div class="tavrik-question tavrik-question--coming" />}>
-          {({ Loaded: Shown }) => <Shown control$={control$} entry$={entry$} />}
-        </Loaded>
+        <div class="tavrik-question tavrik-question--coming">
+          {hasFailed$.getValue() && <Button onPress={() => void load()}>{text('BUTTONS.TRY_AGAIN')}</Button>}
+        </div>
       )
     }
   },

@@ -1,12 +1,13 @@
 /** One page of a form: its questions, and the button that leads on. */
 import './form.css'
-import { component, type Observable, peek, text } from '#client/core'
-import { Button, Form, makeForm, Notice, storedImage } from '#client/ui'
+import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { Button, Form, makeForm, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { findNextStep, findVisibleControls } from '#shared/forms/answers'
 import { type FormPage, isLastOf } from '#shared/forms/pages'
 import { Captcha } from '../controls/captcha'
 import { ControlFrame } from '../controls/control-frame'
+import type { Cover } from './cover'
 import type { FormRun } from './form-run'
 import { Progress } from './progress'
 
@@ -34,12 +35,12 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
   const page = peek(page$)
   const { list, pages } = run.options
   const form = makeForm(scope)
-  const cover$ = storedImage(
-    scope,
-    scope.ComputedObservableValue(() => list.coverImageId),
-    640,
-    168,
-  )
+  const Cover$ = ObservableValue<typeof Cover | undefined>(undefined)
+  if (list.coverImageId)
+    void import('./cover').then(
+      file => Cover$.setValue(file.Cover),
+      error => console.error('The picture of a form could not be shown', error),
+    )
   const visible$ = scope.ComputedObservableValue(() => findVisibleControls(page, run.holds$.getValue()))
   const submits$ = scope.ComputedObservableValue(
     () => findNextStep(page, pages, run.holds$.getValue()).type === 'submit',
@@ -69,14 +70,14 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
   }
 
   return () => {
-    const cover = cover$.getValue()
+    const Picture = Cover$.getValue()
     // Pages behind this one stay on the screen, unseen.
     const failure = run.opened$.getValue().at(-1) === page && run.failure$.getValue()
     return (
       <Form of={form}>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the lines inside */}
         <div class="tavrik-form" onKeyDown={focusNext as never}>
-          {cover && <img class="tavrik-form__cover" src={cover} alt="" />}
+          {Picture && <Picture imageId={list.coverImageId as number} />}
           <header class="tavrik-form__head">
             {page.title && <h1 dir="auto">{page.title}</h1>}
             {page.text && <p dir="auto">{page.text}</p>}
