@@ -222,6 +222,7 @@ export const shortcutScopes = defineScopes({
         descriptionTranslationId: 'SHORTCUTS.EDIT',
         variants: [{ keyCode: keys.F2, allowBulkAction: true }],
       },
+      { action: 'MOVE_DATES', descriptionTranslationId: 'SHORTCUTS.MOVE_DATES', variants: alt(back, forward) },
     ],
   },
   hierarchyViewScope: {

@@ -11,7 +11,7 @@ import { anchorOf, arrowHead, arrowPath, type Box, isAtStart } from './arrows'
 import { type Dependency, hullOf } from './entry-index'
 import type { BarDrag, GanttController } from './gantt-controller'
 import type { RowsInSight } from './rows-in-sight'
-import { boxOf, boxOfMilestone, draggedBox } from './shapes'
+import { boxOf, boxOfMilestone } from './shapes'
 
 /** A new dependency, while somebody pulls it from the entry that is to wait. */
 export interface DependencyDrag {
@@ -93,11 +93,12 @@ export function followArrows(scope: Scope, { gantt, table, rows, pulled$ }: Arro
     const drawn = usesHull ? hullOf([index.getDays(shown), index.getHullBelow(shown.uuid)]) : days
     if (!drawn) return undefined
     const place = { top: scroller.getOffsetY(row), height: heights.entry }
-    const box =
-      !usesHull && gantt.isDiamond(entry, drawn)
-        ? boxOfMilestone(axis, drawn.firstDay, place)
-        : boxOf(axis, drawn, place)
-    return { box: draggedBox(box, entry.uuid, drag), isReplaced }
+    const own = drag?.moving.has(entry.uuid) ? drag : null
+    const isDiamond = !usesHull && gantt.isDiamond(entry, drawn)
+    return {
+      box: isDiamond ? boxOfMilestone(axis, drawn.firstDay, place, own) : boxOf(axis, drawn, place, { drag: own }),
+      isReplaced,
+    }
   }
 
   function describe(source: ListEntry, target: ListEntry, type: DependencyType): string {

@@ -15,15 +15,15 @@ import { hullOf } from './entry-index'
 import type { GanttController } from './gantt-controller'
 import { type HoveredCell, pointers } from './pointers'
 import { type EntryInSight, followRows } from './rows-in-sight'
-import { boxOf, boxOfMilestone, draggedBox, styleOf } from './shapes'
+import { boxOf, boxOfMilestone, styleOf } from './shapes'
 
 interface GanttBodyProps {
   gantt: GanttController
   table: TableController
 }
 
-/** In pixels: a title in less room would be no more than its first letters. */
-const roomForTitle = 44
+/** In pixels. A title in less room would be no more than its first letters, and a bar nothing but its two ends. */
+const [roomForTitle, roomForGrips] = [44, 32]
 
 export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gantt$, table$ }, scope) => {
   const [gantt, table] = [peek(gantt$), peek(table$)]
@@ -43,6 +43,17 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   scope.own(
     ObservableValue.when(axis.viewportWidth$, () => scope.after(0, () => axis.showToday({ allowAnimation: false }))),
   )
+
+  /** Whoever selects one more entry, here or elsewhere, sees it. */
+  const selectedEntries = scope.service('CollectionServiceSelectedEntries')
+  let selected: ReadonlySet<string> = new Set()
+  scope.createEffect(() => {
+    const next = new Set(selectedEntries.getSelectedListEntryUuids({ listId: gantt.listId }))
+    const added = [...next].filter(uuid => !selected.has(uuid))
+    selected = next
+    const [only] = added
+    if (only && added.length === 1) scope.after(0, () => gantt.showRow(only))
+  })
 
   const rows = followRows(scope, table)
   const hovered$ = ObservableValue.withOptions<HoveredCell | null>(null, { distinctUntilChanged: true })
@@ -112,27 +123,28 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
             class={classes('tavrik-gantt-view__milestone', isHeld && 'is-held')}
             data-color={color}
             data-gantt-entry={uuid}
-            data-gantt-pull="both"
-            style={styleOf(draggedBox(boxOfMilestone(axis, days.firstDay, row), uuid, dragOfRow$.getValue()))}
+            data-gantt-pull={gantt.canEdit$.getValue() ? 'both' : undefined}
+            style={styleOf(boxOfMilestone(axis, days.firstDay, row, dragOfRow$.getValue()))}
             {...tipOf(entry, text('MILESTONE'))}
           >
             {gantt.canEdit$.getValue() && <i class="tavrik-gantt-view__link" data-gantt-pull="dependency" />}
           </span>
         )
       }
-      const box = draggedBox(boxOf(axis, days, row), uuid, dragOfRow$.getValue())
+      const box = boxOf(axis, days, row, { drag: dragOfRow$.getValue() })
       const progress = progressOf(entry)
       return (
         <span
           class={classes(
             'ui-event ui-event--line tavrik-gantt-view__bar',
             isCritical && 'tavrik-gantt-view__bar--critical',
+            box.width < roomForGrips && 'tavrik-gantt-view__bar--narrow',
             table.selection.isSelected(uuid) && 'is-selected',
             dragOfRow$.getValue() && 'is-held',
           )}
           data-color={color}
           data-gantt-entry={uuid}
-          data-gantt-pull="both"
+          data-gantt-pull={gantt.canEdit$.getValue() ? 'both' : undefined}
           style={{ ...styleOf(box), '--ui-value': `${progress}%`, '--tavrik-begins': `${box.left}px` }}
           {...tipOf(entry)}
         >
@@ -148,16 +160,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
     const renderHull = (row: EntryInSight, color: string) => {
       const hull = hull$.getValue()
       if (!hull) return null
-      return (
-        <span
-          class="tavrik-gantt-view__hull"
-          data-color={color}
-          data-gantt-entry={row.uuid}
-          data-gantt-pull="both"
-          style={styleOf(boxOf(axis, hull, row))}
-          {...tipOf(row.entry)}
-        />
-      )
+      return <span class="tavrik-gantt-view__hull" data-color={color} style={styleOf(boxOf(axis, hull, row))} />
     }
     /** After the end of what others wait for, or before it where they may begin earlier. */
     const renderLags = (row: EntryInSight, days: DayRange) =>

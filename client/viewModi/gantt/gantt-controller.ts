@@ -250,13 +250,23 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     const hasDate = getDaysOfEntry({ listEntry: entry, listElement: peek(dateElement$), timezone: peek(timezone$) })
     const date = hasDate ? {} : changeDate(noDate, { type: 'moveToDay', day: day ?? peek(axis.today$) })
     const values = { [connected]: true, [sortOrder]: last + 1, ...valuesFor(peek(dateElement$), date ?? {}) }
+    const arrival = waitForChange(entry.uuid)
     await store.dispatch(store.entry({ listId, uuid: entry.uuid }).update(values))
+    await arrival
+    showRow(entry.uuid)
     const days = getDaysOfEntry({
       listEntry: { ...entry, ...values },
       listElement: peek(dateElement$),
       timezone: peek(timezone$),
     })
     if (days) axis.showDate(days.firstDay)
+  }
+  function showRow(uuid: string): void {
+    const table = peek(table$)
+    const rowIndex = table ? peek(table.rows$).placeOf(uuid) : -1
+    if (!table || rowIndex < 0) return
+    const around = { frozenRowCountTop: 1, frozenRowCountBottom: 1, minimalMovement: true }
+    table.scroller.scrollTop$.setValue(table.scroller.getScrollTopForRowToBeInViewport({ rowIndex, ...around }))
   }
   const disconnect = (entry: ListEntry) =>
     store.dispatch(
@@ -288,6 +298,7 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     adjustDates,
     connect,
     disconnect,
+    showRow,
     canEdit$: rights.canEdit$,
     /** One that lasts longer is a bar, and a line at its end. */
     isDiamond: (entry: ListEntry, { firstDay, lastDay }: DayRange): boolean =>

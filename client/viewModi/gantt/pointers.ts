@@ -2,8 +2,9 @@
  * What pointers do to a timeline: bars are moved and stretched, dependencies pulled from one to another, and a press on
  * an empty row gives its entry that day.
  */
+import { fieldViewOf } from '#client/controls'
 import { type ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
-import { type Drag, type DragHandlers, dragAndDropScroll, dragging } from '#client/ui'
+import { announce, type Drag, type DragHandlers, dragAndDropScroll, dragging } from '#client/ui'
 import type { TableController } from '#client/viewModi/table'
 import type { ListEntry } from '#contract/entries'
 import type { DependencyDrag } from './dependency-arrows'
@@ -94,6 +95,8 @@ export const pointers =
         axis.scrollLeft$.setValue(peek(axis.scrollLeft$) + (beyond * edge.speed * Math.min(elapsed, 100)) / 1000)
         follow()
       })
+      // In the frame in which the days move, the bar moves back below the pointer.
+      drag.scope.own(axis.scrollLeft$.onChange(() => drag.isHeld() && follow()))
       document.body.classList.add(`tavrik-gantt-view--drag-and-drop-in-progress--${mode}`)
       drag.scope.own(() => {
         document.body.classList.remove(`tavrik-gantt-view--drag-and-drop-in-progress--${mode}`)
@@ -153,6 +156,32 @@ export const pointers =
         },
       })(body),
     )
+
+    // ---- Keys
+    let moved: Promise<unknown> = Promise.resolve()
+    /** With Alt the dates of the entry that holds the keyboard go a day on or back; with Shift besides only its end. */
+    const pressKey = (event: KeyboardEvent) => {
+      const way = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+      const uuid = peek(table.cells.range$)?.rowKey
+      const isOther = event.ctrlKey || event.metaKey || !event.altKey
+      if (!way || isOther || !uuid || !peek(canEdit$) || peek(table.cells.typing.isEditing$)) return
+      event.preventDefault()
+      const mode = event.shiftKey ? 'endDate' : 'both'
+      const move = async () => {
+        const entry = peek(index$).find(uuid)
+        const days = entry ? gantt.limitDays(entry, mode, isFromRight ? -way : way) : 0
+        if (!entry || !days) return
+        const change = { entry, mode, days, distance: 0, moving: gantt.findMoving(entry, mode) } as const
+        const element = peek(gantt.dateElement$)
+        const context = peek(table.cellContext$)
+        announce(fieldViewOf(element).text({ entry: gantt.entryAfter(entry, change), element, context }))
+        await gantt.moveDates(change)
+      }
+      // Each press moves on from where the one before has led.
+      moved = moved.then(move, move)
+      void Promise.allSettled([moved])
+    }
+    life.listen(scrolled, 'keydown', pressKey)
 
     // ---- Pressing
     const press = (event: MouseEvent) => {

@@ -19,39 +19,42 @@ interface BoxOptions {
   insetY?: number
   insetX?: number
   minWidth?: number
+  /** Somebody drags it: the box follows the pointer, and lands on whole days. */
+  drag?: BarDrag | null
 }
+
+/** How far a drag has taken the start and the end. */
+const waysOf = (drag: BarDrag | null | undefined) => ({
+  start: drag && drag.mode !== 'endDate' ? drag.distance : 0,
+  end: drag && drag.mode !== 'startDate' ? drag.distance : 0,
+})
 
 /** A read of it follows the timeline. */
 export function boxOf(
   axis: TimeAxis,
   { firstDay, lastDay }: DayRange,
   { top, height }: RowPlace,
-  { insetY = 3, insetX = insetOfUnit[axis.unit$.getValue()], minWidth = minTimeSpanWidth }: BoxOptions = {},
+  { insetY = 3, insetX = insetOfUnit[axis.unit$.getValue()], minWidth = minTimeSpanWidth, drag }: BoxOptions = {},
 ): Box {
   const most = axis.canvasWidth$.getValue() + outside
-  const place = (day: number) => Math.max(-outside, Math.min(axis.getX(day), most))
-  const left = place(firstDay) + insetX
+  const place = (x: number) => Math.max(-outside, Math.min(x, most))
+  const ways = waysOf(drag)
+  const left = place(axis.getX(firstDay) + ways.start) + insetX
+  const right = place(axis.getX(lastDay + 1) + ways.end) - insetX
+  const width = Math.max(right - left, minWidth)
   return {
-    left,
+    // The end that nobody pulls stays.
+    left: drag?.mode === 'startDate' ? right - width : left,
     top: top + insetY,
-    width: Math.max(place(lastDay + 1) - left - insetX, minWidth),
+    width,
     height: height - 2 * insetY,
   }
 }
 
 /** A diamond in the middle of its day. */
-export function boxOfMilestone(axis: TimeAxis, day: number, { top, height }: RowPlace): Box {
-  const middle = (axis.getX(day) + axis.getX(day + 1)) / 2
+export function boxOfMilestone(axis: TimeAxis, day: number, { top, height }: RowPlace, drag?: BarDrag | null): Box {
+  const middle = (axis.getX(day) + axis.getX(day + 1)) / 2 + waysOf(drag).end
   return { left: middle - milestoneWidth / 2, top: top + 3, width: milestoneWidth, height: height - 6 }
-}
-
-/** The box follows the pointer; on which days it lands follows from `days` of the drag. */
-export function draggedBox(box: Box, uuid: string, drag: BarDrag | null): Box {
-  if (!drag?.moving.has(uuid)) return box
-  const { mode, distance } = drag
-  if (mode === 'both') return { ...box, left: box.left + distance }
-  const width = Math.max(box.width + (mode === 'endDate' ? distance : -distance), minTimeSpanWidth)
-  return mode === 'endDate' ? { ...box, width } : { ...box, width, left: box.left + box.width - width }
 }
 
 export const styleOf = ({ left, top, width, height }: Box) => ({

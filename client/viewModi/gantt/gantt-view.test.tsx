@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
+import type { EntryValues } from '#contract/entries'
+import { dayAt, dayLength, writeDay } from '#shared/dates/zones'
+import { writeSegment } from '#shared/entries/subentry-paths'
+import { aField, anEntry } from '#shared/entries/testing'
+import { viewTypes } from '#shared/views/view-types'
+import { hand, middleOf } from '../../core/pointer/testing'
+import { painted } from '../../core/testing'
+import { makeTestContext } from '../../lists/testing'
+import { openTestPage } from '../../testing'
+import { GanttView } from './gantt-view'
+
+const listId = 1
+const elements = [
+  aField('Textfield', 'title', { isPrimary: true }),
+  aField('Date', 'due'),
+  aField('Subentries', 'sub'),
+  aField('Dependencies', 'dep'),
+  aField('Persons', 'people'),
+  aField('Number', 'hours'),
+]
+/** Where the user of these tests lives. */
+const today = dayAt(Date.parse(`${Temporal.Now.plainDateISO('Europe/Berlin')}`))
+/** A Thursday that is in sight when the timeline opens with this week. */
+const thursday = today + ((((4 - new Date(today * dayLength).getUTCDay()) % 7) + 7) % 7)
+/** In pixels, of a day in weeks. */
+const day = 20
+
+interface Row {
+  from?: number
+  days?: number
+  parent?: string
+  values?: object
+}
+
+async function open(rows: Record<string, Row>, settings = {}) {
+  await page.viewport(1400, 700)
+  const names = Object.keys(rows)
+  const childrenOf = (name: string | undefined) => names.filter(each => rows[each]?.parent === name)
+  const pathOf = (name: string): string => {
+    const parent = rows[name]?.parent
+    const segment = writeSegment(childrenOf(parent).indexOf(name) + 1)
+    return parent ? `${pathOf(parent)}.${segment}` : segment
+  }
+  const entries = names.map(name => {
+    const { from = 0, days = 1, parent, values } = rows[name] as Row
+    return anEntry(name, {
+      ...{ displayString: name, title_text: name, due_hasTime: false, due_date: writeDay(thursday + from) },
+      ...(days > 1 && { due_endDate: writeDay(thursday + from + days - 1) }),
+      ...{ sub_connected: true, sub_path: pathOf(name), sub_parents: parent ? [parent] : [] },
+      ...{ sub_references: childrenOf(name), dep_references: [] },
+      ...values,
+    } as EntryValues)
+  })
+  const opened = await openTestPage({
+    ...{ elements, entries },
+    views: [{ ...{ id: 1, uuid: 'plan', listId, name: 'Plan', isPublic: true, type: viewTypes.GANTT }, settings }],
+  })
+  const { application, store, show } = opened
+  const view = new (application.get('ViewModel'))(await store.listViews({ listId }).loadPreferred())
+  const context = makeTestContext({ view, listElements$: ObservableValue(elements) }, store)
+  const place = show(
+    <div style={{ display: 'flex', width: '1400px', height: '700px' }}>
+      <GanttView context={context} />
+    </div>,
+  )
+  const bar = (name: string) =>
+    place.querySelector<HTMLElement>(`.tavrik-gantt-view__bar[data-gantt-entry="${name}"]`) as HTMLElement
+  await expect.poll(() => bar(names.at(-1) as string)).not.toBeNull()
+  // It opens with today at the start of what is in sight.
+  await expect.poll(() => place.querySelector('.tavrik-gantt-view__day.is-today')).not.toBeNull()
+  const drag = async (target: HTMLElement, pixels: number, drop = true) => {
+    const mouse = hand('mouse')
+    const { x, y } = middleOf(target)
+    await mouse.down(target)
+    await mouse.move({ x: x + pixels / 2, y })
+    await mouse.move({ x: x + pixels, y })
+    if (drop) await mouse.up()
+    return mouse
+  }
+  /** From Thursday on. */
+  const stored = async (...uuids: string[]) =>
+    Promise.all(
+      uuids.map(async uuid => {
+        const { due_date, due_endDate } = (await store.entry({ listId, uuid }).load()) as EntryValues
+        return [due_date, due_endDate].map(date => (date ? dayAt(Date.parse(date as string)) - thursday : undefined))
+      }),
+    )
+  return { ...opened, context, place, bar, drag, stored }
+}
+
+test('selected bars move together, with all below them, and one undo takes them back', async () => {
+  const { drag, bar, context, stored, store } = await open({
+    House: { days: 3 },
+    Roof: { parent: 'House', from: 1, days: 2 },
+    Garden: { from: 2 },
+    Street: {},
+  })
+  context.selection.select(['House', 'Garden'])
+  const all = ['House', 'Roof', 'Garden', 'Street']
+  const before = await stored(...all)
+  await drag(bar('Garden'), 2 * day)
+  await expect
+    .poll(() => stored(...all))
+    .toEqual([
+      [2, 4],
+      [3, 4],
+      [4, undefined],
+      [0, undefined],
+    ])
+  await store.undo()
+  await expect.poll(() => stored(...all)).toEqual(before)
+})
+
+test('an end is pulled by whole days, never past the other, and a press that trembles changes nothing', async () => {
+  const { drag, bar, stored, store } = await open({ Roof: { days: 3 } })
+  const grip = (edge: string) => bar('Roof').querySelector(`[data-gantt-pull="${edge}"]`) as HTMLElement
+  await drag(grip('endDate'), 2 * day - 6)
+  await expect.poll(() => stored('Roof')).toEqual([[0, 4]])
+  await drag(grip('startDate'), 9 * day)
+  await expect.poll(() => stored('Roof')).toEqual([[4, 4]])
+  await drag(bar('Roof'), 3)
+  await store.isQueueEmpty()
+  expect(await stored('Roof')).toEqual([[4, 4]])
+})
+
+test('what is dragged stays below the pointer while the timeline gets further years on the way', async () => {
+  const { drag, bar, place, stored } = await open({ Roof: {} })
+  const grid = place.querySelector('.tavrik-table-view__grid') as HTMLElement
+  const mouse = await drag(bar('Roof'), day, false)
+  const x = bar('Roof').getBoundingClientRect().x
+  for (let screen = 0; screen < 30; screen++) {
+    grid.scrollLeft += 900
+    await painted()
+    await painted()
+    expect(Math.abs(bar('Roof').getBoundingClientRect().x - x)).toBeLessThan(2)
+  }
+  await mouse.up()
+  await expect.poll(() => stored('Roof')).toEqual([[(30 * 900) / day + 1, undefined]])
+})
+
+test('a task counts on its working days, also where somebody is dragging it to', async () => {
+  const settings = { showResourcePlanning: true, unit: 'day' }
+  const { drag, bar, place } = await open({ Roof: { days: 5, values: { hours_number: 12 } } }, settings)
+  const hours = () => [...place.querySelectorAll('.tavrik-workload__line')].map(cell => cell.textContent)
+  await expect.poll(hours).toEqual(['4h', '4h', '4h'])
+  // From Monday to Friday.
+  await drag(bar('Roof'), 4 * 58, false)
+  await expect.poll(hours).toEqual(Array(5).fill('2.4h'))
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(hours).toEqual(['4h', '4h', '4h'])
+})
