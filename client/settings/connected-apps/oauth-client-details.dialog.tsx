@@ -1,6 +1,16 @@
+import { isEqual } from 'es-toolkit'
 import { makeAttempts, Problem } from '#client/account'
 import { ignoreCancel, peek, text } from '#client/core'
-import { DialogContent, DialogHeader, defineDialog, Form, ListRow, ListSection, makeForm } from '#client/ui'
+import {
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Form,
+  isConfirmed,
+  ListRow,
+  ListSection,
+  makeForm,
+} from '#client/ui'
 import type { OAuthClient } from '#contract/oauth'
 import { makeClientForm } from './client-form'
 import { showCredentials } from './show-credentials'
@@ -14,10 +24,13 @@ export const OAuthClientDetailsDialog = defineDialog<{ client: OAuthClient }, nu
     const confirming = scope.service('TavrikConfirmService')
     const client = peek(client$)
     const fields = makeClientForm(client)
+    const stored = fields.read()
     const form = makeForm(scope)
     const { attempt, failure$, sayProblem } = makeAttempts()
     $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
-      if (isCancel) return reject()
+      if (isCancel && isEqual(fields.read(), stored)) return reject()
+      // What was typed is saved or given up, never lost by the way.
+      if (isCancel && !(await isConfirmed(confirming.confirmUnsavedChanges()))) return reject()
       if (!form.check()) return
       await attempt(() => store.updateOAuthClient({ clientId: client.id, ...fields.read() }))
       if (!peek(failure$)) resolve(null)

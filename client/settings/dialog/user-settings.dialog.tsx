@@ -1,4 +1,4 @@
-import { ObservableValue, peek, text } from '#client/core'
+import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import {
   DialogContent,
   DialogHeader,
@@ -64,7 +64,11 @@ export const UserSettingsDialog = defineDialog<{ initialTab?: UserSettingTab; or
     if (builtOrganizationTabs.length && organizationId)
       // Without an answer its pages are not offered.
       organizations.canCurrentUserManageOrganization({ organizationId }).then(
-        canManage => canManage$.setValue(canManage),
+        canManage => {
+          canManage$.setValue(canManage)
+          const asked = builtOrganizationTabs.find(tab => tab === peek(initialTab$))
+          if (canManage && asked) void opens(asked).open().catch(ignoreCancel)
+        },
         () => {},
       )
 

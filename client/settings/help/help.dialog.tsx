@@ -15,6 +15,7 @@ export const HelpDialog = defineDialog('HelpDialog', { isForm: false, size: 'sma
   const appConfig = scope.service('appConfig')
   const { marketingPageIds, getAbsoluteMarketingPath } = urls
   const pages: readonly [IconName, string, string | undefined][] = [
+    ['book', text('HELP.DOCUMENTATION'), appConfig.get('documentationURL') || undefined],
     ['school', text('HELP.TUTORIALS'), getAbsoluteMarketingPath(marketingPageIds.tutorials)],
     ['plug', text('HELP.INTEGRATIONS'), getAbsoluteMarketingPath(marketingPageIds.integrations)],
     ['apps', text('HELP.APPS'), getAbsoluteMarketingPath(marketingPageIds.apps)],

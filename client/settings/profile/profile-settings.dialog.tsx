@@ -3,6 +3,7 @@ import { DialogContent, DialogToggle, defineDialog, ListRow, ListSection } from 
 import { EditUserProfileRows } from './edit-user-profile-rows'
 import { EmailRows } from './email-rows'
 import { ProfileLocaleSettings } from './locale-settings'
+import { NewsletterRow } from './newsletter-row'
 import { ProfileField } from './profile-fields'
 
 export const ProfileSettingsDialog = defineDialog(
@@ -28,6 +29,7 @@ export const ProfileSettingsDialog = defineDialog(
                 </DialogToggle>
               </ListSection>
               <EmailRows />
+              <NewsletterRow />
               <ProfileLocaleSettings />
               <ListSection>
                 <DialogToggle

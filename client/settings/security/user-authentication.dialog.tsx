@@ -1,8 +1,17 @@
 import { ignoreCancel, ObservableValue, text } from '#client/core'
 import { describeError } from '#client/shell'
-import { DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
+import { Button, DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 import { verifyPassword } from './verify-password'
+
+const names: Readonly<Record<string, string>> = {
+  google: 'Google',
+  apple: 'Apple',
+  microsoft: 'Microsoft',
+  facebook: 'Facebook',
+  trello: 'Trello',
+}
+const nameProvider = (provider: string) => names[provider] ?? provider
 
 /** How the person signs in: the password, the second factor, accounts elsewhere, and the other devices. */
 export const UserAuthenticationDialog = defineDialog(
@@ -13,6 +22,19 @@ export const UserAuthenticationDialog = defineDialog(
     const dialogs = scope.service('TavrikUiDialogService')
     const toasts = scope.service('ToastService')
     const isEnding$ = ObservableValue(false)
+    const store = scope.service('TavrikStore')
+    const confirming = scope.service('TavrikConfirmService')
+    async function removeProvider({ uuid, provider }: { uuid: string; provider: string }): Promise<void> {
+      const name = nameProvider(provider)
+      await confirming.confirmDelete({
+        title: text('PROFILE.SETTINGS.PROVIDERS.CONFIRM_DELETE_TITLE', { provider: name }),
+        text: text('PROFILE.SETTINGS.PROVIDERS.CONFIRM_DELETE_TEXT', { provider: name }),
+        okButtonText: text('PROFILE.SETTINGS.PROVIDERS.REMOVE'),
+      })
+      await store.dispatch(store.currentUser().deprecateProvider({ providerUUID: uuid }), {
+        waitForServerResponse: true,
+      })
+    }
     const asPage = { containerKey: $dialog.containerKey }
 
     async function openSecondFactor(): Promise<void> {
@@ -48,6 +70,21 @@ export const UserAuthenticationDialog = defineDialog(
                 opens="page"
                 onPress={() => void openSecondFactor().catch(ignoreCancel)}
               />
+            </ListSection>
+            <ListSection header={text('PROFILE.SETTINGS.PROVIDERS.HEADING')}>
+              {(user?.providers ?? []).map(linked => (
+                <ListRow
+                  key={linked.uuid}
+                  icon="user-circle"
+                  title={nameProvider(linked.provider)}
+                  actions={
+                    // The shell says when it fails.
+                    <Button size="s" onPress={() => void removeProvider(linked).catch(() => {})}>
+                      {text('PROFILE.SETTINGS.PROVIDERS.REMOVE')}
+                    </Button>
+                  }
+                />
+              ))}
             </ListSection>
             <ListSection footer={text('SECURITY.OTHER_DEVICES_HINT')}>
               <ListRow
