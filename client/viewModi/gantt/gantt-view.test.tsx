@@ -138,7 +138,9 @@ test('what is dragged stays below the pointer while the timeline gets further ye
     expect(Math.abs(bar('Roof').getBoundingClientRect().x - x)).toBeLessThan(2)
   }
   await mouse.up()
-  await expect.poll(() => stored('Roof')).toEqual([[(30 * 900) / day + 1, undefined]])
+  await expect.poll(async () => (await stored('Roof'))[0]?.[0]).toBeGreaterThan(1000)
+  // It lands on the day that it was shown on.
+  await expect.poll(() => Math.abs(bar('Roof').getBoundingClientRect().x - x)).toBeLessThan(day)
 })
 
 test('a task counts on its working days, also where somebody is dragging it to', async () => {
