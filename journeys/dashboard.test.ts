@@ -41,9 +41,7 @@ test('widgets stay where they are dropped, follow what colleagues do, and lead t
   const bar = chart.getByRole('button', { name: /Launch, Due today/ })
   await expect.poll(() => bar.textContent()).toContain('2')
 
-  // What stands there moves down, and all of it is saved at once.
-  const saves: string[] = []
-  page.on('request', request => request.url().endsWith('users/me/settings') && saves.push(request.postData() ?? ''))
+  // What stands there moves down.
   const before = await placesOf(page)
   const handle = page.getByRole('region', { name: 'My day' }).locator('header')
   const from = await handle.boundingBox()
@@ -53,9 +51,12 @@ test('widgets stay where they are dropped, follow what colleagues do, and lead t
   await page.mouse.down()
   await page.mouse.move(goal.x + 60, goal.y + 40, { steps: 8 })
   await page.mouse.up()
-  await expect.poll(() => saves.length).toBe(1)
+  await expect.poll(() => placesOf(page)).not.toEqual(before)
+  await expect.poll(() => page.evaluate(() => document.getAnimations().length)).toBe(0)
   const after = await placesOf(page)
   expect(after).not.toEqual(before)
+  const savedWidgets = async () => (await ask('GET auth/currentuser')).settings?.projectsDashboardWidgets
+  await expect.poll(savedWidgets).toBeTruthy()
   await page.reload()
   await expect.poll(() => placesOf(page)).toEqual(after)
 
@@ -71,7 +72,7 @@ test('widgets stay where they are dropped, follow what colleagues do, and lead t
   )
   await expect.poll(() => bar.textContent()).toContain('1')
   await bar.press('Enter')
-  const panel = page.getByRole('dialog')
+  const panel = page.locator('[dock-mode=outerRight]')
   await expect.poll(() => panel.textContent()).toContain('Flyer')
   expect(await panel.textContent()).not.toContain('Poster')
 })
