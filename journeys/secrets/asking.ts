@@ -101,6 +101,9 @@ function fieldValues(world: World): Variants {
     fileId: [other.file.shortId], files: [[]], updateParams: [{ fileName: 'Plain text' }], backgroundId: [1], deviceType: ['desktop'],
     toSortId: [listId, [1]], beforeAnchorId: [-1], toSortAllId: [world.view.id], beforeAnchorAllId: [null, other.entry.id], targetDepth: [1], orderBy: [[]], combination: [[1]],
     type: [viewTypes.TABLE, viewTypes.USER_CALENDAR], viewType: [viewTypes.USER_CALENDAR], visibility: [1], roleId: ['readOnlyListUser'], listType: ['database'],
+    graphParameters: [field('stage'), world.categories].map(({ id }) => ({
+      xAxisElementParams: [{ elementId: id }], yAxisElementParams: [{ elementId: 'COUNT', identifier: 'count' }],
+    })),
     rule: [{ frequency: 'daily', interval: 1, count: 3 }], sequence: [1], alarmDate: ['2031-03-03T09:00:00Z'], markAsDone: [true], reminderTemplate: [{}],
     entryPrototype: [{}], elementRoles: [{}], newElementParams: [{}], mindmapData: [{}], settings: [{}], where: [{}], list: [{ name: 'Plain text' }],
     users: [[]], wunderlistData: [[]], trigger: [whenCreatedIn(listId)], triggerType: [0], url: ['http://127.0.0.1:1/'], redirectUri: ['https://example.org/'],
