@@ -3,6 +3,8 @@ import { actions, integer, largeBody, loaders, type PayloadOf, requests, resourc
 import type { CategorySortOrder, ListElement } from '#contract/lists'
 import { anyJson, ids, isName, name, optionalObject, optionalText, uuid } from '#contract/values'
 
+import { isFormerMap } from '#shared/views/former-map'
+
 export const elementResources = resources({
   LIST_ELEMENTS: { listId: integer },
   LIST_ELEMENT: { listId: integer, uuid },
@@ -62,7 +64,13 @@ export const elementActions = actions({
     isOpenToGuests: true,
     resource: 'LIST_ELEMENT',
     identifiers: elementIdentifiers,
-    payload: { mindmapData: { ...anyJson, type: ['object', 'null'] } },
+    payload: {
+      mindmapData: {
+        ...anyJson,
+        type: ['object', 'null'],
+        customCheck: (given: unknown) => given === null || isFormerMap(given),
+      },
+    },
     result: type<ListElement>(),
   },
   /** Makes a field of another type right behind this one, and fills it from its values. The field itself stays. */

@@ -5,7 +5,6 @@
  * different branches, and nobody takes away what belongs to entries that he does not see.
  */
 import { isPlainObject, mapValues, omit, omitBy, pickBy } from 'es-toolkit'
-import { isUuid } from '#contract/values'
 
 /** Of a node from its parent's node, or from the root, corner to corner. In pixels at full size. */
 export interface NodeOffset {
@@ -36,10 +35,12 @@ export const isNodeOffset = (given: unknown): given is NodeOffset =>
 export const isBranchColor = (given: unknown): given is string =>
   typeof given === 'string' && /^#[\da-f]{6}$/i.test(given)
 
+/** Never a name that every object has. */
+const isKey = (uuid: string) => /^[\w-]{1,100}$/.test(uuid) && !(uuid in {})
 const checkEach = (isValue: (value: unknown) => boolean) => (given?: unknown) =>
   given === undefined ||
   (isPlainObject(given) &&
-    Object.entries(given as object).every(([uuid, value]) => isUuid(uuid) && (value === null || isValue(value))))
+    Object.entries(given as object).every(([uuid, value]) => isKey(uuid) && (value === null || isValue(value))))
 export const areNodeOffsets = checkEach(isNodeOffset)
 export const areBranchColors = checkEach(isBranchColor)
 

@@ -5,6 +5,7 @@ import { elementcategoriesById, type FieldTypeId } from '#shared/elements/elemen
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
 import { getTaskData } from '#shared/tasks/tasks'
+import { isFormerMap } from '#shared/views/former-map'
 import { addRecord, changeRecord, findRecords, getRecord } from '../lists/records'
 import { seesElement } from '../lists/restrictions'
 import { listTarget, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
@@ -126,6 +127,8 @@ function describe(
   const { name, description, elementData, formulaData } = given
   if ((description?.length ?? 0) > longestDescription) throw new TavrikError('LIST_ELEMENT_DESCRIPTION_TOO_LONG')
   const settings = elementData && completeElementData(writing, element, elementData as ElementData)
+  if (settings?.mindmapData && !isFormerMap(settings.mindmapData))
+    throw new TavrikError('API_VALIDATION_FAILED', 'This is no mind map')
   // Whoever archives a category may not know that new entries begin with it.
   const businessData = given.businessData ?? (settings?.predefinedCategories && element.businessData)
   const defaults =

@@ -1,9 +1,10 @@
 import type { NewEntry } from '#contract/entries'
 import { createUUID } from '#shared/utils/random'
+import type { FormerNode } from '#shared/views/former-map'
 import type { NodeOffset } from '#shared/views/map-nodes'
 import { viewTypes } from '#shared/views/view-types'
 import type { Colleague } from '../sample/content'
-import { defineSample } from '../sample/define-sample'
+import { defineSample, type SampleWorkspaces } from '../sample/define-sample'
 import { SampleList } from '../sample/lists'
 import type { Text } from '../sample/texts'
 
@@ -47,6 +48,59 @@ const loose: readonly Text[] = [
   ['Sticker sheet for the shops', 'Aufkleberbogen für die Läden'],
   ['Coasters from leftover kraft', 'Untersetzer aus Kraftpapierresten'],
 ]
+
+const coffee: Text = ['Coffee', 'Kaffee']
+// biome-ignore format: a record a row
+const flavours: readonly Idea[] = [
+  { title: ['Fruit', 'Frucht'], at: [300, -150], color: '#ed008a', ideas: [
+    { title: ['Blackcurrant', 'Schwarze Johannisbeere'], at: [290, -50] },
+    { title: ['Lime', 'Limette'], at: [290, 50] },
+  ] },
+  { title: ['Flowers', 'Blüten'], at: [300, 110], color: '#6e40e2', ideas: [
+    { title: ['Jasmine', 'Jasmin'], at: [290, 0] },
+  ] },
+  { title: ['Nuts', 'Nüsse'], at: [-300, -90], color: '#fb7125', ideas: [
+    { title: ['Hazelnut', 'Haselnuss'], at: [-290, -50] },
+    { title: ['Almond', 'Mandel'], at: [-290, 50] },
+  ] },
+  { title: ['Sugar', 'Zucker'], at: [-300, 130], color: '#ffb900', ideas: [
+    { title: ['Caramel', 'Karamell'], at: [-290, 0] },
+  ] },
+]
+
+/** Drawn years ago, as a map of the former kind. New ones are no longer offered. */
+function addFormerMap(sample: SampleWorkspaces): void {
+  const { act, words, workspaces } = sample
+  const list = new SampleList(sample, {
+    name: words(['Flavours', 'Aromen']),
+    description: words(['Words for what we taste.', 'Wörter für das, was wir schmecken.']),
+    itemName: words(['Flavour', 'Aroma']),
+    itemNamePlural: words(['Flavours', 'Aromen']),
+    resourceType: 'database',
+    workspaceId: workspaces.client,
+    iconClassNames: 'ti ti-coffee',
+    iconColor: '#ed008a',
+  })
+  const entries: NewEntry[] = []
+  const nodeIdToEntryUuidMap: Record<string, string> = {}
+  const draw = ({ title, at, color: ownColor, ideas: below = [] }: Idea, inherited?: string): FormerNode => {
+    const [id, uuid, branchColor] = [createUUID(), createUUID(), ownColor ?? inherited]
+    nodeIdToEntryUuidMap[id] = uuid
+    entries.push({ uuid, ...list.values({ title: { text: words(title) } }) })
+    return {
+      ...{ id, foldChildren: false, offset: { x: at?.[0] ?? 0, y: at?.[1] ?? 0 } },
+      ...(branchColor && { branchColor }),
+      children: below.map(idea => draw(idea, branchColor)),
+    }
+  }
+  const root = draw({ title: coffee, ideas: flavours })
+  const mindmapDocument = { id: createUUID(), mindmap: { root }, dimensions: { x: 4000, y: 2000 }, autosave: false }
+  list.fill(entries)
+  list.add('map', ['Map', 'Karte'], 'Hierarchy', { mindmapData: { mindmapDocument, nodeIdToEntryUuidMap } })
+  const view = { name: words(['Flavour map', 'Aromakarte']), type: viewTypes.MINDMAP, isPublic: true }
+  const settings = { selectedHierarchyListElementId: list.field('map').id }
+  act('CREATE_LIST_VIEW', { listId: list.listId, uuid: createUUID() }, { ...view, settings })
+}
 
 /** What comes to mind for the next season, as a map that grows. */
 export default defineSample(sample => {
@@ -92,5 +146,6 @@ export default defineSample(sample => {
   const map = { name: words(['Mind map', 'Karte']), type: viewTypes.MINDMAP_V2, isPublic: true }
   const settings = { nodePositions, branchColors, maxNumberOfElementsInBadge: 3 }
   act('CREATE_LIST_VIEW', { listId: list.listId, uuid: createUUID() }, { ...map, settings })
+  addFormerMap(sample)
   return []
 })

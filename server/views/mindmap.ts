@@ -5,36 +5,66 @@ import { makeRoots, settleRoots } from '#shared/entries/roots'
 import { findEntries, findEntry, getEntry, readRules, type Tree, toValue, uuidsOf } from '#shared/entries/rules'
 import { evaluateSubentryPathsForList, removeFromParents, settleBelowAll } from '#shared/entries/tree'
 import { updateEntry } from '#shared/entries/update'
+import { TavrikError } from '#shared/errors/errors'
+import { type FormerNode, isFormerMap } from '#shared/views/former-map'
+import type { NodeOffset } from '#shared/views/map-nodes'
 
-interface MapNode {
-  id?: string
-  children?: readonly MapNode[]
-}
-interface MindmapData {
-  mindmapDocument?: { mindmap?: { root?: MapNode } }
-  nodeIdToEntryUuidMap?: Readonly<Record<string, string>>
-}
 interface Branch {
   uuid: string
+  /** From the entry that it hangs on. Where the drawing says nothing the map finds a place itself. */
+  offset: NodeOffset | undefined
+  color: string | undefined
   children: Branch[]
 }
+/** What the new map takes over of the drawing. */
+export interface MapPlaces {
+  nodePositions: Record<string, NodeOffset>
+  branchColors: Record<string, string>
+}
+
+const add = (one: NodeOffset | undefined, other: NodeOffset | undefined) =>
+  one && other && { x: one.x + other.x, y: one.y + other.y }
 
 /** What hangs on a node without a live entry moves up. An entry that two nodes name stays at the first. */
 function readBranches(step: EntryStep, { listId, elementData }: ListElement): Branch[] {
-  const { mindmapDocument, nodeIdToEntryUuidMap } = (elementData?.mindmapData ?? {}) as MindmapData
+  const map: unknown = elementData?.mindmapData ?? {}
+  if (!isFormerMap(map)) throw new TavrikError('NOT_ELIGIBLE', 'This mind map can not be read')
   const placed = new Set<string>()
-  const read = (node: MapNode | undefined): Branch[] => {
-    const entry = findEntry(step, listId, nodeIdToEntryUuidMap?.[node?.id ?? ''])
+  const read = (node: FormerNode, from: NodeOffset | undefined): Branch[] => {
+    const entry = findEntry(step, listId, map.nodeIdToEntryUuidMap?.[node.id])
     const uuid = entry && !entry.deprecated_at && !placed.has(entry.uuid) ? entry.uuid : undefined
     if (uuid) placed.add(uuid)
-    const children = Array.isArray(node?.children) ? node.children.flatMap(read) : []
-    return uuid ? [{ uuid, children }] : children
+    const offset = add(from, node.offset ?? undefined)
+    const children = (node.children ?? []).flatMap(child => read(child, uuid ? { x: 0, y: 0 } : offset))
+    return uuid ? [{ uuid, offset, color: node.branchColor, children }] : children
   }
-  return read(mindmapDocument?.mindmap?.root)
+  const root = map.mindmapDocument?.mindmap?.root
+  return root ? read({ ...root, offset: { x: 0, y: 0 } }, { x: 0, y: 0 }) : []
+}
+
+/** In pixels, between the box for the list and the nodes beside it. */
+const clearance = 300
+const findLeftmost = ({ children }: Branch): number =>
+  Math.min(0, ...children.map(child => (child.offset?.x ?? 0) + findLeftmost(child)))
+
+function findPlaces(branches: readonly Branch[]): MapPlaces {
+  const places: MapPlaces = { nodePositions: {}, branchColors: {} }
+  const note = ({ uuid, offset, children }: Branch) => {
+    if (offset) places.nodePositions[uuid] = offset
+    children.forEach(note)
+  }
+  branches.forEach(note)
+  for (const branch of branches) {
+    const { uuid, offset, color = branch.children[0]?.color } = branch
+    if (color) places.branchColors[uuid] = color
+    // The list has its own box in the middle now: what stood there moves aside, with all on both of its sides.
+    if (offset?.x === 0 && offset.y === 0) places.nodePositions[uuid] = { x: clearance - findLeftmost(branch), y: 0 }
+  }
+  return places
 }
 
 /** Subentries that the map knows nothing of stay where they are. */
-export function growTreeFromMap(step: EntryStep, hierarchy: ListElement): void {
+export function growTreeFromMap(step: EntryStep, hierarchy: ListElement): MapPlaces {
   const { listId } = hierarchy
   const tree = readRules(step, listId).tree as Tree
   const branches = readBranches(step, hierarchy)
@@ -65,4 +95,5 @@ export function growTreeFromMap(step: EntryStep, hierarchy: ListElement): void {
     children.forEach(grow)
   }
   branches.forEach(grow)
+  return findPlaces(branches)
 }

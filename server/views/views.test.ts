@@ -28,9 +28,11 @@ test.each([
     children: [
       {
         id: 'a',
+        offset: { x: -300, y: 5 },
+        branchColor: '#43bfff',
         children: [
-          { id: 'note', children: [{ id: 'c' }] },
-          { id: 'b', children: [{ id: 'again' }] },
+          { id: 'note', offset: { x: -200, y: 1 }, children: [{ id: 'c', offset: { x: -100, y: 2 } }] },
+          { id: 'b', offset: { x: 250, y: 3 }, children: [{ id: 'again', offset: { x: 9, y: 9 } }] },
         ],
       },
     ],
@@ -50,7 +52,12 @@ test.each([
   const { mindmapView, subentriesElement } = await act('MIGRATE_MINDMAP_VIEW', view, {})
   expect(mindmapView).toMatchObject({
     type: viewTypes.MINDMAP_V2,
-    settings: { subentriesElementShortId: subentriesElement.shortId },
+    settings: {
+      subentriesElementShortId: subentriesElement.shortId,
+      // What hangs on a mere note keeps its place on the map.
+      nodePositions: { [trip]: { x: -300, y: 5 }, [pegs]: { x: -300, y: 3 }, [tent]: { x: 250, y: 3 } },
+      branchColors: { [trip]: '#43bfff' },
+    },
   })
   const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: listId })
   const read = (uuid: string) => {

@@ -36,7 +36,7 @@ export default defineAction(
     const grown = changeEntries(call, step => growTreeFromMap(step, hierarchy))
     const { result: mindmapView, changes } = change(call, at(listViews, listId), uuid, {
       type: viewTypes.MINDMAP_V2,
-      settings: { ...settings, subentriesElementShortId: subentriesElement.shortId },
+      settings: { ...settings, ...grown.result, subentriesElementShortId: subentriesElement.shortId },
     })
     return { result: { mindmapView, subentriesElement }, changes: [...grown.changes, ...changes] }
   },

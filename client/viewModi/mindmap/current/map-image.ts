@@ -55,8 +55,8 @@ export function drawMapImage(map: DrawnMap): MapImage | undefined {
   const { nodes, offsets, colors, folded } = map
   const { width, height, scale } = imageSize(nodes, offsets)
   const canvas = document.createElement('canvas')
-  canvas.width = Math.ceil(width * scale)
-  canvas.height = Math.ceil(height * scale)
+  canvas.width = Math.round(width * scale)
+  canvas.height = Math.round(height * scale)
   const found = canvas.getContext('2d')
   if (!found) return undefined
   const context: CanvasRenderingContext2D = found

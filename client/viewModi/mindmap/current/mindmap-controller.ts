@@ -19,7 +19,7 @@ import { makeSurface } from '../map/surface'
 import { makeTypingAhead } from '../map/typing-ahead'
 import { layOut, makePlacer } from './placement'
 import { followPositions } from './positions'
-import { branchOf, connect, getBranchColor, pathOf, rootSize } from './renderer'
+import { branchOf, connect, getBranchColor, lineWidth, pathOf, rootSize } from './renderer'
 
 interface MindmapSettings extends ViewSettings {
   subentriesElementShortId?: string
@@ -306,6 +306,8 @@ export function makeMindmap(scope: Scope, context: ListViewContext) {
     look$: scope.ComputedObservableValue(() => cardLookOf(view.settings$.getValue(), mapLook)),
     canAdd$: rights.canCreate$,
     colorOf: node => colors$.getValue()[branchOf(node)] ?? '',
+    lighterBy: ({ path }) => (path.length > 1 ? Math.min(4 * path.length, 50) : 0),
+    lineWidthOf: () => lineWidth,
     lineOf(node) {
       const zoom = surface.zoom$.getValue()
       const heightOf = (id: string) => (zoom === 1 ? scene.heightOf(id) : leastNodeHeight)

@@ -1,15 +1,18 @@
 /** The entries of a list as a mind map, with those beside it that are not on the map. */
-import { component, type Observable, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, type Observable, peek, text } from '#client/core'
 import { type ListViewProps, nameInSentence } from '#client/lists'
 import { Button, Count, classes, Loaded, type MenuItems, MenuToggle, ResourceIcon } from '#client/ui'
+import { toValue } from '#shared/entries/rules'
+import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { MapCanvas } from '../map/map-canvas'
 import { MapNavigator, type OverviewContext } from '../map/navigator'
 import { rootTarget } from '../map/node-dragging'
+import { openMapImage } from '../map/open-map-image'
+import { followPanel, UnconnectedEntries } from '../map/unconnected-entries'
 import { drawMapImage } from './map-image'
 import { type Mindmap, makeMindmap } from './mindmap-controller'
 import { listenForMindmapKeys } from './mindmap-shortcuts'
 import { drawOverview, rootSize } from './renderer'
-import { UnconnectedEntries } from './unconnected-entries'
 
 export const MindmapView = component<ListViewProps>('tavrikMindmapViewV2', ({ context$ }, scope) => {
   const context = peek(context$)
@@ -29,20 +32,7 @@ const MindmapScreen = component<ScreenProps>('tavrikMindmapScreen', (props, scop
   mindmap.followNodes()
   listenForMindmapKeys(scope, mindmap, context)
 
-  const hadOthers$ = ObservableValue(false)
-  /** At first it is open where it has something to offer, and room. */
-  const panel$ = scope.PersistedObservableValue<boolean | null>({ key: 'tavrik-mindmap-panel', value: null })
-  const isPanelOpen$ = scope.ComputedObservableValue(
-    () => panel$.getValue() ?? (!tavrikIsOnMobilePhone && !all.isLoadingMore$.getValue() && hadOthers$.getValue()),
-  )
-  const noteOthers = () => peek(unconnected$).length > 0 && hadOthers$.setValue(true)
-  noteOthers()
-  scope.own(unconnected$.onChange(noteOthers))
-  // On a phone it covers the map: there it is opened anew each time.
-  const isSheetOpen$ = ObservableValue(false)
-  const isOpen = () => (tavrikIsOnMobilePhone ? isSheetOpen$ : isPanelOpen$).getValue()
-  const setPanel = (isShown: boolean) =>
-    tavrikIsOnMobilePhone ? isSheetOpen$.setValue(isShown) : panel$.setValue(isShown)
+  const panel = followPanel(scope, unconnected$, all.isLoadingMore$)
 
   const overview$: Observable<(given: OverviewContext) => void> = scope.ComputedObservableValue(() => {
     const map = {
@@ -67,15 +57,7 @@ const MindmapScreen = component<ScreenProps>('tavrikMindmapScreen', (props, scop
       rootTitle: list.name,
       titleOf: ({ entry }) => getDisplayStringContainer(entry.displayString, entry.id, { list }).displayString,
     })
-    if (!image) {
-      scope.service('ToastService').error(text('MINDMAP.EXPORT.FAILED'), { message: text('MINDMAP.EXPORT.FOLD_FIRST') })
-      return
-    }
-    const fileName = `${list.name.replace(/[\\/:*?"<>|]+/g, ' ').trim() || 'map'}.png`
-    const dialogs = scope.service('TavrikUiDialogService')
-    void Promise.allSettled([
-      dialogs.show('MindmapViewExportDialog', { data: image.url, scale: image.scale, fileName }),
-    ])
+    openMapImage(scope, list.name, image)
   }
 
   const menuItems = (): MenuItems => [
@@ -94,12 +76,23 @@ const MindmapScreen = component<ScreenProps>('tavrikMindmapScreen', (props, scop
 
   return () => (
     <div class="tavrik-mindmap-view-v2 ui-split">
-      {isOpen() && <UnconnectedEntries context={context} mindmap={mindmap} onClose={() => setPanel(false)} />}
+      {panel.isOpen() && (
+        <UnconnectedEntries
+          {...{ context, host }}
+          entries$={unconnected$}
+          canDrag$={mindmap.canDrag$}
+          put={(uuid, target, place) =>
+            mindmap.settle(mindmap.hang(uuid, target === rootTarget ? undefined : target, place))
+          }
+          values={() => toValue(subentryKeysOf(peek(mindmap.element$)).connected, false)}
+          onClose={() => panel.set(false)}
+        />
+      )}
       <div class="tavrik-mindmap-view-v2__map">
         <MapCanvas host={host} label={view.name} />
         <div class="tavrik-mindmap-view-v2__tools">
-          {!isOpen() && (
-            <Button onPress={() => setPanel(true)} aria-expanded={false}>
+          {!panel.isOpen() && (
+            <Button onPress={() => panel.set(true)} aria-expanded={false}>
               {text('MINDMAP_VIEW.UNCONNECTED_ENTRIES.UNCONNECTED')}
               <Count value={unconnected$.getValue().length} />
             </Button>

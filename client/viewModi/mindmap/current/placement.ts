@@ -6,7 +6,7 @@
  */
 import type { Point } from '#client/core'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
-import { addPoints, findBelow, leastNodeHeight, type MapNode, type MapNodes, nodeWidth, spotOf } from '../map/scene'
+import { addPoints, findBelow, leastNodeHeight, type MapNode, type MapNodes, nodeWidth, spotOf } from '../map/geometry'
 
 interface Layout {
   nodes: MapNodes
@@ -89,8 +89,13 @@ export function makePlacer({ nodes, offsets: given, heights }: Layout): Placer {
   const enter = (node: MapNode) =>
     offsets[node.id] && neighbourhood.put(node.id, { spot: spotOf(node, offsets), height: heightOf(node.id) })
   for (const node of nodes.values()) enter(node)
-  /** By parent: the first place that may be free, for a node of at least this height. */
-  const tried = new Map<string, { index: number; height: number }>()
+  /** By parent and height: all places before this one are taken, for nodes of this height and for higher ones. */
+  const taken = new Map<string, Map<number, number>>()
+  function findStart(parentId: string, height: number): number {
+    let start = 0
+    for (const [other, index] of taken.get(parentId) ?? []) if (other <= height) start = Math.max(start, index)
+    return start
+  }
 
   return {
     offsets,
@@ -100,18 +105,17 @@ export function makePlacer({ nodes, offsets: given, heights }: Layout): Placer {
         ? spotOf({ id: path.at(-1) as string, path: path.slice(0, -1) }, offsets)
         : undefined
       const height = heightOf(id)
-      const before = tried.get(parentId)
       neighbourhood.remove(id)
-      for (let index = before && before.height <= height ? before.index : 0; ; index++) {
+      for (let index = findStart(parentId, height); ; index++) {
         const offset = candidateAt(index, path.length ? (offsets[path.at(-1) as string] ?? usualSide) : undefined)
         if (neighbourhood.isNear({ spot: addPoints(parentSpot ?? { x: 0, y: 0 }, offset), height })) continue
-        tried.set(parentId, { index, height })
+        taken.set(parentId, (taken.get(parentId) ?? new Map()).set(height, index))
         offsets[id] = offset
         enter(node)
         // What hangs on it came along, and leaves room behind.
         const below = findBelow(nodes, id).filter(each => offsets[each])
         for (const each of below) enter(nodes.get(each) as MapNode)
-        if (below.length) tried.clear()
+        if (below.length) taken.clear()
         return offset
       }
     },

@@ -24,11 +24,14 @@ const beforeSaving = 800
 export function followPositions(scope: Scope, { view, list$ }: ListViewContext) {
   const store = scope.service('TavrikStore')
   const users = scope.service('AuthenticationService')
-  const { hasPermissionsInResource } = scope.service('UserAccessService')
-  const listId = peek(list$).id as number
+  const { id, workspaceId } = peek(list$)
+  const listId = id as number
+  const mayUpdate$ = scope.setupObservableValue(
+    store.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListViews'] }),
+  )
   const canArrange$ = scope.ComputedObservableValue(() => {
     const isOwn = !users.isGuest() && view.userId === users.getCurrentUserId()
-    return isOwn || hasPermissionsInResource({ listId, permissions: ['updateListViews'] })
+    return isOwn || mayUpdate$.getValue() === true
   })
 
   const stored$ = scope.ComputedObservableValue([view.settings$], readNodeOffsets)

@@ -108,7 +108,8 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
           if (!made) break
           id = made.id
           const letGo = scene.hold(made.id)
-          selection.select([made.entry.uuid])
+          // On phones a selection takes the place of the tools.
+          if (!tavrikIsOnMobile) selection.select([made.entry.uuid])
           await waitFor(() => cardOf(made.entry))
           const spot = scene.boxOf(made.id)
           if (spot) void surface.glideTo({ x: spot.x + spot.width / 2, y: spot.y + spot.height / 2 }, 200)

@@ -19,10 +19,18 @@ export interface MapHost {
   /** What would take the node that is being dragged. */
   target$: Observable<string | undefined>
   look$: Observable<CardLook>
-  /** Stored colours. */
+  /** A stored colour. */
   colorOf(node: MapNode): string
+  /** In percent: how much lighter than that it is drawn. */
+  lighterBy(node: MapNode): number
+  /** In pixels at full size. */
+  lineWidthOf(node: MapNode): number
   /** From the node to its parent, in pixels, counted from the lower left corner of its card. */
   lineOf(node: MapNode): string | undefined
+  /** Lines are counted from the upper left corner instead. */
+  linesBeginOnTop?: true
+  /** Absent where everybody may fold. */
+  canFold?(node: MapNode): boolean
   isMatch(entry: ListEntry): boolean
   canAdd$: Observable<boolean>
   add(parent: string): void

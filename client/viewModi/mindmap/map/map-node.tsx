@@ -58,7 +58,7 @@ export const MapNode = component<MapNodeProps>('tavrikMindmapNode', ({ host$, id
     const name = entry$.getValue().displayString ?? ''
     return (
       <span class="tavrik-mindmap-node__tools">
-        {count > 0 && (
+        {count > 0 && (host.canFold?.(node) ?? true) && (
           <Button
             size="s"
             class={classes('tavrik-mindmap-node__fold', isFolded && 'tavrik-mindmap-node__fold--folded')}
@@ -95,10 +95,18 @@ export const MapNode = component<MapNodeProps>('tavrikMindmapNode', ({ host$, id
         )}
         node-id={id}
         data-color={host.colorOf(node)}
-        style={{ left: `${left}px`, top: `${top}px`, '--tavrik-level': Math.max(0, node.path.length - 1) }}
+        style={{
+          left: `${left}px`,
+          top: `${top}px`,
+          '--tavrik-lighter': `${host.lighterBy(node)}%`,
+          '--tavrik-line': `${host.lineWidthOf(node) * zoom}px`,
+        }}
       >
         {line && (
-          <svg class="tavrik-mindmap-node__line" aria-hidden="true">
+          <svg
+            class={classes('tavrik-mindmap-node__line', host.linesBeginOnTop && 'tavrik-mindmap-node__line--from-top')}
+            aria-hidden="true"
+          >
             <path d={line} />
           </svg>
         )}

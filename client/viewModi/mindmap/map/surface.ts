@@ -15,12 +15,7 @@ import {
   tweenTranslate,
 } from '#client/core'
 import { pinchToZoom } from '#client/ui'
-
-export interface Size {
-  width: number
-  height: number
-}
-export interface Box extends Point, Size {}
+import type { Box, Size } from './geometry'
 
 interface SurfaceInputs {
   /** Its least size, in map units. */
@@ -28,6 +23,8 @@ interface SurfaceInputs {
   /** What has to fit on it. */
   reach$: Observable<Size>
   root: Size
+  /** What `center` shows, where that is not the middle of the root. */
+  middle?: Point
   zoom: { least: number; most: number; initial?: number }
 }
 
@@ -42,7 +39,7 @@ const magnetism = 0.04
 
 export type Surface = ReturnType<typeof makeSurface>
 
-export function makeSurface(scope: Scope, { size$, reach$, root, zoom: limits }: SurfaceInputs) {
+export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, zoom: limits }: SurfaceInputs) {
   const clamp = (zoom: number) => Math.min(Math.max(zoom, limits.least), limits.most)
   /** As the fingers say it. */
   const pinched$ = ObservableValue.withOptions(clamp(limits.initial ?? 1), { normalize: clamp })
@@ -186,7 +183,7 @@ export function makeSurface(scope: Scope, { size$, reach$, root, zoom: limits }:
     const y = shift(box.y, box.y + box.height, start.y, end.y) * zoom
     if (scroller && (x || y)) scrollTo({ x: scroller.scrollLeft + x, y: scroller.scrollTop + y })
   }
-  const middleOfRoot = { x: root.width / 2, y: root.height / 2 }
+  const middleOfRoot = home ?? { x: root.width / 2, y: root.height / 2 }
   const center = async (duration = 0): Promise<void> =>
     duration ? glideTo(middleOfRoot, duration) : showAt(middleOfRoot, middle())
 

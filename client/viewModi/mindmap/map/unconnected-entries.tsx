@@ -1,17 +1,31 @@
 /** The entries that are not on the map. They are dragged onto a node, the root or the ground, and hang there. */
-import { component, ObservableValue, type Point, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  component,
+  type Observable,
+  ObservableValue,
+  type Point,
+  peek,
+  type Scope,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import type { ListViewProps } from '#client/lists'
 import { Button, classes, rowDrags, scrollAtEdges } from '#client/ui'
 import { AddItemControl, type ColumnRow, EntryPanel } from '#client/viewModi/framework'
-import type { NewEntry } from '#contract/entries'
+import type { ListEntry, NewEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
-import { subentryKeysOf } from '#shared/entries/subentry-paths'
-import { idOfNode, nodeSelector, rootTarget } from '../map/node-dragging'
-import { leastNodeHeight, nodeWidth } from '../map/scene'
-import type { Mindmap } from './mindmap-controller'
+import type { MapHost } from './map-host'
+import { idOfNode, nodeSelector, rootTarget } from './node-dragging'
+import { leastNodeHeight, nodeWidth } from './scene'
 
 interface UnconnectedEntriesProps extends ListViewProps {
-  mindmap: Mindmap
+  host: MapHost
+  entries$: Observable<readonly ListEntry[]>
+  canDrag$: Observable<boolean>
+  /** On a node, on the root, or on the ground at that place. */
+  put: (uuid: string, target: string | undefined, place?: Point) => void
+  /** Of entries that are made here. */
+  values: () => NewEntry
   onClose: () => void
 }
 
@@ -20,9 +34,9 @@ const [upperEdge, lowerEdge] = [100, 50]
 
 export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnconnectedEntries', (props, scope) => {
   const { list$, listElements$, rights } = peek(props.context$)
-  const { onClose } = props
-  const mindmap = peek(props.mindmap$)
-  const { surface, unconnected$, host, canDrag$ } = mindmap
+  const { onClose, put, entries$, canDrag$ } = props
+  const host = peek(props.host$)
+  const { surface } = host
   const collection = scope.service('CollectionService')
   const isAway$ = ObservableValue(false)
 
@@ -57,7 +71,7 @@ export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnco
         async onDrop() {
           const spot = surface.spotUnder(point)
           const place = { x: Math.round(spot.x - nodeWidth / 2), y: Math.round(spot.y - leastNodeHeight / 2) }
-          mindmap.settle(mindmap.hang(row.key, idOfNode(node), node || root ? undefined : place))
+          put(row.key, idOfNode(node) ?? (root && rootTarget), node || root ? undefined : place)
           if (tavrikIsOnMobilePhone) onClose()
         },
       }
@@ -70,7 +84,7 @@ export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnco
   })
   const makePrototype = ({ list, text: typed }: { list: List; text: string }): NewEntry => ({
     ...collection.getListEntryUpdateOrCreateParams({ text: typed, list, listElements: peek(listElements$) }),
-    [subentryKeysOf(peek(mindmap.element$)).connected]: false,
+    ...props.values(),
   })
 
   return () => (
@@ -78,13 +92,13 @@ export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnco
       <EntryPanel
         title={text('MINDMAP_VIEW.UNCONNECTED_ENTRIES.UNCONNECTED')}
         list$={list$}
-        entries$={unconnected$}
+        entries$={entries$}
         drags={drags}
         of="panel"
         onClose={onClose}
         renderTools={entry =>
           rights.canEdit$.getValue() && (
-            <Button size="s" onPress={() => mindmap.settle(mindmap.hang(entry.uuid, undefined))}>
+            <Button size="s" onPress={() => put(entry.uuid, rootTarget)}>
               {text('MINDMAP.PUT_ON')}
             </Button>
           )
@@ -97,3 +111,21 @@ export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnco
     </div>
   )
 })
+
+/** At first it is open where it has something to offer, and room. On a phone it covers the map: there it opens anew. */
+export function followPanel(
+  scope: Scope,
+  entries$: Observable<readonly ListEntry[]>,
+  isLoadingMore$: Observable<boolean>,
+) {
+  const chosen$ = scope.PersistedObservableValue<boolean | null>({ key: 'tavrik-mindmap-panel', value: null })
+  const isSheetOpen$ = ObservableValue(false)
+  /** Once open, it stays when its last entry has gone. */
+  const hadEntries$ = ObservableValue(false)
+  const note = () => peek(entries$).length > 0 && !peek(isLoadingMore$) && hadEntries$.setValue(true)
+  scope.own(ObservableValue.stream([entries$, isLoadingMore$], note))
+  return {
+    isOpen: () => (tavrikIsOnMobilePhone ? isSheetOpen$.getValue() : (chosen$.getValue() ?? hadEntries$.getValue())),
+    set: (isOpen: boolean) => (tavrikIsOnMobilePhone ? isSheetOpen$ : chosen$).setValue(isOpen),
+  }
+}

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import {
+  addNode,
+  begin,
+  deepestNode,
+  type FormerMap,
+  type FormerNode,
+  foldNode,
+  growArea,
+  hangNode,
+  isFormerMap,
+  listNodes,
+  type MapEdit,
+  moveNodes,
+  removeNode,
+} from './former-map'
+
+const node = (id: string): FormerNode => ({ id, offset: { x: 300, y: 0 }, branchColor: '#43bfff' })
+const steps: readonly MapEdit[] = [
+  begin({ id: 'document', root: { id: 'root' }, entryUuid: 'trip' }),
+  addNode('root', node('a'), 'tent'),
+  addNode('root', node('b'), 'food'),
+  addNode('a', node('c'), 'pegs'),
+  hangNode('a', 'b', { x: 300, y: 5 }, '#ffc600'),
+  moveNodes({ b: { x: -300, y: 9 } }),
+  foldNode('b', true),
+]
+const run = (edits: readonly MapEdit[]) => edits.reduce<FormerMap>((map, edit) => edit(map), {})
+const outline = (map: FormerMap) => listNodes(map).map(({ id, path }) => [...path, id].join('/'))
+
+test('an edit that is done twice, or on top of what others did, does what it does once', () => {
+  const map = run(steps)
+  expect(outline(map)).toEqual(['root', 'root/b', 'root/b/a', 'root/b/a/c'])
+  expect(listNodes(map).map(({ branchColor }) => branchColor)).toEqual([undefined, '#43bfff', '#ffc600', '#ffc600'])
+  expect(run(steps.flatMap(edit => [edit, edit]))).toEqual(map)
+  const without = removeNode('a')(map)
+  expect(without.nodeIdToEntryUuidMap).toEqual({ root: 'trip', b: 'food' })
+  expect(
+    outline(
+      [addNode('c', node('d'), 'rope'), moveNodes({ a: { x: 1, y: 1 } })].reduce((each, edit) => edit(each), without),
+    ),
+  ).toEqual(['root', 'root/b'])
+  // Nothing hangs below itself.
+  expect(outline(hangNode('b', 'c', { x: 0, y: 0 }, '#ffc600')(map))).toEqual(outline(map))
+})
+
+const nest = (depth: number): FormerNode => ({ id: `n${depth}`, ...(depth && { children: [nest(depth - 1)] }) })
+const mapOf = (root: unknown) => ({ mindmapDocument: { mindmap: { root } } })
+test.each([
+  ['an empty one', {}, true],
+  ['as deep as one can be', mapOf(nest(deepestNode)), true],
+  ['deeper', mapOf(nest(deepestNode + 1)), false],
+  ['the same node twice', mapOf({ id: 'a', children: [{ id: 'b' }, { id: 'b' }] }), false],
+  ['a name that ends an attribute', mapOf({ id: 'a"><b' }), false],
+  ['a colour that loads something', mapOf({ id: 'a', branchColor: 'url(//x)' }), false],
+  ['a place that is no number', mapOf({ id: 'a', offset: { x: '1', y: 2 } }), false],
+  ['children that are none', mapOf({ id: 'a', children: 'b' }), false],
+])('%s: %#', (_case, given, isMap) => expect(isFormerMap(given)).toBe(isMap))
+
+test('the ground grows with what leaves it', () => {
+  const leaf = { x: 400, y: 0, width: 200, height: 40 }
+  expect(growArea({ x: 1000, y: 500 }, [leaf])).toEqual({ x: 1400, y: 700 })
+  expect(growArea({ x: 1200, y: 600 }, [leaf])).toBeUndefined()
+})

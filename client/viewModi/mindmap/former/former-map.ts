@@ -1,0 +1,376 @@
+/** A mind map of the former kind: a drawing in a Hierarchy field, whose nodes show entries. Renders nothing. */
+import { ObservableValue, type Point, peek, type Scope, text } from '#client/core'
+import { type ListViewContext, openListEntries, type ViewSettings } from '#client/lists'
+import { isConfirmed, type MenuItems } from '#client/ui'
+import { cardLookOf } from '#client/viewModi/framework'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { compileFilter } from '#shared/filters/filter-entries'
+import { categoryColors } from '#shared/formats/colors'
+import { createUUID } from '#shared/utils/random'
+import {
+  addNode,
+  areaOf,
+  begin,
+  type FormerMap,
+  foldNode,
+  growArea,
+  hangNode,
+  isFormerMap,
+  listNodes,
+  type MapEdit,
+  moveNodes,
+  removeNode,
+} from '#shared/views/former-map'
+import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
+import { makeGrowth } from '../map/growth'
+import type { MapHost } from '../map/map-host'
+import { type MovedNodes, moveBranch, rootTarget } from '../map/node-dragging'
+import { leastNodeHeight, type MapNode, type MapNodes, makeScene, nodeWidth } from '../map/scene'
+import { makeSurface } from '../map/surface'
+import { makeTypingAhead } from '../map/typing-ahead'
+import { connectorPath, getLineWidth } from './connector'
+
+interface FormerSettings extends ViewSettings {
+  selectedHierarchyListElementId?: number
+  zoomFactor?: number
+}
+
+/** In milliseconds. */
+const beforeSavingZoom = 500
+/** In pixels at full size: how far the next node stands out from its parent, and below its last sibling. */
+const [besideRoot, besideNode, below] = [300, 350, 100]
+
+/** Where a new node stands. `chance` answers from 0 up to 1. */
+export function placeNewNode(parent: MapNode, offsets: NodeOffsets, chance = Math.random): NodeOffset {
+  const side = () => (chance() > 0.49 ? 1 : -1)
+  if (!parent.path.length) return { x: side() * besideRoot, y: Math.round(side() * chance() * 250) }
+  const x = (offsets[parent.id]?.x ?? 0) > 0 ? besideNode : -besideNode
+  const lowest = Math.max(...parent.children.map(id => offsets[id]?.y ?? 0))
+  return { x, y: parent.children.length ? lowest + below : 0 }
+}
+
+export type FormerMindmap = ReturnType<typeof makeFormerMindmap>
+
+export function makeFormerMindmap(scope: Scope, context: ListViewContext) {
+  const { list$, listElements$, filterTree$, view, rights, commands, selection } = context
+  const settings$ = view.settings$
+  const store = scope.service('TavrikStore')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const listId = peek(list$).id as number
+
+  /** The list screen offers to create the field before it shows this view. */
+  const element$ = scope.ComputedObservableValue(
+    [listElements$, settings$],
+    (elements, { selectedHierarchyListElementId }: FormerSettings) => {
+      const all = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Hierarchy.id)
+      return (all.find(({ id }) => id === selectedHierarchyListElementId) ?? all[0]) as ListElement
+    },
+  )
+
+  // ---- The drawing: as it is stored, with what is on its way there.
+  const stored$ = scope.ComputedObservableValue(
+    [element$],
+    (element): unknown => element?.elementData?.mindmapData ?? null,
+    { distinctUntilChanged: true },
+  )
+  /** It is never written over then. */
+  const isUnreadable$ = scope.ComputedObservableValue([stored$], stored => stored !== null && !isFormerMap(stored))
+  const underway$ = ObservableValue<readonly MapEdit[]>([])
+  const map$ = scope.ComputedObservableValue([stored$, underway$], (stored, underway): FormerMap | null =>
+    underway.length || isFormerMap(stored)
+      ? underway.reduce<FormerMap>((map, edit) => edit(map), isFormerMap(stored) ? stored : {})
+      : null,
+  )
+  async function edit(change: MapEdit, transactionId?: string): Promise<void> {
+    if (peek(isUnreadable$) || !peek(rights.canEdit$)) return
+    underway$.setValue([...peek(underway$), change])
+    const settle = () => underway$.setValue(peek(underway$).filter(each => each !== change))
+    try {
+      const { uuid } = peek(element$)
+      const saving = store.element({ listId, uuid }).updateMindmap({ mindmapData: peek(map$) })
+      // It is one drawing: to take a step back would take back what others have drawn since.
+      await store.dispatch(saving, { transactionId, addToUndoStack: false })
+    } catch (error) {
+      settle()
+      throw error
+    }
+    // Done twice it does no harm, and the field may come a moment later.
+    scope.after(500, settle)
+  }
+  /** The store says what has failed. */
+  const settle = (action: Promise<unknown>) => void Promise.allSettled([action])
+
+  // ---- Entries
+  const all = openListEntries(scope, {
+    ...context,
+    filterTree$: ObservableValue(null),
+    commands: { ...commands, setCounts: () => {} },
+  })
+  const isMatch$ = scope.ComputedObservableValue(
+    [filterTree$, listElements$, currentUser$],
+    (filter, elements, user) =>
+      filter
+        ? compileFilter(filter, {
+            listElementsByUuid: Object.fromEntries(elements.map(element => [element.uuid, element])),
+            currentUser: user,
+          })
+        : () => true,
+  )
+  scope.createEffect(() => {
+    const isMatch = isMatch$.getValue()
+    const entries = all.entries$.getValue()
+    commands.setCounts({ total: entries.length, filteredTotal: entries.filter(isMatch).length })
+  })
+  /** Archived entries stay on the map. */
+  const archived$ = ObservableValue<ReadonlyMap<string, ListEntry>>(new Map())
+  const asked = new Set<string>()
+  async function loadArchived(uuids: readonly string[]): Promise<void> {
+    for (const uuid of uuids) asked.add(uuid)
+    const found = await store.entries({ listId }).loadViaUUID({ uuids: [...uuids], allowDeprecated: true })
+    archived$.setValue(new Map([...peek(archived$), ...found.map(entry => [entry.uuid, entry] as const)]))
+  }
+  scope.own(
+    ObservableValue.stream([map$, all.entries$, all.isLoadingMore$], (map, entries, isLoadingMore) => {
+      const linked = Object.values(map?.nodeIdToEntryUuidMap ?? {})
+      if (isLoadingMore || !entries.length || !linked.length) return
+      const missing = linked.filter(uuid => !all.find(uuid) && !asked.has(uuid))
+      for (let at = 0; at < missing.length; at += 100) settle(loadArchived(missing.slice(at, at + 100)))
+    }),
+  )
+
+  const nodes$ = scope.ComputedObservableValue([map$, all.entries$, archived$], (map, entries, archived): MapNodes => {
+    const byUuid = new Map(entries.map(entry => [entry.uuid, entry]))
+    const nodes = new Map<string, MapNode>()
+    for (const { id, path, children = [] } of listNodes(map)) {
+      const uuid = map?.nodeIdToEntryUuidMap?.[id] ?? ''
+      // Not there any more, or not for this person.
+      const hidden = { uuid: id, listId, displayString: '', ACCESS_DENIED: true } as unknown as ListEntry
+      const entry = byUuid.get(uuid) ?? archived.get(uuid) ?? hidden
+      nodes.set(id, { id, entry, path, parentId: path.at(-1), children: children.map(child => child.id) })
+    }
+    return nodes
+  })
+  const root$ = scope.ComputedObservableValue(() => [...nodes$.getValue().values()][0])
+  const unconnected$ = scope.ComputedObservableValue([all.entries$, map$, isMatch$], (entries, map, isMatch) => {
+    const linked = new Set(Object.values(map?.nodeIdToEntryUuidMap ?? {}))
+    return entries.filter(entry => !linked.has(entry.uuid) && isMatch(entry))
+  })
+
+  // ---- Places
+  const moving$ = ObservableValue<MovedNodes>({})
+  const drawn$ = scope.ComputedObservableValue([map$], map => new Map(listNodes(map).map(node => [node.id, node])))
+  const offsets$ = scope.ComputedObservableValue([drawn$, moving$], (drawn, moving): NodeOffsets => {
+    const stored = [...drawn.values()].map(({ id, path, offset }) => [
+      id,
+      path.length ? (offset ?? { x: besideRoot, y: 0 }) : { x: 0, y: 0 },
+    ])
+    return { ...Object.fromEntries(stored), ...moving }
+  })
+  const folded$ = scope.ComputedObservableValue(
+    [drawn$],
+    drawn => new Set([...drawn.values()].flatMap(({ id, foldChildren }) => (foldChildren ? id : []))),
+  )
+  const scene = makeScene(scope, { nodes$, offsets$, folded$ })
+  const initialZoom = (peek(settings$) as FormerSettings).zoomFactor
+  const surface = makeSurface(scope, {
+    size$: scope.ComputedObservableValue([map$], map => ({ width: areaOf(map).x, height: areaOf(map).y }), {
+      distinctUntilChanged: true,
+    }),
+    reach$: scene.reach$,
+    // Its corner stands in the middle of the ground.
+    root: { width: 0, height: 0 },
+    middle: { x: nodeWidth / 2, y: leastNodeHeight / 2 },
+    zoom: { least: 0.25, most: 1, initial: initialZoom && initialZoom > 0 && initialZoom <= 1 ? initialZoom : 1 },
+  })
+  let stopWaiting = () => {}
+  scope.own(
+    surface.zoom$.onChange(zoomFactor => {
+      stopWaiting()
+      stopWaiting = scope.after(beforeSavingZoom, () => {
+        view.extendSettings({ zoomFactor })
+        settle(view.save())
+      })
+    }),
+  )
+
+  /** The ground grows with what leaves it. */
+  async function move(moved: MovedNodes): Promise<void> {
+    const leaves = [...peek(nodes$).values()].filter(({ children }) => !children.length)
+    await edit(
+      moveNodes(
+        moved,
+        growArea(
+          areaOf(peek(map$)),
+          leaves.flatMap(({ id }) => scene.boxOf(id) ?? []),
+        ),
+      ),
+    )
+  }
+
+  // ---- Nodes that come and go
+  const colors = categoryColors.filter(color => !color.showOnlyInExtendedPicker).map(({ colorHex }) => colorHex)
+  function nextColor(): string {
+    const branches = [...peek(drawn$).values()].filter(({ path }) => path.length === 1)
+    const free = colors.filter(color => branches.every(({ branchColor }) => branchColor !== color))
+    const choice = free.length ? free : colors
+    return choice[branches.length % choice.length] as string
+  }
+  const colorBelow = ({ id, path }: MapNode) =>
+    path.length ? (peek(drawn$).get(id)?.branchColor ?? nextColor()) : nextColor()
+  /** Answers with the id of its node. Without a parent it hangs on the root, or becomes that. */
+  function planNode(entryUuid: string, parentId: string | undefined, place?: NodeOffset) {
+    const id = createUUID()
+    const parent = peek(nodes$).get(parentId ?? '') ?? peek(root$)
+    if (!parent) return { id, change: begin({ id: createUUID(), root: { id }, entryUuid }) }
+    const node = { id, offset: place ?? placeNewNode(parent, peek(offsets$)), branchColor: colorBelow(parent) }
+    return { id, change: addNode(parent.id, node, entryUuid) }
+  }
+  const put = (entryUuid: string, target: string | undefined, place?: Point) =>
+    settle(edit(planNode(entryUuid, target === rootTarget ? undefined : target, place).change))
+
+  async function remove(nodes: readonly MapNode[]): Promise<void> {
+    const removed = nodes.filter(({ path }) => path.length)
+    if (!removed.length || !peek(rights.canEdit$)) return
+    if (removed.some(({ children }) => children.length)) {
+      const question = scope.service('TavrikConfirmService').confirm({
+        title: text('MINDMAP_VIEW.VIEW_CONTENT.REMOVE_BRANCH_CONFIRM_TITLE'),
+        text: text('MINDMAP_VIEW.VIEW_CONTENT.REMOVE_BRANCH_CONFIRM_TEXT'),
+        okButtonClass: 'tavrik-button--primary',
+        okButtonText: text('MINDMAP_VIEW.VIEW_CONTENT.REMOVE_BRANCH'),
+      })
+      if (!(await isConfirmed(question))) return
+    }
+    selection.clear()
+    await edit(map => removed.reduce((each, { id }) => removeNode(id)(each), map))
+  }
+  async function clear(): Promise<void> {
+    const question = scope.service('TavrikConfirmService').confirm({
+      title: text('MINDMAP_VIEW.VIEW_CONTENT.CLEAR_MINDMAP_CONFIRM_TITLE'),
+      text: text('MINDMAP_VIEW.VIEW_CONTENT.CLEAR_MINDMAP_CONFIRM_TEXT'),
+      okButtonClass: 'tavrik-button--primary',
+      okButtonText: text('MINDMAP_VIEW.VIEW_CONTENT.CLEAR_MINDMAP'),
+    })
+    if (!(await isConfirmed(question))) return
+    const { uuid } = peek(element$)
+    await store.dispatch(store.element({ listId, uuid }).updateMindmap({ mindmapData: null }), {
+      addToUndoStack: false,
+    })
+  }
+
+  const typing = makeTypingAhead(scope)
+  const growth = makeGrowth(scope, {
+    ...{ context, scene, surface, typing },
+    async create(parentId, values) {
+      const uuid = createUUID()
+      const { id, change } = planNode(uuid, parentId)
+      // Both or none: a node without its entry would stay for ever.
+      const entry = await store.runInTransaction(async ({ transactionId }) => {
+        const made = store.entry({ listId, uuid }).create({ ...values, uuid, listId })
+        const created = await store.dispatch(made, { transactionId })
+        await edit(change, transactionId)
+        return created
+      })
+      return { id, entry }
+    },
+  })
+  const addToRoot = () => growth.start(undefined, 'Root')
+  commands.onCreateEntry(addToRoot)
+
+  function setFolded(id: string, isFolded: boolean): void {
+    const node = peek(nodes$).get(id)
+    if (node?.path.length && node.children.length) settle(edit(foldNode(id, isFolded)))
+  }
+  const target$ = ObservableValue<string | undefined>(undefined)
+  const canAdd$ = scope.ComputedObservableValue(() => rights.canCreate$.getValue() && rights.canEdit$.getValue())
+
+  function getMenuItems(node: MapNode): MenuItems {
+    const { id, path, children } = node
+    const isFolded = peek(folded$).has(id)
+    const canEdit = peek(rights.canEdit$)
+    return [
+      canEdit &&
+        !path.length && {
+          title: text('MINDMAP_VIEW.VIEW_CONTENT.CLEAR_MINDMAP'),
+          icon: 'affiliate',
+          onPress: () => settle(clear()),
+        },
+      peek(canAdd$) && {
+        title: text('MINDMAP.ADD_CHILD'),
+        icon: 'corner-down-right',
+        keys: 'Tab',
+        onPress: () => growth.start(id, 'Tab'),
+      },
+      canEdit &&
+        path.length > 0 &&
+        children.length > 0 && {
+          title: text(isFolded ? 'MINDMAP.OPEN_BRANCH' : 'MINDMAP.CLOSE_BRANCH'),
+          icon: isFolded ? 'fold-down' : 'fold-up',
+          onPress: () => setFolded(id, !isFolded),
+        },
+      canEdit &&
+        path.length > 0 && { title: text('MINDMAP.TAKE_OFF'), icon: 'unlink', onPress: () => settle(remove([node])) },
+    ]
+  }
+
+  const host: MapHost = {
+    ...{ list$, scene, surface, typing, target$, canAdd$, getMenuItems },
+    look$: scope.ComputedObservableValue(() =>
+      cardLookOf(settings$.getValue(), { maxListElements: 1, imagePosition: 'right' }),
+    ),
+    colorOf: ({ id }) => drawn$.getValue().get(id)?.branchColor ?? '',
+    lighterBy: ({ path }) => Math.min(10 * path.length, 70),
+    lineWidthOf: ({ path }) => getLineWidth(1, path.length),
+    lineOf(node) {
+      if (node.parentId === undefined) return undefined
+      const zoom = surface.zoom$.getValue()
+      const depth = node.path.length
+      const boxOf = (id: string, line: number) => {
+        const inner = (zoom === 1 ? scene.heightOf(id) : leastNodeHeight) * zoom
+        return { width: nodeWidth * zoom, inner, outer: inner + line }
+      }
+      return connectorPath({
+        ...{ depth, zoom, offset: offsets$.getValue()[node.id] ?? { x: besideRoot, y: 0 } },
+        node: boxOf(node.id, getLineWidth(zoom, depth)),
+        parent: boxOf(node.parentId, getLineWidth(zoom, depth - 1)),
+      })
+    },
+    linesBeginOnTop: true,
+    isMatch: entry => isMatch$.getValue()(entry),
+    add: parent => growth.start(parent, 'Tab'),
+    canFold: ({ path }) => path.length > 0 && rights.canEdit$.getValue(),
+    toggleFold: id => setFolded(id, !peek(folded$).has(id)),
+    endTitle: (id, key) => growth.start(id, key),
+    pressGround: () => selection.clear(),
+    drags: {
+      ...{ scene, surface },
+      hasRootBox: false,
+      canDrag: id => peek(rights.canEdit$) && peek(root$)?.id !== id,
+      show: moved => moving$.setValue(moved),
+      pointAt: target => target$.setValue(target),
+      onEnd: () => target$.setValue(undefined),
+      async drop(id, moved, target) {
+        const [node, parent] = [peek(nodes$).get(id), peek(nodes$).get(target ?? '')]
+        if (target === undefined) return move(moved)
+        if (!node || !parent || node.parentId === target) return undefined
+        moving$.setValue({})
+        const offset = peek(offsets$)[id] ?? { x: besideRoot, y: 0 }
+        const isTurned = (peek(offsets$)[target]?.x ?? 0) * offset.x < 0
+        const place = isTurned ? { x: -offset.x, y: offset.y } : offset
+        return edit(hangNode(id, target, place, colorBelow(parent)))
+      },
+    },
+  }
+
+  return {
+    ...{ all, element$, nodes$, offsets$, folded$, drawn$, root$, map$, isUnreadable$, isMatch$, unconnected$ },
+    ...{ scene, surface, host, growth, canAdd$, settle, put, remove, setFolded, addToRoot },
+    move: (id: string, by: Point) =>
+      moving$.setValue({ ...peek(moving$), ...moveBranch(peek(nodes$), peek(offsets$), id, by) }),
+    saveMoves() {
+      settle(move(peek(moving$)))
+      moving$.setValue({})
+    },
+  }
+}

@@ -1,0 +1,129 @@
+import { expect, test } from 'vitest'
+import { page as browser, userEvent } from 'vitest/browser'
+import { mount } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import type { ListView } from '#contract/views'
+import { aField, aList, anEntry } from '#shared/entries/testing'
+import { viewTypes } from '#shared/views/view-types'
+import { hand, middleOf } from '../../core/pointer/testing'
+import { painted } from '../../core/testing'
+import { openTestPage } from '../../testing'
+
+const list = aList({ resourceType: 'database', itemName: 'Idea', itemNamePlural: 'Ideas' })
+const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Subentries', 'tree')]
+const idea = (uuid: string, path: string, parents: string[] = [], children: string[] = []) =>
+  anEntry(uuid, {
+    displayString: uuid,
+    title_text: uuid,
+    tree_connected: true,
+    tree_path: path,
+    tree_parents: parents,
+    tree_references: children,
+  } as Partial<ListEntry>)
+const ideas = [
+  idea('Shops', '000001', [], ['Window']),
+  idea('Window', '000001.000001', ['Shops']),
+  idea('Evenings', '000002'),
+]
+const places = { Shops: { x: 300, y: -150 }, Window: { x: 300, y: 0 }, Evenings: { x: 300, y: 100 } }
+
+async function openMapPage({ roleId }: { roleId?: string } = {}) {
+  const view: ListView = {
+    ...{ id: 1, uuid: 'map', listId: 1, name: 'Map', type: viewTypes.MINDMAP_V2, isPublic: true },
+    settings: { nodePositions: places },
+  }
+  const page = await openTestPage({ lists: [list], elements, entries: ideas, views: [view], ...(roleId && { roleId }) })
+  // Where a mouse is to reach all of it.
+  await browser.viewport(1300, 800)
+  const { ListPage } = await import('../../lists/list-page')
+  const place = document.createElement('div')
+  place.style.cssText = 'display: flex; width: 1200px; height: 700px'
+  document.body.append(place)
+  const scope = page.scope.child('list')
+  mount(scope, place, <ListPage initialList={list as List} initialListElements={elements} />)
+  const find = (name: string) =>
+    [...place.querySelectorAll<HTMLElement>('.tavrik-mindmap-view-v2__node')].find(node =>
+      node.querySelector('.tavrik-badge__title')?.textContent?.includes(name),
+    ) as HTMLElement
+  await expect.poll(() => find('Evenings')).toBeDefined()
+  if (!roleId) await expect.poll(() => find('Evenings').querySelector('[aria-label^="Add below"]')).not.toBeNull()
+  await painted()
+  const settings = async () => (await page.store.listView({ listId: 1, uuid: 'map' }).load()).settings
+  /** From the root's corner. */
+  const spotOf = (name: string) => {
+    const [node, root] = [find(name).style, (place.querySelector('.tavrik-mindmap-view-v2__root') as HTMLElement).style]
+    return [node, root]
+      .map(({ left, top }) => [left, top].map(Number.parseFloat))
+      .reduce(([x = 0, y = 0], [rootX = 0, rootY = 0]) => [x - rootX, y - rootY])
+  }
+  const treeOf = async (uuid: string) => (await page.store.entry({ listId: 1, uuid }).load()) as ListEntry
+  return { ...page, place, find, spotOf, settings, treeOf }
+}
+
+test('a child, a sibling and a child of that are made and named by keys alone, without a pause', async () => {
+  const { find, store } = await openMapPage()
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.poll(() => find('Evenings').querySelector('[aria-selected=true]')).not.toBeNull()
+  await userEvent.keyboard('{Tab}Soup{Enter}{Shift>}{Enter}{/Shift}Bread{Tab}Butter{Enter}')
+  await expect.poll(() => find('Butter')).toBeDefined()
+  await expect.poll(async () => (await store.entries({ listId: 1 }).load({})).length).toBe(6)
+  const entries = await store.entries({ listId: 1 }).load({})
+  const parentOf = (name: string) => {
+    const parents = entries.find(({ displayString }) => displayString === name)?.tree_parents as string[]
+    return entries.find(({ uuid }) => uuid === parents.at(-1))?.displayString
+  }
+  expect(['Soup', 'Bread', 'Butter'].map(parentOf)).toEqual(['Evenings', 'Evenings', 'Bread'])
+})
+
+test('a node that is dropped on another one hangs there with its branch, and one undo takes that back', async () => {
+  const { find, store, treeOf, spotOf } = await openMapPage()
+  const mouse = hand('mouse')
+  await mouse.down(find('Shops').querySelector('.tavrik-badge__title') as Element)
+  await mouse.move(middleOf(find('Evenings')), 6)
+  await mouse.up()
+  await expect
+    .poll(() => [spotOf('Shops'), spotOf('Window')])
+    .toEqual([
+      [700, 0],
+      [1000, 0],
+    ])
+  expect((await treeOf('Window')).tree_parents).toEqual(['Evenings', 'Shops'])
+  await store.undo()
+  await expect.poll(() => spotOf('Window')).toEqual([600, -150])
+  expect((await treeOf('Window')).tree_parents).toEqual(['Shops'])
+})
+
+test('a branch that is dragged across the root turns round, and leaves the nodes that others move meanwhile', async () => {
+  const { find, server, store, settings, spotOf } = await openMapPage()
+  const mouse = hand('mouse')
+  await mouse.down(find('Shops').querySelector('.tavrik-badge__title') as Element)
+  await mouse.moveBy({ x: -400 }, 4)
+  const moved = store.listView({ listId: 1, uuid: 'map' }).update({ nodePositions: { Evenings: { x: 300, y: 333 } } })
+  await server.doElsewhere(moved)
+  await mouse.moveBy({ x: -200 }, 4)
+  await mouse.up()
+  await expect
+    .poll(() => [spotOf('Shops'), spotOf('Window'), spotOf('Evenings')])
+    .toEqual([
+      [-300, -150],
+      [-600, -150],
+      [300, 333],
+    ])
+  await expect.poll(() => store.isQueueEmpty()).toBe(true)
+  expect((await settings()).nodePositions).toEqual({
+    ...{ Shops: { x: -300, y: -150 }, Window: { x: -300, y: 0 } },
+    Evenings: { x: 300, y: 333 },
+  })
+})
+
+test('readers see the map, and get no handles', async () => {
+  const { place, find } = await openMapPage({ roleId: 'readOnlyListUser' })
+  const before = middleOf(find('Evenings'))
+  const mouse = hand('mouse')
+  await mouse.down(find('Evenings').querySelector('.tavrik-badge__title') as Element)
+  await mouse.moveBy({ y: 80 }, 4)
+  await mouse.up()
+  expect(middleOf(find('Evenings'))).toEqual(before)
+  expect(place.querySelectorAll('[aria-label^="Add below"], [aria-label="New idea"]').length).toBe(0)
+})

@@ -1,0 +1,91 @@
+/** Two people on one mind map, the current kind and the former one. */
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { openApp } from './testing'
+
+const wide = { viewport: { width: 1600, height: 1000 } }
+
+const mapOf = (page: Page) => {
+  const node = (title: string) => page.locator('[node-id]').filter({ has: page.getByText(title, { exact: true }) })
+  const card = (title: string) => node(title).getByText(title, { exact: true })
+  return {
+    node,
+    /** From the parent's corner, as the map keeps it: where it is scrolled to makes no difference. */
+    async placeOf(title: string, from: string) {
+      const [box, other] = [await node(title).boundingBox(), await node(from).boundingBox()]
+      return box && other && { x: Math.round(box.x - other.x), y: Math.round(box.y - other.y) }
+    },
+    async drag(title: string, x: number, y: number) {
+      const box = await card(title).boundingBox()
+      const [left, top] = [(box?.x ?? 0) + 10, (box?.y ?? 0) + 5]
+      await page.mouse.move(left, top)
+      await page.mouse.down()
+      await page.mouse.move(left + x, top + y, { steps: 5 })
+      await page.mouse.up()
+    },
+    async grow(title: string, child: string) {
+      await node(title).hover()
+      await node(title)
+        .getByRole('button', { name: `Add below ${title}` })
+        .click()
+      await page.keyboard.type(child)
+      await page.keyboard.press('Enter')
+    },
+    isSaved: () => expect.poll(() => page.evaluate(() => tavrik.isQueueEmpty())).toBe(true),
+  }
+}
+
+async function open(list: string) {
+  const app = await openApp()
+  const enter = async (name: 'mara' | 'jonas') => {
+    const page = await app.visitAs(name, '/', wide)
+    // A colleague begins in his own organization.
+    if (name === 'jonas') await page.getByRole('main').getByRole('link', { name: 'Fernhill Studio' }).click()
+    await page.getByRole('main').getByRole('link', { name: list }).click()
+    await page.getByRole('region', { name: /map/i }).waitFor()
+    return page
+  }
+  const [mara, jonas] = [await enter('mara'), await enter('jonas')]
+  return { mara, jonas, here: mapOf(mara), there: mapOf(jonas) }
+}
+
+test('two people move different branches, and both see both after a reload', { timeout: 300_000 }, async () => {
+  const { mara, jonas, here, there } = await open('Autumn campaign')
+  await Promise.all([here.drag('Evenings', 30, 60), there.drag('Online', -20, 30)])
+  await Promise.all([here.isSaved(), there.isSaved()])
+  const read = ({ placeOf }: typeof here) =>
+    Promise.all([placeOf('Evenings', 'With neighbours'), placeOf('Online', 'In the shops')])
+  const expected = [
+    { x: 30, y: 330 },
+    { x: -20, y: 290 },
+  ]
+  for (const [page, map] of [
+    [mara, here],
+    [jonas, there],
+  ] as const) {
+    await page.reload()
+    await map.node('Evenings').waitFor()
+    await expect.poll(() => read(map)).toEqual(expected)
+  }
+})
+
+test('a former map grows for both, keeps the last edit, and moves to the new kind', { timeout: 300_000 }, async () => {
+  const { mara, jonas, here, there } = await open('Flavours')
+  await here.grow('Sugar', 'Maple')
+  await there.node('Maple').waitFor()
+  await there.drag('Flowers', 0, 40)
+  const [before, names] = [await there.placeOf('Flowers', 'Coffee'), ['Maple', 'Lime', 'Hazelnut', 'Flowers', 'Coffee']]
+  // Nobody waits before he leaves.
+  await jonas.reload()
+  await there.node('Flowers').waitFor()
+  expect(await there.placeOf('Flowers', 'Coffee')).toEqual(before)
+  await expect.poll(() => here.placeOf('Flowers', 'Coffee')).toEqual(before)
+
+  await mara.getByRole('button', { name: 'More for this map' }).click()
+  await mara.getByText('Move to the new mind map').click()
+  await mara.getByRole('button', { name: 'Move the map' }).click()
+  await mara.getByText('Flavours', { exact: true }).last().waitFor()
+  for (const name of names) await here.node(name).waitFor({ state: 'attached' })
+  expect(await here.placeOf('Flowers', 'Coffee')).toEqual(before)
+  expect((await here.placeOf('Nuts', 'Coffee'))?.x).toBeLessThan(0)
+})
