@@ -86,7 +86,7 @@ test('a form is built with a rule and published; a guest fills it in across a re
   await next.click()
   await guest.getByText('Where do we answer?').waitFor()
   expect(await guest.getByText('How many boxes?').count()).toBe(0)
-  await guest.getByRole('button', { name: 'Back' }).click()
+  await guest.goBack()
   await guest.getByRole('checkbox').check()
   await next.click()
   await guest.getByRole('textbox', { name: 'How many boxes?' }).fill('12')

@@ -1,7 +1,7 @@
 /** One page of a form: its questions, and the button that leads on. */
 import './form.css'
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
-import { Button, Form, makeForm, Notice } from '#client/ui'
+import { Button, dialogAround, Form, holdBackButton, makeForm, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { findNextStep, findVisibleControls } from '#shared/forms/answers'
 import { type FormPage, isLastOf } from '#shared/forms/pages'
@@ -46,6 +46,12 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
     () => findNextStep(page, pages, run.holds$.getValue()).type === 'submit',
   )
   const isFirst = peek(run.opened$).length === 1
+  // Whoever goes back in the browser means the page before, and not to leave what they wrote. A dialog sees to it itself.
+  if (!isFirst && !dialogAround(scope))
+    holdBackButton(scope, async () => {
+      run.goBack()
+      return peek(run.opened$).includes(page)
+    })
 
   async function goOn(): Promise<void> {
     if (!form.check()) return

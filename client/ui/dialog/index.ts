@@ -1,3 +1,4 @@
+export { holdBackButton } from './back-button'
 export {
   type CloseHandler,
   type CloseRequest,
