@@ -1,10 +1,11 @@
 /** Before somebody deletes the account: what is kept of them, and what others would lose with them. */
 import type { Account } from '#contract/accounts'
-import { requests, type } from '#contract/define'
+import { integer, requests, type } from '#contract/define'
 import type { Person } from '#contract/people'
 
 export interface OwnedPlace {
-  resourceType: 'List' | 'Workspace' | 'Organization'
+  /** The server itself is number 0. */
+  resourceType: 'List' | 'Workspace' | 'Organization' | 'Server'
   resourceId: number
 }
 
@@ -26,6 +27,8 @@ export interface PersonalData {
 export const leavingRequests = requests({
   /** While there is one, the account can't be deleted by its own person. */
   'GET users/me/unsettled-places': { answer: type<UnsettledPlace[]>() },
+  /** Makes somebody else an administrator of the server, for whoever is one. */
+  'PUT admin/successor': { body: { userId: integer }, answer: type<void>() },
   'GET users/me/personal-data': { answer: type<PersonalData>() },
 })
 

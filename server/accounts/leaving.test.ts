@@ -5,7 +5,7 @@ import { receiveMails } from '../mail/testing'
 import { openOrganization } from '../organizations/testing'
 import { readAccount } from './people'
 import { toldElsewhere, toldTables } from './personal-data'
-import { anja } from './testing'
+import { anja, openServer } from './testing'
 
 const keyIn = ({ link }: { link: URL }) => link.pathname.split('/').at(-1) ?? ''
 
@@ -65,6 +65,19 @@ test('a folder that was handed over moves to the organization of its new owner w
 
   const { organizations, primaryOrganizationId } = await kenji.ask('GET users/me/organizations')
   expect(organizations.map(({ id }) => id)).toEqual([primaryOrganizationId])
+})
+
+test('whoever runs the server alone appoints somebody else first', async () => {
+  const { guest, enter } = await openServer()
+  await guest('POST auth/register', anja)
+  await guest('POST auth/register', { ...anja, fullname: 'Ines Holm', email: 'ines@example.org' })
+  const [first, second] = [await enter(anja.email), await enter('ines@example.org')]
+  const [userId, remove] = [second.user?.id as number, () => first.ask('DELETE users/me', { password: anja.password })]
+  expect(await remove()).toMatchObject({ error: { code: 'E3' } })
+  expect(await second.ask('PUT admin/successor', { userId })).toMatchObject({ error: { code: 'A5' } })
+  await first.ask('PUT admin/successor', { userId })
+  expect(await remove()).toBeUndefined()
+  expect((await second.ask('GET auth/currentuser')).isSuperAdmin).toBe(true)
 })
 
 test('what somebody owned whose account others delete passes to the owner of their organization', async () => {

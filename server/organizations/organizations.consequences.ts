@@ -43,7 +43,7 @@ function followAccount(what: Consequence, before: User, after: User): Change[] {
   if (!before.registered_at && after.registered_at && dropClaim(database, after.id, after.organizationId))
     return moveAccount(what, after.id)
   if (before.deprecated_at || !after.deprecated_at) return []
-  if (user?.id === after.id) requireSettled(database, after.id)
+  if (user?.id === after.id) requireSettled(database, before)
   const passed = passOn(what, after.id, before.organizationId)
   const left = findOrganizationIdsOf(database, after.id).flatMap(id =>
     isOwner(database, id, after.id) ? [] : removeMember(what, id, after),

@@ -3,6 +3,7 @@
  * hand it over before they delete their own account, and it passes on by itself when somebody else deletes it.
  */
 import type { UnsettledPlace } from '#contract/leaving'
+import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { findRole } from '#shared/people/roles'
 import { endAccess, handOverOwnership } from '../accesses/accesses'
@@ -77,7 +78,22 @@ const isSettledOrganization = (database: Database, { resourceType, resourceId }:
     id => id !== userId && findSuccessorIds(database, organizationTarget(resourceId), userId).includes(id),
   )
 
-export function findUnsettledPlaces(database: Database, userId: number): UnsettledPlace[] {
+/** People with real accounts would have nobody who can help them. */
+function findUnsettledServer(database: Database, { id: userId, isSuperAdmin }: User): UnsettledPlace[] {
+  const real = 'isSample = 0 AND registered_at IS NOT NULL AND deprecated_at IS NULL AND id != ?'
+  if (!isSuperAdmin || idsOf(database, `SELECT id FROM users WHERE isSuperAdmin = 1 AND ${real}`, userId).length)
+    return []
+  const others = idsOf(
+    database,
+    `SELECT id FROM users WHERE ${real} ORDER BY registered_at LIMIT ${maxSuccessors}`,
+    userId,
+  )
+  const successors = others.flatMap(id => readPersons(database, [id]))
+  return successors.length ? [{ resourceType: 'Server', resourceId: 0, name: '', successors, contents: [] }] : []
+}
+
+export function findUnsettledPlaces(database: Database, user: User): UnsettledPlace[] {
+  const userId = user.id
   const places = new Map<string, UnsettledPlace & { outerKey?: string }>()
   const administered = findRecords(
     database,
@@ -100,7 +116,7 @@ export function findUnsettledPlaces(database: Database, userId: number): Unsettl
       ...(isOpenToOuter && { outerKey: keyOf(workspaceTarget(described.outerId as number)) }),
     })
   }
-  const outermost: UnsettledPlace[] = []
+  const outermost = findUnsettledServer(database, user)
   for (const { outerKey, ...place } of places.values()) {
     let around = places.get(outerKey ?? '')
     while (around?.outerKey && places.has(around.outerKey)) around = places.get(around.outerKey)
@@ -111,10 +127,10 @@ export function findUnsettledPlaces(database: Database, userId: number): Unsettl
   return outermost
 }
 
-export function requireSettled(database: Database, userId: number): void {
-  const [place] = findUnsettledPlaces(database, userId)
-  if (place) {
-    const why = `Others work in "${place.name}": hand it over before you delete your account.`
+/** `user`: as they were before. */
+export function requireSettled(database: Database, user: User): void {
+  if (findUnsettledPlaces(database, user).length) {
+    const why = 'Others work in what you look after: hand it over before you delete your account.'
     throw new TavrikError('NOT_ELIGIBLE', why, why)
   }
 }

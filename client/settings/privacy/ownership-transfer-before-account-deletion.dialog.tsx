@@ -13,11 +13,21 @@ import {
 import type { OwnedPlace, UnsettledPlace } from '#contract/leaving'
 import { createUUID } from '#shared/utils/random'
 
-const icons = { List: 'list', Workspace: 'folder', Organization: 'building' } as const satisfies Record<
-  OwnedPlace['resourceType'],
-  IconName
->
+const icons = {
+  List: 'list',
+  Workspace: 'folder',
+  Organization: 'building',
+  Server: 'server',
+} as const satisfies Record<OwnedPlace['resourceType'], IconName>
 const keyOf = ({ resourceType, resourceId }: OwnedPlace) => `${resourceType} ${resourceId}`
+
+const nameOf = ({ resourceType, name }: UnsettledPlace) =>
+  resourceType === 'Server' ? text('LEAVING.SERVER_NAME') : name
+function describe({ resourceType, contents }: UnsettledPlace): string | undefined {
+  if (resourceType === 'Server') return text('LEAVING.SERVER')
+  if (resourceType === 'Organization') return text('LEAVING.ORGANIZATION')
+  return contents.length ? text('LEAVING.CONTENTS', { count: contents.length }) : undefined
+}
 
 /** An organization gets a second administrator: it passes to them with the account. */
 async function handOver(scope: Scope, { resourceType, resourceId: id }: OwnedPlace, userId: number): Promise<unknown> {
@@ -26,6 +36,7 @@ async function handOver(scope: Scope, { resourceType, resourceId: id }: OwnedPla
   if (resourceType === 'List') return store.dispatch(store.list({ id }).transferOwnership({ userId }), options)
   if (resourceType === 'Workspace')
     return store.dispatch(store.workspace({ id }).transferOwnership({ userId }), options)
+  if (resourceType === 'Server') return scope.service('HttpService').ask('PUT admin/successor', { userId })
   const accesses = store.organizationAccesses({ organizationId: id })
   const present = (await accesses.load()).find(access => access.userId === userId)
   const roleId = 'organizationAdmin'
@@ -72,7 +83,7 @@ export const OwnershipTransferBeforeAccountDeletionDialog = defineDialog<{ place
       return (
         <MenuToggle
           key={key}
-          heading={place.name}
+          heading={nameOf(place)}
           isAtEnd
           items={() =>
             place.successors.map(({ id, fullname }) => ({
@@ -84,12 +95,8 @@ export const OwnershipTransferBeforeAccountDeletionDialog = defineDialog<{ place
         >
           <ListRow
             icon={icons[place.resourceType]}
-            title={place.name}
-            subTitle={
-              place.resourceType === 'Organization'
-                ? text('LEAVING.ORGANIZATION')
-                : place.contents.length > 0 && text('LEAVING.CONTENTS', { count: place.contents.length })
-            }
+            title={nameOf(place)}
+            subTitle={describe(place)}
             right={successor?.fullname}
             opens="dropdown"
             onPress={() => {}}

@@ -71,7 +71,7 @@ export const UserAuthenticationDialog = defineDialog(
                 onPress={() => void openSecondFactor().catch(ignoreCancel)}
               />
             </ListSection>
-            <ListSection header={text('PROFILE.SETTINGS.PROVIDERS.HEADING')}>
+            <ListSection header={user?.providers?.length && text('PROFILE.SETTINGS.PROVIDERS.HEADING')}>
               {(user?.providers ?? []).map(linked => (
                 <ListRow
                   key={linked.uuid}
