@@ -127,6 +127,7 @@ test('a version brings a paragraph back for both, a comment stays on its words, 
   await mara.keyboard.press('Home')
   for (let letter = 0; letter < 'Second'.length; letter++) await mara.keyboard.press('Shift+ArrowRight')
   await mara.getByRole('button', { name: 'Comment', exact: true }).click()
+  await mara.getByRole('dialog').getByRole('textbox').waitFor()
   await mara.keyboard.type('Why this one?')
   await mara.keyboard.press('Enter')
   const passage = textOf(jonas).locator('[data-comment-uuid]')
@@ -134,6 +135,8 @@ test('a version brings a paragraph back for both, a comment stays on its words, 
   await paragraph(jonas, 'Second point').click()
   await jonas.keyboard.press('Home')
   await jonas.keyboard.type('The ')
+  // His name stands at his caret.
+  await jonas.keyboard.press('End')
   await paragraph(mara, 'The Second point').waitFor()
   expect(await textOf(mara).locator('[data-comment-uuid]').innerText()).toBe('Second')
 

@@ -1,13 +1,22 @@
 /** A list as a wiki, and its files as a gallery. */
-import { expect, test } from 'vitest'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
 import { openApp } from './testing'
+
+async function openSample() {
+  const data = await mkdtemp(join(tmpdir(), 'tavrik-wiki-'))
+  onTestFinished(() => rm(data, { recursive: true }))
+  const app = await openApp({ data })
+  return { app, mara: await app.visit('/', { viewport: { width: 1600, height: 900 } }) }
+}
 
 test('what is written on a page outlasts Back and a refused save, and links lead from page to page', {
   timeout: 300_000,
 }, async () => {
-  const app = await openApp()
-  const mara = await app.visit('/')
-  await mara.getByRole('main').getByRole('link', { name: 'Meeting notes' }).click()
+  const { app, mara } = await openSample()
+  await mara.getByRole('treeitem', { name: 'Meeting notes' }).click()
   await mara.getByRole('tab', { name: 'Wiki' }).click()
   const pages = mara.getByRole('navigation', { name: 'Pages' })
   await pages.getByRole('button', { name: 'Fridays' }).click()
@@ -36,9 +45,8 @@ test('what is written on a page outlasts Back and a refused save, and links lead
 test('of twenty files one is refused and named, the others appear, and of many only those in sight are in the page', {
   timeout: 300_000,
 }, async () => {
-  const app = await openApp()
-  const mara = await app.visit('/')
-  await mara.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
+  const { app, mara } = await openSample()
+  await mara.getByRole('treeitem', { name: 'Rebrand' }).click()
   await mara.getByRole('tab', { name: 'Files' }).click()
   const tiles = mara.locator('.tavrik-files__tile')
   await tiles.first().waitFor()

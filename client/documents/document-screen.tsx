@@ -190,10 +190,10 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
             onPress={() => void print()}
           />
           <Button kind="quiet" icon="history" onPress={() => openVersions(synced)}>
-            {text('DOCUMENT.VERSIONS')}
+            <span class="tavrik-document__words">{text('DOCUMENT.VERSIONS')}</span>
           </Button>
           <Button kind="quiet" icon="message-circle" onPress={openChat}>
-            {text('DOCUMENT.CHAT')}
+            <span class="tavrik-document__words">{text('DOCUMENT.CHAT')}</span>
           </Button>
         </span>
       </div>

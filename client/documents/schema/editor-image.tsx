@@ -35,7 +35,6 @@ export const EditorImage = component<EditorImageProps>('tavrikEditorImage', (pro
 
   const widthNow = () => box.current?.getBoundingClientRect().width ?? smallest
   function pull(event: PointerEvent): void {
-    event.preventDefault()
     const from = event.clientX
     const width = widthNow()
     const follow = clientX$.onChange(x => pulled$.setValue(Math.max(width + ((x ?? from) - from), smallest)))
@@ -62,6 +61,8 @@ export const EditorImage = component<EditorImageProps>('tavrikEditorImage', (pro
       class={`tavrik-document__handle tavrik-document__handle--${side}`}
       aria-label={text('DOCUMENT.RESIZE')}
       onPointerDown={pull}
+      // Or the picture itself would be dragged.
+      onMouseDown={event => event.preventDefault()}
       onKeyDown={changeByKey}
     />
   )

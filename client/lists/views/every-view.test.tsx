@@ -17,10 +17,11 @@ const views = Object.values(files)
   .filter(({ showsEntries }) => showsEntries !== false)
   .map(definition => [nameOf(definition), definition] as const)
 
-/** One of each type, so that no view lacks any. */
+/** One of each type, so that no view lacks any, and a text beside the title. */
 const fields: ListElement[] = (Object.keys(elementcategoriesByName) as FieldTypeName[]).map(type =>
   aField(type, type, { isPrimary: type === 'Textfield', sortOrder: elementcategoriesByName[type].id }),
 )
+fields.push(aField('Textfield', 'Notes', { sortOrder: 1000 }))
 const listWithAll = aList({ resourceType: 'database', itemName: 'Task', itemNamePlural: 'Tasks' })
 const task = (title: string) => {
   const now = new Date().toISOString()
@@ -81,7 +82,8 @@ test.each(views)('%s shows entries, what the filter leaves of them, and what oth
   const filtered = await open(definition, { entries: [logo, box], settings: { filter: { AND: terms } } })
   await expect.poll(() => seenIn(filtered.place)).toContain('Logo')
   // A tree stays whole, and marks what was found.
-  if (definition.type !== listViewModi.HIERARCHY) expect(seenIn(filtered.place)).not.toContain('Box')
+  const isTree = definition.type === listViewModi.HIERARCHY || definition.type === listViewModi.MINDMAP_V2
+  if (!isTree) expect(seenIn(filtered.place)).not.toContain('Box')
 })
 
 test.each(views)('%s opens empty, and offers readers nothing to add', async (_name, definition) => {

@@ -1,4 +1,3 @@
-import type { ComponentChildren } from 'preact'
 import { followPermission } from '#client/controls'
 import { component, peek, text } from '#client/core'
 import { textTypes } from '#shared/constants/data-model/fields'
@@ -6,44 +5,36 @@ import type { WikiController } from './wiki-controller'
 import { WikiText, type WrittenText } from './wiki-text'
 
 /** What a wiki opens with: a text of the view itself. */
-export const WikiLandingPage = component<{ wiki: WikiController; lead: ComponentChildren }>(
-  'tavrikWikiViewLandingPage',
-  ({ wiki$, lead$ }, scope) => {
-    const { settings$, view, list$ } = peek(wiki$)
-    const canEdit$ = followPermission(scope, peek(list$), 'updateListViews')
-    const stored$ = scope.ComputedObservableValue(
-      (): WrittenText => settings$.getValue().mainTextData ?? { text: '', textType: textTypes.MARKDOWN },
-    )
-    const save = async ({ text: written, textType }: WrittenText) => {
-      const before = peek(settings$).mainTextData
-      view.extendSettings({ mainTextData: { text: written, textType } })
-      try {
-        await view.save()
-      } catch (error) {
-        view.extendSettings({ mainTextData: before })
-        throw error
-      }
+export const WikiLandingPage = component<{ wiki: WikiController }>('tavrikWikiViewLandingPage', ({ wiki$ }, scope) => {
+  const { settings$, view, list$ } = peek(wiki$)
+  const canEdit$ = followPermission(scope, peek(list$), 'updateListViews')
+  const stored$ = scope.ComputedObservableValue(
+    (): WrittenText => settings$.getValue().mainTextData ?? { text: '', textType: textTypes.MARKDOWN },
+  )
+  const save = async ({ text: written, textType }: WrittenText) => {
+    const before = peek(settings$).mainTextData
+    view.extendSettings({ mainTextData: { text: written, textType } })
+    try {
+      await view.save()
+    } catch (error) {
+      view.extendSettings({ mainTextData: before })
+      throw error
     }
-    return () => (
-      <WikiText
-        stored={stored$.getValue()}
-        canEdit={canEdit$.getValue()}
-        onSave={save}
-        title={list$.getValue().name}
-        placeholder={text('WIKI_VIEW.WRITE_LANDING_PAGE')}
-        tools={
-          <>
-            {lead$.getValue()}
-            <span class="ui-push" />
-          </>
-        }
-        head={
-          <h1 class="tavrik-wiki__title" dir="auto">
-            {list$.getValue().name}
-          </h1>
-        }
-        list={list$.getValue()}
-      />
-    )
-  },
-)
+  }
+  return () => (
+    <WikiText
+      stored={stored$.getValue()}
+      canEdit={canEdit$.getValue()}
+      onSave={save}
+      title={list$.getValue().name}
+      placeholder={text('WIKI_VIEW.WRITE_LANDING_PAGE')}
+      tools={<span class="ui-push" />}
+      head={
+        <h1 class="tavrik-wiki__title" dir="auto">
+          {list$.getValue().name}
+        </h1>
+      }
+      list={list$.getValue()}
+    />
+  )
+})

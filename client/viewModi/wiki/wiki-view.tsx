@@ -34,8 +34,18 @@ const Wiki = component<{ wiki: WikiController }>('tavrikWiki', ({ wiki$ }, scope
         {text('WIKI_VIEW.NAVIGATION')}
       </Button>
     )
+  /** Without room for both, what can be read stands below the words to begin with. */
+  const drawStart = () =>
+    isNarrow$.getValue() ? (
+      <div class="tavrik-wiki__start">
+        <WikiLandingPage wiki={wiki} />
+        <WikiNavigation wiki={wiki} />
+      </div>
+    ) : (
+      <WikiLandingPage wiki={wiki} />
+    )
   const drawPage = () => {
-    if (currentId$.getValue() === null) return <WikiLandingPage wiki={wiki} lead={lead()} />
+    if (currentId$.getValue() === null) return drawStart()
     const current = current$.getValue()
     if (current)
       return <WikiPage key={current.uuid} wiki={wiki} entry$={page$ as Observable<ListEntry>} lead={lead()} />

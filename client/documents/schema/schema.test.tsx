@@ -1,0 +1,55 @@
+import { Editor } from '@tiptap/core'
+import { expect, onTestFinished, test } from 'vitest'
+import type { Workspace } from '#contract/lists'
+import { documentMarks, documentNodes } from '#shared/documents/schema-names'
+import { openTestPage } from '../../testing'
+import { EditorCommonExtensions } from './common-extensions'
+
+async function openEditor(content: object[] = []) {
+  const { scope } = await openTestPage()
+  const element = document.createElement('div')
+  document.body.append(element)
+  const workspace = { id: 7, uuid: 'minutes', name: 'Minutes' } as Workspace
+  const extensions = EditorCommonExtensions({ workspace, scope })
+  const editor = new Editor({ element, extensions, content: { type: 'doc', content } })
+  onTestFinished(() => {
+    editor.destroy()
+    element.remove()
+  })
+  return { editor, element }
+}
+
+test('the editor knows exactly what store and server take', async () => {
+  const { schema } = (await openEditor()).editor
+  const inside = Object.keys(schema.nodes).filter(name => !['doc', 'text'].includes(name))
+  expect(inside.sort()).toEqual([...documentNodes].sort())
+  expect(Object.keys(schema.marks).sort()).toEqual([...documentMarks].sort())
+})
+
+test('what a peer wrote straight into a document neither runs, nor loads, nor covers the page', async () => {
+  const script = 'javascript:document.body.dataset.ran=1'
+  const style = 'position: fixed; inset: 0; background-image: url(https://evil.example/seen); color: red'
+  const paragraph = (type: string, attrs: object) => ({
+    type: 'paragraph',
+    content: [{ type: 'text', text: type, marks: [{ type, attrs }] }],
+  })
+  const cell = { type: 'tableCell', attrs: { style }, content: [{ type: 'paragraph' }] }
+  const { element } = await openEditor([
+    paragraph('link', { href: script, target: '_self' }),
+    paragraph('link', { href: ' java\nscript:alert(1)' }),
+    paragraph('textStyle', { color: `red; ${style}` }),
+    paragraph('highlight', { color: `red; ${style}` }),
+    paragraph('commentMark', { commentUuid: 'one', class: 'ui-dialog', style }),
+    { type: 'imageBlock', attrs: { src: script } },
+    { type: 'imageBlock', attrs: { src: 'data:image/svg+xml,<svg onload="alert(1)"/>' } },
+    { type: 'embedLink', attrs: { url: script } },
+    { type: 'table', content: [{ type: 'tableRow', content: [cell] }] },
+  ])
+  await expect.poll(() => element.querySelectorAll('td, .tavrik-document-editor__embed a').length).toBe(2)
+  const all = [...element.querySelectorAll<HTMLElement>('*')]
+  const addresses = all.flatMap(each => [each.getAttribute('href'), each.getAttribute('src')].filter(Boolean))
+  expect(addresses.filter(address => !/^https?:/.test(address as string))).toEqual([])
+  expect(all.map(each => each.getAttribute('style') ?? '').join()).not.toMatch(/position|inset|url/)
+  expect(element.querySelector('td')?.style.color).toBe('red')
+  expect(element.querySelector('.ui-dialog')).toBeNull()
+})
