@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { page as browser, userEvent } from 'vitest/browser'
 import { mount } from '#client/core'
 import type { ListEntry } from '#contract/entries'
@@ -42,6 +42,10 @@ async function openMapPage({ roleId }: { roleId?: string } = {}) {
   document.body.append(place)
   const scope = page.scope.child('list')
   mount(scope, place, <ListPage initialList={list as List} initialListElements={elements} />)
+  onTestFinished(() => {
+    scope.end()
+    place.remove()
+  })
   const find = (name: string) =>
     [...place.querySelectorAll<HTMLElement>('.tavrik-mindmap-view-v2__node')].find(node =>
       node.querySelector('.tavrik-badge__title')?.textContent?.includes(name),

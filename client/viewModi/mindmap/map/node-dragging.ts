@@ -100,7 +100,7 @@ export const nodeDragging = (scope: Scope, drags: NodeDrags) => {
         onMove(point) {
           if (drag.by === 'keys') return
           const spot = surface.spotUnder(point)
-          moveBy({ x: spot.x - began.x, y: spot.y - began.y })
+          moveBy({ x: Math.round(spot.x - began.x), y: Math.round(spot.y - began.y) })
         },
         onStep({ x, y }) {
           moveBy(addPoints(way, { x: x * keyStep, y: y * keyStep }))
