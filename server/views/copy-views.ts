@@ -2,11 +2,12 @@
  * What a copy of a list or workspace takes along of views, filters and column orders. It speaks of the copy's own
  * fields and lists.
  */
-import { isPlainObject, pick } from 'es-toolkit'
+import { isPlainObject, mapKeys, pick } from 'es-toolkit'
 import { filterKeys } from '#contract/filters'
 import type { ListElement } from '#contract/lists'
 import { typeNameOf } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
+import { mapNodeSettings } from '#shared/views/map-nodes'
 import type { Change } from '../action'
 import { readColumnOrders, writeColumnOrder } from '../elements/column-orders'
 import type { WriteContext } from '../rights/rights'
@@ -39,12 +40,14 @@ interface ListCopy {
   targetListId: number
   elements: readonly (readonly [original: ListElement, copy: ListElement])[]
   categoryIds: ReadonlyMap<number, number>
+  /** Absent where the copy has no entries. */
+  uuidOfCopy?(original: string): string
 }
 
 /** Those that the caller sees. Asks for no right. */
 export function copyViewsOfList(
   writing: WriteContext,
-  { sourceListId, targetListId, elements, categoryIds }: ListCopy,
+  { sourceListId, targetListId, elements, categoryIds, uuidOfCopy = uuid => uuid }: ListCopy,
 ): Change[] {
   const elementIds = new Map(elements.map(([original, copy]) => [original.id as number, copy.id as number]))
   const filterIds = new Map<number, number>()
@@ -62,6 +65,14 @@ export function copyViewsOfList(
     ],
   }
 
+  /** The nodes of a mind map stand where those of the original do. */
+  const nodesOf = (settings: Record<string, unknown>) =>
+    Object.fromEntries(
+      mapNodeSettings.flatMap(name => {
+        const nodes = settings[name]
+        return isPlainObject(nodes) ? [[name, mapKeys(nodes as object, (_, uuid) => uuidOfCopy(uuid))]] : []
+      }),
+    )
   const filters = findSeen(writing, at(listFilters, sourceListId)).flatMap(filter => {
     const values = {
       ...pick(filter, filterKeys),
@@ -77,7 +88,7 @@ export function copyViewsOfList(
       put(writing, at(listViews, targetListId), {
         ...pick(view, viewKeys),
         uuid: createUUID(),
-        settings: translate(view.settings, translation),
+        settings: { ...translate(view.settings, translation), ...nodesOf(view.settings) },
       }).changes,
   )
   for (const { elementId, sortedCategoryIds } of readColumnOrders(writing.database, sourceListId)) {

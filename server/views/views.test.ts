@@ -83,18 +83,19 @@ test('the views of a copy speak of its own fields, categories and filters', asyn
     .id as number
   const [stage, copied] = [field('stage'), readElements(database, targetListId)[1] as ReturnType<typeof field>]
   const copiedDone = copied.elementData?.predefinedCategories?.[2]?.id as number
-  const settingsOf = ({ id, uuid }: typeof stage, done: number, filterId: unknown) => ({
+  const settingsOf = ({ id, uuid }: typeof stage, done: number, filterId: unknown, node: string) => ({
     [uuid]: { width: '90px' },
     orderBy: [{ column: `${uuid}_categories` }],
     filter: { AND: { TERMS: [{ elementId: id, filterCategories: [done] }] } },
     frozenColumnCount: stage.id,
+    nodePositions: { [node]: { x: 1, y: 2 } },
     filterId,
   })
   const filter = await act('CREATE_LIST_FILTER', { listId, uuid: createUUID() }, { name: 'Done' })
   await act(
     'CREATE_LIST_VIEW',
     { listId, uuid: createUUID() },
-    { type: viewTypes.KANBAN, settings: settingsOf(stage, stages[2], filter.id) },
+    { type: viewTypes.KANBAN, settings: settingsOf(stage, stages[2], filter.id, 'tent') },
   )
 
   const copy = {
@@ -102,12 +103,13 @@ test('the views of a copy speak of its own fields, categories and filters', asyn
     targetListId,
     elements: [[stage, copied] as const],
     categoryIds: new Map([[stages[2], copiedDone]]),
+    uuidOfCopy: (uuid: string) => `copy of ${uuid}`,
   }
   copyViewsOfList({ database, caller: { user }, now: new Date().toISOString() }, copy)
   const there = { listAllId: targetListId }
   const [copiedFilter] = await ask('GET users/me/lists/:listAllId/filters', there)
   const board = (await ask('GET users/me/lists/:listAllId/views', there)).find(({ type }) => type === viewTypes.KANBAN)
-  expect(board?.settings).toEqual(settingsOf(copied, copiedDone, copiedFilter?.id))
+  expect(board?.settings).toEqual(settingsOf(copied, copiedDone, copiedFilter?.id, 'copy of tent'))
 })
 
 test('a list opens with the view that was chosen for it, unless somebody has found another', async () => {
