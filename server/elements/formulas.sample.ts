@@ -16,7 +16,7 @@ import { readElements } from './elements'
 
 const euros = { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } }
 
-/** What is left of a budget, how many steps are open, and what each supplier gets of it. */
+/** What a task earns, how many steps are open, and what each supplier gets of it. */
 export default defineSample(({ database, lists: { rebrand, suppliers } }) => {
   const own = (key: string) =>
     buildEntryElementValueExpression({
@@ -25,13 +25,7 @@ export default defineSample(({ database, lists: { rebrand, suppliers } }) => {
     })
   const work = buildMultiplyNumbersExpression({ factors: [own('workload'), buildConstantExpression(65)] })
   const left = buildSubtractNumbersExpression({ minuend: own('budget'), subtrahend: work })
-  rebrand.add(
-    'budgetLeft',
-    ['Budget left', 'Restbudget'],
-    'Number',
-    euros,
-    buildNumberElementValueExpression({ number: left }),
-  )
+  rebrand.add('margin', ['Margin', 'Marge'], 'Number', euros, buildNumberElementValueExpression({ number: left }))
 
   const done = rebrand.categories('stage').slice(-1)
   const isOpen = {
