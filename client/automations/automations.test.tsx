@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { Automation } from '#contract/automations'
+import { archive, whenCreatedIn } from '#shared/automations/testing'
+import { createUUID } from '#shared/utils/random'
+import { openTestPage } from '../testing'
+
+const steps = { trigger: whenCreatedIn(1), actions: [archive()] }
+const find = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('button, [role=radio]')].find(({ textContent }) => textContent === name)
+async function press(name: string): Promise<void> {
+  await expect.poll(() => find(name)).toBeDefined()
+  await userEvent.click(find(name) as Element)
+}
+const nameField = () => document.querySelector<HTMLTextAreaElement>('textarea[aria-label=Name]')
+
+async function open(automation: Partial<Automation>, contents: Parameters<typeof openTestPage>[0] = {}) {
+  const { application, server } = await openTestPage(contents)
+  const { organizationId = 1 } = automation
+  void application
+    .get('TavrikUiDialogService')
+    .createDialog('AutomationDetailsDialog', { organizationId, automation })
+    .open()
+  await expect.poll(nameField).not.toBeNull()
+  return server
+}
+
+test('what the server refuses stays in the editor', async () => {
+  const server = await open(steps)
+  await userEvent.type(nameField() as Element, 'Tidy up')
+  server.refuseNext('CREATE_AUTOMATION', 'FORBIDDEN')
+  await press('Save')
+  await expect.poll(() => document.querySelector('.ui-notice--error')).not.toBeNull()
+  expect([nameField()?.value, find('Save')?.ariaBusy]).toEqual(['Tidy up', 'false'])
+})
+
+test('who may not change an automation can read it', async () => {
+  // One of an organization that the user does not manage.
+  const automation = { uuid: createUUID(), organizationId: 2, name: 'Tidy up', ...steps }
+  await open(automation, { roleId: 'readOnlyListUser' })
+  expect([nameField()?.readOnly, find('Save'), find('Add action')]).toEqual([true, undefined, undefined])
+})
