@@ -27,7 +27,7 @@ export interface BarDrag {
 }
 
 /** In pixels. A title leaves room for the bars on a phone. */
-const usualWidth = { title: 350, tree: 100, other: 150, titleOnPhones: 150 }
+const usualWidth = { title: 350, tree: 100, other: 150, titleOnPhones: 210 }
 /** In milliseconds. */
 const [pathsSettle, wayBack] = [200, 500]
 

@@ -17,6 +17,9 @@ interface Table {
   totalWidthOfFrozenColumns: number
 }
 
+/** So far to each side a border can be grabbed. */
+export const grabZone = 10
+
 /** Both are null outside of the table. */
 export function getRowDataFromPoint({ y }: Point, { scroller, rows, headerRowHeight }: Table) {
   if (y < 0 || y > Math.min(peek(scroller.viewportHeight$), peek(scroller.totalHeightOfRows$))) return null
@@ -39,7 +42,12 @@ export function getRowDataFromPoint({ y }: Point, { scroller, rows, headerRowHei
 
 export function getColumnDataFromPoint({ x }: Point, { scroller, columns, totalWidthOfFrozenColumns }: Table) {
   if (x < 0 || x > Math.min(peek(scroller.viewportWidth$), peek(scroller.totalWidthOfColumns$))) return null
-  const offset = x + (x > totalWidthOfFrozenColumns ? peek(scroller.scrollLeft$) : 0)
+  // Where all columns stand still, something else scrolls behind their end.
+  const end = scroller.getOffsetX(columns.length)
+  const isBeside = x >= end && totalWidthOfFrozenColumns === end
+  if (isBeside && x > end + grabZone) return null
+  const scrolled = x > totalWidthOfFrozenColumns ? peek(scroller.scrollLeft$) : 0
+  const offset = isBeside ? end - 1 : x + scrolled
   const columnIndex = clamp(scroller.getColumnIndex(offset) ?? columns.length - 1, 0, columns.length - 1)
   const column = columns[columnIndex]
   if (!column) return null
@@ -55,9 +63,6 @@ export function getColumnDataFromPoint({ x }: Point, { scroller, columns, totalW
     percentageCursorPositionInColumn: clamp(cursorPositionInColumnX / column.width, 0, 1),
   }
 }
-
-/** So far to each side a border can be grabbed. */
-export const grabZone = 10
 
 /** The column whose far border is within reach. The border at the start of a column is that of the one before. */
 export function getColumnIndexWithHoveredBorder(point: Point, table: Table): number | null {
