@@ -28,7 +28,8 @@ test('the owner of a shared list deletes the account, a wrong password costs not
   await accountMenu(page).click()
   await choose(page, 'Settings')
   await page.getByRole('button', { name: 'Privacy' }).click()
-  await page.getByRole('button', { name: 'Delete account' }).click()
+  // In a hurry: there is one question all the same.
+  await page.getByRole('button', { name: 'Delete account' }).dblclick()
   await page.getByRole('button', { name: 'Hand over' }).click()
   const password = page.getByRole('textbox', { name: 'Password' })
   await password.fill('not hers')

@@ -2,6 +2,7 @@ import './privacy.css'
 import { sayError } from '#client/account'
 import { copyToClipboardWithToast, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { DialogContent, defineDialog, ListRow, ListSection, List as Rows, Spinner } from '#client/ui'
+import { oneAtATime } from '../one-at-a-time'
 import { deleteAccount } from './delete-account'
 
 /** Of a long account the page would show so much that it stands still. The file holds all. */
@@ -19,6 +20,8 @@ export const UserPrivacyDialog = defineDialog(
       error instanceof Error
         ? void toasts.create({ type: 'error', title: sayError(error), showOkayButton: true })
         : ignoreCancel(error)
+
+    const leave = oneAtATime(() => deleteAccount(scope))
 
     async function load(): Promise<void> {
       if (peek(isLoading$)) return
@@ -80,7 +83,7 @@ export const UserPrivacyDialog = defineDialog(
                 kind="destructive"
                 icon="user-x"
                 title={text('DELETE_ACCOUNT_CONFIRMATION.HEADING')}
-                onPress={() => void deleteAccount(scope).catch(tell)}
+                onPress={() => void leave().catch(tell)}
               />
             </ListSection>
           </Rows>

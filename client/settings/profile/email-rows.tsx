@@ -2,6 +2,7 @@ import { emailError, sayError } from '#client/account'
 import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { Button, ListRow, ListRowInput, ListSection } from '#client/ui'
 import type { EmailAddress } from '#contract/accounts'
+import { oneAtATime } from '../one-at-a-time'
 import { verifyPassword } from '../security/verify-password'
 
 /** The addresses of the account: which one mails go to, and those that wait to be confirmed. */
@@ -22,7 +23,7 @@ export const EmailRows = component('tavrikEmailRows', (_, scope) => {
     if (email.isPrimary) return text('PROFILE.SETTINGS.EMAIL.PRIMARY')
     return email.isVerified ? undefined : text('PROFILE.SETTINGS.EMAIL.UNVERIFIED')
   }
-  async function add(): Promise<void> {
+  const add = oneAtATime(async () => {
     const email = peek(newEmail$).trim()
     if (emailError(email)) return
     const password = await verifyPassword(scope)
@@ -36,7 +37,7 @@ export const EmailRows = component('tavrikEmailRows', (_, scope) => {
     } catch (error) {
       scope.service('ToastService').create({ type: 'error', title: sayError(error), showOkayButton: true })
     }
-  }
+  })
   function tryToAdd(): void {
     isTried$.setValue(true)
     void add().catch(ignoreCancel)

@@ -2,6 +2,7 @@ import { ignoreCancel, ObservableValue, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { Button, DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
+import { oneAtATime } from '../one-at-a-time'
 import { verifyPassword } from './verify-password'
 
 const names: Readonly<Record<string, string>> = {
@@ -37,10 +38,11 @@ export const UserAuthenticationDialog = defineDialog(
     }
     const asPage = { containerKey: $dialog.containerKey }
 
-    async function openSecondFactor(): Promise<void> {
+    const openSecondFactor = oneAtATime(async () => {
       const verifiedPassword = await verifyPassword(scope)
       await dialogs.createDialog('TwoFactorAuthenticationDialog', { verifiedPassword }, asPage).open()
-    }
+    })
+    const changePassword = oneAtATime(() => dialogs.createDialog('ChangePasswordDialog', {}).open())
     async function endOthers(): Promise<void> {
       isEnding$.setValue(true)
       try {
@@ -61,7 +63,7 @@ export const UserAuthenticationDialog = defineDialog(
                 icon="key"
                 title={text('PASSWORD_CHANGE_DIALOG.HEADING')}
                 opens="page"
-                onPress={() => void dialogs.createDialog('ChangePasswordDialog', {}).open().catch(ignoreCancel)}
+                onPress={() => void changePassword().catch(ignoreCancel)}
               />
               <ListRow
                 icon="shield-lock"

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
+import { anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+import { ArchivedEntries } from './archived-entries'
+
+test('fast typing asks once, and an answer that comes late never replaces a newer one', async () => {
+  const { server, show } = await openTestPage()
+  const asked = new Map<string, () => void>()
+  server.answer('GET entries/search', async ({ query }) => {
+    await new Promise<void>(resolve => asked.set(query, resolve))
+    return {
+      listEntries: [anEntry(query, { displayString: query })],
+      thereAreMoreResults: false,
+      lists: [],
+      workspaces: [],
+      listElements: [],
+    } as never
+  })
+  const query$ = ObservableValue('')
+  const page = show(<ArchivedEntries query$={query$} />)
+  for (const typed of ['p', 'po', 'poster']) query$.setValue(typed)
+  await expect.poll(() => [...asked.keys()]).toEqual(['poster'])
+  query$.setValue('flyer')
+  await expect.poll(() => asked.size).toBe(2)
+  asked.get('flyer')?.()
+  await expect.poll(() => page.textContent).toContain('flyer')
+  asked.get('poster')?.()
+  await userEvent.click(page)
+  expect(page.textContent).not.toContain('poster')
+})
