@@ -36,7 +36,7 @@ export function makeCalendarSources(scope: Scope, frame: PersonalView, reloadExt
     const times = await Promise.all(uuids.map(uuid => icalService.getLastUpdate({ uuid })))
     updated$.setValue(Object.fromEntries(uuids.map((uuid, index) => [uuid, times[index] ?? null])))
   }
-  scope.own(uuids$.stream(uuids => void readUpdates(uuids).catch(() => {})))
+  scope.own(ObservableValue.stream([uuids$, icalService.writes$], uuids => void readUpdates(uuids).catch(() => {})))
 
   /** All that are stored: also those whose lists are not shown at present. */
   const changeSources = (change: (sources: readonly CalendarSource[]) => readonly CalendarSource[]) =>

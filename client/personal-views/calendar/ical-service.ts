@@ -2,7 +2,7 @@
  * `ICalService`: the events of calendars elsewhere. What a feed answered stays on this device for a day, and for longer
  * while the feed can't be reached.
  */
-import type { Needs } from '#client/core'
+import { type Needs, ObservableValue, peek } from '#client/core'
 import type { FeedEvent } from '#contract/calendars'
 import { getZone } from '#shared/dates/zones'
 import type { ExternalCalendar, ExternalEvent } from '#shared/views/external-calendars'
@@ -25,6 +25,8 @@ interface CachedFeed {
 type Identified = Pick<ExternalCalendar, 'uuid'>
 
 const keptForMs = 24 * 3_600_000
+/** A feed that can't be reached is left alone for so long, wherever the user leafs meanwhile. */
+const restMs = 60_000
 
 export const icalNeeds = ['HttpService', 'TavrikStore', 'AuthenticationService'] as const
 
@@ -36,18 +38,27 @@ export function makeICalService({
   const getCacheKeyForCalendar = ({ uuid }: Identified) => `ical_${uuid}`
   const readCache = async (calendar: Identified) =>
     (await TavrikStore.getValueForKeyValueStore(getCacheKeyForCalendar(calendar))) as CachedFeed | null | undefined
-  const writeCache = (calendar: Identified, value: CachedFeed | null) =>
-    TavrikStore.setValueForKeyValueStore({ key: getCacheKeyForCalendar(calendar), value })
+  /** So often something was stored. */
+  const writes$ = ObservableValue(0)
+  async function writeCache(calendar: Identified, value: CachedFeed | null): Promise<void> {
+    await TavrikStore.setValueForKeyValueStore({ key: getCacheKeyForCalendar(calendar), value })
+    writes$.setValue(peek(writes$) + 1)
+  }
 
+  const lastAnswers = new Map<string, { at: number; answer: Promise<readonly FeedEvent[]> }>()
   async function loadFromServer(calendar: Pick<ExternalCalendar, 'uuid' | 'url'>): Promise<readonly FeedEvent[]> {
-    const events = await HttpService.ask('GET ical/events', { url: calendar.url })
+    const answer = HttpService.ask('GET ical/events', { url: calendar.url })
+    lastAnswers.set(calendar.uuid, { at: Date.now(), answer })
+    const events = await answer
     writeCache(calendar, { uuid: calendar.uuid, events, lastUpdated: new Date().toISOString() }).catch(console.error)
     return events
   }
   async function load(calendar: ExternalCalendar): Promise<readonly FeedEvent[]> {
     const cached = await readCache(calendar)
     if (cached && Date.now() - Date.parse(cached.lastUpdated) < keptForMs) return cached.events
-    return loadFromServer(calendar).catch(error => {
+    const last = lastAnswers.get(calendar.uuid)
+    const answer = last && Date.now() - last.at < restMs ? last.answer : loadFromServer(calendar)
+    return answer.catch(error => {
       if (!cached) throw error
       return cached.events
     })
@@ -56,6 +67,7 @@ export function makeICalService({
   return {
     getCacheKeyForCalendar,
     loadFromServer,
+    writes$: writes$.readOnly(),
     /** When the feed was last read; null where it never was. */
     async getLastUpdate(calendar: Identified): Promise<number | null> {
       const { lastUpdated } = (await readCache(calendar)) ?? {}
