@@ -268,13 +268,6 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     const around = { frozenRowCountTop: 1, frozenRowCountBottom: 1, minimalMovement: true }
     table.scroller.scrollTop$.setValue(table.scroller.getScrollTopForRowToBeInViewport({ rowIndex, ...around }))
   }
-  const disconnect = (entry: ListEntry) =>
-    store.dispatch(
-      store.entry({ listId, uuid: entry.uuid }).updatePath({
-        ...{ beforeAnchorAllId: null, targetDepth: 0 },
-        ...{ elementAllId: peek(subentriesElement$).uuid, connected: false },
-      }),
-    )
 
   return {
     ...fields,
@@ -297,7 +290,6 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     addDependency,
     adjustDates,
     connect,
-    disconnect,
     showRow,
     canEdit$: rights.canEdit$,
     /** One that lasts longer is a bar, and a line at its end. */

@@ -62,11 +62,10 @@ const GanttHeader = component<GanttProps>('tavrikGanttViewHeader', ({ gantt$ }) 
 
 const nameOfUnit = (unit: TimeUnit) => text(`WORKLOAD.${unit.toUpperCase() as Uppercase<TimeUnit>}`)
 
-const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('tavrikGanttViewBar', (props, scope) => {
+const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('tavrikGanttViewBar', props => {
   const gantt = peek(props.gantt$)
   const isPanelOpen$ = props.isPanelOpen$ as ObservableValue<boolean>
   const { axis, settings$, saveSettings, canEdit$, unconnected$, secondaryDateElement$ } = gantt
-  const store = scope.service('TavrikStore')
   const togglePanel = () => isPanelOpen$.setValue(!peek(isPanelOpen$))
   const toggle = (name: 'showCriticalPaths' | 'showResourcePlanning') => () =>
     saveSettings({ [name]: !peek(settings$)[name] })
@@ -106,7 +105,6 @@ const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('
 
   return () => {
     const { showCriticalPaths, showResourcePlanning } = settings$.getValue()
-    store.isOnline$.getValue()
     return (
       <header class="ui-bar tavrik-gantt-view__bar">
         <Button onPress={() => axis.showToday()}>{text('DATE_AND_TIME.TODAY')}</Button>
