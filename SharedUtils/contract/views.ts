@@ -1,5 +1,5 @@
 /** Saved ways of looking at entries: of a list, of a workspace that holds views, or of a person. */
-import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
+import { actions, commands, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
 import type { ListElement, Stored } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
@@ -158,7 +158,7 @@ export const viewRequests = requests({
   'PUT users/me/lists/:listAllId/views/preferred': { body: { viewId: integer }, answer: type<void>() },
   'POST lists/:listAllId/views': { body: { ...newListView, uuid }, answer: type<ListView>() },
   'PUT lists/:listAllId/views/sort': { body: askedMove, answer: type<ListView[]>() },
-  'PUT lists/:listAllId/views/:viewAllId': { body: listViewFields, answer: type<ListView>() },
+  'PUT lists/:listAllId/views/:viewAllId': { ...largeBody, body: listViewFields, answer: type<ListView>() },
   'DELETE lists/:listAllId/views/:viewAllId': { answer: type<ListView>() },
   'POST lists/:listAllId/views/:viewAllId/copy': { body: viewActions.COPY_LIST_VIEW.payload, answer: type<ListView>() },
   'PUT lists/:listAllId/views/:viewAllId/migrate-mindmap': { answer: type<MigratedMindmap>() },

@@ -81,6 +81,7 @@ export function cloneLists(call: CloningCall, wanted: readonly WantedCopy[], wit
       sourceListId: wanted.id,
       targetListId: listId,
       entries,
+      uuidOfCopy: (original: string) => renaming.of(original),
       ...cloneElements(call, { elements, listId, renaming, copies }),
     }
   })

@@ -22,6 +22,8 @@ export interface CopiedList {
   /** Those that the person sees. */
   elements: readonly (readonly [original: ListElement, copy: ListElement])[]
   categoryIds: ReadonlyMap<number, number>
+  /** Of whatever was copied. */
+  uuidOfCopy(original: string): string
 }
 /** With its entries, and what becomes of values that name anything in it. */
 export interface FilledList extends CopiedList {

@@ -62,3 +62,7 @@ export function connectorPath({ depth, offset, node, parent, zoom }: Connected):
   const write = (point: Point) => `${left + point.x},${top + point.y}`
   return `M${write(start)} C${write(handles[0])} ${write(handles[1])} ${write(end)}`
 }
+
+/** The same line, counted from a point so far to the left and above. */
+export const shiftPath = (path: string, { x, y }: Point): string =>
+  path.replace(/(-?[\d.e-]+),(-?[\d.e-]+)/g, (_, left, top) => `${Number(left) + x},${Number(top) + y}`)

@@ -24,13 +24,14 @@ import {
   removeNode,
 } from '#shared/views/former-map'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
+import type { Sprout } from '../map/creation-drags'
 import { makeGrowth } from '../map/growth'
 import type { MapHost } from '../map/map-host'
 import { type MovedNodes, moveBranch, rootTarget } from '../map/node-dragging'
 import { leastNodeHeight, type MapNode, type MapNodes, makeScene, nodeWidth } from '../map/scene'
 import { makeSurface } from '../map/surface'
 import { makeTypingAhead } from '../map/typing-ahead'
-import { connectorPath, getLineWidth } from './connector'
+import { type CardBox, connectorPath, getLineWidth, shiftPath } from './connector'
 
 interface FormerSettings extends ViewSettings {
   selectedHierarchyListElementId?: number
@@ -262,9 +263,9 @@ export function makeFormerMindmap(scope: Scope, context: ListViewContext) {
   const typing = makeTypingAhead(scope)
   const growth = makeGrowth(scope, {
     ...{ context, scene, surface, typing },
-    async create(parentId, values) {
+    async create(parentId, values, place) {
       const uuid = createUUID()
-      const { id, change } = planNode(uuid, parentId)
+      const { id, change } = planNode(uuid, parentId, place)
       // Both or none: a node without its entry would stay for ever.
       const entry = await store.runInTransaction(async ({ transactionId }) => {
         const made = store.entry({ listId, uuid }).create({ ...values, uuid, listId })
@@ -314,6 +315,10 @@ export function makeFormerMindmap(scope: Scope, context: ListViewContext) {
     ]
   }
 
+  function boxAt(height: number, depth: number): CardBox {
+    const zoom = surface.zoom$.getValue()
+    return { width: nodeWidth * zoom, inner: height * zoom, outer: height * zoom + getLineWidth(zoom, depth) }
+  }
   const host: MapHost = {
     ...{ list$, scene, surface, typing, target$, canAdd$, getMenuItems },
     look$: scope.ComputedObservableValue(() =>
@@ -326,19 +331,31 @@ export function makeFormerMindmap(scope: Scope, context: ListViewContext) {
       if (node.parentId === undefined) return undefined
       const zoom = surface.zoom$.getValue()
       const depth = node.path.length
-      const boxOf = (id: string, line: number) => {
-        const inner = (zoom === 1 ? scene.heightOf(id) : leastNodeHeight) * zoom
-        return { width: nodeWidth * zoom, inner, outer: inner + line }
-      }
+      const boxOf = (id: string, level: number) => boxAt(zoom === 1 ? scene.heightOf(id) : leastNodeHeight, level)
       return connectorPath({
         ...{ depth, zoom, offset: offsets$.getValue()[node.id] ?? { x: besideRoot, y: 0 } },
-        node: boxOf(node.id, getLineWidth(zoom, depth)),
-        parent: boxOf(node.parentId, getLineWidth(zoom, depth - 1)),
+        node: boxOf(node.id, depth),
+        parent: boxOf(node.parentId, depth - 1),
       })
     },
     linesBeginOnTop: true,
     isMatch: entry => isMatch$.getValue()(entry),
     add: parent => growth.start(parent, 'Tab'),
+    pulling: {
+      sprout$: ObservableValue<Sprout | undefined>(undefined),
+      grow: (parent, offset) => growth.start(parent, 'Tab', offset),
+      lineOf({ parent, offset }) {
+        const zoom = surface.zoom$.getValue()
+        const depth = (nodes$.getValue().get(parent)?.path.length ?? 0) + 1
+        const path = connectorPath({
+          ...{ depth, zoom, offset },
+          node: boxAt(leastNodeHeight, depth),
+          parent: boxAt(zoom === 1 ? scene.heightOf(parent) : leastNodeHeight, depth - 1),
+        })
+        // Counted from the node that is to come.
+        return shiftPath(path, { x: offset.x * zoom, y: offset.y * zoom })
+      },
+    },
     canFold: ({ path }) => path.length > 0 && rights.canEdit$.getValue(),
     toggleFold: id => setFolded(id, !peek(folded$).has(id)),
     endTitle: (id, key) => growth.start(id, key),

@@ -8,6 +8,7 @@ import type { ListViewContext } from '#client/lists'
 import { editTitleOfCard, findCard } from '#client/lists/card'
 import { inlineEditOf, isConfirmed } from '#client/ui'
 import type { ListEntry, NewEntry } from '#contract/entries'
+import type { NodeOffset } from '#shared/views/map-nodes'
 import type { Scene } from './scene'
 import type { Surface } from './surface'
 import type { EndKey, TypingAhead } from './typing-ahead'
@@ -18,7 +19,7 @@ interface Growth {
   surface: Surface
   typing: TypingAhead
   /** Makes the entry, with its place on the map, and answers with the id of its node. */
-  create(parent: string | undefined, values: NewEntry): Promise<{ id: string; entry: ListEntry }>
+  create(parent: string | undefined, values: NewEntry, place?: NodeOffset): Promise<{ id: string; entry: ListEntry }>
 }
 
 /** In milliseconds: a node that is not drawn by then stands for itself. */
@@ -59,10 +60,13 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
     return isAnswered && title ? title : undefined
   }
 
-  async function add(parent: string | undefined): Promise<{ id: string; entry: ListEntry } | undefined> {
+  async function add(
+    parent: string | undefined,
+    place: NodeOffset | undefined,
+  ): Promise<{ id: string; entry: ListEntry } | undefined> {
     const title = await askForTitle()
     if (title === undefined) return undefined
-    return create(parent, await makeValues(title))
+    return create(parent, await makeValues(title), place)
   }
 
   async function waitFor(isThere: () => unknown): Promise<void> {
@@ -98,13 +102,17 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
   }
 
   const parentOf = (id: string) => peek(scene.nodes$).get(id)?.path.at(-1)
-  async function run(from: string | undefined, first: EndKey | 'Root'): Promise<void> {
-    let [id, key] = [from, first]
+  async function run(from: string | undefined, first: EndKey | 'Root', at?: NodeOffset): Promise<void> {
+    let [id, key, place] = [from, first, at]
     typing.hold()
     try {
       for (;;) {
         if (key === 'Tab' || key === 'Sibling' || key === 'Root') {
-          const made = await add(key === 'Tab' ? id : key === 'Sibling' && id !== undefined ? parentOf(id) : undefined)
+          const made = await add(
+            key === 'Tab' ? id : key === 'Sibling' && id !== undefined ? parentOf(id) : undefined,
+            place,
+          )
+          place = undefined
           if (!made) break
           id = made.id
           const letGo = scene.hold(made.id)
@@ -136,11 +144,11 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
   }
 
   /** One at a time: what is pressed meanwhile is kept, in its order. */
-  function start(from: string | undefined, key: EndKey | 'Root'): void {
+  function start(from: string | undefined, key: EndKey | 'Root', place?: NodeOffset): void {
     if (isGrowing || (key !== 'Enter' && !peek(rights.canCreate$))) return
     isGrowing = true
     // The store says what has failed.
-    void Promise.allSettled([run(from, key)]).then(() => {
+    void Promise.allSettled([run(from, key, place)]).then(() => {
       isGrowing = false
     })
   }

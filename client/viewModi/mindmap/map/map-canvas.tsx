@@ -3,6 +3,7 @@ import './mindmap.css'
 import { component, directive, peek } from '#client/core'
 import type { CardEvents } from '#client/lists/card'
 import { classes, dragScrollable } from '#client/ui'
+import { creationDragging } from './creation-drags'
 import type { MapHost } from './map-host'
 import { MapNode } from './map-node'
 import { idOfNode, nodeDragging, nodeSelector } from './node-dragging'
@@ -27,6 +28,7 @@ export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMind
     (element: HTMLElement) => surface.attach(element),
     dragScrollable(scope, { ignored: () => [nodeSelector, '.tavrik-mindmap-view-v2__root button'] }),
     nodeDragging(scope, drags),
+    (element: HTMLElement) => host.pulling && creationDragging(scope, { scene, surface, ...host.pulling })(element),
     (element: HTMLElement) => {
       const life = scope.child('canvas')
       life.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never)

@@ -1,10 +1,12 @@
 /** What a mind map gives its canvas, whatever it is stored in. */
 import type { ComponentChildren } from 'preact'
-import type { Observable } from '#client/core'
+import type { Observable, ObservableValue } from '#client/core'
 import type { MenuItems } from '#client/ui'
 import type { CardLook } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
+import type { NodeOffset } from '#shared/views/map-nodes'
+import type { Sprout } from './creation-drags'
 import type { NodeDrags } from './node-dragging'
 import type { MapNode, Scene } from './scene'
 import type { Surface } from './surface'
@@ -34,6 +36,13 @@ export interface MapHost {
   isMatch(entry: ListEntry): boolean
   canAdd$: Observable<boolean>
   add(parent: string): void
+  /** Where new nodes can be pulled out of others. */
+  pulling?: {
+    sprout$: ObservableValue<Sprout | undefined>
+    grow(parent: string, offset: NodeOffset): void
+    /** As `lineOf`. */
+    lineOf(sprout: Sprout): string
+  }
   toggleFold(id: string): void
   getMenuItems(node: MapNode): MenuItems
   /** In the middle, where the root is no entry. */

@@ -45,6 +45,10 @@ export const MapNode = component<MapNodeProps>('tavrikMindmapNode', ({ host$, id
     { distinctUntilChanged: true },
   )
   const line$ = scope.ComputedObservableValue(() => host.lineOf(node$.getValue()))
+  const sprout$ = scope.ComputedObservableValue(() => {
+    const sprout = host.pulling?.sprout$.getValue()
+    return sprout?.parent === id ? host.pulling?.lineOf(sprout) : undefined
+  })
   const isFolded$ = scope.ComputedObservableValue(() => scene.folded$.getValue().has(id))
   const isTarget$ = scope.ComputedObservableValue(() => host.target$.getValue() === id)
   const isMatch$ = scope.ComputedObservableValue(() => host.isMatch(entry$.getValue()))
@@ -71,7 +75,13 @@ export const MapNode = component<MapNodeProps>('tavrikMindmapNode', ({ host$, id
           </Button>
         )}
         {host.canAdd$.getValue() && (
-          <Button size="s" icon="plus" label={text('MINDMAP.ADD_BELOW', { name })} onPress={() => host.add(id)} />
+          <Button
+            size="s"
+            class="tavrik-mindmap-node__add"
+            icon="plus"
+            label={text('MINDMAP.ADD_BELOW', { name })}
+            onPress={() => host.add(id)}
+          />
         )}
       </span>
     )
@@ -102,6 +112,11 @@ export const MapNode = component<MapNodeProps>('tavrikMindmapNode', ({ host$, id
           '--tavrik-line': `${host.lineWidthOf(node) * zoom}px`,
         }}
       >
+        {sprout$.getValue() && (
+          <svg class="tavrik-mindmap-node__line tavrik-mindmap-node__line--sprout" aria-hidden="true">
+            <path d={sprout$.getValue()} />
+          </svg>
+        )}
         {line && (
           <svg
             class={classes('tavrik-mindmap-node__line', host.linesBeginOnTop && 'tavrik-mindmap-node__line--from-top')}

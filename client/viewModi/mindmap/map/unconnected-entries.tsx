@@ -120,12 +120,16 @@ export function followPanel(
 ) {
   const chosen$ = scope.PersistedObservableValue<boolean | null>({ key: 'tavrik-mindmap-panel', value: null })
   const isSheetOpen$ = ObservableValue(false)
-  /** Once open, it stays when its last entry has gone. */
-  const hadEntries$ = ObservableValue(false)
-  const note = () => peek(entries$).length > 0 && !peek(isLoadingMore$) && hadEntries$.setValue(true)
-  scope.own(ObservableValue.stream([entries$, isLoadingMore$], note))
+  /** Decided once: an entry that is on its way to the map opens nothing. */
+  const hadEntries$ = ObservableValue<boolean | undefined>(undefined)
+  scope.own(
+    ObservableValue.stream([entries$, isLoadingMore$], (entries, isLoadingMore) => {
+      if (!isLoadingMore && peek(hadEntries$) === undefined) hadEntries$.setValue(entries.length > 0)
+    }),
+  )
   return {
-    isOpen: () => (tavrikIsOnMobilePhone ? isSheetOpen$.getValue() : (chosen$.getValue() ?? hadEntries$.getValue())),
+    isOpen: () =>
+      tavrikIsOnMobilePhone ? isSheetOpen$.getValue() : (chosen$.getValue() ?? hadEntries$.getValue() === true),
     set: (isOpen: boolean) => (tavrikIsOnMobilePhone ? isSheetOpen$ : chosen$).setValue(isOpen),
   }
 }
