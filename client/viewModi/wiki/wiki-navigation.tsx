@@ -1,4 +1,4 @@
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, type Observable, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { Button, Count, classes, Icon, makeVirtualScroller, rowsOf, SearchField, VirtualScroller } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { PageGroup } from './group-pages'
@@ -9,7 +9,8 @@ type Row =
   | { key: string; is: 'group'; group: PageGroup; isOpen: boolean }
   | { key: string; is: 'page'; entry: ListEntry }
 
-const rowHeight = 28
+/** In pixels, as a row of the navigation has them. */
+const rowHeight = tavrikIsOnMobile ? 44 : 28
 /** From so many pages on there is a search. */
 const fewPages = 8
 
@@ -17,13 +18,16 @@ interface WikiNavigationProps {
   wiki: WikiController
   /** After somebody chose a page. */
   onChosen?: () => void
+  /** Then nothing leads there. */
+  isOnStart?: boolean
 }
 
 /** All pages of the list, in their groups. */
 export const WikiNavigation = component<WikiNavigationProps>(
   'tavrikWikiViewNavigation',
-  ({ wiki$, onChosen }, scope) => {
+  ({ wiki$, isOnStart$, onChosen }, scope) => {
     const wiki = peek(wiki$)
+    const start: Row[] = peek(isOnStart$) ? [] : [{ key: 'home', is: 'home' }]
     const { groups$, current$, currentId$, list$, nameOf } = wiki
     const folded$ = scope.PersistedObservableValue<readonly string[]>({
       key: `tavrik-wiki-folded--list-${peek(list$).id}`,
@@ -45,10 +49,7 @@ export const WikiNavigation = component<WikiNavigationProps>(
     const rows$ = scope.ComputedObservableValue([groups$, folded$, query$], (groups, folded, typed) => {
       const query = typed.trim().toLowerCase()
       const hidden = new Set(folded)
-      return rowsOf(
-        [{ key: 'home', is: 'home' }, ...groups.flatMap(group => rowsIn(group, hidden, query))] as Row[],
-        'key',
-      )
+      return rowsOf([...start, ...groups.flatMap(group => rowsIn(group, hidden, query))], 'key')
     })
     const scroller = makeVirtualScroller<Row>(scope, { rows$, rowHeight })
     const count$ = scope.ComputedObservableValue(() => wiki.all.entries$.getValue().length)

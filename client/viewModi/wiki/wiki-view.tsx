@@ -39,7 +39,7 @@ const Wiki = component<{ wiki: WikiController }>('tavrikWiki', ({ wiki$ }, scope
     isNarrow$.getValue() ? (
       <div class="tavrik-wiki__start">
         <WikiLandingPage wiki={wiki} />
-        <WikiNavigation wiki={wiki} />
+        <WikiNavigation wiki={wiki} isOnStart />
       </div>
     ) : (
       <WikiLandingPage wiki={wiki} />
