@@ -63,6 +63,8 @@ export interface FormsStatistics {
   users: number
   groups: number
   formViews: number
+  /** Of the first of them, as addresses have it. */
+  formViewId: string | undefined
   entries: number
   lastUpdated: string | undefined
 }

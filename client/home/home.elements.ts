@@ -5,6 +5,7 @@ const homeScreen = () => import('./classic/home-screen').then(file => file.HomeS
 const homeElements = defineElements({
   'tavrik-home-screen': homeScreen,
   'tavrik-mobile-home-screen': homeScreen,
+  'tavrik-forms-home-screen': () => import('./forms/forms-home-screen').then(file => file.FormsHomeScreen),
   'tavrik-workspace-state-explorer': () => import('./folder/folder-screen').then(file => file.FolderScreen),
 })
 export default homeElements

@@ -80,6 +80,7 @@ export default function makeStatisticsLoader({ inMemoryDb, optimisticState, loca
           users: accesses.length - groups,
           groups,
           formViews: forms.length,
+          formViewId: forms[0]?.shortId ?? forms[0]?.uuid,
           entries: findEntries(list).length,
           lastUpdated,
         }

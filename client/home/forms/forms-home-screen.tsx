@@ -1,0 +1,130 @@
+import { component, peek, stateLink, tavrikIsOnMobile, text } from '#client/core'
+import { PlaceCard } from '#client/lists'
+import { NavigationBar } from '#client/navigation'
+import { Button, DialogToggle, Empty, Loaded, load, MenuToggle, ResourceIcon, ScrollPane, Sortable } from '#client/ui'
+import type { List } from '#contract/lists'
+import type { ListView } from '#contract/views'
+import { makeListDrags } from '../classic/list-drags'
+import { cardsClass, Section, SkeletonSections } from '../frame'
+import { chooseOrder, findFormFolders, type ListOrder, type StatisticsByListId, sortOptions } from './forms-of-folders'
+
+/** Where the forms of an organization are found: the folders with the lists that have one. */
+export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => {
+  const [store, urls, dialogs] = [
+    scope.service('TavrikStore'),
+    scope.service('TavrikUrlService'),
+    scope.service('TavrikUiDialogService'),
+  ]
+  const { workspaces$ } = scope.service('SelectedOrganizationService')
+  const { getTranslateValues } = scope.service('AppRules')
+  const { appType } = scope.service('globals')
+  const formats = scope.service('FormatService')
+  const drags = makeListDrags(scope)
+  const statistics = load(scope, [], () => store.globalEntries().loadStatisticsForFormsApp())
+  const orderBy$ = scope.PersistedObservableValue<ListOrder>({
+    key: 'tavrik-forms-home-screen-lists-order-by',
+    value: { key: 'name', direction: 'asc' },
+  })
+  const isByHand$ = scope.ComputedObservableValue(() => {
+    const { key, direction } = orderBy$.getValue()
+    return key === 'sortOrder' && direction === 'asc'
+  })
+
+  function summarize(list: List, all: StatisticsByListId): string {
+    const { users = 0, groups = 0, entries = 0, lastUpdated } = all[list.id as number] ?? {}
+    return [
+      groups ? text('USER_AND_GROUP_COUNT', { users, groups }) : text('USER_COUNT', { users }),
+      text('ENTRY_COUNT', { count: entries, ...getTranslateValues({ list }) }),
+      lastUpdated && text('FORMS_HOME.UPDATED', { date: formats.dateLocaleHumanized(lastUpdated) }),
+    ]
+      .filter(Boolean)
+      .join(' · ')
+  }
+  function openForm(view: ListView): void {
+    const list = peek(scope.service('WorkspacesAndListsLiveCache').listsById$)[view.listId]
+    void urls.goToViewState({ listShortId: list?.shortId, viewShortId: view.shortId ?? view.uuid })
+  }
+  const sorting = () =>
+    sortOptions.map(option => {
+      const { key, direction } = orderBy$.getValue()
+      const isSelected = option.key === key
+      return {
+        title: text(option.translateId, { ...getTranslateValues({}) }),
+        icon: isSelected ? (direction === 'asc' ? 'sort-ascending' : 'sort-descending') : option.icon,
+        isSelected,
+        onPress: () => orderBy$.setValue(chooseOrder(peek(orderBy$), option)),
+      } as const
+    })
+
+  return () => (
+    <main class="ui-sheet">
+      <NavigationBar hasLine>
+        <span class="ui-push" />
+        <MenuToggle heading={text('FORMS_HOME.SORT_BY')} items={sorting}>
+          <Button kind="quiet" icon="arrows-sort" label={text('FORMS_HOME.SORT_BY')} />
+        </MenuToggle>
+        <DialogToggle opens={() => dialogs.createDialog('CreateFormViewDialog', {})} onResult={openForm}>
+          <Button kind="primary" icon="plus">
+            {text('FORMS_HOME.NEW_FORM')}
+          </Button>
+        </DialogToggle>
+      </NavigationBar>
+      <ScrollPane class="tavrik-workspaces ui-scroll" axis="y" isPrimary="forms-home">
+        <div class="tavrik-workspaces__column">
+          <Loaded of={statistics} skeleton={<SkeletonSections />}>
+            {figures => {
+              const folders = findFormFolders({
+                ...{ workspaces: workspaces$.getValue(), statistics: figures, appType },
+                order: orderBy$.getValue(),
+              })
+              if (!folders.length)
+                return (
+                  <Empty icon="forms" title={text('FORMS_HOME.EMPTY.TITLE')} text={text('FORMS_HOME.EMPTY.TEXT')} />
+                )
+              return folders.map(workspace => (
+                <Section
+                  key={workspace.uuid}
+                  title={workspace.name}
+                  more={
+                    <Button
+                      kind="quiet"
+                      icon="settings"
+                      label={text('FORMS_HOME.FOLDER_SETTINGS', { name: workspace.name })}
+                      onPress={() => void dialogs.show('WorkspaceDialog', { workspace })}
+                    />
+                  }
+                >
+                  <Sortable
+                    class={cardsClass}
+                    set={drags}
+                    of={workspace.id as number}
+                    label={workspace.name}
+                    items={workspace.lists ?? []}
+                    isDisabled={tavrikIsOnMobile || !isByHand$.getValue()}
+                  >
+                    {list => (
+                      <PlaceCard
+                        name={list.name}
+                        subtitle={summarize(list, figures)}
+                        tile={<ResourceIcon resource={list} resourceType="list" size="l" />}
+                        link={stateLink(
+                          scope,
+                          urls.getViewState({
+                            listShortId: list.shortId,
+                            listName: list.name,
+                            viewShortId: figures[list.id as number]?.formViewId,
+                          }),
+                        )}
+                      />
+                    )}
+                  </Sortable>
+                  {!workspace.lists?.length && <p class="tavrik-workspaces__note">{text('FORMS_HOME.EMPTY.TITLE')}</p>}
+                </Section>
+              ))
+            }}
+          </Loaded>
+        </div>
+      </ScrollPane>
+    </main>
+  )
+})
