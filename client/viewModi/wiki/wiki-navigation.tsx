@@ -27,7 +27,6 @@ export const WikiNavigation = component<WikiNavigationProps>(
   'tavrikWikiViewNavigation',
   ({ wiki$, isOnStart$, onChosen }, scope) => {
     const wiki = peek(wiki$)
-    const start: Row[] = peek(isOnStart$) ? [] : [{ key: 'home', is: 'home' }]
     const { groups$, current$, currentId$, list$, nameOf } = wiki
     const folded$ = scope.PersistedObservableValue<readonly string[]>({
       key: `tavrik-wiki-folded--list-${peek(list$).id}`,
@@ -46,11 +45,15 @@ export const WikiNavigation = component<WikiNavigationProps>(
         : []
       return [{ key: `group ${group.id}`, is: 'group', group, isOpen }, ...pages]
     }
-    const rows$ = scope.ComputedObservableValue([groups$, folded$, query$], (groups, folded, typed) => {
-      const query = typed.trim().toLowerCase()
-      const hidden = new Set(folded)
-      return rowsOf([...start, ...groups.flatMap(group => rowsIn(group, hidden, query))], 'key')
-    })
+    const rows$ = scope.ComputedObservableValue(
+      [groups$, folded$, query$, isOnStart$],
+      (groups, folded, typed, isOnStart) => {
+        const query = typed.trim().toLowerCase()
+        const hidden = new Set(folded)
+        const start: Row[] = isOnStart ? [] : [{ key: 'home', is: 'home' }]
+        return rowsOf([...start, ...groups.flatMap(group => rowsIn(group, hidden, query))], 'key')
+      },
+    )
     const scroller = makeVirtualScroller<Row>(scope, { rows$, rowHeight })
     const count$ = scope.ComputedObservableValue(() => wiki.all.entries$.getValue().length)
 
