@@ -34,7 +34,39 @@ interface FormulaPlace {
   elementUUID?: string
 }
 
-const isEachReference = ({ entryIdentifiers }: FormulaContext) => entryIdentifiers.type === 'references-iteration-entry'
+/** What is written of each entry to which one refers leads to no further ones. */
+const isEachReference = ({ entryIdentifiers }: Pick<FormulaContext, 'entryIdentifiers'>) =>
+  entryIdentifiers.type === 'references-iteration-entry'
+
+export const getFormulaExpressionEditorContext = ({
+  listId,
+  entryIdentifiers = buildFormulaIterationEntryExpression(),
+  elementUUID,
+}: Partial<FormulaContext>): FormulaContext | null => (listId ? { listId, entryIdentifiers, elementUUID } : null)
+
+interface Inserted {
+  element: ListElement
+  entryIdentifiers: ExpressionNode
+}
+/** What a field becomes in arithmetic: its number, or how many entries it names. Null where it can't stand there. */
+export function getNumberPlaceholderExpressionForElement({
+  element,
+  entryIdentifiers,
+}: Inserted): ExpressionNode | null {
+  const value = buildEntryElementValueExpression({ element, entryIdentifiers })
+  if (isNumberElement(element)) return value
+  if (!isEntryReferencesElement(element) || isEachReference({ entryIdentifiers })) return null
+  return buildCountEntryReferencesExpression({ references: value })
+}
+
+/** The entries with which a new aggregation begins. */
+function getReferencesEntryElementValueExpressionForElements(
+  elements: readonly ListElement[],
+  entryIdentifiers: ExpressionNode,
+): ExpressionNode | null {
+  const element = elements.find(isEntryReferencesElement)
+  return element ? buildEntryElementValueExpression({ element, entryIdentifiers }) : null
+}
 
 function openData(scope: Scope) {
   const dialogs = scope.service('TavrikUiDialogService')
@@ -69,18 +101,27 @@ function openData(scope: Scope) {
     const excluded = elementUUID ? findDependentElements(elementUUID, all) : new Set()
     return all.filter(({ uuid }) => !excluded.has(uuid))
   }
-  const buildFirstReferences = (present: readonly ListElement[], { entryIdentifiers }: FormulaContext) => {
-    const element = present.find(isEntryReferencesElement)
-    return element && buildEntryElementValueExpression({ element, entryIdentifiers })
+  /** What a field becomes in a text: its value, or a list of the entries that it names. */
+  function getTemplatePlaceholderExpressionForElement({ element, entryIdentifiers }: Inserted): ExpressionNode | null {
+    if (!isEntryReferencesElement(element))
+      return placeholders.getTemplatePlaceholderExpressionForElement({ element, entryIdentifiers })
+    if (isEachReference({ entryIdentifiers })) return null
+    const references = buildEntryElementValueExpression({ element, entryIdentifiers })
+    return buildFormatEntryReferencesExpression({ references })
   }
+  /** Those that fit. One that names entries is asked first what is meant of them. */
   const listFields = (
     present: readonly ListElement[],
-    describe: (element: ListElement) => Pick<PlaceholderOption, 'expression' | 'openDialog'> | undefined,
+    { listId, entryIdentifiers }: FormulaContext,
+    getExpression: (given: Inserted) => ExpressionNode | null,
+    edit: typeof editAggregation,
   ): PlaceholderGroup => ({
     title: text('QUOTAS.ELEMENTS'),
-    placeholders: present.flatMap(element => {
-      const option = describe(element)
-      return option ? { title: element.name, icon: fieldViewOf(element).iconClassNames, ...option } : []
+    placeholders: present.flatMap((element): PlaceholderOption | [] => {
+      const expression = getExpression({ element, entryIdentifiers })
+      if (!expression) return []
+      const option = { title: element.name, icon: fieldViewOf(element).iconClassNames, expression }
+      return isEntryReferencesElement(element) ? { ...option, openDialog: () => edit(listId, expression) } : option
     }),
   })
   return {
@@ -90,7 +131,7 @@ function openData(scope: Scope) {
     editReferences,
     describeReferences,
     loadSelectable,
-    buildFirstReferences,
+    getTemplatePlaceholderExpressionForElement,
     listFields,
   }
 }
@@ -99,9 +140,8 @@ type Data = ReturnType<typeof openData>
 /** Each change of a field shows the chips anew: a renamed one renames them. */
 function followContext(scope: Scope, { listId$, ...place }: FormulaPlace): Observable<FormulaContext | null> {
   const elements$ = followElements(scope, listId$)
-  const entryIdentifiers = place.entryIdentifiers ?? buildFormulaIterationEntryExpression()
   return scope.ComputedObservableValue([listId$, elements$], listId =>
-    listId ? { listId, entryIdentifiers, elementUUID: place.elementUUID } : null,
+    getFormulaExpressionEditorContext({ ...place, listId: listId ?? undefined }),
   )
 }
 
@@ -119,21 +159,13 @@ async function findTextData(data: Data, context: FormulaContext): Promise<Placeh
     openDialog: () =>
       data.editReferences(
         listId,
-        buildFormatEntryReferencesExpression({ references: data.buildFirstReferences(present, context) }),
+        buildFormatEntryReferencesExpression({
+          references: getReferencesEntryElementValueExpressionForElements(present, entryIdentifiers),
+        }),
       ),
   }
   return [
-    data.listFields(present, element => {
-      if (!isEntryReferencesElement(element)) {
-        const expression = data.placeholders.getTemplatePlaceholderExpressionForElement({ element, entryIdentifiers })
-        return expression ? { expression } : undefined
-      }
-      if (isEachReference(context)) return undefined
-      const expression = buildFormatEntryReferencesExpression({
-        references: buildEntryElementValueExpression({ element, entryIdentifiers }),
-      })
-      return { expression, openDialog: () => data.editReferences(listId, expression) }
-    }),
+    data.listFields(present, context, data.getTemplatePlaceholderExpressionForElement, data.editReferences),
     {
       title: text('ELEMENTCATEGORIES.FORMULA'),
       placeholders: isEachReference(context) ? [identifier] : [identifier, references],
@@ -144,15 +176,9 @@ async function findTextData(data: Data, context: FormulaContext): Promise<Placeh
 async function findNumberData(data: Data, context: FormulaContext): Promise<PlaceholderGroup[]> {
   const { listId, entryIdentifiers } = context
   const present = await data.loadSelectable(context)
-  const first = data.buildFirstReferences(present, context)
+  const first = getReferencesEntryElementValueExpressionForElements(present, entryIdentifiers)
   return [
-    data.listFields(present, element => {
-      const value = buildEntryElementValueExpression({ element, entryIdentifiers })
-      if (isNumberElement(element)) return { expression: value }
-      if (!isEntryReferencesElement(element) || isEachReference(context)) return undefined
-      const expression = buildCountEntryReferencesExpression({ references: value })
-      return { expression, openDialog: () => data.editAggregation(listId, expression) }
-    }),
+    data.listFields(present, context, getNumberPlaceholderExpressionForElement, data.editAggregation),
     {
       title: text('ELEMENT_SETTINGS.AGGREGATION'),
       description: text('NUMBER_AGGREGATION_EXPLANATION'),
