@@ -84,6 +84,7 @@ export async function measureHomeAgain(): Promise<Figure[]> {
           .id as number,
       )
   }
+  await app.act('UPDATE_CURRENT_USER_SETTINGS', {}, { useClassicHomeScreen: true })
   const traffic = watchTraffic(app.port)
   const [ours, plain]: [Times[], Times[]] = [[], []]
 

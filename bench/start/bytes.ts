@@ -1,4 +1,4 @@
-/** What an empty browser fetches until somebody can sign in, and until the sample's home can be used. */
+/** What an empty browser fetches until somebody can sign in, and until the sample's home can be used, or its dashboard. */
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -11,13 +11,16 @@ import { start } from '../../server/server'
 import type { Figure } from '../measure'
 import { watchWire } from './wire'
 
-export async function measureBytes(isEach: boolean): Promise<Figure[]> {
+export async function measureBytes(isEach: boolean, home: 'folders' | 'dashboard' = 'folders'): Promise<Figure[]> {
   const runs = isEach ? 1 : 5
   // Data in memory gets no sample.
   const data = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
   const server = await start({ port: 0, data, client: join(build(), 'client') })
   const origin = `http://localhost:${server.port}`
-  const token = accounts(server.runtime).signInSample('mara')
+  const people = accounts(server.runtime)
+  const token = people.signInSample('mara')
+  const act = server.runtime.actAs({ user: people.findCaller(token)?.user })
+  await act('UPDATE_CURRENT_USER_SETTINGS', {}, { useClassicHomeScreen: home === 'folders' })
   const browser = await chromium.launch({ executablePath: findChromium() })
 
   async function weigh(
@@ -47,6 +50,19 @@ export async function measureBytes(isEach: boolean): Promise<Figure[]> {
   }
 
   try {
+    if (home === 'dashboard')
+      return [
+        await weigh('dashboard-kb', '/', token, page =>
+          Promise.all([
+            page
+              .getByRole('region', { name: 'Task status by list' })
+              .getByRole('button', { name: /^Rebrand/ })
+              .first()
+              .waitFor(),
+            page.getByRole('treeitem').first().waitFor(),
+          ]),
+        ),
+      ]
     return [
       await weigh('sign-in-kb', '/login', '', page => page.getByLabel('Password', { exact: true }).click()),
       await weigh('home-kb', '/', token, page =>

@@ -21,6 +21,17 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
   const formats = scope.service('FormatService')
   const drags = makeListDrags(scope)
   const statistics = load(scope, [], () => store.globalEntries().loadStatisticsForFormsApp())
+  /** On a device that has only begun to fetch the lists their forms appear one by one. */
+  let waits = 30
+  scope.own(
+    statistics.state$.onChange(state => {
+      if (state.at !== 'loaded' || !waits--) return
+      const isWhole = peek(workspaces$).every(({ lists = [] }) =>
+        lists.every(({ id }) => (id as number) in state.value),
+      )
+      if (!isWhole) scope.after(1500, statistics.reload)
+    }),
+  )
   const orderBy$ = scope.PersistedObservableValue<ListOrder>({
     key: 'tavrik-forms-home-screen-lists-order-by',
     value: { key: 'name', direction: 'asc' },
@@ -58,7 +69,7 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
 
   return () => (
     <main class="ui-sheet">
-      <NavigationBar hasLine>
+      <NavigationBar hasLine title={text('FORMS_HOME.TITLE')}>
         <span class="ui-push" />
         <MenuToggle heading={text('FORMS_HOME.SORT_BY')} items={sorting}>
           <Button kind="quiet" icon="arrows-sort" label={text('FORMS_HOME.SORT_BY')} />
