@@ -1,7 +1,7 @@
 /** What the editor does by itself: marks the selection, offers a line at the end, takes pictures, and says where to type. */
-import { type Editor, Extension } from '@tiptap/core'
+import { type Command, type Editor, Extension } from '@tiptap/core'
 import { isChangeOrigin } from '@tiptap/extension-collaboration'
-import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { NodeSelection, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 
 /** What is selected stays visible while a dialog has the focus. */
@@ -68,6 +68,15 @@ export const Placeholder = Extension.create<{ text(): string }>({
     ]
   },
 })
+
+/** Behind a picture or the like that was just inserted: it is selected, and the next letter would replace it. */
+export const goOnBelow: Command = ({ tr, state: { schema } }) => {
+  if (!(tr.selection instanceof NodeSelection) || !schema.nodes.paragraph) return true
+  const { to } = tr.selection
+  if (!tr.doc.resolve(to).nodeAfter?.isTextblock) tr.insert(to, schema.nodes.paragraph.create())
+  tr.setSelection(TextSelection.create(tr.doc, to + 1))
+  return true
+}
 
 /** A place in the text that moves along with what stands around it. */
 export function followPlace(editor: Editor, start: number): { end(): number } {

@@ -44,7 +44,8 @@ export function EditorCommonExtensions({ workspace, scope, onGrip = () => {} }: 
     const at = place.end()
     const stored = results.flatMap(result => (result.status === 'fulfilled' ? result.value : []))
     const images = stored.map(file => ({ type: 'imageBlock', attrs: { src: files.fileUrl(file) } }))
-    if (images.length) editor.commands.insertContentAt(at, images)
+    // Whoever goes on typing meanwhile would replace what is selected.
+    if (images.length) editor.commands.insertContentAt(at, images, { updateSelection: false })
     for (const [index, result] of results.entries())
       if (result.status === 'rejected')
         toasts.error(text('FILES.UPLOAD.UNKNOWN_UPLOAD_ERROR', { name: given[index]?.name ?? '' }), {

@@ -4,6 +4,7 @@ import { normalizeUrl, type Scope, type TextKey, tavrikIsOnMobile, text } from '
 import { type IconName, MenuDialog } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
+import { goOnBelow } from '../schema/behaviour'
 import type { Alignment } from '../schema/marks'
 import { itemsInTable } from '../tables/table-actions'
 
@@ -138,6 +139,7 @@ async function insertImage({ editor, scope, workspace }: ActionCall): Promise<vo
   if (file && files.canBeShownAsImage(file))
     focused(editor)
       .setImage({ src: files.fileUrl(file) })
+      .command(goOnBelow)
       .run()
 }
 
@@ -257,6 +259,7 @@ export const EditorOptions: readonly EditorOption[] = [
       if (!link) return
       focused(call.editor)
         .insertContent({ type: 'embedLink', attrs: { url: normalizeUrl(link.linkUrl) } })
+        .command(goOnBelow)
         .run()
     },
   },
