@@ -21,13 +21,11 @@ test('whoever is the first to come finds lists with fields of every kind that pe
   const server = await startServer(makeFolder())
   const ask = server.signIn()
   const [lists] = await Promise.all([readLists(ask), ask('GET auth/currentuser')])
-  expect(lists.map(({ name }) => name)).toEqual([
-    'Rebrand',
-    'Harbour Street café',
-    'Meeting notes',
-    'Suppliers',
-    'Studio calendar',
-  ])
+  // Areas add lists of their own.
+  expect(lists.map(({ name }) => name)).toEqual(
+    expect.arrayContaining(['Rebrand', 'Harbour Street café', 'Meeting notes', 'Suppliers', 'Studio calendar']),
+  )
+  expect(lists[0]?.name).toBe('Rebrand')
   expect(await readLists(server.signIn(server.signInSample('amira')))).toEqual(lists)
 
   const listAllId = (lists[0] as List).id as number
