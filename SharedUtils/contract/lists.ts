@@ -98,7 +98,8 @@ export interface List extends Numbered, OfApp {
   visibility: number
   isPublic?: boolean
   publicAccess?: { uuid: string; provider: 'public'; roleId: string } | null
-  isBuilding?: boolean
+  /** Its entries are still being imported. */
+  isBuilding?: boolean | null
   itemName?: string | null
   itemNamePlural?: string | null
   iconClassNames?: string | null

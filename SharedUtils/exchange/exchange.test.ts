@@ -1,7 +1,10 @@
 import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
+import { aField } from '../entries/testing'
 import { disarm, undoDisarm } from './cells'
+import { makePeopleFinder } from './people'
 import { readColumn } from './read-column'
+import { readForField } from './read-for-field'
 import type { Notation } from './write-values'
 
 const american: Notation = {
@@ -54,3 +57,69 @@ test.each(['=1+1', '+49 30', '-5', '@A1', '\t1', '\r1', '  =1', "'=1", "''+1"])(
     expect(undoDisarm(disarm(text))).toBe(text)
   },
 )
+
+const people = makePeopleFinder([
+  { id: 1, displayname: 'Mara Lindqvist', username: 'mara@example.org' },
+  { id: 2, displayname: 'Jo Berg', username: 'jo@example.org' },
+  { id: 3, displayname: 'Jo Berg', username: 'berg@example.org' },
+])
+const stage = {
+  predefinedCategories: [
+    { id: 7, name: 'To do' },
+    { id: 8, name: 'Salt, pepper' },
+  ],
+}
+
+test.each<[string, string, string[], Notation, (object | undefined)[]]>([
+  ['one’s own decimals', 'Number', ['1.234,56', '12'], german, [{ number: 1234.56 }, { number: 12 }]],
+  ['the other decimals', 'Number', ['1.234,56'], american, [{ number: 1234.56 }]],
+  [
+    'units and amounts',
+    'Number',
+    ['12abc', '€ 1,200', '-3 kg', '.5'],
+    american,
+    [12, 1200, -3, 0.5].map(number => ({ number })),
+  ],
+  [
+    'no numbers',
+    'Number',
+    ['abc12', ' ', '2031-03-01', '1.2.3', '1 2'],
+    american,
+    [undefined, undefined, undefined, undefined, undefined],
+  ],
+  ['mixed decimals', 'Number', ['1.5', '1,5', '2.5'], american, [{ number: 1.5 }, undefined, { number: 2.5 }]],
+  [
+    'days, spans and months by name',
+    'Date',
+    ['03/04/2031', '2031-03-01 - 2031-03-05', '2031-03-01 - x', '9. Mai 2031', 'April 9, 2031'],
+    american,
+    [
+      { date: '2031-03-04' },
+      { date: '2031-03-01', endDate: '2031-03-05' },
+      { date: '2031-03-01' },
+      { date: '2031-05-09' },
+      { date: '2031-04-09' },
+    ],
+  ],
+  ['no dates', 'Date', ['Spring 1', 'March'], american, [undefined, undefined]],
+  [
+    'addresses',
+    'Link',
+    ['https://example.org', 'javascript:alert(1)', 'example'],
+    american,
+    [{ link: 'https://example.org/' }, undefined, undefined],
+  ],
+  [
+    'labels',
+    'Categories',
+    ['to do', 'Salt, pepper', 'New'],
+    american,
+    [{ categories: [7] }, { categories: [8] }, undefined],
+  ],
+  ['people', 'Persons', ['mara lindqvist, jo@example.org', 'Jo Berg'], american, [{ persons: [1, 2] }, undefined]],
+])('cells for a field: %s', (_case, type, cells, notation, values) => {
+  const element = aField(type as 'Number', 'field', { elementData: stage as never })
+  const read = readForField(cells, { element, notation, findPeople: people })
+  expect(read.failed).toBe(cells.filter((_, row) => !values[row]).length)
+  expect(read.values).toMatchObject([...values])
+})

@@ -10,6 +10,7 @@ import type { FieldTypeName } from '../elements/element-categories'
 import { getColorForNewCategory } from '../formats/colors'
 import { currencies } from '../formats/currencies'
 import { betweenValues, readChecklists, undoDisarm } from './cells'
+import type { FindPeople } from './people'
 import { makeDateReaders } from './read-dates'
 import type { Notation } from './write-values'
 
@@ -72,7 +73,7 @@ const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
   }
 }
 
-const readCheckbox = (cell: string) =>
+export const readCheckbox = (cell: string) =>
   /^(true|false|yes|no|wahr|falsch|ja|nein)$/i.test(cell) ? { checked: /^[tywj]/i.test(cell) } : undefined
 const readLink = (link: string) => (/^https?:\/\/\S+$/i.test(link) ? { link } : undefined)
 
@@ -123,8 +124,17 @@ export const readTexts = (cells: readonly string[], { mayBeMarkup = true } = {})
   ),
 })
 
-export function readColumn(cells: readonly string[], notation: Notation): Column {
+/** `findPeople` knows those who will see the list: a column of nobody else becomes a field of people. */
+export function readColumn(cells: readonly string[], notation: Notation, findPeople?: FindPeople): Column {
   const trimmed = cells.map(cell => cell.replace(/^ +/, '')).map(cell => (cell.includes('\n') ? cell : cell.trimEnd()))
+  const people =
+    findPeople &&
+    trimmed.some(Boolean) &&
+    readAll('Persons', trimmed, cell => {
+      const persons = findPeople(cell)
+      return persons && { persons }
+    })
+  if (people) return { ...people, elementData: { multiple: people.values.some(value => value?.persons?.[1]) } }
   for (const guess of trimmed.some(Boolean) ? guesses : []) {
     const column = guess(trimmed, notation)
     if (column) return column

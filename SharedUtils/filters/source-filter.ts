@@ -12,7 +12,7 @@ export interface SourceFilter {
 /** Records made here have no id until the server answers; nothing can name them before. */
 interface Source {
   id?: number
-  isBuilding?: boolean
+  isBuilding?: boolean | null
 }
 interface SourceWorkspace<L extends Source> {
   id?: number

@@ -9,7 +9,9 @@ import { isChatActivity } from '#shared/filters/chat-activities'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { heldLists } from '../entries/held-lists'
+import { findRecords } from '../lists/records'
 import { notifyOf } from '../notifications/receivers'
+import type { Database } from '../runtime'
 import { type Draft, describeEntryChanges, type EntryChange } from './entries'
 import { followMove } from './follow-moves'
 import { withoutVanished } from './lasting'
@@ -24,8 +26,9 @@ const listIdOf = ({ before, after }: EntryChange) => ((after ?? before) as ListE
  * What comes with a new list is no news of its own, nor that all entries are written anew with a field that is copied
  * or deleted.
  */
-function findQuietLists(changes: readonly Change[]) {
-  const [whole, entries] = [new Set<unknown>(), new Set<unknown>()]
+function findQuietLists(database: Database, changes: readonly Change[]) {
+  const whole = new Set<unknown>(findRecords(database, 'lists', 'isBuilding = 1').map(({ id }) => id))
+  const entries = new Set<unknown>()
   for (const change of changes) {
     if (change.resource === 'LIST' && !change.before) whole.add(change.after?.id)
     if (change.resource !== 'LIST_ELEMENT') continue
@@ -39,7 +42,7 @@ function draftActivities(
   { database, changes, causeOf, user, now }: Consequence,
   namesOfList: (listId: number) => ReturnType<typeof findNames>,
 ): Draft[] {
-  const quiet = findQuietLists(changes)
+  const quiet = findQuietLists(database, changes)
   const newWorkspaces = changes.flatMap(change =>
     change.resource === 'WORKSPACE' && !change.before ? change.after?.id : [],
   )

@@ -1,9 +1,14 @@
-import { expect, test } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { type ExportedList, exchangeLimits } from '#contract/list-exchange'
 import type { User } from '#contract/users'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
 import { openContent } from '../lists/testing-content'
+import { startServer } from '../testing'
 import { readCsv } from './read-csv'
 
 const asCsv = { exportFormat: 'csv', dateFormat: 'DD.MM.YYYY' }
@@ -288,4 +293,51 @@ test('the lists of an export file arrive in their folders, all or none', async (
     plain:
       'Baking\n\n[ ] Cake\n    Status: To do\n    Due: 2030-03-04\n    Notes: a <b\n    Subtasks: Dough\n[x] Dough\n    Status: Done',
   })
+})
+
+test('an import that fails, or that the server does not live to end, leaves nothing', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'tavrik-test-'))
+  onTestFinished(() => rmSync(data, { recursive: true }))
+  const csvString = `Title;Member${'\nTea;Mara Lindqvist'.repeat(1200)}`
+  const open = async () => {
+    const server = await startServer({ data })
+    const ask = server.signIn()
+    const namesOfLists = async (id: number) =>
+      (await ask('GET workspaces/:workspaceAllId/lists', { workspaceAllId: id })).map(({ name }) => name)
+    return { ...server, ask, namesOfLists }
+  }
+  const { ask, namesOfLists, runtime, stop } = await open()
+  const { id: workspaceAllId = 0 } = await ask('POST workspaces', { name: 'Imports' })
+  const importCsv = (name: string) =>
+    ask(
+      'POST workspaces/:workspaceAllId/lists/import/csv',
+      { list: { name, uuid: createUUID() }, csvString },
+      { workspaceAllId },
+    )
+  const { list } = await importCsv('Whole')
+  expect(list.isBuilding ?? null).toBeNull()
+  expect(await ask('GET lists/:listAllId/statistics', { listAllId: list.id as number })).toMatchObject({
+    listEntries: 1200,
+  })
+  const fields = await ask('GET lists/:listAllId/elements', { listAllId: list.id as number })
+  expect(fields.find(({ name }) => name === 'Member')?.elementcategory).toBe(elementcategoriesByName.Persons.id)
+
+  runtime.database.exec(`CREATE TRIGGER full BEFORE INSERT ON entries
+    WHEN (SELECT count(*) FROM entries WHERE listId = NEW.listId) = 1100 BEGIN SELECT RAISE(ABORT, 'full'); END`)
+  expect(await importCsv('Broken')).toHaveProperty('error')
+  expect(await namesOfLists(workspaceAllId)).toEqual(['Whole'])
+  expect(
+    runtime.database.prepare('SELECT DISTINCT listId FROM entries WHERE listId > ?').all(list.id as number),
+  ).toEqual([])
+
+  runtime.database.exec(`UPDATE lists SET isBuilding = 1 WHERE id = ${list.id}`)
+  await stop()
+  expect(await (await open()).namesOfLists(workspaceAllId)).toEqual([])
+})
+
+test('an export may name a long filter and many columns', async () => {
+  const { addEntry, exportCsv, listId } = await open()
+  await addEntry('Tea')
+  const hiddenElements = Array.from({ length: 900 }, () => createUUID())
+  expect(await exportCsv(listId, { hiddenElements })).toContain('Tea')
 })

@@ -12,7 +12,9 @@ import { addElement } from '../elements/elements'
 import { addList } from '../lists/add-list'
 import type { Changed } from '../lists/changing'
 import type { WriteContext } from '../rights/rights'
+import type { RouteCall } from '../routes'
 import type { Act } from '../runtime'
+import { addEntries, buildList } from './build-list'
 import type { NamedColumn, Sheet } from './read-csv'
 
 /** The other kinds need fields that no file has: a list is turned into one of them afterwards. */
@@ -51,26 +53,29 @@ function nameValues(
 }
 
 export function importSheet(
-  call: WriteContext & { act: Act },
+  call: RouteCall,
   userId: number,
   values: ReturnType<typeof checkNewList>,
   sheet: Sheet,
-): Changed<List> {
-  const { result: list, changes } = addList(call, userId, values)
-  const listId = list.id as number
+): Promise<List> {
   const [ofChecklists, ofFields] = partition(sheet.columns, ({ type }) => type === 'checklists')
-  // The first text field of a list holds its titles.
-  const fields = partition(ofFields, ({ isPrimary }) => isPrimary === true)
-    .flat()
-    .map(column => ({ column, element: addField(call, listId, column) }))
-  const entries = Array.from({ length: sheet.rowCount }, (_, row): NewEntry => {
+  let fields: { column: NamedColumn; element: ListElement }[] = []
+  const begin = (step: { act: Act; now: string }): Changed<List> => {
+    const writing = { ...call, ...step }
+    const { result: list, changes } = addList(writing, userId, { ...values, isBuilding: true })
+    // The first text field of a list holds its titles.
+    fields = partition(ofFields, ({ isPrimary }) => isPrimary === true)
+      .flat()
+      .map(column => ({ column, element: addField(writing, list.id as number, column) }))
+    return {
+      result: list,
+      changes: [...changes, ...fields.map(({ element }) => ({ resource: 'LIST_ELEMENT' as const, after: element }))],
+    }
+  }
+  const makeEntry = (row: number): NewEntry => {
     const checklists = ofChecklists.flatMap(({ values }) => values[row]?.checklists ?? [])
     const values = Object.fromEntries(fields.flatMap(({ column, element }) => nameValues(element, column.values[row])))
     return { ...values, uuid: createUUID(), ...(checklists.length > 0 && { checklists }) }
-  })
-  if (entries.length) call.act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
-  return {
-    result: list,
-    changes: [...changes, ...fields.map(({ element }) => ({ resource: 'LIST_ELEMENT' as const, after: element }))],
   }
+  return buildList(call, begin, list => addEntries(call, list, sheet.rowCount, makeEntry))
 }

@@ -1,14 +1,28 @@
-/** Each import is one write: all of it arrives, or nothing. */
+/** Of each import all arrives, or nothing. */
 import { groupBy } from 'es-toolkit'
+import type { AllId } from '#contract/define'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
+import { type FindPeople, makePeopleFinder } from '#shared/exchange/people'
+import { readPersons } from '../accesses/persons'
+import { idsOf } from '../accesses/records'
+import { columnOfAllId } from '../core/table'
 import { workspaceOf } from '../lists/changing'
-import { requireRight, workspaceTarget } from '../rights/rights'
-import { defineRoutes } from '../routes'
+import { findRight, findUserIds, permits, type ReadContext, requireRight, workspaceTarget } from '../rights/rights'
+import { defineRoutes, type RouteCall } from '../routes'
 import { checkNewList, importSheet } from './import-csv'
 import { importTasks, readWunderlist } from './import-wunderlist'
 import { wordsFor } from './notation'
 import { previewOf, readCsv } from './read-csv'
+
+/** Those who will see a new list there. Whoever may make none there learns of nobody. */
+function findPeopleOf(from: ReadContext, workspaceAllId: AllId): FindPeople | undefined {
+  const { database } = from
+  const [id] = idsOf(database, `SELECT id FROM workspaces WHERE ${columnOfAllId(workspaceAllId)} = ?`, workspaceAllId)
+  const place = id === undefined ? undefined : workspaceTarget(id)
+  if (!place || !permits(findRight(from, place), 'createListsInWorkspace')) return undefined
+  return makePeopleFinder(readPersons(database, findUserIds(database, place)))
+}
 
 /**
  * These hand over a token only: the data would have to be fetched from the other service, with which this server is not
@@ -25,10 +39,10 @@ const refuse =
   }
 
 export default defineRoutes({
-  /** Reads and writes nothing of the workspace, which may not be chosen yet. */
-  'POST workspaces/:workspaceAllId/lists/import/csv/preview': async ({ body, user }) =>
+  /** Writes nothing. The workspace may not be chosen yet. */
+  'POST workspaces/:workspaceAllId/lists/import/csv/preview': async ({ body, user, path, ...from }) =>
     previewOf(
-      await readCsv(body, user),
+      await readCsv(body, user, findPeopleOf(from, path.workspaceAllId)),
       body.name?.replace(/\.(csv|tsv|txt)$/i, '').trim() || wordsFor(user).importedList,
     ),
 
@@ -36,8 +50,8 @@ export default defineRoutes({
     const { body, user } = call
     const values = checkNewList(body.list, workspaceOf(call).id)
     requireRight(call, workspaceTarget(values.workspaceId), 'createListsInWorkspace')
-    const sheet = await readCsv(body, user)
-    return { list: await call.write(step => importSheet({ ...call, ...step }, user.id, values, sheet)) }
+    const sheet = await readCsv(body, user, findPeopleOf(call, values.workspaceId))
+    return { list: await importSheet(call as RouteCall, user.id, values, sheet) }
   },
 
   'POST workspaces/:workspaceAllId/lists/import/wunderlist'(call) {

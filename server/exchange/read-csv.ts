@@ -7,6 +7,7 @@ import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { undoDisarm } from '#shared/exchange/cells'
 import { withEqualLineEnds } from '#shared/exchange/line-ends'
+import type { FindPeople } from '#shared/exchange/people'
 import { type Column, readColumn, readTexts } from '#shared/exchange/read-column'
 import { notationOf, wordsFor } from './notation'
 
@@ -109,7 +110,7 @@ function withTitles(columns: NamedColumn[]): NamedColumn[] {
   )
 }
 
-export async function readCsv(file: CsvFile, user: User): Promise<Sheet> {
+export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople): Promise<Sheet> {
   const words = wordsFor(user)
   const { data, errors, delimiter } = await readRows(file, words)
   if (errors[0]) throw unreadable(words.wrongQuotes((errors[0].row ?? 0) + 1))
@@ -130,7 +131,7 @@ export async function readCsv(file: CsvFile, user: User): Promise<Sheet> {
     await new Promise(resolve => setImmediate(resolve))
     const cells = rows.map(row => row[place] ?? '')
     const name = undoDisarm(names[place] ?? '').trim() || words.column(place + 1)
-    columns.push({ name, cells, ...readColumn(cells, notation) })
+    columns.push({ name, cells, ...readColumn(cells, notation, findPeople) })
   }
   return { delimiter, rowCount: rows.length, columns: withTitles(columns) }
 }

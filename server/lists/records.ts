@@ -19,7 +19,7 @@ const tables: { [Name in TableName]: Table<Records[Name]> } = {
   workspaces: table('workspaces', { objects: ['settings', 'privateChatUsers'], hasShortId: true, hasHiddenId: true }),
   lists: table('lists', {
     objects: ['settings', 'publicAccess'],
-    truths: ['isPublic'],
+    truths: ['isPublic', 'isBuilding'],
     hasShortId: true,
     hasHiddenId: true,
   }),

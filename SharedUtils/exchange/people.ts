@@ -1,0 +1,25 @@
+import { betweenValues } from './cells'
+
+export interface NamedPerson {
+  id: number
+  displayname?: string | null
+  fullname?: string | null
+  username?: string | null
+}
+/** Finds the people whom a cell names, by full names or addresses. None when it names anybody else. */
+export type FindPeople = (cell: string) => number[] | undefined
+
+export function makePeopleFinder(people: readonly NamedPerson[]): FindPeople {
+  /** Two people of one name are told apart by their addresses only. */
+  const ids = new Map<string, number | null>()
+  for (const { id, displayname, fullname, username } of people) {
+    for (const name of new Set([displayname, fullname, username])) {
+      const key = name?.trim().toLowerCase()
+      if (key) ids.set(key, ids.has(key) ? null : id)
+    }
+  }
+  return cell => {
+    const found = cell.split(betweenValues).map(name => ids.get(name.trim().toLowerCase()))
+    return found.every(id => typeof id === 'number') ? [...new Set(found)] : undefined
+  }
+}

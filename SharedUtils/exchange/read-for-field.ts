@@ -1,0 +1,112 @@
+/**
+ * Reads the cells of a column as values of a field that is there already. A column is read in one way throughout: the
+ * person's own notation where that fits, else the other one. A cell that can't be read is counted, never guessed.
+ */
+import type { EntryValueTypes } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import type { FieldTypeName } from '../elements/element-categories'
+import { typeNameOf } from '../entries/rules'
+import { betweenValues, undoDisarm, untilEnd } from './cells'
+import type { FindPeople } from './people'
+import { readCheckbox, readTexts } from './read-column'
+import { makeDateReaders } from './read-dates'
+import type { Notation } from './write-values'
+
+type Value = Partial<EntryValueTypes>
+type Read = (cell: string) => Value | undefined
+interface Reading {
+  element: ListElement
+  notation: Notation
+  findPeople: FindPeople
+}
+
+export interface FieldColumn {
+  /** One a row; none for an empty cell, and for one that can't be read. */
+  values: (Value | undefined)[]
+  /** So many cells can't be read. */
+  failed: number
+}
+
+const leadingNumber = /^[+-]?(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+|(?=\.\d))(?:\.\d+)?(?:e[+-]?\d+)?/i
+
+/** What stands behind the number, such as a unit, is left out. "1.234,56" is no 1.234, and a date no year. */
+function readLeadingNumber(cell: string, hasDecimalComma: boolean): Value | undefined {
+  const plain = cell.trim().replace(/^([+-]?)\s*\p{Sc}\s*/u, '$1')
+  const text = hasDecimalComma ? plain.replace(/[.,]/g, mark => (mark === ',' ? '.' : ',')) : plain
+  const found = leadingNumber.exec(text)?.[0]
+  if (!found || /^(?:[.,:/-]|\s)?\d/.test(text.slice(found.length))) return undefined
+  const number = Number(found.replaceAll(',', ''))
+  return Number.isFinite(number) ? { number } : undefined
+}
+
+const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+const otherMonths: Readonly<Record<string, string>> = { mär: 'mar', mrz: 'mar', mai: 'may', okt: 'oct', dez: 'dec' }
+const namedMonth = /^(?:\p{L}{2,9}\.?,? )?(?:(\d\d?)\.? (\p{L}{3,9})|(\p{L}{3,9}) (\d\d?))\.?,? (\d{4})$/u
+
+/** "9 Apr 2031", "April 9, 2031" */
+function withMonthAsNumber(cell: string): string {
+  const [, day, month = '', otherMonth = '', otherDay, year] = namedMonth.exec(cell) ?? []
+  const name = (month || otherMonth).slice(0, 3).toLowerCase()
+  const place = months.indexOf(otherMonths[name] ?? name)
+  return place < 0 ? cell : `${year}-${place + 1}-${day ?? otherDay}`
+}
+/** An end that can't be read is left out. */
+const withStartAlone =
+  (read: Read): Read =>
+  cell =>
+    read(withMonthAsNumber(cell.trim())) ?? (cell.includes(untilEnd) ? read(cell.split(untilEnd)[0] ?? '') : undefined)
+
+const safeProtocols = ['http:', 'https:', 'mailto:', 'tel:']
+function readLink(cell: string): Value | undefined {
+  try {
+    const { protocol, href } = new URL(cell)
+    return safeProtocols.includes(protocol) ? { link: href } : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function makeCategoriesReader({ elementData }: ListElement): Read {
+  const ids = new Map(
+    elementData?.predefinedCategories?.map(({ id, name }) => [name.trim().toLowerCase(), id as number]),
+  )
+  const find = (name: string) => ids.get(name.trim().toLowerCase())
+  return cell => {
+    const text = undoDisarm(cell)
+    const whole = find(text)
+    const found = whole === undefined ? text.split(betweenValues).map(find) : [whole]
+    if (elementData?.multiple === false && found.length > 1) return undefined
+    return found.every(id => id !== undefined) ? { categories: [...new Set(found)] } : undefined
+  }
+}
+
+const readersByType: { readonly [Name in FieldTypeName]?: (reading: Reading) => readonly Read[] } = {
+  Number: ({ notation: { hasDecimalComma } }) =>
+    [hasDecimalComma, !hasDecimalComma].map(comma => cell => readLeadingNumber(cell, comma)),
+  Date: ({ notation }) => makeDateReaders(notation).map(withStartAlone),
+  Link: () => [readLink],
+  Checkbox: () => [cell => readCheckbox(cell.trim())],
+  Categories: ({ element }) => [makeCategoriesReader(element)],
+  Persons: ({ findPeople }) => [
+    cell => {
+      const persons = findPeople(cell)
+      return persons && { persons }
+    },
+  ],
+}
+
+export const canFillFromFile = (element: ListElement): boolean =>
+  typeNameOf(element) === 'Textfield' || readersByType[typeNameOf(element)] !== undefined
+
+export function readForField(cells: readonly string[], reading: Reading): FieldColumn {
+  const makeReaders = readersByType[typeNameOf(reading.element)]
+  if (!makeReaders) return { ...readTexts(cells, { mayBeMarkup: !reading.element.isPrimary }), failed: 0 }
+  let best: FieldColumn | undefined
+  for (const read of makeReaders(reading)) {
+    const values = cells.map(cell => (cell ? read(cell) : undefined))
+    const failed = values.filter((value, row) => !value && cells[row]).length
+    if (!best || failed < best.failed) best = { values, failed }
+    if (!failed) break
+  }
+  return best as FieldColumn
+}

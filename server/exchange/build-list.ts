@@ -1,0 +1,63 @@
+/**
+ * A list that comes from elsewhere arrives in steps, and others are answered in between. Until it is whole it is marked,
+ * and nobody opens it. One that fails, or that a restart cuts short, leaves nothing.
+ */
+import { setTimeout as wait } from 'node:timers/promises'
+import type { NewEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { dropAccesses } from '../accesses/accesses'
+import { noteFilesOfListGone } from '../files/sweep'
+import { type Changed, changeList } from '../lists/changing'
+import { eraseList } from '../lists/erase'
+import { log } from '../log'
+import { listTarget } from '../rights/rights'
+import type { AnyCall } from '../routes'
+import type { Act, Runtime } from '../runtime'
+
+type Call = Pick<AnyCall, 'runtime' | 'database' | 'caller' | 'act' | 'write'>
+
+/** They are made in less than a tenth of a second. */
+const entriesAtOnce = 500
+/** In milliseconds. A request that came meanwhile needs a few turns until it is answered. */
+const pause = 4
+
+export async function removeUnfinished(runtime: Runtime, list: List): Promise<void> {
+  const id = list.id as number
+  const { database, tell, writeAs } = runtime
+  await writeAs({})(({ now }) => {
+    const accesses = dropAccesses({ database, now }, listTarget(id))
+    noteFilesOfListGone(database, id)
+    eraseList(database, id)
+    return { result: null, changes: [...accesses, { resource: 'LIST', before: list }] }
+  })
+  tell.viewers('WORKSPACE', { id: list.workspaceId }, { messagetype: 'sync', modelName: 'workspaces' })
+}
+
+/** `begin` makes the list, with `isBuilding`, and its fields. `fill` makes the rest, in writes of its own. */
+export async function buildList(
+  call: Call,
+  begin: (step: { act: Act; now: string }) => Changed<List>,
+  fill: (list: List) => Promise<void>,
+): Promise<List> {
+  const list = await call.write(begin)
+  try {
+    await fill(list)
+    return await call.write(({ now }) => changeList({ ...call, now }, list.id as number, { isBuilding: null }))
+  } catch (error) {
+    await removeUnfinished(call.runtime, list).catch(reason => log('An unfinished import could not be removed', reason))
+    throw error
+  }
+}
+
+export async function addEntries(
+  { act }: Pick<Call, 'act'>,
+  { id }: List,
+  count: number,
+  makeEntry: (place: number) => NewEntry,
+): Promise<void> {
+  for (let from = 0; from < count; from += entriesAtOnce) {
+    const entries = Array.from({ length: Math.min(entriesAtOnce, count - from) }, (_, place) => makeEntry(from + place))
+    await act('CREATE_LIST_ENTRIES_BULK', { listId: id as number }, { entries })
+    await wait(pause)
+  }
+}
