@@ -27,7 +27,9 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
   const { view, list$ } = context
   const form = designForm(scope, context)
   const dialogs = scope.service('TavrikUiDialogService')
-  const mode$ = ObservableValue<Mode>(scope.service('AuthenticationService').isGuest() ? 'fill' : 'edit')
+  /** Who came by the link is asked, and nothing else. */
+  const isGuest = scope.service('AuthenticationService').isGuest()
+  const mode$ = ObservableValue<Mode>(isGuest ? 'fill' : 'edit')
   /** The answers that are being given, for a link that brings them along. */
   const run$ = ObservableValue<FormRun | undefined>(undefined)
 
@@ -55,16 +57,18 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
     return (
       <>
         {!isPhone && <span class="ui-push" />}
-        <Segments
-          label={text('FORM_VIEW.MODE')}
-          value={mode}
-          options={[
-            { value: 'edit', title: text('FORM_VIEW.EDIT') },
-            { value: 'fill', title: text('FORM_VIEW.FILL_IN') },
-            { value: 'results', title: text('FORM_VIEW.RESULTS') },
-          ]}
-          onChange={chosen => mode$.setValue(chosen)}
-        />
+        {!isGuest && (
+          <Segments
+            label={text('FORM_VIEW.MODE')}
+            value={mode}
+            options={[
+              { value: 'edit', title: text('FORM_VIEW.EDIT') },
+              { value: 'fill', title: text('FORM_VIEW.FILL_IN') },
+              { value: 'results', title: text('FORM_VIEW.RESULTS') },
+            ]}
+            onChange={chosen => mode$.setValue(chosen)}
+          />
+        )}
         {isPhone && <span class="ui-push" />}
         {mode === 'fill' && run$.getValue() && form.canPublish$.getValue() && (
           <Button icon="link" label={isPhone ? text('FORM_VIEW.PREFILLED_LINK') : undefined} onPress={copyLink}>

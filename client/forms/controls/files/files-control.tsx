@@ -46,7 +46,8 @@ export const FilesControl = component<ControlProps>('tavrikFormViewFileInputCont
   const error$ = scope.ComputedObservableValue(() => {
     const files = files$.getValue()
     const { maxFileSize = Number.POSITIVE_INFINITY } = control$.getValue()
-    if (files.some(file => file.size > maxFileSize)) return `${text('FORM.LARGEST_FILE')}: ${size()}`
+    const large = files.find(file => file.size > maxFileSize)
+    if (large) return text('FORM.FILE_TOO_LARGE', { name: large.name, size: size() })
     return missing(control$, files.length > 0)
   })
   const canDraw = () => {
