@@ -240,7 +240,11 @@ const MonthInSight = component<{ axis: TimeAxis }>('tavrikMonthInSight', ({ axis
   return () => {
     const [first, format] = [
       first$.getValue(),
-      new Intl.DateTimeFormat(getLanguage(), { month: 'long', year: 'numeric', timeZone: 'UTC' }),
+      new Intl.DateTimeFormat(getLanguage(), {
+        month: tavrikIsOnMobilePhone ? 'short' : 'long',
+        year: 'numeric',
+        timeZone: 'UTC',
+      }),
     ]
     return <span class="ui-truncate">{first === undefined ? '' : format.format(first * dayLength)}</span>
   }
