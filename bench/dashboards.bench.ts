@@ -36,7 +36,7 @@ const makeWidgets = () => {
   const counts = { ...ofAll, aggregateByKey: 'count', virtualFilterTree: {} }
   const chart = { ...counts, groupByLevel2ElementKey: null, chartTypeKey: 'bar' }
   const widgets = [
-    { type: 'aggregation', settings: ofAll },
+    { type: 'aggregation', settings: { ...ofAll, aggregateBy: 'count', virtualFilterTree: {} } },
     { type: 'progressRing', settings: ofAll },
     { type: 'chart', settings: { ...chart, groupByLevel1ElementKey: 'listId', groupByLevel2ElementKey: 'taskStatus' } },
     { type: 'chart', settings: { ...chart, groupByLevel1ElementKey: 'taskStatus' } },

@@ -8,14 +8,14 @@ import { readActions, type WidgetAction } from './action'
 /** Buttons that open links and forms. */
 export const ActionsWidget = component<WidgetProps>('tavrikActionsWidget', ({ widget$ }, scope) => {
   const urls = scope.service('TavrikUrlService')
-  const store = scope.service('TavrikStore')
+  const [store, dialogs] = [scope.service('TavrikStore'), scope.service('TavrikUiDialogService')]
   const { listsById$ } = scope.service('WorkspacesAndListsLiveCache')
 
   async function openForm({ listId, formViewUuid }: WidgetAction): Promise<void> {
     const list = peek(listsById$)[listId ?? -1]
     if (!list || !listId || !formViewUuid) return
-    const view = await store.listView({ listId, uuid: formViewUuid }).load()
-    await urls.goToViewState({ listShortId: list.shortId, viewShortId: view.shortId })
+    const listElements = await store.elements({ listId }).load()
+    await dialogs.show('FormEntryDialog', { list, listElements, formViewUuid })
   }
   function press(action: WidgetAction): void {
     if (action.type === 'form') return void openForm(action).catch(error => console.error('The form can’t open', error))

@@ -21,6 +21,8 @@ interface Held {
   isResized: boolean
 }
 
+/** In pixels. Narrower than this, the widgets stand below each other: see the styles. */
+const leastWidth = 640
 const resizeClass = 'tavrik-widget-grid__resize'
 
 export const WidgetGrid = component<WidgetGridProps>(
@@ -42,7 +44,7 @@ export const WidgetGrid = component<WidgetGridProps>(
       const slot = drag.element.closest<HTMLElement>('[widget-uuid]')
       const before = peek(tiles$)
       const tile = before.find(({ uuid }) => uuid === slot?.getAttribute('widget-uuid'))
-      if (!slot || !tile || !grid || !canMove()) return undefined
+      if (!slot || !tile || !grid || !canMove() || grid.clientWidth < leastWidth) return undefined
       const isResized = drag.element.classList.contains(resizeClass)
       const column = grid.clientWidth / columnCount
       const forwards = isRightToLeft() ? -1 : 1
