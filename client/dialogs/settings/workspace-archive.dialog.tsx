@@ -3,7 +3,7 @@ import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { ArchivedPlaces } from '../archive/archived-places'
 
-/** What was archived in a workspace, and can be restored by this person. Of one that is out of reach it shows all. */
+/** What was archived in a workspace, and can be restored by this person. Without one it shows all lists and folders. */
 export const WorkspaceArchiveDialog = defineDialog<{ workspace?: Workspace }>(
   'WorkspaceArchiveDialog',
   { size: 'medium', isForm: false },

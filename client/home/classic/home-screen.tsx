@@ -140,7 +140,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
             {text('HOME.SHOW_DASHBOARD')}
           </Button>
         )}
-        <Button kind="quiet" icon="archive" onPress={() => dialogs.show('UserArchiveDialog')}>
+        <Button kind="quiet" icon="archive" onPress={() => dialogs.show('WorkspaceArchiveDialog')}>
           {text('PLACE_ARCHIVE.TITLE')}
         </Button>
         {hasFolders && !tavrikIsOnMobilePhone && (
