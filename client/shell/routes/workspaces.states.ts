@@ -123,6 +123,7 @@ export default defineStates(
     'userTags.entry': shortcutTo(userViewModi.USER_TAGS),
     userAssignments: shortcutTo(userViewModi.USER_ASSIGNMENTS),
     'userAssignments.entry': shortcutTo(userViewModi.USER_ASSIGNMENTS),
+    userFiles: shortcutTo(userViewModi.USER_FILES),
 
     inbox: {
       element: 'tavrik-notification-inbox',
