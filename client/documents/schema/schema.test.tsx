@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { Workspace } from '#contract/lists'
 import { documentMarks, documentNodes } from '#shared/documents/schema-names'
 import { openTestPage } from '../../testing'
+import { goOnBelow } from './behaviour'
 import { EditorCommonExtensions } from './common-extensions'
 
 async function openEditor(content: object[] = []) {
@@ -52,4 +53,13 @@ test('what a peer wrote straight into a document neither runs, nor loads, nor co
   expect(all.map(each => each.getAttribute('style') ?? '').join()).not.toMatch(/position|inset|url/)
   expect(element.querySelector('td')?.style.color).toBe('red')
   expect(element.querySelector('.ui-dialog')).toBeNull()
+})
+
+test('what is typed after a link was embedded stands below it, not in its place', async () => {
+  const { editor } = await openEditor([{ type: 'paragraph' }])
+  for (const url of ['https://one.example', 'https://two.example'])
+    editor.chain().insertContent({ type: 'embedLink', attrs: { url } }).command(goOnBelow).run()
+  editor.commands.insertContent('After')
+  expect(editor.getJSON().content?.map(({ type }) => type)).toEqual(['embedLink', 'embedLink', 'paragraph'])
+  expect(editor.getText()).toContain('After')
 })

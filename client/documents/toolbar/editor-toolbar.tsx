@@ -13,6 +13,9 @@ interface ToolbarProps {
 const groups = editorOptionTags.map(tag => EditorOptions.filter(option => option.tag === tag))
 const ctrl = /Mac|iP(hone|ad)/.test(navigator.platform) ? '⌘' : 'Ctrl '
 
+/** Of a dialog, in frames. */
+const longestClosing = 60
+
 /** What can be done with the text, in groups. */
 export const DocumentEditorToolbar = component<ToolbarProps>(
   'tavrikDocumentEditorToolbar',
@@ -26,9 +29,11 @@ export const DocumentEditorToolbar = component<ToolbarProps>(
       } catch (reason) {
         ignoreCancel(reason)
       }
-      // What people write on with may be elsewhere by now, such as in a chat.
-      const isFocusFree = document.activeElement === document.body || document.activeElement === button
-      if (option.opensDialog && isFocusFree && !editor.isDestroyed) editor.view.focus()
+      if (!option.opensDialog) return
+      // The dialog keeps the focus until it is gone. What people write on with may also be elsewhere by then, as in a chat.
+      const isFocusFree = () => document.activeElement === document.body || document.activeElement === button
+      for (let frame = 0; frame < longestClosing && !isFocusFree(); frame++) await new Promise(requestAnimationFrame)
+      if (isFocusFree() && !editor.isDestroyed) editor.view.focus()
     }
     const drawButton = (option: EditorOption) => {
       const editor = editor$.getValue()
