@@ -11,4 +11,8 @@ export default defineSample(({ act, database, lists: { rebrand, cafe, suppliers 
   act('UPDATE_CURRENT_USER_SETTINGS', {}, { recentListShortIds })
   const view = { name: words(['Dashboard', 'Übersicht']), type: viewTypes.WIDGETS, isPublic: true }
   act('CREATE_LIST_VIEW', { listId: rebrand.listId, uuid: createUUID() }, view)
+  // Nobody can make one any more, but those that there are still open.
+  const settings = { x: rebrand.field('phase').shortId, y: [rebrand.field('budget').shortId], type: 'ColumnChart' }
+  const graph = { name: words(['Budget', 'Budget']), type: viewTypes.GRAPH, isPublic: true, settings }
+  act('CREATE_LIST_VIEW', { listId: rebrand.listId, uuid: createUUID() }, graph)
 })

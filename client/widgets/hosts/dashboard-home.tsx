@@ -1,4 +1,4 @@
-import { component, ObservableValue, text } from '#client/core'
+import { component, ObservableValue, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import { Button } from '#client/ui'
 import { createUUID } from '#shared/utils/random'
@@ -44,6 +44,9 @@ function makeDefaultWidgets(): WidgetRecord[] {
   ]
 }
 
+/** Phones have room for icons only. */
+const named = (name: string) => (tavrikIsOnMobilePhone ? { label: name } : { children: name })
+
 /** Home with widgets. They are the person's own, and follow to every device. */
 export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
   const selection = scope.service('SelectedOrganizationService')
@@ -87,13 +90,19 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
     <main class="tavrik-dashboard-screen">
       <NavigationBar title={date}>
         {offersClassic && (
-          <Button kind="quiet" icon="folders" onPress={() => void homeScreens.setUseClassHomeScreen(true)}>
-            {text('WIDGETS.HOME.CLASSIC')}
-          </Button>
+          <Button
+            kind="quiet"
+            icon="folders"
+            {...named(text('WIDGETS.HOME.CLASSIC'))}
+            onPress={() => void homeScreens.setUseClassHomeScreen(true)}
+          />
         )}
-        <Button kind="quiet" icon="layout-grid-add" onPress={() => void host.addWidget()}>
-          {text('ADD_WIDGET')}
-        </Button>
+        <Button
+          kind="quiet"
+          icon="layout-grid-add"
+          {...named(text('ADD_WIDGET'))}
+          onPress={() => void host.addWidget()}
+        />
         <Button kind="primary" icon="plus" onPress={() => void dialogs.show('CreateResourceDialog')}>
           {text('BUTTONS.CREATE')}
         </Button>
