@@ -1,3 +1,4 @@
+import './filter-dialogs.css'
 import { ObservableValue, peek, text } from '#client/core'
 import {
   Button,
@@ -123,13 +124,15 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
         <>
           <DialogHeader title={text('PERSONAL_VIEWS.SOURCES.TITLE')} submit={text('BUTTONS.SAVE')} />
           <DialogContent>
-            <Tabs label={text('PERSONAL_VIEWS.SOURCES.TITLE')} value$={mode$}>
-              {modes.map(({ id, translateId }) => (
-                <Tab key={id} of={id}>
-                  {text(translateId)}
-                </Tab>
-              ))}
-            </Tabs>
+            <div class="tavrik-filter-mode">
+              <Tabs label={text('PERSONAL_VIEWS.SOURCES.TITLE')} value$={mode$}>
+                {modes.map(({ id, translateId }) => (
+                  <Tab key={id} of={id}>
+                    {text(translateId)}
+                  </Tab>
+                ))}
+              </Tabs>
+            </div>
             <ListSection>
               {selection$.getValue().map(option => (
                 <ListRow

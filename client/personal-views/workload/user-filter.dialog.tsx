@@ -1,3 +1,4 @@
+import '../dialogs/filter-dialogs.css'
 import { compact } from 'es-toolkit'
 import { faceOf } from '#client/controls'
 import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
@@ -106,10 +107,12 @@ export const UserFilterDialog = defineDialog<UserFilterInput, UserFilter>(
       <>
         <DialogHeader title={text('USER_FILTER.TITLE')} submit={text('BUTTONS.SAVE')} />
         <DialogContent>
-          <Tabs label={text('USER_FILTER.TITLE')} value$={mode$}>
-            <Tab of="denyList">{text('PERSONAL_VIEWS.SOURCES.ALL')}</Tab>
-            <Tab of="allowList">{text('PERSONAL_VIEWS.SOURCES.SELECTED')}</Tab>
-          </Tabs>
+          <div class="tavrik-filter-mode">
+            <Tabs label={text('USER_FILTER.TITLE')} value$={mode$}>
+              <Tab of="denyList">{text('PERSONAL_VIEWS.SOURCES.ALL')}</Tab>
+              <Tab of="allowList">{text('PERSONAL_VIEWS.SOURCES.SELECTED')}</Tab>
+            </Tabs>
+          </div>
           <ListSection>
             {chosen(userIds$.getValue(), users$.getValue()).map(user => (
               <ListRow
