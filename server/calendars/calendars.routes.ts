@@ -2,9 +2,8 @@ import { TavrikError } from '#shared/errors/errors'
 import { countAsking } from '../links/count-asking'
 import { fetchOutside } from '../links/fetch-outside'
 import { defineRoutes } from '../routes'
-import { readFeed } from './read-feed'
+import { readFeedApart } from './feed-reader'
 
-/** Reading one takes a moment in which nobody else is answered. */
 const mostBytes = 3 * 1024 * 1024
 const timeout = 15_000
 
@@ -18,6 +17,6 @@ export default defineRoutes({
       timeout,
     })
     if (status >= 300) throw new TavrikError('NOT_FOUND', 'There is no calendar at this address.')
-    return readFeed(body.toString(), call.user.timezone)
+    return readFeedApart({ text: body.toString(), timezone: call.user.timezone })
   },
 })
