@@ -4,7 +4,7 @@
  * An edit is a function from one map to the next. Done twice it does what it does once, and where its node is gone it does
  * nothing: so an edit that is under way can be shown on top of whatever others have made of the map meanwhile.
  */
-import { isPlainObject } from 'es-toolkit'
+import { isEqual, isPlainObject } from 'es-toolkit'
 import { isBranchColor, isNodeOffset, type NodeOffset } from './map-nodes'
 
 export interface FormerNode {
@@ -169,6 +169,8 @@ export const hangNode =
     const node = nodes.find(each => each.id === id)
     const above = nodes.find(each => each.id === parent)
     if (!node || !above || above.id === id || above.path.includes(id)) return map
+    const hangsThere = node.path.at(-1) === parent && isEqual(node.offset, offset) && node.branchColor === branchColor
+    if (hangsThere) return map
     const paint = (each: FormerNode): FormerNode => ({
       ...each,
       branchColor,

@@ -6,12 +6,11 @@ import { type CardLook, cardLookOf } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { toValue } from '#shared/entries/rules'
 import { type SubentryKeys, subentryKeysOf } from '#shared/entries/subentry-paths'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { createUUID } from '#shared/utils/random'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
-import { makeGrowth } from '../map/growth'
+import { makeGrowth, withoutDialogs } from '../map/growth'
 import type { MapHost } from '../map/map-host'
 import { type MovedNodes, moveBranch, rootTarget } from '../map/node-dragging'
 import { findBelow, leastNodeHeight, type MapNode, type MapNodes, makeScene } from '../map/scene'
@@ -33,7 +32,8 @@ export const mapLook: CardLook = { maxListElements: 'MAX', imagePosition: 'right
 
 export type Mindmap = ReturnType<typeof makeMindmap>
 
-export function makeMindmap(scope: Scope, context: ListViewContext) {
+export function makeMindmap(scope: Scope, given: ListViewContext) {
+  const context = { ...given, rights: withoutDialogs(scope, given) }
   const { list$, listElements$, filterTree$, view, rights, commands, selection } = context
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
@@ -153,18 +153,33 @@ export function makeMindmap(scope: Scope, context: ListViewContext) {
   })
   /** Once the first of them are there: of a long list the others follow, and must not be laid out one by one. */
   function followNodes(): void {
-    foldForFilterAtFirst()
+    if (peek(filterTree$)) foldForFilter()
     scope.own(
       ObservableValue.stream([nodes$, all.isLoadingMore$], (nodes, isLoadingMore) => {
         if (!isLoadingMore) positions.complete(nodes, peek(scene.heights$))
       }),
     )
   }
-  const foldForFilterAtFirst = () => peek(filterTree$) && foldForFilter()
 
   // ---- Changes of the tree. Each is one step to undo, with the places that follow from it.
   const entryOf = (uuid: string) => store.entry({ listId, uuid })
-  const childrenOf = (id: string) => all.find(id)?.[keysNow().references] ?? []
+  /**
+   * It becomes the last child there. The server moves it among the children as they are by then: to write the parent's
+   * list of them would take away what others have added, and what this person does not see.
+   */
+  function movingTo(id: string, parent: string | undefined, isConnected = true) {
+    const nodes = peek(nodes$)
+    const lastBelow = (above: string): string => {
+      const last = nodes.get(above)?.children.findLast(child => child !== id)
+      return last === undefined ? above : lastBelow(last)
+    }
+    return entryOf(id).updatePath({
+      elementAllId: peek(element$).uuid,
+      beforeAnchorAllId: parent === undefined ? null : lastBelow(parent),
+      targetDepth: parent === undefined ? 0 : (nodes.get(parent)?.path.length ?? 0) + 1,
+      connected: isConnected,
+    })
+  }
   const freePlace = (id: string, parent: string | undefined, offsets: NodeOffsets) => {
     const nodes = peek(nodes$)
     const node = nodes.get(id)
@@ -186,24 +201,11 @@ export function makeMindmap(scope: Scope, context: ListViewContext) {
   }
   /** Without a parent it hangs on the root. */
   async function hang(id: string, parent: string | undefined, place?: NodeOffset): Promise<void> {
-    const { references, connected, parents } = keysNow()
-    const former = all.find(id)?.[parents]?.at(-1)
     const places = place ? { [id]: place } : placesFor(id, parent, peek(offsets$))
-    const leaveFormer = async (transactionId: string) => {
-      if (former === undefined) return
-      const children = childrenOf(former).filter(each => each !== id)
-      await store.dispatch(entryOf(former).update(toValue(references, children)), { transactionId })
-    }
     arriving$.setValue({ id, parent, places })
     try {
       await store.runInTransaction(async ({ transactionId }) => {
-        if (parent === undefined) {
-          await leaveFormer(transactionId)
-          await store.dispatch(entryOf(id).update(toValue(connected, true)), { transactionId })
-        } else {
-          const children = [...childrenOf(parent).filter(each => each !== id), id]
-          await store.dispatch(entryOf(parent).update(toValue(references, children)), { transactionId })
-        }
+        await store.dispatch(movingTo(id, parent), { transactionId })
         await positions.save(places, transactionId)
       })
       if (parent !== undefined) setFolded(parent, false)
@@ -212,11 +214,8 @@ export function makeMindmap(scope: Scope, context: ListViewContext) {
     }
   }
 
-  async function takeOff(id: string): Promise<void> {
-    const { references, connected, parents } = keysNow()
-    const entry = all.find(id)
-    if (!entry) return
-    if (childrenOf(id).length) {
+  async function takeOff({ id, children }: MapNode): Promise<void> {
+    if (children.length) {
       const question = scope.service('TavrikConfirmService').confirm({
         title: text('MINDMAP_VIEW.VIEW_CONTENT.REMOVE_BRANCH_CONFIRM_TITLE'),
         text: text('MINDMAP_VIEW.VIEW_CONTENT.DISCONNECT_BRANCH_TEXT'),
@@ -225,14 +224,7 @@ export function makeMindmap(scope: Scope, context: ListViewContext) {
       })
       if (!(await isConfirmed(question))) return
     }
-    const parent = entry[parents]?.at(-1)
-    await store.runInTransaction(async ({ transactionId }) => {
-      if (parent !== undefined) {
-        const children = childrenOf(parent).filter(uuid => uuid !== id)
-        await store.dispatch(entryOf(parent).update(toValue(references, children)), { transactionId })
-      }
-      await store.dispatch(entryOf(id).update(toValue(connected, false)), { transactionId })
-    })
+    await store.dispatch(movingTo(id, undefined, false))
   }
   /** The store says what has failed. */
   const settle = (action: Promise<unknown>) => void Promise.allSettled([action])
@@ -260,7 +252,8 @@ export function makeMindmap(scope: Scope, context: ListViewContext) {
   const target$ = ObservableValue<string | undefined>(undefined)
   const canDrag$ = scope.ComputedObservableValue(() => rights.canEdit$.getValue() && canArrange$.getValue())
 
-  function getMenuItems({ id, parentId, children }: MapNode): MenuItems {
+  function getMenuItems(node: MapNode): MenuItems {
+    const { id, parentId, children } = node
     const [canAdd, canEdit] = [peek(rights.canCreate$), peek(rights.canEdit$)]
     const isFolded = peek(folded$).has(id)
     return [
@@ -293,7 +286,7 @@ export function makeMindmap(scope: Scope, context: ListViewContext) {
           icon: 'corner-left-up',
           onPress: () => settle(hang(id, undefined)),
         },
-      canEdit && { title: text('MINDMAP.TAKE_OFF'), icon: 'unlink', onPress: () => settle(takeOff(id)) },
+      canEdit && { title: text('MINDMAP.TAKE_OFF'), icon: 'unlink', onPress: () => settle(takeOff(node)) },
     ]
   }
   function arrange(id?: string): void {
@@ -344,7 +337,7 @@ export function makeMindmap(scope: Scope, context: ListViewContext) {
 
   return {
     ...{ all, element$, nodes$, colors$, offsets$, folded$, scene, surface, host, typing, growth, positions, canDrag$ },
-    ...{ isMatch$, hang, takeOff, setFolded, arrange, addToRoot, followNodes, settle },
+    ...{ rights, isMatch$, hang, takeOff, setFolded, arrange, addToRoot, followNodes, settle },
     unconnected$: scope.ComputedObservableValue(() => parts$.getValue().others),
     colorOf: (node: MapNode) => getBranchColor(node, peek(colors$)),
     foldAll: () => collapsedEntryUuids$.setValue(withChildren()),

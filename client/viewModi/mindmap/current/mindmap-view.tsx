@@ -109,9 +109,9 @@ const MindmapScreen = component<ScreenProps>('tavrikMindmapScreen', (props, scop
 
 /** A box for the list, in the middle of the map. */
 const MindmapRoot = component<ScreenProps>('tavrikMindmapRoot', props => {
-  const { list$, rights } = peek(props.context$)
+  const { list$ } = peek(props.context$)
   const mindmap = peek(props.mindmap$)
-  const { surface, host, nodes$ } = mindmap
+  const { surface, host, nodes$, rights } = mindmap
   return () => {
     const { center, zoom } = surface.canvas$.getValue()
     const list = list$.getValue()

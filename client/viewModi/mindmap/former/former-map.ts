@@ -1,4 +1,5 @@
 /** A mind map of the former kind: a drawing in a Hierarchy field, whose nodes show entries. Renders nothing. */
+import { isEqual } from 'es-toolkit'
 import { ObservableValue, type Point, peek, type Scope, text } from '#client/core'
 import { type ListViewContext, openListEntries, type ViewSettings } from '#client/lists'
 import { isConfirmed, type MenuItems } from '#client/ui'
@@ -25,7 +26,7 @@ import {
 } from '#shared/views/former-map'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
 import type { Sprout } from '../map/creation-drags'
-import { makeGrowth } from '../map/growth'
+import { makeGrowth, withoutDialogs } from '../map/growth'
 import type { MapHost } from '../map/map-host'
 import { type MovedNodes, moveBranch, rootTarget } from '../map/node-dragging'
 import { leastNodeHeight, type MapNode, type MapNodes, makeScene, nodeWidth } from '../map/scene'
@@ -40,6 +41,8 @@ interface FormerSettings extends ViewSettings {
 
 /** In milliseconds. */
 const beforeSavingZoom = 500
+/** In milliseconds: so long two edits can cross on their way. */
+const crossing = 3000
 /** In pixels at full size: how far the next node stands out from its parent, and below its last sibling. */
 const [besideRoot, besideNode, below] = [300, 350, 100]
 
@@ -54,7 +57,8 @@ export function placeNewNode(parent: MapNode, offsets: NodeOffsets, chance = Mat
 
 export type FormerMindmap = ReturnType<typeof makeFormerMindmap>
 
-export function makeFormerMindmap(scope: Scope, context: ListViewContext) {
+export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
+  const context = { ...given, rights: withoutDialogs(scope, given) }
   const { list$, listElements$, filterTree$, view, rights, commands, selection } = context
   const settings$ = view.settings$
   const store = scope.service('TavrikStore')
@@ -84,7 +88,7 @@ export function makeFormerMindmap(scope: Scope, context: ListViewContext) {
       ? underway.reduce<FormerMap>((map, edit) => edit(map), isFormerMap(stored) ? stored : {})
       : null,
   )
-  async function edit(change: MapEdit, transactionId?: string): Promise<void> {
+  async function edit(change: MapEdit, transactionId?: string, isRepeated = false): Promise<void> {
     if (peek(isUnreadable$) || !peek(rights.canEdit$)) return
     underway$.setValue([...peek(underway$), change])
     const settle = () => underway$.setValue(peek(underway$).filter(each => each !== change))
@@ -98,8 +102,28 @@ export function makeFormerMindmap(scope: Scope, context: ListViewContext) {
       throw error
     }
     // Done twice it does no harm, and the field may come a moment later.
-    scope.after(500, settle)
+    scope.after(500, () => {
+      settle()
+      repeatLost()
+    })
+    if (isRepeated) return
+    made.add(change)
+    scope.after(crossing, () => made.delete(change))
   }
+  /**
+   * The drawing is stored as a whole: of two that are saved at once, the later one takes the place of the other. Whoever
+   * sees that his own edits are missing there does them again, once.
+   */
+  const made = new Set<MapEdit>()
+  const doAll = (edits: Iterable<MapEdit>, map: FormerMap) => [...edits].reduce((each, change) => change(each), map)
+  function repeatLost(): void {
+    const stored = peek(stored$)
+    if (!made.size || peek(underway$).length || !isFormerMap(stored) || isEqual(doAll(made, stored), stored)) return
+    const edits = [...made]
+    made.clear()
+    settle(edit(map => doAll(edits, map), undefined, true))
+  }
+  scope.own(stored$.onChange(repeatLost))
   /** The store says what has failed. */
   const settle = (action: Promise<unknown>) => void Promise.allSettled([action])
 
