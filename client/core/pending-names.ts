@@ -6,7 +6,6 @@
  * the line. A name that neither stands here nor exists does not compile, and a test fails while a line is out of date.
  */
 import type { List } from '#contract/lists'
-import type { Observable } from './reactive/observable'
 
 /** By name: what the dialog is opened with, and its result. */
 export interface PendingDialogs {
@@ -15,16 +14,7 @@ export interface PendingDialogs {
   EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
   ListExportDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
-  OrganizationGroupDialog: [
-    input: Record<'resources$' | 'group$' | 'organization$', Observable<object>>,
-    result: unknown,
-  ]
-  OrganizationIdentityAndProvisioningDialog: [input: { organizationId: number }, result: unknown]
   OrganizationMonitoringDialog: [input: { organizationId: number }, result: unknown]
-  OrganizationPermissionsDialog: [input: { organizationId: number }, result: unknown]
-  OrganizationResourcesDialog: [input: { organizationId: number }, result: unknown]
-  OrganizationSettingsDialog: [input: { organizationId: number }, result: unknown]
-  OrganizationUsersAndGroupsDialog: [input: { organizationId: number }, result: unknown]
   PrintEntriesDialog: [input: object, result: unknown]
   PrintEntryDialog: [input: object, result: unknown]
 }

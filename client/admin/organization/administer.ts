@@ -1,0 +1,52 @@
+/**
+ * What the pages of the administration share: one snapshot of the organization. Whoever changes something has it loaded
+ * anew, so that all open pages show the same.
+ */
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { ActionName, ActionObject } from '#contract/define'
+import type { Organization, OrganizationResources } from '#contract/organizations'
+
+export interface Administered {
+  organization$: Observable<Organization>
+  resources$: ObservableValue<OrganizationResources>
+}
+
+export function administer(scope: Scope, { organization$, resources$ }: Administered) {
+  const store = scope.service('TavrikStore')
+  const organizationId = peek(organization$).id
+  const reload = async () => resources$.setValue(await store.organization({ id: organizationId }).loadResources())
+  return {
+    organizationId,
+    reload,
+    /** For what the organization's service does: after a failure nothing was changed, and that was said. */
+    run: (change: Promise<unknown>): Promise<void> => change.then(reload),
+    dispatch: <Name extends ActionName>(action: ActionObject<Name>): Promise<void> =>
+      store.dispatch(action, { waitForServerResponse: true }).then(reload),
+  }
+}
+
+/** The organization as the service tells it, completed by what only its administrators are told. */
+export function followOrganization(scope: Scope, organizationId: number): Observable<Organization> {
+  const { organizationsById$ } = scope.service('TavrikOrganizationService')
+  const known = peek(organizationsById$)[organizationId] as Organization
+  const organization$ = ObservableValue<Organization>(known)
+  const complete = () =>
+    scope
+      .service('TavrikStore')
+      .organization({ id: organizationId })
+      .loadDetails()
+      .then(
+        details => scope.isEnded || organization$.setValue({ ...peek(organization$), ...details }),
+        error => console.warn('The details of an organization are unknown', error),
+      )
+  void complete()
+  scope.own(
+    organizationsById$.onChange(all => {
+      const next = all[organizationId]
+      if (!next) return
+      organization$.setValue({ ...peek(organization$), ...next })
+      void complete()
+    }),
+  )
+  return organization$.readOnly()
+}

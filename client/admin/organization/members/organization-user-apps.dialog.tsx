@@ -1,0 +1,82 @@
+import { sortBy } from 'es-toolkit'
+import { ObservableValue, peek, text } from '#client/core'
+import { Button, DialogContent, DialogHeader, defineDialog, ListRow, ListSection } from '#client/ui'
+import type { Member } from '#contract/organizations'
+import { type AppType, apps } from '#shared/apps/apps'
+import { type Administered, administer } from '../administer'
+import { everybody } from '../people'
+
+/** The apps that a member has, and those that can be added. */
+export const OrganizationUserAppsDialog = defineDialog<Administered & { user: Member }>(
+  'OrganizationUserAppsDialog',
+  { isForm: false, size: 'medium' },
+  ({ user$, organization$, resources$ }, scope) => {
+    const given = peek(user$)
+    const organizations = scope.service('TavrikOrganizationService')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const { getAppShortName } = scope.service('SharedAppLogic')
+    const { organizationId, run } = administer(scope, { organization$, resources$ })
+    const running$ = ObservableValue<AppType | null>(null)
+
+    const mayInstall = hasPermissionsInResource({ organizationId, permissions: ['installAppsForOrganizationUsers'] })
+    const mayRemove = hasPermissionsInResource({ organizationId, permissions: ['uninstallAppsForOrganizationUsers'] })
+    async function change(appType: AppType, isInstalled: boolean): Promise<void> {
+      if (peek(running$)) return
+      running$.setValue(appType)
+      const address = { organizationId, userId: given.id, appType }
+      await run(isInstalled ? organizations.uninstallAppForUser(address) : organizations.installAppForUser(address))
+        .catch(error =>
+          scope.service('ToastService').error(text('ADMINISTRATION.NOT_CHANGED'), { message: error.message }),
+        )
+        .finally(() => running$.setValue(null))
+    }
+    return () => {
+      const user = everybody(resources$.getValue()).find(({ id }) => id === given.id) ?? given
+      const installed = new Set((user.appInstances ?? []).map(({ appType }) => appType))
+      const organization = organization$.getValue()
+      const all = sortBy(
+        Object.values(apps).filter(
+          ({ type }) =>
+            installed.has(type) || organizations.isAppInstallableForOrganization({ organization, appType: type }),
+        ),
+        [({ type }) => getAppShortName(type)],
+      )
+      return (
+        <>
+          <DialogHeader title={text('APPS')} />
+          <DialogContent>
+            <ListSection>
+              {all.map(({ type }) => {
+                const isInstalled = installed.has(type)
+                return (
+                  <ListRow
+                    key={type}
+                    title={getAppShortName(type)}
+                    actions={
+                      (isInstalled ? mayRemove : mayInstall) && (
+                        <Button
+                          size="s"
+                          isBusy={running$.getValue() === type}
+                          disabled={running$.getValue() !== null}
+                          onPress={() => change(type, isInstalled)}
+                        >
+                          {text(isInstalled ? 'BUTTONS.REMOVE' : 'BUTTONS.ADD')}
+                        </Button>
+                      )
+                    }
+                  />
+                )
+              })}
+            </ListSection>
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    OrganizationUserAppsDialog: typeof OrganizationUserAppsDialog
+  }
+}

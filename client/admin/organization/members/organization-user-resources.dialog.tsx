@@ -1,0 +1,62 @@
+import { ObservableValue, peek, text } from '#client/core'
+import { DialogContent, DialogHeader, defineDialog, Empty, NothingFound, SearchField } from '#client/ui'
+import type { Member } from '#contract/organizations'
+import { findRole } from '#shared/people/roles'
+import type { Administered } from '../administer'
+import { PlaceRows } from '../places/place-rows'
+
+/** Where somebody works, and with which role. */
+export const OrganizationUserResourcesDialog = defineDialog<Administered & { user: Member }>(
+  'OrganizationUserResourcesDialog',
+  { isForm: false, size: 'medium' },
+  ({ user$, organization$, resources$ }, scope, $dialog) => {
+    const { resolveWorkspacesAndListsForUser } = scope.service('TavrikOrganizationService')
+    const query$ = ObservableValue('')
+    const roleTitle = ({ roleId }: { roleId?: string }) => {
+      const role = findRole(roleId)
+      return role ? text(role.translateId) : undefined
+    }
+    const reached$ = scope.ComputedObservableValue(() => {
+      const { groups, accesses, workspaces, lists } = resources$.getValue()
+      return resolveWorkspacesAndListsForUser({
+        ...{ userId: peek(user$).id, groups, accesses, workspaces },
+        lists: lists.map(list => ({ ...list, visibility: list.visibility ?? 1 })),
+      })
+    })
+    return () => {
+      const wanted = query$.getValue().trim().toLowerCase()
+      const matches = ({ name }: { name: string }) => name.toLowerCase().includes(wanted)
+      const { workspaces, lists } = reached$.getValue()
+      const found = { workspaces: workspaces.filter(matches), lists: lists.filter(matches) }
+      const isEmpty = !found.workspaces.length && !found.lists.length
+      return (
+        <>
+          <DialogHeader title={peek(user$).fullname} />
+          <DialogContent>
+            {workspaces.length + lists.length > 5 && (
+              <SearchField value$={query$} placeholder={text('ADMINISTRATION.SEARCH_PLACES')} />
+            )}
+            {isEmpty &&
+              (wanted ? (
+                <NothingFound onClear={() => query$.setValue('')} />
+              ) : (
+                <Empty icon="folders" title={text('ADMINISTRATION.REACHES_NOTHING')} />
+              ))}
+            <PlaceRows
+              {...found}
+              describe={roleTitle}
+              given={{ organization$, resources$ }}
+              containerKey={$dialog.containerKey}
+            />
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    OrganizationUserResourcesDialog: typeof OrganizationUserResourcesDialog
+  }
+}

@@ -1,0 +1,31 @@
+import { faceOf } from '#client/controls'
+import { text } from '#client/core'
+import { Avatar, Chip } from '#client/ui'
+import type { Member, Organization, OrganizationResources } from '#contract/organizations'
+import { findRole } from '#shared/people/roles'
+
+export const everybody = ({ users, externalUsers }: OrganizationResources): Member[] => [...users, ...externalUsers]
+
+export const MemberFace = ({ user }: { user: Member }) => <Avatar {...faceOf(user)} size="l" isDecoration />
+
+/** What tells accounts apart that the organization brought along. */
+export const MemberTitle = ({ user, organization, isMultiUser }: TitleProps) => (
+  <>
+    {user.fullname} {isMultiUser && user.organizationId === organization.id && <Chip>{text('MANAGED')}</Chip>}
+  </>
+)
+interface TitleProps {
+  user: Member
+  organization: Organization
+  isMultiUser: boolean
+}
+
+/** Those with the strongest role first, then by name. */
+export const byRoleAndName = [
+  ({ roleId }: Pick<Member, 'roleId'>) => {
+    const role = findRole(roleId)
+    return role?.scope === 'organization' ? role.sortOrder : Number.POSITIVE_INFINITY
+  },
+  ({ fullname = '' }: Partial<Member>) => fullname.toLowerCase(),
+  ({ id = 0 }: Partial<Member>) => id,
+] as const

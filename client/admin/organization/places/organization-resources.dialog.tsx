@@ -1,0 +1,70 @@
+import { keyBy } from 'es-toolkit'
+import { ObservableValue, peek, text } from '#client/core'
+import { DialogContent, defineDialog, Empty, Loaded, load, NothingFound, SearchField } from '#client/ui'
+import type { Workspace } from '#contract/lists'
+import type { OrganizationResources } from '#contract/organizations'
+import { followOrganization } from '../administer'
+import { PlaceRows } from './place-rows'
+
+/** Everything that belongs to an organization. Lists and nested folders appear as soon as they are searched for. */
+export const OrganizationResourcesDialog = defineDialog<{ organizationId: number }>(
+  'OrganizationResourcesDialog',
+  { isForm: false, title: () => text('ORGANIZATION_TABS.RESOURCES') },
+  ({ organizationId$ }, scope, $dialog) => {
+    const organizationId = peek(organizationId$)
+    const { getResourceAccessSummary } = scope.service('TavrikOrganizationService')
+    const organization$ = followOrganization(scope, organizationId)
+    const resources$ = ObservableValue<OrganizationResources | null>(null)
+    const first = load(scope, () => scope.service('TavrikStore').organization({ id: organizationId }).loadResources())
+    scope.own(first.state$.stream(state => state.at === 'loaded' && resources$.setValue(state.value)))
+    const query$ = ObservableValue('')
+    const wanted$ = scope.DebouncedObservableValue(query$, 200)
+
+    function describe(workspace: Workspace): string {
+      const { users, workspaces, lists, accesses } = resources$.getValue() as OrganizationResources
+      const owner = keyBy(users, ({ id }) => id)[workspace.created_by as number]
+      const children = workspaces.filter(({ parentWorkspaceId }) => parentWorkspaceId === workspace.id).length
+      const own = lists.filter(({ workspaceId }) => workspaceId === workspace.id).length
+      return [
+        owner?.fullname,
+        children > 0 && text('WORKSPACE_COUNT', { count: children, workspaceType: 'other' }),
+        own > 0 && text('LIST_COUNT', { count: own, listType: 'other' }),
+        getResourceAccessSummary(
+          accesses.filter(({ accessType, workspaceId }) => accessType === 'Workspace' && workspaceId === workspace.id),
+        ),
+      ]
+        .filter(Boolean)
+        .join(' · ')
+    }
+    return () => (
+      <DialogContent>
+        <SearchField value$={query$} placeholder={text('ADMINISTRATION.SEARCH_PLACES')} />
+        <Loaded of={first}>
+          {() => {
+            const { workspaces, lists } = resources$.getValue() as OrganizationResources
+            const wanted = wanted$.getValue().trim().toLowerCase()
+            const matches = ({ name }: { name: string }) => name.toLowerCase().includes(wanted)
+            const found = {
+              workspaces: workspaces.filter(wanted ? matches : ({ parentWorkspaceId }) => !parentWorkspaceId),
+              lists: wanted ? lists.filter(matches) : [],
+            }
+            if (!found.workspaces.length && !found.lists.length)
+              return wanted ? (
+                <NothingFound onClear={() => query$.setValue('')} />
+              ) : (
+                <Empty icon="folders" title={text('ADMINISTRATION.NO_PLACES')} />
+              )
+            const given = { organization$, resources$: resources$ as ObservableValue<OrganizationResources> }
+            return <PlaceRows {...found} subtitleOf={describe} given={given} containerKey={$dialog.containerKey} />
+          }}
+        </Loaded>
+      </DialogContent>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    OrganizationResourcesDialog: typeof OrganizationResourcesDialog
+  }
+}

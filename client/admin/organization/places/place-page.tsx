@@ -1,0 +1,167 @@
+import { sortBy } from 'es-toolkit'
+import { component, ignoreCancel, type Observable, peek, text } from '#client/core'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  DialogToggle,
+  Empty,
+  ListRow,
+  ListSection,
+  selectDialog,
+} from '#client/ui'
+import type { List, Workspace } from '#contract/lists'
+import type { Member, ResourceAccess } from '#contract/organizations'
+import { findRole } from '#shared/people/roles'
+import type { Administered } from '../administer'
+import { Rows } from '../more'
+import { MemberFace } from '../people'
+import { PlaceRows } from './place-rows'
+
+interface PlacePageProps {
+  given: Administered
+  place$: Observable<Workspace | List | undefined>
+  accesses$: Observable<readonly ResourceAccess[]>
+  ownerRoleId: string
+  removeAccess: (uuid: string) => Promise<unknown>
+  transfer: (userId: number) => Promise<unknown>
+  archive: () => Promise<unknown>
+  inside?: { workspaces: readonly Workspace[]; lists: readonly List[] }
+  containerKey: string | undefined
+  leave: () => void
+}
+
+/** Who has access to one workspace or list, for administrators who may not be in there themselves. */
+export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (props, scope) => {
+  const { given$, place$, accesses$, inside$, containerKey$, ownerRoleId$, removeAccess, transfer, archive, leave } =
+    props
+  const { resources$ } = peek(given$)
+  const dialogs = scope.service('TavrikUiDialogService')
+  const confirming = scope.service('TavrikConfirmService')
+  const { getGroupName } = scope.service('TavrikOrganizationService')
+  const act = (done: () => Promise<unknown>) => () => void done().catch(ignoreCancel)
+
+  const withAccess = <T extends { id: number }>(records: readonly T[], key: 'userId' | 'groupId') => {
+    const held = new Map(accesses$.getValue().map(access => [access[key], access]))
+    return sortBy(
+      records.flatMap(record => {
+        const access = held.get(record.id)
+        return access ? [{ record, access }] : []
+      }),
+      [({ access }) => findRole(access.roleId)?.sortOrder ?? Number.POSITIVE_INFINITY],
+    )
+  }
+  async function remove(name: string, { uuid }: ResourceAccess): Promise<void> {
+    const place = peek(place$)?.name ?? ''
+    await confirming.confirmDelete({
+      title: text('REMOVE_MEMBER', { name, place }),
+      text: text('SHARING.CONFIRM_REMOVAL', { name, place }),
+      okButtonText: text('BUTTONS.REMOVE'),
+    })
+    await removeAccess(uuid)
+  }
+  async function handOver({ id, fullname }: Member): Promise<void> {
+    const values = { user: fullname, place: peek(place$)?.name ?? '' }
+    await confirming.confirm({
+      title: text('TRANSFER_OWNERSHIP_DIALOG.HEADING', values),
+      text: text('TRANSFER_OWNERSHIP_DIALOG.CONFIRM', values),
+      okButtonText: text('TRANSFER_OWNERSHIP_DIALOG.SUBMIT'),
+    })
+    await transfer(id)
+  }
+  async function putAway(): Promise<void> {
+    await confirming.confirmDelete({
+      title: text('ADMINISTRATION.ARCHIVE', { name: peek(place$)?.name ?? '' }),
+      text: text('ADMINISTRATION.ARCHIVE_TEXT'),
+      okButtonText: text('ADMINISTRATION.ARCHIVE_IT'),
+    })
+    await archive()
+    leave()
+  }
+  const drawRow = (key: string, name: string, access: ResourceAccess, more: object) => {
+    const [role, isOwner] = [findRole(access.roleId), access.roleId === ownerRoleId$.getValue()]
+    return (
+      <ListRow
+        key={key}
+        {...more}
+        title={name}
+        subTitle={role && text(role.translateId)}
+        actions={
+          !isOwner && (
+            <Button
+              kind="quiet"
+              size="s"
+              icon="x"
+              label={text('REMOVE_MEMBER', { name })}
+              onPress={act(() => remove(name, access))}
+            />
+          )
+        }
+      />
+    )
+  }
+
+  return () => {
+    const [place, resources, inside] = [place$.getValue(), resources$.getValue(), inside$.getValue()]
+    if (!place) return <Empty icon="folder-off" title={text('ERRORS.NOT_FOUND.NAME')} />
+    const users = withAccess(resources.users, 'userId')
+    const groups = withAccess(resources.groups, 'groupId')
+    const owner = users.find(({ access }) => access.roleId === ownerRoleId$.getValue())?.record
+    const opensOwners = () =>
+      selectDialog(
+        dialogs,
+        {
+          options: resources.users.filter(({ id, registered_at }) => id !== owner?.id && registered_at),
+          ...{ key: 'id', displayKey: 'fullname', submitOnSelect: true },
+          title: text('ADMINISTRATION.NEW_OWNER'),
+        },
+        { containerKey: peek(containerKey$) },
+      )
+    return (
+      <>
+        <DialogHeader title={place.name} />
+        <DialogContent>
+          <ListSection>
+            <DialogToggle opens={opensOwners} onResult={user => act(() => handOver(user))()}>
+              <ListRow
+                tag="button"
+                title={text('ADMINISTRATION.OWNER')}
+                right={owner?.fullname ?? text('ADMINISTRATION.NOBODY')}
+                opens="page"
+              />
+            </DialogToggle>
+          </ListSection>
+          {users.length > 0 && (
+            <ListSection header={text('ORGANIZATION_DETAILS.MEMBERS')}>
+              <Rows
+                step={10}
+                rows={users.map(({ record, access }) =>
+                  drawRow(access.uuid, record.fullname, access, { left: <MemberFace user={record} /> }),
+                )}
+              />
+            </ListSection>
+          )}
+          {groups.length > 0 && (
+            <ListSection header={text('GROUPS')}>
+              <Rows
+                step={10}
+                rows={groups.map(({ record, access }) =>
+                  drawRow(access.uuid, getGroupName(record), access, { icon: 'users' }),
+                )}
+              />
+            </ListSection>
+          )}
+          {inside && <PlaceRows {...inside} given={given$.getValue()} containerKey={containerKey$.getValue()} />}
+          <ListSection>
+            <ListRow
+              kind="destructive"
+              icon="archive"
+              title={text('ADMINISTRATION.ARCHIVE_IT')}
+              onPress={act(putAway)}
+            />
+          </ListSection>
+        </DialogContent>
+      </>
+    )
+  }
+})

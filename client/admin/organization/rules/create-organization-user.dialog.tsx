@@ -1,0 +1,61 @@
+import { emailError } from '#client/account'
+import { type Observable, ObservableValue, peek, text } from '#client/core'
+import { DialogContent, DialogHeader, defineDialog, Form, makeForm, Notice, TextField } from '#client/ui'
+import type { Organization } from '#contract/organizations'
+import type { Person } from '#contract/people'
+
+interface CreateUserInput {
+  organization$: Observable<Organization>
+  name?: string
+  email?: string
+}
+
+/** An account that the organization manages. Its owner gets a mail with the way in. */
+export const CreateOrganizationUserDialog = defineDialog<CreateUserInput, Person>(
+  'CreateOrganizationUserDialog',
+  { size: 'small' },
+  (props, scope, $dialog) => {
+    const [name$, email$] = [ObservableValue(peek(props.name$) ?? ''), ObservableValue(peek(props.email$) ?? '')]
+    const failure$ = ObservableValue('')
+    const form = makeForm(scope)
+    $dialog.onSubmit(async resolve => {
+      if (!form.check()) return
+      failure$.setValue('')
+      const { id: organizationId } = peek(props.organization$)
+      const person = { name: peek(name$).trim(), email: peek(email$).trim() }
+      try {
+        resolve(await scope.service('TavrikStore').createOrganizationUser({ organizationId, ...person }))
+      } catch (error) {
+        failure$.setValue((error as Error).message || text('ADMINISTRATION.NOT_CHANGED'))
+      }
+    })
+    return () => (
+      <>
+        <DialogHeader title={text('CREATE_USER')} submit={text('BUTTONS.CREATE')} />
+        <DialogContent>
+          <Form of={form} onSubmit={() => $dialog.submit()}>
+            <TextField
+              label={text('PROFILE.SETTINGS.FULL_NAME')}
+              value$={name$}
+              error={name$.getValue().trim() ? undefined : text('ERROR_MESSAGES.NAME_CANNOT_BE_EMPTY')}
+              autofocus
+            />
+            <TextField
+              label={text('ADD_MEMBER_DIALOG.EMAIL')}
+              value$={email$}
+              type="email"
+              error={emailError(email$.getValue())}
+            />
+          </Form>
+          {failure$.getValue() && <Notice kind="error">{failure$.getValue()}</Notice>}
+        </DialogContent>
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    CreateOrganizationUserDialog: typeof CreateOrganizationUserDialog
+  }
+}
