@@ -1,7 +1,7 @@
 /**
- * Refuses what a guest has entered without the captcha that the form asks for. It looks at the whole write: sub-forms
- * show no
- * captcha of their own, and whoever may only write must not get around the form by another action.
+ * Refuses what a guest has entered without the captcha that the form asks for, and more than one form at a time. It
+ * looks at the whole write: sub-forms show no captcha of their own, and whoever may only write must not get around the
+ * form by another action.
  */
 import type { AllId, PayloadOf } from '#contract/define'
 import type { EntryReference, ListEntry } from '#contract/entries'
@@ -14,6 +14,9 @@ import { findRight, listTarget, permits } from '../rights/rights'
 import { listViews } from '../views/shelves'
 import { useUp } from './challenges'
 
+const mayOnlyWrite = (from: Consequence, listId: number) =>
+  !permits(findRight(from, listTarget(listId)), 'getListEntries')
+
 /** The captchas of which one opens the list to this guest; none where it asks for none. */
 function findAsked(from: Consequence, listId: number, formId: AllId | undefined): string[] {
   const forms = listViews.table.findAll(
@@ -23,7 +26,7 @@ function findAsked(from: Consequence, listId: number, formId: AllId | undefined)
     viewTypes.FORM,
   )
   const named = forms.filter(form => formId !== undefined && hasAllId(form, formId))
-  if (named.length === 0 && permits(findRight(from, listTarget(listId)), 'getListEntries')) return []
+  if (named.length === 0 && !mayOnlyWrite(from, listId)) return []
   const kinds = (named.length ? named : forms).map(({ settings: { captcha = 'tavrik' } = {} }) => captcha ?? 'none')
   if (kinds.includes('none')) return []
   return kinds.map(kind => (kind === 'recaptcha' && outsideSettings(from.runtime).captchaProvider ? kind : 'tavrik'))
@@ -40,6 +43,7 @@ export default defineConsequences({
     if (caller.user || caller.origin) return []
     const ofSubForms = new Set<string>()
     let isNeeded = false
+    let forms = 0
     // A form's own entry comes last, after those to which it refers.
     for (const change of changes.toReversed()) {
       const cause = causeOf(change)
@@ -48,10 +52,14 @@ export default defineConsequences({
         cause.action === 'SUBMIT_LIST_ENTRY_FORM'
           ? (cause.payload as unknown as PayloadOf<'SUBMIT_LIST_ENTRY_FORM'>).formViewId
           : undefined
-      const asked = ofSubForms.has(change.after.uuid) ? [] : findAsked(consequence, change.after.listId, formId)
+      const { uuid, listId } = change.after
+      const asked = ofSubForms.has(uuid) ? [] : findAsked(consequence, listId, formId)
       if (asked.length && !asked.includes(caller.captcha?.kind ?? '')) throw makeRefusal()
       isNeeded ||= asked.length > 0
-      for (const uuid of referredBy(change.after)) ofSubForms.add(uuid)
+      // Else one captcha, or one request, would let in as many as fit into it.
+      if (asked.length || (!ofSubForms.has(uuid) && mayOnlyWrite(consequence, listId))) forms++
+      if (forms > 1) throw new TavrikError('FORBIDDEN', 'Forms are sent one by one')
+      for (const referred of referredBy(change.after)) ofSubForms.add(referred)
     }
     if (isNeeded && caller.captcha?.kind === 'tavrik' && !useUp(database, caller.captcha.key)) throw makeRefusal()
     return []

@@ -70,6 +70,22 @@ test('a solved captcha lets one submission through, also when that fails first o
   expect((await Promise.all([send([submission()], next), send([submission()], next)])).sort()).toEqual([200, 403])
 })
 
+test.each(['tavrik', 'none'])('with the option %s, forms are sent one by one', async captcha => {
+  const { solve, send, submission, listId } = await open({ captcha })
+  const many = {
+    uuid: createUUID(),
+    action: 'CREATE_LIST_ENTRIES_BULK',
+    identifiers: { listId },
+    payload: { entries: [{ uuid: createUUID() }, { uuid: createUUID() }] },
+  }
+  const solved = await solve()
+  expect([
+    await send([submission(), submission()], solved),
+    await send([many], solved),
+    await send([submission()], solved),
+  ]).toEqual([403, 403, 200])
+})
+
 test('guessing ends a challenge, on either road', async () => {
   const { guest, solve, send, submission } = await open()
   const solved = await solve()
