@@ -41,10 +41,14 @@ export type EntryGroups = Record<number, EntryGroup[]>
 const optionalId = { type: ['number', 'null', 'absent'] } as const
 const isDay = (day?: string) => day === undefined || /^\d{4}-\d\d-\d\d$/.test(day)
 const day = { type: ['string', 'absent'], customCheck: isDay } as const
+/** In milliseconds: each day becomes a group. */
+const longestRange = 1000 * 86_400_000
+const isRange = (from: string, to: string) => Date.parse(to) - Date.parse(from) <= longestRange
 const isGrouping = ({ by, elementId, from, to }: Partial<Extract<Grouping, { by: 'day' }>>) =>
   (by as string) === 'taskStatus' ||
   (elementId !== undefined &&
-    (['field', 'due'].includes(by as string) || (by === 'day' && from !== undefined && to !== undefined)))
+    (['field', 'due'].includes(by as string) ||
+      (by === 'day' && from !== undefined && to !== undefined && isRange(from, to))))
 const grouping = {
   type: 'object',
   fields: {

@@ -16,6 +16,8 @@ type ReadKeys = (entry: ListEntry) => readonly GroupKey[]
 const lastDayOfWeek = 6
 /** Nobody reads a chart with more parts. */
 const mostGroups = 50_000
+/** Of all entries together, each in every group that it belongs to. Long dates on several levels multiply them. */
+const mostPlaces = 10_000_000
 
 const none: ReadKeys = () => []
 
@@ -81,6 +83,9 @@ export function groupEntries(
   const summed = sumOf == null ? undefined : list.elements.find(({ id }) => id === sumOf)
   const readNumbers = summed && makeNumbersReader(summed)
   const groups = new Map<string, EntryGroup>()
+  const refuse = () =>
+    new TavrikError('API_LIMIT_EXCEEDED', 'These entries fall into too many groups: group them by less')
+  let placeCount = 0
   const add = (keys: GroupKey[], amount: number) => {
     const name = JSON.stringify(keys)
     const group = groups.get(name)
@@ -89,8 +94,7 @@ export function groupEntries(
       group.sum += amount
       return
     }
-    if (groups.size >= mostGroups)
-      throw new TavrikError('API_LIMIT_EXCEEDED', 'These entries fall into too many groups: group them by less')
+    if (groups.size >= mostGroups) throw refuse()
     groups.set(name, { keys, count: 1, sum: amount })
   }
   // In one order on every side: sums of fractions depend on it.
@@ -102,8 +106,11 @@ export function groupEntries(
       const keys = readKeys(entry)
       const grouping = groupBy[level]
       if (grouping?.by === 'field' && grouping.isShared) parts *= Math.max(keys.length, 1)
+      if (places.length * keys.length > mostGroups) throw refuse()
       places = places.flatMap(place => keys.map(key => [...place, key]))
     }
+    placeCount += places.length
+    if (placeCount > mostPlaces) throw refuse()
     for (const place of places) add(place, amount / parts)
   }
   return [...groups.values()]

@@ -419,6 +419,10 @@ test('groups count each entry once in every group that it belongs to, and sum wh
     '2026-03-09: 1, 4',
   ])
   expect(read({ by: 'due', elementId: idOf('dueDate') })).toEqual(['overdue: 1, 2', 'week: 2, 4.5', ': 1, 4'])
+  // Days of days of days would fill the memory.
+  const days = { by: 'day', elementId: idOf('dueDate'), from: '2026-01-01', to: '2028-01-01' } as const
+  const years = aList({ years: { dueDate_date: '2026-01-01', dueDate_endDate: '2027-12-31' } })
+  expect(() => groupEntries(years, { groupBy: [days, days, days] }, now)).toThrow('too many groups')
   // Neither a text nor a field that the reader does not see tells entries apart.
   expect(read(by('title'))).toEqual([])
   expect(read({ by: 'field', elementId: 99 })).toEqual([])
