@@ -1,6 +1,6 @@
 /** What can be made, in the order in which it is offered. What has no screen in this build is not. */
 import type { ComponentProps } from 'preact'
-import { allIdOf, ignoreCancel, peek, type Scope, type TextKey, text } from '#client/core'
+import { allIdOf, findService, ignoreCancel, peek, type Scope, type TextKey, text } from '#client/core'
 import { type DialogOptions, findDialog, type PlaceholderImage } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { isListDatabase, isListSomeKindOfTaskList } from '#shared/lists/resource-types'
@@ -120,6 +120,17 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
         },
       }))
 
+  const importDialog = findDialog(scope, 'ListImportDialog')
+  const importers = Object.values(findService(scope, 'TavrikListImporters') ?? {})
+  const ofImport: CreationOption = {
+    title: text('IMPORT'),
+    description: importers.map(({ name }) => name).join(', '),
+    image: { resourceType: 'list', listType: 'database' },
+    async onSelect(how) {
+      await importDialog?.({ workspace: parent }, how).open().catch(ignoreCancel)
+    },
+  }
+
   return [
     !parent &&
       (get('supportsProjects') || get('supportsTaskLists')) &&
@@ -136,5 +147,6 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
       ofWorkspace('document', 'CREATE_DOCUMENT_SUBTITLE'),
     get('supportsChats') && !parent && newChat !== undefined && ofChat,
     ...(newView && (get('supportsViewContainers') || get('supportsUserViews')) ? ofViews() : []),
+    importers.length > 0 && ofImport,
   ].filter(option => option !== false)
 }

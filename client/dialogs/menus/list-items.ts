@@ -16,6 +16,9 @@ export function getListItems(
   const { canUpdate, canMove, canClone, canRead, canArchive, canDelete } = rightsOnList(scope, list)
   const isDisabled = !scope.service('TavrikStore').isOnline$.getValue()
   const activities = canRead && findDialog(scope, 'ListActivitiesDialog')
+  const importDialog = findDialog(scope, 'CSVEntriesImportDialog')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const canImport = hasPermissionsInResource({ listId: list.id, permissions: ['createListEntries'] })
   const notifications = findService(scope, 'NotificationService')
   const isMuted = scope.service('appConfig').getInContext('isListMuted', { list })
   const output: MenuItems = [
@@ -60,6 +63,17 @@ export function getListItems(
     offerSelection(scope, list),
     ...more,
     ...(hasOutput && canRead ? output : []),
+    importDialog &&
+      canImport &&
+      canRead && {
+        title: text('IMPORT.INTO_LIST'),
+        icon: 'table-import',
+        hasMore: true,
+        onPress: () =>
+          void importDialog({ listId: list.id as number })
+            .open()
+            .catch(ignoreCancel),
+      },
     'line',
     canArchive && {
       title: text('BUTTONS.DEPRECATE'),

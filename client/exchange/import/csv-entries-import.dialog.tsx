@@ -1,0 +1,365 @@
+import './import.css'
+import { fieldViewOf, writeElement } from '#client/controls'
+import { ObservableValue, peek, TavrikCSVService, text } from '#client/core'
+import { describeError } from '#client/shell'
+import {
+  Button,
+  Checkbox,
+  DialogHeader,
+  defineDialog,
+  Empty,
+  FileInput,
+  FilesSelect,
+  Icon,
+  iconOf,
+  Notice,
+  Select,
+} from '#client/ui'
+import type { ListEntry, NewEntry } from '#contract/entries'
+import { exchangeLimits } from '#contract/list-exchange'
+import type { ListElement } from '#contract/lists'
+import { TavrikElementcategories as elementcategories } from '#shared/elements/element-categories'
+import { typeNameOf } from '#shared/entries/rules'
+import { TavrikError } from '#shared/errors/errors'
+import { makePeopleFinder } from '#shared/exchange/people'
+import { canFillFromFile, type FieldColumn, readForField } from '#shared/exchange/read-for-field'
+import { dateFormats, timeFormats } from '#shared/formats/dates'
+import { decimalFormats } from '#shared/formats/numbers'
+import { findColumns, type Matching, makeEntries, matchByName } from './match-columns'
+import { kindOf, type PreviewColumn, PreviewTable } from './preview-table'
+import { csvTypes, readCsvFile } from './read-csv-file'
+
+const shownRows = 50
+const mostPeople = 1000
+
+/** The rows of a file as new entries of a list that is there. All of them are one change, and one undo takes them back. */
+export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly ListEntry[]>(
+  'CSVEntriesImportDialog',
+  { size: 'extra-large', isForm: true, isWizard: true, submitOnEnter: false },
+  ({ listId$ }, scope, $dialog) => {
+    const listId = peek(listId$)
+    const store = scope.service('TavrikStore')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const templates = scope.service('ElementsTextTemplates')
+    const authentication = scope.service('AuthenticationService')
+    const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
+    const delimiters = TavrikCSVService.getParseDelimiters()
+
+    const file$ = ObservableValue<File | undefined>(undefined)
+    const delimiter$ = ObservableValue<string | null>(null)
+    const hasHeader$ = ObservableValue(true)
+    const rows$ = ObservableValue<readonly (readonly string[])[]>([])
+    const problem$ = ObservableValue<string | undefined>(undefined)
+    const isReading$ = ObservableValue(false)
+    const elements$ = ObservableValue<readonly ListElement[]>([])
+    const findPeople$ = ObservableValue(makePeopleFinder([]))
+    const chosen$ = ObservableValue<Matching>({})
+
+    const elements = store.elements({ listId })
+    elements.load().then(
+      loaded => elements$.setValue(loaded),
+      () => {},
+    )
+    scope.own(elements.subscribe(({ elements: changed }) => elements$.setValue(changed)))
+    store
+      .listUsers({ listId })
+      .search({ query: '', limit: mostPeople })
+      .then(
+        ({ users }) => findPeople$.setValue(makePeopleFinder(users)),
+        () => {},
+      )
+
+    const fields$ = scope.ComputedObservableValue(() => elements$.getValue().filter(canFillFromFile))
+    const columns$ = scope.ComputedObservableValue(() =>
+      findColumns(rows$.getValue(), hasHeader$.getValue(), number =>
+        text('ORGANIZATION_USER_IMPORT_COLUMN', { number }),
+      ),
+    )
+    const matching$ = scope.ComputedObservableValue(() =>
+      matchByName(columns$.getValue(), fields$.getValue(), chosen$.getValue()),
+    )
+    const notation$ = scope.ComputedObservableValue(() => {
+      const { dateFormat, timeFormat, decimalFormat } = authentication.getUserSettings()
+      return {
+        dateFormat: dateFormat ?? dateFormats.ISO,
+        timeFormat: timeFormat ?? timeFormats.CLOCK_24,
+        timezone: authentication.getTimezone(),
+        hasDecimalComma: decimalFormat === decimalFormats.DECIMAL_COMMA,
+      }
+    })
+    const cells$ = scope.ComputedObservableValue(() => rows$.getValue().slice(hasHeader$.getValue() ? 1 : 0))
+
+    /** Each column is read once for a field, however often others are chosen. */
+    let read = new Map<string, { element: ListElement; column: FieldColumn }>()
+    for (const source$ of [cells$, findPeople$, notation$]) scope.own(source$.onChange(() => (read = new Map())))
+    function readColumn(element: ListElement, index: number): FieldColumn {
+      const key = `${element.uuid}/${index}`
+      const known = read.get(key)
+      if (known?.element === element) return known.column
+      const cells = peek(cells$).map(row => row[index] ?? '')
+      const column = readForField(cells, { element, notation: peek(notation$), findPeople: peek(findPeople$) })
+      read.set(key, { element, column })
+      return column
+    }
+    const filled$ = scope.ComputedObservableValue(() => {
+      // Read anew when any of these changes.
+      for (const source$ of [cells$, findPeople$, notation$]) source$.getValue()
+      return fields$.getValue().flatMap(element => {
+        const index = matching$.getValue()[element.uuid]
+        return index == null || index >= columns$.getValue().length
+          ? []
+          : [{ uuid: element.uuid, element, index, column: readColumn(element, index) }]
+      })
+    })
+    const failed$ = scope.ComputedObservableValue(() => filled$.getValue().filter(({ column }) => column.failed))
+    const entries$ = scope.ComputedObservableValue((): NewEntry[] =>
+      failed$.getValue().length || !filled$.getValue().length
+        ? []
+        : makeEntries(cells$.getValue().length, filled$.getValue()),
+    )
+
+    let reading = 0
+    async function parse(): Promise<void> {
+      const file = peek(file$)
+      if (!file) return
+      const turn = ++reading
+      isReading$.setValue(true)
+      const outcome = await readRows(file, peek(delimiter$)).then(
+        rows => ({ rows, problem: undefined }),
+        error => ({ rows: [], problem: describeError(TavrikError.from(error)) }),
+      )
+      // A newer choice has its own answer.
+      if (turn !== reading) return
+      rows$.setValue(outcome.rows)
+      problem$.setValue(outcome.problem)
+      isReading$.setValue(false)
+    }
+    function take([file]: readonly unknown[]): void {
+      if (!(file instanceof File)) return
+      file$.setValue(file)
+      void parse()
+    }
+
+    const names = () => {
+      const list = allListsById$.getValue()[listId]
+      return { ...scope.service('AppRules').getTranslateValues({ list }), name: list?.name ?? '' }
+    }
+    $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+      if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
+      const entries = peek(entries$)
+      if (!entries.length || peek(isReading$)) return
+      const made = await store.dispatch(store.entries({ listId }).create(entries)).catch(() => undefined)
+      // The shell has told why not.
+      if (!made) return
+      resolve(made)
+      // These entries, whatever else was done since.
+      const listEntryUuids = entries.flatMap(({ uuid }) => uuid ?? [])
+      const takeBack = () => void store.dispatch(store.entries({ listId }).deprecate({ listEntryUuids }))
+      scope.service('ToastService').success(text('IMPORT.DONE', { ...names(), count: entries.length }), {
+        action: { title: text('BUTTONS.UNDO'), isUndo: true, onPress: takeBack },
+      })
+    })
+    const createField = () =>
+      void dialogs.show('CreateElementDialog', {
+        listId,
+        selectableElementcategories: elementcategories.filter(
+          ({ id, isStatic }) => !isStatic && canFillFromFile({ elementcategory: id } as ListElement),
+        ),
+      })
+
+    const write = (entry: NewEntry, element: ListElement, cell: string): string =>
+      ['Number', 'Date'].includes(typeNameOf(element)) ? writeElement(templates, element, entry as ListEntry) : cell
+
+    const renderMatch = (element: ListElement) => {
+      const filled = filled$.getValue().find(({ uuid }) => uuid === element.uuid)
+      const taken = new Set(filled$.getValue().map(({ index }) => index))
+      return (
+        <div key={element.uuid} class="tavrik-import__match">
+          <span class="tavrik-import__field">
+            <Icon name={iconOf(fieldViewOf(element).iconClassNames) ?? 'letter-case'} />
+            <span class="ui-truncate" dir="auto">
+              {element.name}
+            </span>
+          </span>
+          {filled ? <Icon name="arrow-left" /> : <span />}
+          <span class={filled?.column.failed ? 'tavrik-import__wrong' : undefined}>
+            <Select
+              label={text('IMPORT.COLUMN_FOR', { field: element.name })}
+              value={filled?.index ?? null}
+              options={[
+                { value: null, title: text('IMPORT.NO_COLUMN') },
+                ...columns$.getValue().map(({ index, name }) => ({
+                  value: index,
+                  title: name,
+                  isDisabled: taken.has(index) && index !== filled?.index,
+                })),
+              ]}
+              onChange={(index: number | null) => chosen$.setValue({ ...peek(matching$), [element.uuid]: index })}
+            />
+          </span>
+          {filled && filled.column.failed > 0 && (
+            <p class="ui-field__error" role="alert">
+              {text('CSV_PARSE_ROW_FOR_ELEMENT_ERROR_MESSAGE', {
+                rows: filled.column.failed,
+                type: typeNameOf(element),
+              })}
+            </p>
+          )}
+        </div>
+      )
+    }
+    const renderSettings = (file: File) => (
+      <div class="tavrik-import__settings ui-stack ui-scroll">
+        <div class="ui-attachment">
+          <span class="ui-tile ui-tile--l" data-color="green">
+            <Icon name="file-spreadsheet" />
+          </span>
+          <span class="ui-attachment__main">
+            <span class="ui-attachment__title ui-truncate">{file.name}</span>
+            <span class="ui-meta">{scope.service('TavrikFileService').getFileBlobInfoString(file)}</span>
+          </span>
+          <FileInput accept={`${csvTypes},.csv,.tsv,.txt`} size="s" onChange={take}>
+            {text('IMPORT.OTHER_FILE')}
+          </FileInput>
+        </div>
+        <div>
+          <div class="tavrik-import__match">
+            <span class="ui-secondary">{text('DELIMITER')}</span>
+            <span />
+            <Select
+              label={text('DELIMITER')}
+              value={delimiter$.getValue()}
+              options={delimiters.map(({ delimiter, translateId }) => ({ value: delimiter, title: text(translateId) }))}
+              onChange={delimiter => {
+                delimiter$.setValue(delimiter)
+                void parse()
+              }}
+            />
+          </div>
+          <Checkbox value$={hasHeader$}>{text('IMPORT.HAS_HEADER')}</Checkbox>
+        </div>
+        {problem$.getValue() && <Notice kind="error">{problem$.getValue()}</Notice>}
+        {rows$.getValue().length > 0 && (
+          <div>
+            <div class="tavrik-import__match tavrik-import__match--head">
+              <h3>{text('IMPORT.FIELD_IN', names())}</h3>
+              <span />
+              <h3>{text('IMPORT.COLUMN_IN_FILE')}</h3>
+            </div>
+            {fields$.getValue().map(renderMatch)}
+            <Button kind="quiet" icon="plus" class="tavrik-import__create" onPress={createField}>
+              {text('IMPORT.CREATE_FIELD')}
+            </Button>
+          </div>
+        )}
+        <p class="ui-field__hint">{text('IMPORT.WHICH_FIELDS')}</p>
+      </div>
+    )
+    const renderPreview = () => {
+      const [entries, filled, failed] = [entries$.getValue(), filled$.getValue(), failed$.getValue()]
+      const columns = filled.map(
+        ({ element }): PreviewColumn => ({
+          id: element.uuid,
+          name: element.name,
+          icon: iconOf(fieldViewOf(element).iconClassNames) ?? 'letter-case',
+          kind: element.isPrimary ? 'title' : kindOf(typeNameOf(element)),
+        }),
+      )
+      const shown = cells$
+        .getValue()
+        .slice(0, shownRows)
+        .map((cells, row) => {
+          const values = filled.flatMap(({ uuid, column }) =>
+            Object.entries(column.values[row] ?? {}).map(([key, value]) => [`${uuid}_${key}`, value]),
+          )
+          const entry = Object.fromEntries(values) as NewEntry
+          return filled.map(({ element, index }) => write(entry, element, cells[index] ?? ''))
+        })
+        .filter(row => row.some(Boolean))
+      return (
+        <section class="tavrik-import__preview" aria-busy={isReading$.getValue()}>
+          <header class="ui-bar tavrik-import__bar">
+            <h3 class="ui-strong">{text('CSV_IMPORT.PREVIEW_BUTTON')}</h3>
+            {entries.length > 0 && (
+              <span class="ui-count">{text('ENTRY_COUNT', { ...names(), count: entries.length })}</span>
+            )}
+          </header>
+          {entries.length ? (
+            <>
+              <PreviewTable columns={columns} rows={shown} />
+              {entries.length > shownRows && (
+                <p class="tavrik-import__more ui-meta">
+                  {text('IMPORT.FIRST_ROWS', { shown: shownRows, count: entries.length })}
+                </p>
+              )}
+            </>
+          ) : (
+            <Empty
+              icon="table-off"
+              title={text('IMPORT.NO_PREVIEW')}
+              text={
+                failed[0]
+                  ? text('IMPORT.CHOOSE_OTHER_COLUMN', { ...names(), field: failed[0].element.name })
+                  : text('IMPORT.CHOOSE_COLUMNS')
+              }
+            />
+          )}
+        </section>
+      )
+    }
+
+    return () => {
+      const [file, count] = [file$.getValue(), entries$.getValue().length]
+      return (
+        <>
+          <DialogHeader
+            title={text('CSV_IMPORT.HEADING', names())}
+            cancel={text('BUTTONS.CANCEL')}
+            submit={
+              <Button
+                kind="primary"
+                disabled={!count || isReading$.getValue()}
+                onPress={() => void $dialog.submit('import-entries')}
+              >
+                {count ? text('IMPORT.IMPORT_COUNT', { ...names(), count }) : text('IMPORT.IMPORT')}
+              </Button>
+            }
+          />
+          <div class="tavrik-import">
+            {file ? (
+              <div class="ui-split">
+                {renderSettings(file)}
+                {renderPreview()}
+              </div>
+            ) : (
+              <div class="tavrik-import__file">
+                <FilesSelect accept={csvTypes} allowImages={false} onFilesSelected={take} />
+                <p class="ui-field__hint">{text('IMPORT.WHICH_FIELDS')}</p>
+              </div>
+            )}
+          </div>
+        </>
+      )
+    }
+  },
+)
+
+async function readRows(file: File, delimiter: string | null): Promise<string[][]> {
+  const refuse = (reason: string) => new TavrikError('SPREADSHEET_PARSING_ERROR', reason, reason)
+  const { data, errors } = await TavrikCSVService.parse(await readCsvFile(file), { delimiter })
+  // A file of one column has no delimiter that could be found.
+  const error = errors.find(({ code }) => code !== 'UndetectableDelimiter')
+  if (error) throw refuse(text('ORGANIZATION_USER_IMPORT_COULD_NOT_PARSE_FILE', { row: (error.row ?? 0) + 1 }))
+  if (!data.length) throw refuse(text('ORGANIZATION_USER_IMPORT_FILE_IS_EMPTY'))
+  const width = data.reduce((widest, row) => Math.max(widest, row.length), 0)
+  const { rows, columns, cells } = exchangeLimits
+  if (data.length > rows + 1 || width > columns || data.length * width > cells + width)
+    throw refuse(text('IMPORT.TOO_MANY_ROWS', { rows, columns, cells }))
+  return data
+}
+
+declare module '#client/ui' {
+  interface Dialogs {
+    CSVEntriesImportDialog: typeof CSVEntriesImportDialog
+  }
+}

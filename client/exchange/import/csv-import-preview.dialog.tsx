@@ -1,0 +1,193 @@
+import './import.css'
+import { fieldViewOf } from '#client/controls'
+import { ObservableValue, peek, Scope, TavrikCSVService, text } from '#client/core'
+import { describeError } from '#client/shell'
+import { Checkbox, DialogHeader, defineDialog, Empty, Input, iconOf, Notice, Select, SkeletonRows } from '#client/ui'
+import type { CsvPreview } from '#contract/list-exchange'
+import type { List, Workspace } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { TavrikError } from '#shared/errors/errors'
+import { getFormattedNumberText } from '#shared/text/numbers'
+import { createUUID } from '#shared/utils/random'
+import { kindOf, type PreviewColumn, PreviewTable } from './preview-table'
+
+interface PreviewInput {
+  csvString: string
+  fileName?: string | undefined
+  workspace: Workspace
+}
+
+/** What the server would make of a file, and then the list itself. */
+export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
+  'CSVImportPreviewDialog',
+  { size: 'large', isForm: true, isWizard: true, submitOnEnter: false },
+  (props, scope, $dialog) => {
+    const [csvString, fileName, workspace] = [peek(props.csvString$), peek(props.fileName$), peek(props.workspace$)]
+    const lists = scope.service('ListModelService')
+    const toasts = scope.service('ToastService')
+    const formats = scope.service('FormatService')
+    const delimiters = TavrikCSVService.getParseDelimiters()
+    const delimiter$ = ObservableValue<string | null>(null)
+    const hasHeader$ = ObservableValue(true)
+    const preview$ = ObservableValue<CsvPreview | undefined>(undefined)
+    const isPreparing$ = ObservableValue(false)
+    const problem$ = ObservableValue<string | undefined>(undefined)
+    const name$ = ObservableValue('')
+    /** The same at every attempt: one whose answer got lost has made the list all the same. */
+    const uuid = createUUID()
+    const file = () => ({
+      ...{ importMethod: 'csv', csvString },
+      delimiter: peek(delimiter$) ?? 'automatic',
+      shouldUseFirstRowAsHeader: peek(hasHeader$),
+    })
+
+    let isOutdated = false
+    async function prepare(): Promise<void> {
+      isOutdated = true
+      if (peek(isPreparing$)) return
+      isPreparing$.setValue(true)
+      while (isOutdated && !scope.isEnded) {
+        isOutdated = false
+        const asked = { ...file(), name: fileName ?? null }
+        try {
+          const preview = await lists.previewCsv(workspace.id ?? 'default', asked)
+          if (isOutdated) continue
+          preview$.setValue(preview)
+          if (!peek(name$)) name$.setValue(preview.name)
+          if (delimiters.some(({ delimiter }) => delimiter === preview.delimiter))
+            delimiter$.setValue(preview.delimiter)
+          problem$.setValue(undefined)
+        } catch (error) {
+          problem$.setValue(describeError(TavrikError.from(error)))
+        }
+      }
+      isPreparing$.setValue(false)
+    }
+    void prepare()
+
+    const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
+    const urls = scope.service('TavrikUrlService')
+    /** The page may hear of the finished list a little later than this dialog. */
+    function open(list: List): void {
+      const waiting = new Scope('finished list')
+      const isReady = () => {
+        const known = peek(allListsById$)[list.id as number]
+        return known !== undefined && !known.isBuilding
+      }
+      const go = () => {
+        waiting.end()
+        void urls.goToResourceState({ list })
+      }
+      waiting.own(allListsById$.onChange(() => isReady() && go()))
+      waiting.after(isReady() ? 0 : 5000, go)
+    }
+    $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+      if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
+      if (peek(isPreparing$) || peek(problem$) || !peek(preview$)) return
+      const name = peek(name$).trim() || (peek(preview$)?.name as string)
+      try {
+        const { list } = await lists.importCsv((workspace.shortId ?? workspace.id) as string, {
+          ...file(),
+          list: { name, uuid, resourceType: 'database' },
+        })
+        resolve(list)
+        open(list)
+      } catch (error) {
+        const reason = TavrikError.from(error)
+        const known = Object.values(peek(allListsById$)).find(each => each?.uuid === uuid)
+        if (reason.key === 'RESOURCE_ALREADY_EXISTS' && known) {
+          resolve(known)
+          open(known)
+        } else toasts.error(text('IMPORT.FAILED'), { message: describeError(reason) })
+      }
+    })
+
+    const write = (value: CsvPreview['rows'][number][number], column: CsvPreview['columns'][number]): string => {
+      if (value === null || value === undefined) return ''
+      const { decimalFormat } = scope.service('AuthenticationService').getUserSettings()
+      if (column.elementcategoryName === 'Number')
+        return getFormattedNumberText({ number: value as number, listElement: column, decimalFormat })
+      if (column.elementcategoryName === 'Date') return formats.formatDate(value as string)
+      if (typeof value === 'boolean') return text(value ? 'IMPORT.YES' : 'IMPORT.NO')
+      return String(value)
+    }
+    const columnsOf = ({ columns }: CsvPreview): PreviewColumn[] =>
+      columns.map(({ name, elementcategoryName, isPrimary }, place) => ({
+        id: String(place),
+        name,
+        icon:
+          iconOf(fieldViewOf({ elementcategory: elementcategoriesByName[elementcategoryName].id }).iconClassNames) ??
+          'letter-case',
+        kind: isPrimary ? 'title' : kindOf(elementcategoryName),
+      }))
+
+    return () => {
+      const [preview, problem] = [preview$.getValue(), problem$.getValue()]
+      return (
+        <>
+          <DialogHeader title={text('CSV_IMPORT.PREVIEW_BUTTON')} submit={text('IMPORT.CREATE_LIST')} />
+          <section class="tavrik-import tavrik-import__preview" aria-busy={isPreparing$.getValue()}>
+            <header class="ui-bar tavrik-import__bar">
+              <span class="tavrik-import__name">
+                <Input value$={name$} label={text('PLACES.NAME')} />
+              </span>
+              <span class="ui-push" />
+              <Checkbox
+                value={hasHeader$.getValue()}
+                onChange={hasHeader => {
+                  hasHeader$.setValue(hasHeader)
+                  void prepare()
+                }}
+              >
+                {text('IMPORT.HAS_HEADER')}
+              </Checkbox>
+              <span class="tavrik-import__delimiter">
+                <Select
+                  label={text('DELIMITER')}
+                  value={delimiter$.getValue()}
+                  options={delimiters.map(({ delimiter, translateId }) => ({
+                    value: delimiter,
+                    title: text(translateId),
+                  }))}
+                  onChange={delimiter => {
+                    delimiter$.setValue(delimiter)
+                    void prepare()
+                  }}
+                />
+              </span>
+            </header>
+            {problem && (
+              <div class="tavrik-import__problem">
+                <Notice kind="error">{problem}</Notice>
+              </div>
+            )}
+            {preview ? (
+              <>
+                <PreviewTable
+                  columns={columnsOf(preview)}
+                  rows={preview.rows.map(row =>
+                    preview.columns.map((column, place) => write(row[place] ?? null, column)),
+                  )}
+                />
+                {preview.rowCount > preview.rows.length && (
+                  <p class="tavrik-import__more ui-meta">
+                    {text('IMPORT.FIRST_ROWS', { shown: preview.rows.length, count: preview.rowCount })}
+                  </p>
+                )}
+              </>
+            ) : (
+              !problem && <SkeletonRows count={8} />
+            )}
+            {!preview && problem && <Empty icon="table-off" title={text('IMPORT.NO_PREVIEW')} />}
+          </section>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    CSVImportPreviewDialog: typeof CSVImportPreviewDialog
+  }
+}

@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { aField, anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+import { findColumns, matchByName } from './match-columns'
+
+const find = (selector: string, words: string | RegExp) =>
+  [...document.querySelectorAll<HTMLElement>(selector)].find(({ textContent }) =>
+    typeof words === 'string' ? textContent === words : words.test(textContent ?? ''),
+  )
+const need = (selector: string, words: string | RegExp) =>
+  vi.waitUntil(() => find(selector, words), { timeout: 20_000 }) as Promise<HTMLElement>
+
+test('the rows of a file become entries, once every matched column fits, and one undo takes them back', async () => {
+  const { application, store } = await openTestPage({
+    elements: [aField('Textfield', 'title', { isPrimary: true }), aField('Number', 'price'), aField('Date', 'due')],
+    entries: [anEntry('Old', { title_text: 'Old' })],
+  })
+  const dialogs = application.get('TavrikUiDialogService')
+  const result = dialogs.show('CSVEntriesImportDialog', { listId: 1 })
+  const csv = 'TITLE;Price;Season\nTea;"1.234,56";2031-04-09\n;;\n"=1+1";2;Spring'
+  const file = new File([csv], 'teas.csv', { type: 'text/csv' })
+  const input = await vi.waitUntil(() => document.querySelector('[role=dialog] [type=file]'), { timeout: 20_000 })
+  await userEvent.upload(input as Element, file)
+
+  await need('[role=dialog] td', '1,234.56')
+  const due = document.querySelector<HTMLSelectElement>('[aria-label="Column for due"]') as HTMLSelectElement
+  const choose = (title: string) => userEvent.selectOptions(due, title)
+  await choose('Season')
+  await need('[role=alert]', /1 row holds no date/)
+  expect((find('[role=dialog] button', 'Import') as HTMLButtonElement).disabled).toBe(true)
+  await choose('No column')
+  await userEvent.click(await need('[role=dialog] button', /Import 2/))
+  await result
+  const load = async () =>
+    (await store.entries({ listId: 1 }).load({})).map(entry => [entry.title_text, entry.price_number])
+  expect(await load()).toEqual(
+    expect.arrayContaining([
+      ['Tea', 1234.56],
+      ['=1+1', 2],
+    ]),
+  )
+  await store.undo()
+  expect((await load()).map(([title]) => title)).toEqual(['Old'])
+})
+
+test('equal names are paired, and what somebody has chosen stays', () => {
+  const fields = [
+    { uuid: 'a', name: 'Title' },
+    { uuid: 'b', name: 'Due' },
+  ]
+  const columns = findColumns([['due', ' TITLE ', ''], ['x']], true, number => `Column ${number}`)
+  expect(columns.map(({ name }) => name)).toEqual(['due', 'TITLE', 'Column 3'])
+  expect(matchByName(columns, fields, {})).toEqual({ a: 1, b: 0 })
+  expect(matchByName(columns, fields, { a: 0, b: null })).toEqual({ a: 0, b: null })
+  expect(matchByName(columns, fields, { a: 0 })).toEqual({ a: 0 })
+})

@@ -1,0 +1,23 @@
+/** `TavrikListImporters`: the importers that this product offers, by their keys. */
+import { sortBy } from 'es-toolkit'
+import { type Needs, tavrikIsOnMobile } from '#client/core'
+import type { ListImporter } from './define-importer'
+
+export type ListImporters = Readonly<Record<string, ListImporter>>
+
+declare module '#client/core' {
+  interface Services {
+    TavrikListImporters: ListImporters
+  }
+}
+
+const files = import.meta.glob<ListImporter>('./**/*.importer.ts', { eager: true, import: 'default' })
+
+export function makeListImporters(
+  { appConfig }: Needs<'appConfig'>,
+  found: readonly ListImporter[] = Object.values(files),
+): ListImporters {
+  const isSupported = appConfig.get('supportsListImporter')
+  const offered = found.filter(importer => (importer.isForPhones || !tavrikIsOnMobile) && isSupported(importer))
+  return Object.fromEntries(sortBy(offered, ['sortOrder']).map(importer => [importer.key, importer]))
+}

@@ -1,0 +1,7 @@
+/** What comes into lists from elsewhere, and how they leave: as files and on paper. Its dialogs are opened by their names. */
+import type texts from '#localization/en/exchange.json'
+
+declare module '#client/core' {
+  interface Texts extends ExchangeTexts {}
+}
+type ExchangeTexts = typeof texts
