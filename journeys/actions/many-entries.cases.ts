@@ -89,8 +89,8 @@ export default defineCases({
     },
   },
   ADJUST_DATES_FOR_DEPENDENCIES: {
+    ...usual,
     offline: 'refused',
-    canBeUndone: false,
     allowed: editorsOfAll,
     async prepare(world) {
       const { many, lookAt } = await addTasks(world)

@@ -1,6 +1,7 @@
 /** Changes of many entries of a list at once: those that are named, or all that match a filter. */
 import { isEqual } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
+import { adjustDates } from '#shared/entries/adjust-dates'
 import {
   archiveEntries,
   deleteEntries,
@@ -184,8 +185,15 @@ export default defineHandlers(() => ({
     },
     merge: takeEntries,
   },
-  // Only the server knows how the dates follow from each other.
+  // Only the server has all that the dates follow from. What can be taken back is what would follow from the entries here.
   ADJUST_DATES_FOR_DEPENDENCIES: {
+    getUndoAction(data, { identifiers: { listId }, payload, timestamp }) {
+      if (!isListKept(data, { listId }) || !areFieldsHeld(data, { listId })) return null
+      const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
+      return undoOfValues(data, listId, step =>
+        adjustDates(entryStep(step, { timestamp }), { listId, elements, ...payload }),
+      )
+    },
     save({ ask, identifiers, payload: { dependencyElementAllId, dateElementAllId, ...body } }) {
       const address = { listAllId: identifiers.listId, dependencyElementAllId, dateElementAllId }
       return ask('PUT lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId', body, address)

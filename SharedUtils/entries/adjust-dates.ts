@@ -5,24 +5,32 @@
 import type { AllId } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { toISODateString } from '#shared/dates/days'
-import { addToMoment } from '#shared/dates/durations'
-import { getZone, readMoment, type Zone } from '#shared/dates/zones'
-import { findEntry, toValue } from '#shared/entries/rules'
-import { getField, makeSchedule } from '#shared/entries/schedule'
-import { updateEntry } from '#shared/entries/update'
-import type { Work } from './entry-action'
+import { toISODateString } from '../dates/days'
+import { addToMoment } from '../dates/durations'
+import { getZone, readMoment, type Zone } from '../dates/zones'
+import type { EntryStep } from './data'
+import { findEntry, toValue } from './rules'
+import { getField, makeSchedule } from './schedule'
+import { updateEntry } from './update'
 
-export function adjustDates({ step, sight }: Work, dateElementAllId: AllId, dependencyElementAllId: AllId): void {
-  const { listId } = sight.list
-  const dates = getField(sight.elements, dateElementAllId, 'Date')
-  const dependencies = getField(sight.elements, dependencyElementAllId, 'Dependencies')
+interface Plan {
+  listId: number
+  elements: readonly ListElement[]
+  dateElementAllId: AllId
+  dependencyElementAllId: AllId
+  /** Whether the person may know this entry. */
+  sees?: (entry: ListEntry) => boolean
+}
+
+export function adjustDates(step: EntryStep, { listId, elements, sees = () => true, ...fields }: Plan): void {
+  const dates = getField(elements, fields.dateElementAllId, 'Date')
+  const dependencies = getField(elements, fields.dependencyElementAllId, 'Dependencies')
   const timezone = step.user?.timezone
   const zone = getZone(timezone)
   const { spareDays } = makeSchedule(dates, dependencies, timezone)
 
   const waiting = new Map<string, string[]>()
-  for (const { uuid, ...entry } of sight.list.values()) {
+  for (const { uuid, ...entry } of step.entries(listId)?.values() ?? []) {
     for (const awaited of entry[`${dependencies.uuid}_references`] ?? [])
       waiting.set(awaited, [...(waiting.get(awaited) ?? []), uuid])
   }
@@ -31,7 +39,7 @@ export function adjustDates({ step, sight }: Work, dateElementAllId: AllId, depe
   for (const uuid of todo) {
     todo.delete(uuid)
     const entry = findEntry(step, listId, uuid)
-    if (!entry || entry.deprecated_at || !sight.sees(entry)) continue
+    if (!entry || entry.deprecated_at || !sees(entry)) continue
     const delays = (entry[`${dependencies.uuid}_references`] ?? []).map(other => {
       const awaited = findEntry(step, listId, other)
       return awaited ? -spareDays(entry, awaited) : 0
