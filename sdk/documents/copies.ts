@@ -39,6 +39,11 @@ export function makeDocumentCopies({ inMemoryDb }: Collaborators): DocumentCopie
   const { device } = inMemoryDb
   /** Of the person who works here. Where the browser keeps nothing, updates wait for ever. */
   let waiting = new Map<number, Uint8Array[]>()
+  /**
+   * How many updates lie behind a record, once that is known: so that a keystroke reads no long text. True as long as
+   * the device was not cleared.
+   */
+  const lying = new Map<number, { updates: number; generation: number }>()
   const passes = new Map<number, () => Promise<void>>()
   inMemoryDb.onChange(changes => {
     if (changes.some(({ resource, after }) => resource === 'CURRENT_USER' && !after)) waiting = new Map()
@@ -55,12 +60,10 @@ export function makeDocumentCopies({ inMemoryDb }: Collaborators): DocumentCopie
     const taken = own.get(workspaceId) ?? []
     if (!taken.length || !(await isKept())) return
     const { joinUpdates, isReadable, emptyContent } = await loadLibrary()
-    const [record, later] = await Promise.all([findRecord(workspaceId), findLater(workspaceId)])
     const update = joinUpdates(taken)
-    const number = (later.at(-1)?.number ?? 0) + 1
-    const isJoined = !record || later.length >= mostUpdates
-    const writes = (): Write[] => {
-      if (!isJoined) return [{ store, key: [workspaceId, number], value: { of: workspaceId, number, update } }]
+
+    async function join(): Promise<Write[]> {
+      const [record, later] = await Promise.all([findRecord(workspaceId), findLater(workspaceId)])
       // One that can't be read is left out, and costs no other.
       const all = [record?.content ?? emptyContent, ...later.map(each => each.update), update].filter(isReadable)
       return [
@@ -68,8 +71,16 @@ export function makeDocumentCopies({ inMemoryDb }: Collaborators): DocumentCopie
         { store, key: workspaceId, value: { workspaceId, content: joinUpdates(all) } satisfies StoredDocument },
       ]
     }
+    const generation = inMemoryDb.getGeneration()
+    const known = lying.get(workspaceId)
+    const number = known?.generation === generation && known.updates < mostUpdates ? known.updates + 1 : 0
+    const writes: Write[] = number
+      ? [{ store, key: [workspaceId, number], value: { of: workspaceId, number, update } }]
+      : await join()
     if (own !== waiting || !own.has(workspaceId)) return
-    await device.write(writes())
+    await device.write(writes)
+    // It may have been removed meanwhile.
+    if (own.has(workspaceId)) lying.set(workspaceId, { updates: number, generation })
     own.set(workspaceId, own.get(workspaceId)?.slice(taken.length) ?? [])
   }
 
@@ -95,6 +106,7 @@ export function makeDocumentCopies({ inMemoryDb }: Collaborators): DocumentCopie
     },
     async remove(workspaceId) {
       waiting.delete(workspaceId)
+      lying.delete(workspaceId)
       if (await isKept())
         await device.write([
           { store, key: workspaceId },
