@@ -103,7 +103,7 @@ const makeTooLargeError = (maxBytes: number) =>
   new TavrikError(
     'BAD_REQUEST',
     undefined,
-    `This file is too large: at most ${Math.floor(maxBytes / 1024 ** 2)} MB fit.`,
+    `This file is too large: at most ${Math.floor(maxBytes / 100_000) / 10} MB fit.`,
   )
 
 async function keep(body: AsyncIterable<Buffer>, path: string, maxBytes: number): Promise<number> {

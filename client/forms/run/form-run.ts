@@ -90,12 +90,17 @@ const comparePauseMs = 300
 const mostDuplicates = 50
 const noDuplicates = { entries: [] as readonly ListEntry[], total: 0 }
 
-export function makeFormRun(scope: Scope, options: FormRunOptions): FormRun {
-  const { list, pages, formViewId, captcha = 'tavrik', onCollected } = options
-  const listId = list.id as number
+/** Guests see nobody whom they could choose, and a question that needs an answer would hold them up. */
+const withoutPersons = (pages: readonly FormPage[]): readonly FormPage[] =>
+  pages.map(page => ({ ...page, controls: page.controls.filter(({ type }) => type !== 'personsInput') }))
+
+export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
   const store = scope.service('TavrikStore')
   const users = scope.service('AuthenticationService')
   const isGuest = users.isGuest()
+  const options = isGuest ? { ...given, pages: withoutPersons(given.pages) } : given
+  const { list, pages, formViewId, captcha = 'tavrik', onCollected } = options
+  const listId = list.id as number
 
   // ---- Answers
   const keeping =
