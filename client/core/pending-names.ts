@@ -12,7 +12,6 @@ export interface PendingDialogs {
   CalendarSyncAddonSettingsDialog: [input: { list: List }, result: unknown]
   CalendarSyncSelectProviderDialog: [input: { list: List }, result: unknown]
   EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
-  ListExportDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
   OrganizationMonitoringDialog: [input: { organizationId: number }, result: unknown]
   PrintEntriesDialog: [input: object, result: unknown]

@@ -34,7 +34,9 @@ export const OrganizationUserResourcesDialog = defineDialog<Administered & { use
           <DialogHeader title={peek(user$).fullname} />
           <DialogContent>
             {workspaces.length + lists.length > 5 && (
-              <SearchField value$={query$} placeholder={text('ADMINISTRATION.SEARCH_PLACES')} />
+              <div class="tavrik-administration__tools">
+                <SearchField value$={query$} placeholder={text('ADMINISTRATION.SEARCH_PLACES')} />
+              </div>
             )}
             {isEmpty &&
               (wanted ? (

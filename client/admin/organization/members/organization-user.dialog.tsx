@@ -160,7 +160,7 @@ export const OrganizationUserDialog = defineDialog<Administered & { user: Member
         [
           reached.lists.length && text('LIST_COUNT', { count: reached.lists.length, listType: 'other' }),
           reached.workspaces.length &&
-            text('WORKSPACE_COUNT', { count: reached.workspaces.length, workspaceType: 'other' }),
+            text('WORKSPACE_COUNT', { count: reached.workspaces.length, workspaceType: 'folder' }),
         ]
           .filter(Boolean)
           .join(', ') || text('ADMINISTRATION.NOTHING')

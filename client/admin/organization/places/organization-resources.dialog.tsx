@@ -27,7 +27,7 @@ export const OrganizationResourcesDialog = defineDialog<{ organizationId: number
       const own = lists.filter(({ workspaceId }) => workspaceId === workspace.id).length
       return [
         owner?.fullname,
-        children > 0 && text('WORKSPACE_COUNT', { count: children, workspaceType: 'other' }),
+        children > 0 && text('WORKSPACE_COUNT', { count: children, workspaceType: 'folder' }),
         own > 0 && text('LIST_COUNT', { count: own, listType: 'other' }),
         getResourceAccessSummary(
           accesses.filter(({ accessType, workspaceId }) => accessType === 'Workspace' && workspaceId === workspace.id),
@@ -38,7 +38,9 @@ export const OrganizationResourcesDialog = defineDialog<{ organizationId: number
     }
     return () => (
       <DialogContent>
-        <SearchField value$={query$} placeholder={text('ADMINISTRATION.SEARCH_PLACES')} />
+        <div class="tavrik-administration__tools">
+          <SearchField value$={query$} placeholder={text('ADMINISTRATION.SEARCH_PLACES')} />
+        </div>
         <Loaded of={first}>
           {() => {
             const { workspaces, lists } = resources$.getValue() as OrganizationResources

@@ -15,7 +15,7 @@ import type { Member, ResourceAccess } from '#contract/organizations'
 import { findRole } from '#shared/people/roles'
 import type { Administered } from '../administer'
 import { Rows } from '../more'
-import { MemberFace } from '../people'
+import { everybody, MemberFace } from '../people'
 import { PlaceRows } from './place-rows'
 
 interface PlacePageProps {
@@ -104,7 +104,7 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
   return () => {
     const [place, resources, inside] = [place$.getValue(), resources$.getValue(), inside$.getValue()]
     if (!place) return <Empty icon="folder-off" title={text('ERRORS.NOT_FOUND.NAME')} />
-    const users = withAccess(resources.users, 'userId')
+    const users = withAccess(everybody(resources), 'userId')
     const groups = withAccess(resources.groups, 'groupId')
     const owner = users.find(({ access }) => access.roleId === ownerRoleId$.getValue())?.record
     const opensOwners = () =>
