@@ -17,7 +17,7 @@ import type { DecimalFormat } from '../formats/numbers'
 import { escapeHtml } from '../text/escape'
 import { getFormattedNumberText } from '../text/numbers'
 import { constantOf, type ExpressionNode, isNode } from './nodes'
-import { type Fields, referencedListIdOf } from './reads'
+import { type Fields, findNamedField, referencedListIdOf } from './reads'
 
 export interface FormulaData {
   fields(listId: number): Fields | undefined
@@ -56,7 +56,7 @@ function findEntry(node: unknown, { data, entry, reference }: Scope): ListEntry 
 function findField(node: unknown, scope: Scope) {
   const { entryIdentifiers, elementUUID } = isNode(node) ? node : ({} as Partial<ExpressionNode>)
   const entry = findEntry(entryIdentifiers, scope)
-  const element = entry && scope.data.fields(entry.listId)?.[constantOf(elementUUID) as string]
+  const element = entry && findNamedField(scope.data.fields(entry.listId), constantOf(elementUUID))
   return element && { entry, element }
 }
 

@@ -26,6 +26,10 @@ export interface Reads {
 export const referencedListIdOf = (element: ListElement): number | undefined =>
   typeNameOf(element) === 'References' ? element.elementData?.childList?.id : element.listId
 
+/** The name comes from outside: one such as "constructor" names no field. */
+export const findNamedField = (fields: Fields | undefined, uuid: unknown): ListElement | undefined =>
+  fields && typeof uuid === 'string' && Object.hasOwn(fields, uuid) ? fields[uuid] : undefined
+
 /** Each is worked out for every entry. */
 const mostNodes = 1000
 
@@ -48,7 +52,7 @@ export function readExpression(
     const isOwn = entry === 'formula-iteration-entry'
     if (!isOwn && entry !== 'references-iteration-entry') refuse('a value belongs to no entry that it knows')
     if (elementUUID !== undefined && typeof constantOf(elementUUID) !== 'string') refuse('elementUUID names no field')
-    const field = fieldsOf(isOwn ? listId : (through?.listId ?? -1))?.[constantOf(elementUUID) as string]
+    const field = findNamedField(fieldsOf(isOwn ? listId : (through?.listId ?? -1)), constantOf(elementUUID))
     if (!field) return
     if (!kindsByName[kind].fields?.includes(typeNameOf(field))) refuse(`${field.name} can’t stand for ${kind}`)
     if (isOwn) reads.own.add(field.uuid)
@@ -57,7 +61,8 @@ export function readExpression(
   }
 
   function openReferences(node: Readonly<Record<string, unknown>>): ReadThrough | undefined {
-    const reference = isNode(node.references) && fieldsOf(listId)?.[constantOf(node.references.elementUUID) as string]
+    const reference =
+      isNode(node.references) && findNamedField(fieldsOf(listId), constantOf(node.references.elementUUID))
     const referencedId = reference && referencedListIdOf(reference)
     if (!referencedId) return undefined
     const through = { reference, listId: referencedId, fields: new Set<string>() }

@@ -113,6 +113,7 @@ test('formulas give what people expect of them', async () => {
     ['Number', numberOf(power(held(price), constant(2))), 4],
     ['Number', numberOf(quotient(constant(0))), null],
     ['Number', numberOf(add(held({ uuid: none }), constant(3))), 3],
+    ['Number', numberOf(add(held({ uuid: '__proto__' }), constant(3))), 3],
     ['Number', numberOf(aggregate('number', 'sum', subentries, price)), 7],
     ['Number', numberOf(aggregate('number', 'min', subentries, price)), 2],
     ['Number', numberOf(aggregate('number', 'avg', subentries, price)), 3.5],
