@@ -12,7 +12,7 @@ import { findColorfulCategory } from '#shared/lists/colorful-entries'
 import { getTaskProgress } from '#shared/tasks/tasks'
 import { DependencyArrows, type DependencyDrag, followArrows } from './dependency-arrows'
 import { hullOf } from './entry-index'
-import type { GanttController } from './gantt-controller'
+import type { BarDrag, GanttController } from './gantt-controller'
 import { type HoveredCell, pointers } from './pointers'
 import { type EntryInSight, followRows } from './rows-in-sight'
 import { boxOf, boxOfMilestone, styleOf } from './shapes'
@@ -78,6 +78,16 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
     const lines = [entry.displayString, date, more, critical$.getValue().has(entry.uuid) && text('CRITICAL_PATH')]
     return tip(lines.filter(Boolean).join('\n'))
   }
+  /** Below the bar that somebody holds: where it would land. */
+  const renderLanding = (entry: ListEntry, drag: BarDrag | null) => {
+    if (!drag?.days || drag.entry.uuid !== entry.uuid) return null
+    const [element, context] = [dateElement$.getValue(), cellContext$.getValue()]
+    return (
+      <span class="ui-tooltip tavrik-gantt-view__landing">
+        {fieldViewOf(element).text({ entry: gantt.entryAfter(entry, drag), element, context })}
+      </span>
+    )
+  }
   const isMilestone = (entry: ListEntry) => entry[`${dependenciesElement$.getValue().uuid}_milestone`] === true
   const progressOf = (entry: ListEntry) => {
     const index = index$.getValue()
@@ -116,22 +126,23 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
     const renderBar = (row: EntryInSight, days: DayRange, color: string) => {
       const { entry, uuid } = row
       const isCritical = critical$.getValue().has(uuid)
+      const drag = dragOfRow$.getValue()
       if (gantt.isDiamond(entry, days)) {
-        const isHeld = dragOfRow$.getValue() !== null
         return (
           <span
-            class={classes('tavrik-gantt-view__milestone', isHeld && 'is-held')}
+            class={classes('tavrik-gantt-view__milestone', drag && 'is-held')}
             data-color={color}
             data-gantt-entry={uuid}
             data-gantt-pull={gantt.canEdit$.getValue() ? 'both' : undefined}
-            style={styleOf(boxOfMilestone(axis, days.firstDay, row, dragOfRow$.getValue()))}
-            {...tipOf(entry, text('MILESTONE'))}
+            style={styleOf(boxOfMilestone(axis, days.firstDay, row, drag))}
+            {...(!drag && tipOf(entry, text('MILESTONE')))}
           >
+            {renderLanding(entry, drag)}
             {gantt.canEdit$.getValue() && <i class="tavrik-gantt-view__link" data-gantt-pull="dependency" />}
           </span>
         )
       }
-      const box = boxOf(axis, days, row, { drag: dragOfRow$.getValue() })
+      const box = boxOf(axis, days, row, { drag })
       const progress = progressOf(entry)
       return (
         <span
@@ -140,13 +151,13 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
             isCritical && 'tavrik-gantt-view__bar--critical',
             box.width < roomForGrips && 'tavrik-gantt-view__bar--narrow',
             table.selection.isSelected(uuid) && 'is-selected',
-            dragOfRow$.getValue() && 'is-held',
+            drag && 'is-held',
           )}
           data-color={color}
           data-gantt-entry={uuid}
           data-gantt-pull={gantt.canEdit$.getValue() ? 'both' : undefined}
           style={{ ...styleOf(box), '--ui-value': `${progress}%`, '--tavrik-begins': `${box.left}px` }}
-          {...tipOf(entry)}
+          {...(!drag && tipOf(entry))}
         >
           {box.width >= roomForTitle && (
             <span class="ui-event__title ui-truncate" dir="auto">
@@ -154,6 +165,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
             </span>
           )}
           {renderGrips()}
+          {renderLanding(entry, drag)}
         </span>
       )
     }
@@ -302,12 +314,14 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
           const way = days && (days.lastDay < first ? 'before' : days.firstDay > last ? 'after' : null)
           if (!way) return null
           const day = way === 'before' ? days.lastDay : days.firstDay
+          const hull = index.hasBranch(uuid) ? hullOf([days, index.getHullBelow(uuid)]) : null
+          const isOverHull = hull !== null && hull.lastDay >= first && hull.firstDay <= last
           return (
             <button
               key={uuid}
               type="button"
               tabIndex={-1}
-              class={`tavrik-gantt-view__mark tavrik-gantt-view__mark--${way}`}
+              class={classes(`tavrik-gantt-view__mark tavrik-gantt-view__mark--${way}`, isOverHull && 'is-over-hull')}
               style={{ top: `${top - scroller.scrollTop$.getValue() - heights.header}px`, height: `${height}px` }}
               onClick={() => axis.showDate(days.firstDay)}
             >

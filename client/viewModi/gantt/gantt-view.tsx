@@ -106,7 +106,7 @@ const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('
   return () => {
     const { showCriticalPaths, showResourcePlanning } = settings$.getValue()
     return (
-      <header class="ui-bar tavrik-gantt-view__bar">
+      <header class="ui-bar">
         <Button onPress={() => axis.showToday()}>{text('DATE_AND_TIME.TODAY')}</Button>
         <MenuToggle items={unitItems} heading={text('SCALE')}>
           <Button kind="quiet">

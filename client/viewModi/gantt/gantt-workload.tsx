@@ -1,15 +1,20 @@
 /** Who works how much on what the timeline shows. */
+import { sortBy } from 'es-toolkit'
 import { faceOf } from '#client/controls'
 import { component, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { followWorkload, readWorkloadTask, unassignedPerson, Workload } from '#client/viewModi/workload'
+import type { UserWithAccess } from '#contract/accesses'
 import type { ListEntry } from '#contract/entries'
-import type { User } from '#contract/users'
 import { getTranslateValues } from '#shared/apps/app-rules'
+import { findRole } from '#shared/people/roles'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { GanttController } from './gantt-controller'
 
 /** In pixels. */
 const height = tavrikIsOnMobile ? 300 : 200
+
+/** The strongest role first. */
+const byRole = ({ access }: UserWithAccess): number => findRole(access.roleId)?.sortOrder ?? Number.POSITIVE_INFINITY
 
 export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttViewWorkload', ({ gantt$ }, scope) => {
   const gantt = peek(gantt$)
@@ -18,14 +23,14 @@ export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttV
   const store = scope.service('TavrikStore')
 
   // ---- People: everybody who could have something to do here
-  const people$ = ObservableValue<readonly User[]>([])
+  const people$ = ObservableValue<readonly UserWithAccess[]>([])
   const users = store.listUsers({ listId })
   const load = () =>
     users
       .load({ includeParentAccesses: true })
       .catch(() => users.load())
       .then(
-        found => scope.isEnded || people$.setValue(found),
+        found => scope.isEnded || people$.setValue(sortBy(found, [byRole])),
         // Without them the work that nobody has is still there.
         () => {},
       )
