@@ -15,6 +15,7 @@ export const ProfileSettingsDialog = defineDialog(
       scope.service('ProfileSettingsService'),
     ]
     const dialogs = scope.service('TavrikUiDialogService')
+    const saveName: typeof updateProfile = updates => updateProfile(updates, { manualErrorHandling: true })
     return () => {
       const user = currentUser$.getValue()
       return (
@@ -22,8 +23,8 @@ export const ProfileSettingsDialog = defineDialog(
           {user && (
             <EditUserProfileRows user={user} updateUser={updateUser}>
               <ListSection>
-                <ProfileField name="username" user={user} save={updateProfile} />
-                <ProfileField name="initials" user={user} save={updateProfile} />
+                <ProfileField name="username" user={user} save={saveName} />
+                <ProfileField name="initials" user={user} save={saveName} />
                 <DialogToggle opens={() => dialogs.createDialog('ProfilePictureDialog')}>
                   <ListRow tag="button" icon="photo" title={text('PROFILE.SETTINGS.CHANGE_PICTURE')} opens="page" />
                 </DialogToggle>

@@ -79,8 +79,12 @@ test('a text that is saved by itself: what fails stays and can be tried again, E
   const name$ = ObservableValue('Mara')
   let isAway = true
   const save = vi.fn(async (name: string) => {
-    if (isAway) throw new Error('The server is away')
+    const former = name$.getValue()
     name$.setValue(name)
+    await drawn()
+    if (!isAway) return
+    name$.setValue(former)
+    throw new Error('The server is away')
   })
   const Row = component('row', () => () => <SavedTextRow label="Name" value={name$.getValue()} onSave={save} />)
   const place = show(<Row />)

@@ -29,9 +29,11 @@ export const SavedTextRow = component<SavedTextRowProps>('tavrikUiSavedTextRow',
   const hasFailed$ = ObservableValue(false)
   const error$ = scope.ComputedObservableValue(() => check(typed$.getValue()))
 
+  /** What the server has not accepted yet. Refused, it gives way to what was saved, which is no change from elsewhere. */
+  let sent: string | undefined
   scope.own(
     value$.onChange((saved, previous) => {
-      if (peek(typed$) === previous) typed$.setValue(saved)
+      if (peek(typed$) === previous && previous !== sent) typed$.setValue(saved)
     }),
   )
 
@@ -41,8 +43,10 @@ export const SavedTextRow = component<SavedTextRowProps>('tavrikUiSavedTextRow',
     typed$.setValue(next)
     hasFailed$.setValue(false)
     if (next === peek(value$)) return
+    sent = next
     try {
       await onSave(next)
+      sent = undefined
     } catch {
       // Said below the text, which is still there.
       hasFailed$.setValue(true)
