@@ -1,6 +1,15 @@
 /** One page of a form: its questions, and the button that leads on. */
 import './form.css'
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import {
+  component,
+  directive,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Stop,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import { Button, dialogAround, Form, holdBackButton, makeForm, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { findNextStep, findVisibleControls } from '#shared/forms/answers'
@@ -30,6 +39,25 @@ function focusNext(event: KeyboardEvent & { currentTarget: HTMLElement }): void 
   next?.focus()
 }
 
+const firstAnswer = 'input:not([type=file]), textarea'
+/** People type as soon as a page has opened, which may be before its first question has loaded. */
+function focusFirst(questions: HTMLElement): Stop {
+  const isFree = () => {
+    const { activeElement } = document
+    return !activeElement || !(activeElement as HTMLElement).offsetParent || activeElement.contains(questions)
+  }
+  const focus = () => {
+    const first = questions.querySelector<HTMLElement>(`:scope > :first-child :is(${firstAnswer})`)
+    if (!first && isFree()) return
+    watcher.disconnect()
+    if (isFree()) first?.focus()
+  }
+  const watcher = new MutationObserver(focus)
+  watcher.observe(questions, { childList: true, subtree: true })
+  focus()
+  return () => watcher.disconnect()
+}
+
 export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ run$, page$, onSent }, scope) => {
   const run = peek(run$)
   const page = peek(page$)
@@ -52,6 +80,9 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
       run.goBack()
       return peek(run.opened$).includes(page)
     })
+
+  // A page that was just loaded is read first, and on phones a keyboard would cover it.
+  const takesFocus = !tavrikIsOnMobile && (!isFirst || dialogAround(scope)) ? directive(focusFirst) : undefined
 
   async function goOn(): Promise<void> {
     if (!form.check()) return
@@ -89,7 +120,7 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
             {page.text && <p dir="auto">{page.text}</p>}
           </header>
           <Progress progress$={run.progress$} />
-          <div class="tavrik-form__questions">
+          <div class="tavrik-form__questions" ref={takesFocus}>
             {visible$.getValue().map(control => (
               <ControlFrame key={control.key} control={control} entry$={run.entry$} />
             ))}

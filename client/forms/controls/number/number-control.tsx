@@ -14,14 +14,14 @@ export const NumberControl = component<ControlProps>(
       const { min, max } = control$.getValue()
       return { min: min ?? undefined, max: max ?? undefined }
     }
-    const initial = peek(
-      scope.ComputedObservableValue(() => {
-        const { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = boundsOf()
-        const number = read('number')
-        return typeof number === 'number' && Number.isFinite(number) ? clamp(number, min, max) : null
-      }),
+    const answer = peek(scope.ComputedObservableValue(() => read('number')))
+    const { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = peek(
+      scope.ComputedObservableValue(boundsOf),
     )
+    const initial = typeof answer === 'number' && Number.isFinite(answer) ? clamp(answer, min, max) : null
     const number$ = ObservableValue<number | null>(initial)
+    // Links and kept answers can bring one that is out of bounds: what is sent must be what is shown.
+    if (initial !== null && initial !== answer) write({ number: initial })
     const isInteger = () => {
       const { format } = (control$.getValue().element?.elementData ?? {}) as { format?: { name?: string } }
       return format?.name === 'integer'
