@@ -35,7 +35,7 @@ interface CreateElementInput {
 /** A new field. It begins with the choice of its type. */
 export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>(
   'CreateElementDialog',
-  { size: 'large', isForm: true },
+  { size: 'large', isForm: true, submitOnEnter: ({ event }) => event.ctrlKey || event.metaKey },
   (props, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const listId = peek(props.listId$)

@@ -38,7 +38,7 @@ const commands: readonly FieldCommandName[] = [
 /** The settings of one field, saved together, and beside them what can be done with it at once. */
 export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElement>(
   'ElementSettingsDialog',
-  { size: 'large', isForm: true },
+  { size: 'large', isForm: true, submitOnEnter: ({ event }) => event.ctrlKey || event.metaKey },
   (props, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const users = scope.service('AuthenticationService')

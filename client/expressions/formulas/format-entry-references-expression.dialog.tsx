@@ -27,7 +27,7 @@ interface FormatEntryReferencesInput {
 /** The entries to which one refers, as a text: what is written of each, and what stands between them. */
 export const FormatEntryReferencesExpressionDialog = defineDialog<FormatEntryReferencesInput, ExpressionNode>(
   'FormatEntryReferencesExpressionDialog',
-  { mode: 'modal', size: 'medium', isForm: true },
+  { mode: 'modal', size: 'medium', isForm: true, submitOnEnter: ({ event }) => event.ctrlKey || event.metaKey },
   (props, scope, $dialog) => {
     const expression$ = ObservableValue(peek(props.expression$))
     const { listId$ } = props
