@@ -10,7 +10,7 @@ import { component, isVirtualOccurrence, type Observable, text } from '#client/c
 import { Button, Checkbox, classes, Icon, type MenuItems, TaskCheckbox } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import { isDone, type TaskData } from '#shared/tasks/tasks'
+import { isDone } from '#shared/tasks/tasks'
 import { getDisplayStringContainer } from '../open-list/entry-helpers'
 import { makeCardController } from './card-controller'
 import { type CardFields, drawFields } from './card-fields'
@@ -73,7 +73,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
     return (
       <TaskCheckbox
         entry$={entry$}
-        taskData$={taskData$ as Observable<TaskData>}
+        taskData$={taskData$}
         list$={list$}
         reorderOnCheck={props.reorderOnCheck$.getValue()}
         isReadOnly={isReadOnly}

@@ -103,7 +103,10 @@ function sayTerm(term: FilterTerm, known: Known): string {
 
   function sayMode(): string {
     if (dateType === dateTimeFilterModi.CUSTOM) return ''
-    if (dateType !== undefined) return getDateFilterOptions().find(option => option.dateType === dateType)?.name ?? ''
+    if (dateType !== undefined) {
+      const name = getDateFilterOptions().find(option => option.dateType === dateType)?.name ?? ''
+      return negated ? text('FILTERS.NOT', { name }) : name
+    }
     const mode = type && speakForThemselves.has(type) ? null : findModus(modus)
     return mode ? text(negated ? mode.negatedTranslateId : mode.translateId) : ''
   }

@@ -4,11 +4,12 @@ import type { List } from '#contract/lists'
 import type { TaskData } from '#shared/tasks/tasks'
 import { Button } from '../button/button'
 import { Checkbox } from './box'
-import { taskStateOf } from './task'
+import { type TaskState, taskStateOf } from './task'
 
 interface TaskCheckboxProps {
   entry$: Observable<ListEntry>
-  taskData$: Observable<TaskData>
+  /** Null for a moment, when a row is used again for an entry of another list. */
+  taskData$: Observable<TaskData | null>
   /** Says what the list calls an entry. */
   list$?: Observable<List>
   /** For views that are grouped by stage: the entry moves to its new group. */
@@ -20,9 +21,15 @@ interface TaskCheckboxProps {
 /** Completes an entry of a task list, or opens it again. One that waits for others shows that instead. */
 export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox', (props, scope) => {
   const { entry$, taskData$, list$, reorderOnCheck$, onChange } = props
-  const state$ = scope.ComputedObservableValue(() => taskStateOf(entry$.getValue(), taskData$.getValue()), {
-    distinctUntilChanged: true,
-  })
+  let last: TaskState = { isDone: false, isMilestone: false, openDependencies: 0 }
+  const state$ = scope.ComputedObservableValue(
+    () => {
+      const taskData = taskData$.getValue()
+      if (taskData) last = taskStateOf(entry$.getValue(), taskData)
+      return last
+    },
+    { distinctUntilChanged: true },
+  )
   const isDone$ = scope.ComputedObservableValue(() => state$.getValue().isDone)
   scope.own(isDone$.onChange(isDone => onChange(isDone)))
 
@@ -31,7 +38,9 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
     // A repetition that nobody has touched yet is no entry of its own.
     if (isVirtualOccurrence(entry) || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick())
       return false
-    const { listElement, listElementKey, todo, done } = taskData$.getValue()
+    const taskData = taskData$.getValue()
+    if (!taskData) return false
+    const { listElement, listElementKey, todo, done } = taskData
     const stage = [(willBeDone ? done : todo)?.id as number]
     const sounds = findService(scope, 'SoundService')
     if (willBeDone && sounds?.isSoundEnabled()) void sounds.playTaskCompleteSound().catch(() => {})
@@ -73,7 +82,7 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
   return () => {
     const { isDone, isMilestone, openDependencies } = state$.getValue()
     if (openDependencies) return drawBlocked(openDependencies)
-    const { todo, done } = taskData$.getValue()
+    const { todo, done } = taskData$.getValue() ?? {}
     const todoOrDoneCategoryName = ((isDone ? todo : done)?.name ?? '').toLowerCase()
     const title = text('LIST_ENTRIES.MARK_ENTRY_AS', {
       entryName: nameInSentence(list$.getValue()),
