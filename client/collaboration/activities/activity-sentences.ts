@@ -61,6 +61,14 @@ export function makeActivityFormatter({ AuthenticationService }: Needs<'Authenti
 
   return {
     writeActivity: (activity: Activity, manner: ActivityManner = {}): string => write(ofActivity(activity, manner)),
+    /** As administrators read it, with names in quotation marks. */
+    writeOrganizationActivity: (activity: Activity): string =>
+      write(
+        getTranslationParamsForActivity({
+          ...common({ wrapValues: mapValues({ user: 0, group: 0, subgroup: 0, automation: 0 }, () => ['"', '"']) }),
+          ...{ activity, translateIdHead: 'ACTIVITIES.ORGANIZATION_ACTIVITIES.' },
+        }),
+      ),
     tellActivity: (activity: Activity, manner: ActivityManner = {}): SentencePiece[] =>
       split(ofActivity(activity, manner)),
     writeNotification: (notification: Notification, manner: NotificationManner = {}): string =>

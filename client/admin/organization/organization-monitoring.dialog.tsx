@@ -1,0 +1,75 @@
+import { uniqBy } from 'es-toolkit'
+import { ObservableValue, peek, text } from '#client/core'
+import { Button, DialogContent, defineDialog, Empty, ListRow, ListSection, Loaded, load } from '#client/ui'
+import type { Activity } from '#contract/activities'
+
+/** How many are loaded at once. */
+const limit = 50
+
+/** What administrators and automations have changed in the organization. */
+export const OrganizationMonitoringDialog = defineDialog<{ organizationId: number }>(
+  'OrganizationMonitoringDialog',
+  { isForm: false, title: () => text('ORGANIZATION_TABS.MONITORING') },
+  ({ organizationId$ }, scope) => {
+    const organizationId = peek(organizationId$)
+    const http = scope.service('HttpService')
+    const sentences = scope.service('TavrikSharedActivityFormatter')
+    const formats = scope.service('FormatService')
+    const isLoadingMore$ = ObservableValue(false)
+    const ask = (skip: number) =>
+      http.ask('GET organizations/:organizationId/activities', { organizationId, skip, limit })
+    const log = load<{ total: number; activities: readonly Activity[] }>(scope, () => ask(0))
+
+    async function loadMore(held: readonly Activity[]): Promise<void> {
+      if (peek(isLoadingMore$)) return
+      isLoadingMore$.setValue(true)
+      try {
+        const { total, activities } = await ask(held.length)
+        // Some came in the meantime, and moved the others on.
+        log.setValue({ total, activities: uniqBy([...held, ...activities], ({ uuid }) => uuid) })
+      } catch (error) {
+        console.error('Failed to load organization activities', error)
+      } finally {
+        isLoadingMore$.setValue(false)
+      }
+    }
+    return () => (
+      <DialogContent>
+        <Loaded of={log}>
+          {({ total, activities }) =>
+            activities.length ? (
+              <>
+                <ListSection>
+                  {activities.map(activity => (
+                    <ListRow
+                      key={activity.uuid}
+                      title={sentences.writeOrganizationActivity(activity)}
+                      subTitle={formats.dateLocaleHumanized(activity.created_at)}
+                    />
+                  ))}
+                </ListSection>
+                {activities.length < total && (
+                  <Button kind="quiet" isWide isBusy={isLoadingMore$.getValue()} onPress={() => loadMore(activities)}>
+                    {text('ADMINISTRATION.LOAD_MORE')}
+                  </Button>
+                )}
+              </>
+            ) : (
+              <Empty
+                icon="activity"
+                title={text('ADMINISTRATION.NO_ACTIVITIES')}
+                text={text('ADMINISTRATION.ACTIVITIES_TEXT')}
+              />
+            )
+          }
+        </Loaded>
+      </DialogContent>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    OrganizationMonitoringDialog: typeof OrganizationMonitoringDialog
+  }
+}
