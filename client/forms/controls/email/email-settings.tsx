@@ -44,7 +44,13 @@ export const EmailControlSettings = component<ControlSettingsProps>(
             />
           ))}
         </ListSection>
-        <TextField label={text('FORM.SETTINGS.NEW_DOMAIN')} placeholder="example.org" value$={typed$} onEnter={add}>
+        <TextField
+          label={text('FORM.SETTINGS.NEW_DOMAIN')}
+          placeholder="example.org"
+          value$={typed$}
+          onEnter={add}
+          onBlur={add}
+        >
           <Button size="s" disabled={!isDomain(read())} onPress={add}>
             {text('BUTTONS.ADD')}
           </Button>

@@ -100,6 +100,8 @@ export const MailSettings = component<MailSettingsProps>('tavrikFormMailSettings
           placeholder="name@example.org"
           value$={typed$}
           onEnter={add}
+          // Whoever saves right after typing it means it, too.
+          onBlur={add}
         >
           <Button size="s" disabled={!isEmailAddress(typed$.getValue().trim())} onPress={add}>
             {text('BUTTONS.ADD')}
