@@ -14,6 +14,8 @@ export interface EntrySection {
   loading$: Observable<boolean>
   loadingMore$: Observable<boolean>
   canLoadMore$: Observable<boolean>
+  /** The latest words were not searched for. */
+  hasFailed$: Observable<boolean>
   loadMore(): Promise<void>
 }
 
@@ -43,6 +45,9 @@ export function searchEntries(
     ObservableValue(false),
     ObservableValue(false),
   ]
+  const hasFailed$ = ObservableValue(false)
+  /** The words of what is shown. */
+  let foundFor = ''
   let latest = 0
   let wait = () => {}
 
@@ -54,11 +59,15 @@ export function searchEntries(
   }
   async function reload(): Promise<void> {
     const question = ++latest
+    const query = peek(query$)
     const answer = await load(0).catch(() => undefined)
     if (question !== latest || scope.isEnded) return
-    if (answer) {
-      entries$.setValue(answer.found)
-      canLoadMore$.setValue(answer.hasMore)
+    hasFailed$.setValue(!answer)
+    // What was found for other words is no answer to these.
+    if (answer || query !== foundFor) {
+      entries$.setValue(answer?.found ?? [])
+      canLoadMore$.setValue(answer?.hasMore ?? false)
+      foundFor = query
     }
     loading$.setValue(false)
   }
@@ -89,10 +98,11 @@ export function searchEntries(
         return
       }
       loading$.setValue(false)
+      hasFailed$.setValue(false)
       canLoadMore$.setValue(false)
       entries$.setValue([])
     }),
   )
   scope.own(() => void store.abort({ abortKey }).catch(() => {}))
-  return { entries$, loading$, loadingMore$, canLoadMore$, loadMore }
+  return { entries$, loading$, loadingMore$, canLoadMore$, hasFailed$, loadMore }
 }

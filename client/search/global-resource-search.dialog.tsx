@@ -1,5 +1,16 @@
 import { findService, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, defineDialog, Empty, findDialog, Icon, selectDialog, Tab, Tabs } from '#client/ui'
+import {
+  Button,
+  DialogToggle,
+  defineDialog,
+  Empty,
+  findDialog,
+  Icon,
+  Notice,
+  selectDialog,
+  Tab,
+  Tabs,
+} from '#client/ui'
 import { makeEntryFilter } from './entry-filter'
 import type { Order } from './find-places'
 import { findResources } from './resource-results'
@@ -55,7 +66,7 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
         },
         { mode: 'dropdown' },
       )
-    const { sections$, isLoading$ } = findResources(scope, {
+    const { sections$, isLoading$, hasFailed$ } = findResources(scope, {
       query$,
       tab$,
       order$,
@@ -104,14 +115,21 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
     )
     return () => {
       const query = query$.getValue()
+      const hasFailed = hasFailed$.getValue() && !isLoading$.getValue()
       return (
         <SearchPane
           query$={query$}
           sections={sections$.getValue()}
           isSearching={isLoading$.getValue()}
-          tools={showResourceTabs$.getValue() !== false && drawTools()}
+          tools={
+            <>
+              {showResourceTabs$.getValue() !== false && drawTools()}
+              {hasFailed && <Notice kind="error">{text('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED')}</Notice>}
+            </>
+          }
           placeholder={
-            !isLoading$.getValue() && (
+            !isLoading$.getValue() &&
+            !hasFailed && (
               <Empty
                 icon="search"
                 title={query ? text('UI.NOTHING_FOUND.TITLE') : text('SEARCH.EMPTY')}

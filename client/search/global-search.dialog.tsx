@@ -42,6 +42,7 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
     const selectedTab$ = ObservableValue<Place>('searchEverywhere')
     const results$ = ObservableValue<readonly ListEntry[]>([])
     const [isLoading$, thereAreMoreResults$] = [ObservableValue(false), ObservableValue(false)]
+    const hasFailed$ = ObservableValue(false)
     /** Of the latest search. What an older one finds is dropped. */
     let stamp = 0
     let stopWaiting = () => {}
@@ -53,6 +54,7 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
       stopWaiting()
       const mine = ++stamp
       if (!appendResults) thereAreMoreResults$.setValue(false)
+      hasFailed$.setValue(false)
       isLoading$.setValue(!isTooShort())
       if (isTooShort()) return results$.setValue([])
       const shown = appendResults ? peek(results$) : []
@@ -75,13 +77,16 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
         results$.setValue(uniqBy([...shown, ...answer.listEntries], ({ uuid }) => uuid))
         thereAreMoreResults$.setValue(answer.thereAreMoreResults)
       } catch {
-        if (mine === stamp && !scope.isEnded)
-          toasts.create({
-            type: 'error',
-            title: text('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED'),
-            uniqueKey: 'tavrik-global-search-error',
-            showOkayButton: true,
-          } as never)
+        if (mine !== stamp || scope.isEnded) return
+        // What was found for other words is no answer to these.
+        results$.setValue(shown)
+        hasFailed$.setValue(true)
+        toasts.create({
+          type: 'error',
+          title: text('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED'),
+          uniqueKey: 'tavrik-global-search-error',
+          showOkayButton: true,
+        } as never)
       }
       if (mine === stamp && !scope.isEnded) isLoading$.setValue(false)
     }
@@ -164,7 +169,7 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
       </div>
     )
     function drawPlaceholder() {
-      if (isLoading$.getValue()) return null
+      if (isLoading$.getValue() || hasFailed$.getValue()) return null
       if (query$.getValue().length >= shortest) return <Empty icon="search" title={text('UI.NOTHING_FOUND.TITLE')} />
       return selectedTab$.getValue() === 'searchInArchive' ? (
         <Empty icon="archive" title={text('GLOBAL_SEARCH.SEARCH_ARCHIVE_CONTENT_PLACEHOLDER')} />

@@ -260,5 +260,8 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
       query$.getValue() !== rested$.getValue() ||
       [tasks, databaseEntries, agencyEntries, comments, members].some(({ loading$ }) => loading$.getValue()),
   )
-  return { sections$, isLoading$ }
+  const hasFailed$ = scope.ComputedObservableValue(() =>
+    [tasks, databaseEntries, agencyEntries].some(({ hasFailed$ }) => hasFailed$.getValue()),
+  )
+  return { sections$, isLoading$, hasFailed$ }
 }

@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
 import { anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
+import { searchEntries } from './entry-section'
 import { findText } from './find-text'
 import { suggestQueries } from './recent-queries'
 
@@ -43,4 +45,28 @@ test('the arrows and Enter open what was found, and Escape leaves', async () => 
   await expect.element(page.getByRole('option', { name: list?.name }).first()).toBeVisible()
   await userEvent.keyboard('{Escape}{Escape}')
   await expect.poll(() => search.isDialogOpen$.getValue()).toBe(false)
+})
+
+test('a search that fails says so, and what was found for other words is gone', async () => {
+  const { scope, store } = await openTestPage()
+  let isAway = false
+  const load = async ({ query }: { query: string }) => {
+    if (isAway) throw new Error('The server is away')
+    return { listEntries: [anEntry(query)] }
+  }
+  vi.spyOn(store, 'globalEntries').mockReturnValue({ load } as never)
+  const query$ = ObservableValue('kraft')
+  const { entries$, hasFailed$ } = searchEntries(scope, {
+    query$,
+    sources$: ObservableValue([{ listId: 1, filter: null }]),
+    isShown$: ObservableValue(true),
+  })
+  const shown = () => [hasFailed$.getValue(), entries$.getValue()?.map(({ uuid }) => uuid)]
+  await expect.poll(shown).toEqual([false, ['kraft']])
+  isAway = true
+  query$.setValue('white')
+  await expect.poll(shown).toEqual([true, []])
+  isAway = false
+  query$.setValue('kraft')
+  await expect.poll(shown).toEqual([false, ['kraft']])
 })
