@@ -6,7 +6,7 @@ import { tableOfGroups } from './tables'
 
 export const ExportOrganizationGroupsDialog = defineDialog<{ resources$: Observable<OrganizationResources> }>(
   'ExportOrganizationGroupsDialog',
-  { isForm: false, size: 'medium' },
+  { isForm: false, size: 'large' },
   ({ resources$ }, scope) => {
     const { getGroupName } = scope.service('TavrikOrganizationService')
     const formats = scope.service('FormatService')

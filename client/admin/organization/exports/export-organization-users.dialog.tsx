@@ -6,7 +6,7 @@ import { tableOfUsers } from './tables'
 
 export const ExportOrganizationUsersDialog = defineDialog<{ resources$: Observable<OrganizationResources> }>(
   'ExportOrganizationUsersDialog',
-  { isForm: false, size: 'medium' },
+  { isForm: false, size: 'large' },
   ({ resources$ }, scope) => {
     const { getGroupName } = scope.service('TavrikOrganizationService')
     const formats = scope.service('FormatService')

@@ -22,7 +22,7 @@ import { placesOfGroup } from './places-of-group'
 /** A group with its people and groups, its role, and the places that it reaches. */
 export const OrganizationGroupDialog = defineDialog<Administered & { group$: Observable<Group> }>(
   'OrganizationGroupDialog',
-  { isForm: false, size: 'medium' },
+  { isForm: false, size: 'large' },
   ({ group$: given$, organization$, resources$ }, scope, $dialog) => {
     const { id } = peek(given$)
     const store = scope.service('TavrikStore')

@@ -30,7 +30,7 @@ type Step = { email: string; problem?: string }
 /** Several people at once, each with access to the same places. Those that could not be invited stay, to be tried again. */
 export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
   'InviteOrganizationUsersDialog',
-  { size: 'medium' },
+  { size: 'large' },
   ({ organization$, emails$ }, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')

@@ -9,7 +9,7 @@ import { everybody } from '../people'
 /** The apps that a member has, and those that can be added. */
 export const OrganizationUserAppsDialog = defineDialog<Administered & { user: Member }>(
   'OrganizationUserAppsDialog',
-  { isForm: false, size: 'medium' },
+  { isForm: false, size: 'large' },
   ({ user$, organization$, resources$ }, scope) => {
     const given = peek(user$)
     const organizations = scope.service('TavrikOrganizationService')

@@ -8,7 +8,7 @@ import { PlaceRows } from '../places/place-rows'
 /** Where somebody works, and with which role. */
 export const OrganizationUserResourcesDialog = defineDialog<Administered & { user: Member }>(
   'OrganizationUserResourcesDialog',
-  { isForm: false, size: 'medium' },
+  { isForm: false, size: 'large' },
   ({ user$, organization$, resources$ }, scope, $dialog) => {
     const { resolveWorkspacesAndListsForUser } = scope.service('TavrikOrganizationService')
     const query$ = ObservableValue('')

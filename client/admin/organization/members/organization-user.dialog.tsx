@@ -20,7 +20,7 @@ import { guestRole, noRole, offerRoles, ownerRoleId, type RoleChoice, selectRole
 /** One person as the organization knows them: role, groups, what they reach, and the account where it is managed. */
 export const OrganizationUserDialog = defineDialog<Administered & { user: Member }, null>(
   'OrganizationUserDialog',
-  { isForm: false, size: 'medium' },
+  { isForm: false, size: 'large' },
   (props, scope, $dialog) => {
     const { organization$, resources$ } = props
     const given = peek(props.user$)

@@ -5,7 +5,7 @@ import { PlacePage } from './place-page'
 
 export const OrganizationListResourceDialog = defineDialog<Administered & { listId: number }>(
   'OrganizationListResourceDialog',
-  { isForm: false, size: 'medium' },
+  { isForm: false, size: 'large' },
   ({ listId$, organization$, resources$ }, scope, $dialog) => {
     const id = peek(listId$)
     const store = scope.service('TavrikStore')

@@ -5,7 +5,7 @@ import { PlacePage } from './place-page'
 
 export const OrganizationWorkspaceResourceDialog = defineDialog<Administered & { workspaceId: number }>(
   'OrganizationWorkspaceResourceDialog',
-  { isForm: false, size: 'medium' },
+  { isForm: false, size: 'large' },
   ({ workspaceId$, organization$, resources$ }, scope, $dialog) => {
     const id = peek(workspaceId$)
     const store = scope.service('TavrikStore')

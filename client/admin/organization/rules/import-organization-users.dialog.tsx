@@ -19,7 +19,7 @@ import { type Column, findProblem, guessColumns, readColumns, readUsers } from '
 /** Many accounts at once, out of a table. */
 export const ImportOrganizationUsersDialog = defineDialog<{ organization$: Observable<Organization> }>(
   'ImportOrganizationUsersDialog',
-  { isForm: false, size: 'medium' },
+  { isForm: false, size: 'large' },
   ({ organization$ }, scope) => {
     const dialogs = scope.service('TavrikUiDialogService')
     const organizations = scope.service('TavrikOrganizationService')

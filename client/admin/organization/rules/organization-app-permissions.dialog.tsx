@@ -7,7 +7,7 @@ import { apps } from '#shared/apps/apps'
 /** Which apps members may install. */
 export const OrganizationAppPermissionsDialog = defineDialog<{ organization$: Observable<Organization> }>(
   'OrganizationAppPermissionsDialog',
-  { isForm: false, size: 'medium' },
+  { isForm: false, size: 'large' },
   ({ organization$ }, scope) => {
     const organizations = scope.service('TavrikOrganizationService')
     const { getAppShortName } = scope.service('SharedAppLogic')
