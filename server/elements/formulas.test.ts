@@ -1,10 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID, makeRandom } from '#shared/utils/random'
 import { accounts } from '../accounts'
+import { renewFormulas } from '../entries/daily-formulas.service'
+import { withinBounds } from '../entries/formula-effort'
 import { openList } from '../lists/testing'
 import type { Caller } from '../runtime'
 import { startServer } from '../testing'
@@ -203,6 +205,21 @@ test('what can’t be worked out is refused, and so is what its author may not s
     accessAllId,
   })
   expect((await read(entry))[`${first.uuid}_number`]).toBe(0)
+})
+
+test('what took too long is worked out once it has rested', async () => {
+  const { runtime, addField, addFormula, create, read } = await openFormulas()
+  const price = await addField('Number')
+  const sum = await addFormula('Number', numberOf(add(held(price), constant(1))))
+  withinBounds(1, effort => effort.spend({ element: sum }, 10_000_000))
+  const entry = await create(toValue(`${price.uuid}_number`, 4))
+  await renewFormulas(runtime, false)
+  expect((await read(entry))[`${sum.uuid}_number`] ?? null).toBeNull()
+
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime(Date.now() + 2 * 60 * 60_000)
+  await renewFormulas(runtime, false)
+  expect((await read(entry))[`${sum.uuid}_number`]).toBe(5)
 })
 
 test('after random changes in three lists each value is what its formula gives', async () => {

@@ -1,10 +1,15 @@
-/** Formulas that count what is due today have other values tomorrow. */
+/**
+ * Formulas that follow no change of an entry: what counts the entries due today has another value tomorrow, and what took
+ * too long is worked out later.
+ */
 import { constantOf } from '#shared/expressions/nodes'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { readFormulas } from '../elements/formulas'
 import { log } from '../log'
+import type { Runtime } from '../runtime'
 import { defineService } from '../service'
+import { takeRested } from './formula-effort'
 import { changeEntries } from './step'
 
 const quarter = 15 * 60_000
@@ -19,21 +24,24 @@ const asksForDates = (part: unknown): boolean => {
   )
 }
 
-export default defineService(runtime => {
+/** Of lists that have rested, and each day of those that ask for dates. */
+export async function renewFormulas(runtime: Runtime, isNewDay: boolean): Promise<void> {
   const { database } = runtime
+  const { all, ofList } = readFormulas(database)
+  const listIds = new Set(takeRested().filter(listId => ofList.has(listId)))
+  if (isNewDay) for (const { element, expression } of all) if (asksForDates(expression)) listIds.add(element.listId)
+  for (const listId of listIds)
+    await runtime.writeAs({})(({ now }) => changeEntries({ database, caller: {}, now }, step => step.workOut([listId])))
+}
+
+export default defineService(runtime => {
   let day: string | undefined
   let round: Promise<unknown> = Promise.resolve()
 
-  async function renew(): Promise<void> {
-    if (day === today()) return
+  function renew(): Promise<void> {
+    const isNewDay = day !== today()
     day = today()
-    const listIds = new Set(
-      readFormulas(database).all.flatMap(({ element, expression }) => (asksForDates(expression) ? element.listId : [])),
-    )
-    for (const listId of listIds)
-      await runtime.writeAs({})(({ now }) =>
-        changeEntries({ database, caller: {}, now }, step => step.workOut([listId])),
-      )
+    return renewFormulas(runtime, isNewDay)
   }
   const look = () => {
     round = round.then(renew).catch(error => log('Formulas of a new day', error))

@@ -13,6 +13,15 @@ const resting = new Map<number, number>()
 
 class TooMuch extends Error {}
 
+type OfList = { element: Pick<Formula['element'], 'listId'> }
+
+/** Lists that have rested. Until somebody works them out, their values are those of before. */
+export function takeRested(): number[] {
+  const rested = [...resting].flatMap(([listId, until]) => (until <= Date.now() ? listId : []))
+  for (const listId of rested) resting.delete(listId)
+  return rested
+}
+
 export class Effort {
   #steps = 0
   readonly #ofLists = new Map<number, number>()
@@ -22,12 +31,10 @@ export class Effort {
     this.#most = mostSteps(changed)
   }
 
-  isResting({ element }: Formula): boolean {
-    const until = resting.get(element.listId)
-    if (until !== undefined && until < Date.now()) resting.delete(element.listId)
-    return resting.has(element.listId)
+  isResting({ element }: OfList): boolean {
+    return (resting.get(element.listId) ?? 0) > Date.now()
   }
-  spend({ element }: Formula, steps: number): void {
+  spend({ element }: OfList, steps: number): void {
     this.#steps += steps
     this.#ofLists.set(element.listId, (this.#ofLists.get(element.listId) ?? 0) + steps)
     if (this.#steps > this.#most) throw new TooMuch()
@@ -39,7 +46,7 @@ export class Effort {
   }
 }
 
-/** Their values stay as they were, until the formulas are worked out again. */
+/** Those that rest keep the values that they had, and are worked out afterwards. */
 export function withinBounds(changed: number, work: (effort: Effort) => void): void {
   for (const attempt of [1, 2, 3]) {
     const effort = new Effort(changed)
