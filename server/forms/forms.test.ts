@@ -59,6 +59,7 @@ test('whichever action a guest names, only what the form asks for gets into the 
     ...toValue(`${field('stage').uuid}_categories`, [stages[2]]),
     ...toValue(`${field('notes').uuid}_text`, 'Sneaked in'),
     checklists: [{ uuid: createUUID(), name: 'Mine', items: [] }],
+    created_at: '1999-01-01T00:00:00.000Z',
   }
   const bulk = {
     ...action('CREATE_LIST_ENTRIES_BULK', '', { entries: [{ uuid: createUUID(), ...wanted }] }),
@@ -74,6 +75,7 @@ test('whichever action a guest names, only what the form asks for gets into the 
     expect(entry[`${field('stage').uuid}_categories`]).toEqual([stages[0]])
     expect(entry[`${field('notes').uuid}_text`] || '').toBe('')
     expect(entry.checklists ?? []).toEqual([])
+    expect(entry.created_at).not.toMatch(/^1999/)
   }
   const hidden = await addForm(false)
   for (const formViewId of [hidden.id as number, 99_999])

@@ -73,7 +73,7 @@ export function findFilled(
   return ({ id }) => ids.has(id)
 }
 
-const ownKeys: readonly string[] = ['uuid', 'created_at', 'updated_at']
+const ownKeys: readonly string[] = ['uuid']
 /** Links can hold values for other fields, too: those are left out. */
 export const pickFilled = (
   given: object,
