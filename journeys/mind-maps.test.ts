@@ -1,6 +1,9 @@
 /** Two people on one mind map, the current kind and the former one. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { openApp } from './testing'
 
 const wide = { viewport: { width: 1600, height: 1000 } }
@@ -36,12 +39,15 @@ const mapOf = (page: Page) => {
 }
 
 async function open(list: string) {
-  const app = await openApp()
+  // Only a server that keeps its data has the sample.
+  const data = await mkdtemp(join(tmpdir(), 'tavrik-mind-maps-'))
+  onTestFinished(() => rm(data, { recursive: true }))
+  const app = await openApp({ data })
+  const workspaces = await app.signIn()('GET users/me/workspacesWithLists')
+  const found = workspaces.flatMap(({ lists = [] }) => lists).find(({ name }) => name === list)
+  if (!found) throw new Error('The sample has changed')
   const enter = async (name: 'mara' | 'jonas') => {
-    const page = await app.visitAs(name, '/', wide)
-    // A colleague begins in his own organization.
-    if (name === 'jonas') await page.getByRole('main').getByRole('link', { name: 'Fernhill Studio' }).click()
-    await page.getByRole('main').getByRole('link', { name: list }).click()
+    const page = await app.visitAs(name, `/c/${found.shortId}`, wide)
     await page.getByRole('region', { name: /map/i }).waitFor()
     return page
   }
@@ -84,8 +90,12 @@ test('a former map grows for both, keeps the last edit, and moves to the new kin
   await mara.getByRole('button', { name: 'More for this map' }).click()
   await mara.getByText('Move to the new mind map').click()
   await mara.getByRole('button', { name: 'Move the map' }).click()
-  await mara.getByText('Flavours', { exact: true }).last().waitFor()
-  for (const name of names) await here.node(name).waitFor({ state: 'attached' })
-  expect(await here.placeOf('Flowers', 'Coffee')).toEqual(before)
+  // The list has its box in the middle now, so there is more to see.
+  await mara.getByRole('button', { name: 'New flavour' }).last().waitFor()
+  for (let step = 0; step < 4; step++) await mara.getByRole('button', { name: 'Zoom out' }).click()
+  for (const name of names) await here.node(name).waitFor()
+  const after = await here.placeOf('Flowers', 'Coffee')
+  expect(Math.abs((after?.x ?? 0) - (before?.x ?? 0) / 2)).toBeLessThanOrEqual(1)
+  expect(Math.abs((after?.y ?? 0) - (before?.y ?? 0) / 2)).toBeLessThanOrEqual(1)
   expect((await here.placeOf('Nuts', 'Coffee'))?.x).toBeLessThan(0)
 })
