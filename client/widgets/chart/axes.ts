@@ -45,10 +45,8 @@ interface Names {
   personName: (id: number) => string | undefined
   isDark: () => boolean
 }
-export type UsersById = Readonly<Record<number, User | undefined>>
-
 /** Read in a drawing or a computed value, names follow their changes. */
-export function namesFor(scope: Scope, getUsers: () => UsersById): Names {
+export function namesFor(scope: Scope, findUser: (id: number) => User | undefined): Names {
   const cache = scope.service('WorkspacesAndListsLiveCache')
   const organizations = scope.service('TavrikOrganizationService')
   const backgrounds = scope.service('BackgroundsService')
@@ -57,7 +55,7 @@ export function namesFor(scope: Scope, getUsers: () => UsersById): Names {
     organizationOf: ({ workspaceId }) => cache.allWorkspacesById$.getValue()[workspaceId]?.organizationId ?? null,
     organizationName: id => organizations.organizationsById$.getValue()[id]?.name,
     personName(id) {
-      const user = getUsers()[id]
+      const user = findUser(id)
       return user && faceOf(user).name
     },
     isDark: () => backgrounds.isActiveBackgroundDark(),

@@ -11,7 +11,7 @@ import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import type { Dashboard } from '../framework/widgets'
-import { type Axis, axesOfList, axesOfManyLists, namesFor, type UsersById } from './axes'
+import { type Axis, axesOfList, axesOfManyLists, namesFor } from './axes'
 import { type ChartTypeKey, chartTypeOf } from './chart-types'
 
 export interface Measure {
@@ -47,9 +47,14 @@ const count = (): Measure => ({
 })
 
 const mostUsers = 500
+/** So many are asked for one by one. */
+const mostStrangers = 50
 
-/** The reader is always known. Without an answer charts go on, and don't name the others. */
-function followUsers(scope: Scope, dashboard: Dashboard): Observable<UsersById> {
+/**
+ * Finds the people of a chart. The reader is always known. Whoever sees only one list does not know all who have tasks in
+ * it: they are asked for as they turn up. Without an answer charts go on, and don't name the others.
+ */
+function followUsers(scope: Scope, dashboard: Dashboard): (id: number) => User | undefined {
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
   const users$ = ObservableValue<readonly User[]>([])
@@ -58,19 +63,33 @@ function followUsers(scope: Scope, dashboard: Dashboard): Observable<UsersById> 
     list?.id === undefined
       ? store.users().loadSuggestionsForAssignmentsView({ limit: mostUsers })
       : store.listUsers({ listId: list.id }).load({ includeParentAccesses: true })
-  load.then(
+  const known = load.then(
     users => users$.setValue(users as readonly User[]),
     error => console.warn('The people of a chart could not be loaded', error),
   )
-  return scope.ComputedObservableValue(() => {
+  const usersById$ = scope.ComputedObservableValue(() => {
     const user = currentUser$.getValue()
     return keyBy([...(user ? [user as User] : []), ...users$.getValue()], ({ id }) => id)
   })
+  const asked = new Set<number>()
+  async function askFor(id: number): Promise<void> {
+    await known
+    if (scope.isEnded || peek(usersById$)[id]) return
+    const user = await store.user({ id }).load()
+    users$.setValue([...peek(users$), user as User])
+  }
+  return id => {
+    const user = usersById$.getValue()[id]
+    if (!user && !asked.has(id) && asked.size < mostStrangers) {
+      asked.add(id)
+      askFor(id).catch(error => console.warn('A person of a chart could not be loaded', error))
+    }
+    return user
+  }
 }
 
 export function openChartKind(scope: Scope, dashboard: Dashboard): ChartKind {
-  const users$ = followUsers(scope, dashboard)
-  const names = namesFor(scope, () => users$.getValue())
+  const names = namesFor(scope, followUsers(scope, dashboard))
   if (dashboard.scope === 'listView') {
     const elements$ = scope.ComputedObservableValue(() => {
       const [list] = dashboard.lists$.getValue()

@@ -14,7 +14,12 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
   const appConfig = scope.service('appConfig')
   const store = scope.service('TavrikStore')
   const dialogs = scope.service('TavrikUiDialogService')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const authentication = scope.service('AuthenticationService')
   const listId = peek(list$).id as number
+  const canEdit$ = scope.ComputedObservableValue(
+    () => !authentication.isGuest() && hasPermissionsInResource({ listId, permissions: ['updateListViews'] }),
+  )
   followEntryCounts(scope, context)
   const save = (settings: Record<string, unknown>) => {
     view.extendSettings(settings)
@@ -59,7 +64,7 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
     filterTree$,
     workspaceId$: scope.ComputedObservableValue([list$], ({ workspaceId }) => workspaceId),
     defaultSourceFilter$: ObservableValue(null),
-    canEdit$: ObservableValue(true),
+    canEdit$,
     showEntries({ filter }) {
       panelFilter$.setValue(filter)
       if (panelScope.isEnded) openPanel()
@@ -94,14 +99,16 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
   })
   return () => (
     <div class="tavrik-dashboard-screen tavrik-list-dashboard">
-      <div class="tavrik-list-dashboard__bar">
-        <Button kind="quiet" icon="layout-grid-add" onPress={() => void host.addWidget()}>
-          {text('ADD_WIDGET')}
-        </Button>
-        <MenuToggle items={host.items} heading={text('WIDGETS.ARRANGE')}>
-          <Button kind="quiet" icon="dots" label={text('WIDGETS.ARRANGE')} />
-        </MenuToggle>
-      </div>
+      {canEdit$.getValue() && (
+        <div class="tavrik-list-dashboard__bar">
+          <Button kind="quiet" icon="layout-grid-add" onPress={() => void host.addWidget()}>
+            {text('ADD_WIDGET')}
+          </Button>
+          <MenuToggle items={host.items} heading={text('WIDGETS.ARRANGE')}>
+            <Button kind="quiet" icon="dots" label={text('WIDGETS.ARRANGE')} />
+          </MenuToggle>
+        </div>
+      )}
       <DashboardWidgets host={host} name={`list-dashboard-${view.uuid}`} />
     </div>
   )
