@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { EmailAddress } from '#contract/accounts'
 import type { BodyOf } from '#contract/define'
 import { receiveMails } from '../mail/testing'
+import { findByAddress } from './people'
 import { anja, openServer } from './testing'
 
 test.each([
@@ -71,6 +72,37 @@ test('an added address counts once its owner has shown it, and never takes that 
   const stolen = { timestamp: '', hash: (await post.next()).link.searchParams.get('hash') as string }
   const claimed = (await jonas('GET auth/currentuser')).emails?.[1]?.id as number
   expect((await jonas('PUT emails/:emailAllId/verify', stolen, { emailAllId: claimed })).error?.code).toBe('C14')
+})
+
+test('the link for an address that was taken back, or a second one for a registration, proves no other address', async () => {
+  const post = await receiveMails()
+  const { signIn, signInSample, database, openBrowser } = await openServer()
+  const ask = signIn(signInSample())
+  const readProof = async () => {
+    const { link } = await post.next()
+    const proof = { timestamp: '', hash: link.searchParams.get('hash') as string }
+    return { proof, emailAllId: link.pathname.split('/').at(-1) as string }
+  }
+  const add = async (email: string) =>
+    (await ask('POST users/me/emails', { email, password: '' })).emails?.at(-1) as EmailAddress
+
+  const own = await add('mara@own.example.org')
+  const { proof } = await readProof()
+  await ask('DELETE users/me/emails/:emailAllId', { emailAllId: own.id })
+  const claimed = await add('boss@example.org')
+  await post.next()
+  expect((await ask('PUT emails/:emailAllId/verify', proof, { emailAllId: claimed.id })).error?.code).toBe('E2')
+
+  const stranger = openBrowser()
+  await stranger('POST auth/register', anja)
+  const first = await readProof()
+  await stranger('POST auth/login', { emailOrUsername: anja.email, password: anja.password })
+  const second = await readProof()
+  await stranger('PUT emails/:emailAllId/verify', first.proof, { emailAllId: first.emailAllId })
+  await stranger('POST auth/register', { ...anja, email: 'boss@example.org' })
+  const { emailAllId } = await readProof()
+  expect((await stranger('PUT emails/:emailAllId/verify', second.proof, { emailAllId })).error).toBeDefined()
+  expect(findByAddress(database, 'boss@example.org')).toBeUndefined()
 })
 
 test('newcomers get a user name that reads like one, however short their address begins', async () => {
