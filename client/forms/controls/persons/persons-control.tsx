@@ -2,6 +2,8 @@ import { faceOf } from '#client/controls'
 import { component, device, ObservableValue, peek, text } from '#client/core'
 import { Avatar, Button, DialogToggle, Icon } from '#client/ui'
 import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors/errors'
+import { FormRunContext } from '../../run/form-run'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
 import { missing, Question } from '../question'
@@ -11,20 +13,30 @@ export const PersonsControl = component<ControlProps>(
   ({ control$, entry$ }, scope) => {
     const { read, write } = answerOf(control$, entry$)
     const dialogs = scope.service('TavrikUiDialogService')
+    const store = scope.service('TavrikStore')
     const people$ = ObservableValue<readonly User[]>([])
+    /** Whoever has nothing but the link of the form sees no members, and must not be held up by this question. */
+    const isClosed$ = ObservableValue(false)
+    const listId = peek(control$).element?.listId
+    if (scope.find(FormRunContext) && listId !== undefined)
+      store
+        .listAccesses({ listId })
+        .load()
+        .catch(error => isClosed$.setValue(['FORBIDDEN', 'NOT_FOUND'].includes(TavrikError.from(error).key)))
     const ids = peek(scope.ComputedObservableValue(() => read('persons') ?? []))
     const set = (people: readonly User[]) => {
       people$.setValue(people)
       write({ persons: people.map(({ id }) => id) })
     }
     if (ids.length)
-      scope
-        .service('TavrikStore')
+      store
         .users()
         .loadByIds({ userIds: ids } as never)
         .then(people => people$.setValue(people as User[]))
         .catch(error => console.error('The people of an answer could not be loaded', error))
-    const error$ = scope.ComputedObservableValue(() => missing(control$, (read('persons') ?? []).length > 0))
+    const error$ = scope.ComputedObservableValue(() =>
+      isClosed$.getValue() ? undefined : missing(control$, (read('persons') ?? []).length > 0),
+    )
     const pick = () =>
       dialogs.createDialog(
         'SelectPersonDialog',
@@ -55,7 +67,8 @@ export const PersonsControl = component<ControlProps>(
               />
             </div>
           ))}
-          {(multiple || !people.length) && (
+          {isClosed$.getValue() && <p class="ui-muted">{text('FORM.PERSONS_CLOSED')}</p>}
+          {!isClosed$.getValue() && (multiple || !people.length) && (
             <DialogToggle
               opens={pick}
               onResult={user => set(peek(control$).multiple ? [...peek(people$), user] : [user])}
