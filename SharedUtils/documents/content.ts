@@ -36,8 +36,18 @@ const refuse = (why: string): never => {
 /** Marks that may overlap, such as comments, bear a hash behind their name. */
 const markNameOf = (key: string): string => key.replace(/--[\w+/=]{8}$/, '')
 
+/** Over a table of millions of columns every editor would hang. */
+const mostColumns = 1000
+
 /** Attributes are plain values. */
-const isAttribute = ({ content }: Y.Item): boolean => content instanceof Y.ContentAny
+function isAttribute({ content, parentSub }: Y.Item): boolean {
+  if (!(content instanceof Y.ContentAny)) return false
+  const value: unknown = content.arr[0]
+  if (parentSub === 'colspan') return Number.isInteger(value) && Number(value) >= 1 && Number(value) <= mostColumns
+  // Editors take a table away whose widths are none.
+  if (parentSub === 'colwidth') return value === null || (Array.isArray(value) && value.length <= mostColumns)
+  return true
+}
 
 function isTextPart({ content }: Y.Item): boolean {
   if (content instanceof Y.ContentFormat) return documentMarks.has(markNameOf(content.key))

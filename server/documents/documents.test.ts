@@ -4,6 +4,7 @@ import * as Y from 'yjs'
 import { longestDocument } from '#contract/documents'
 import { toBase64 } from '#shared/documents/base64'
 import { openText } from '#shared/documents/testing'
+import { presence } from './presence'
 import { openDocument } from './testing'
 
 type Text = ReturnType<typeof openText>
@@ -24,6 +25,23 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
   [
     'text beside the blocks',
     ({ doc, change }) => change(() => doc.getXmlFragment('default').push([new Y.XmlText('loose') as never])),
+  ],
+  [
+    'a table too wide for every editor',
+    ({ doc, change }) =>
+      change(() => {
+        const cell = new Y.XmlElement<{ colspan: number }>('tableCell')
+        cell.setAttribute('colspan', 1e9)
+        const parents = ['tableRow', 'table'].reduce(
+          (child: Y.XmlElement, name) => {
+            const parent = new Y.XmlElement(name)
+            parent.insert(0, [child])
+            return parent
+          },
+          cell as unknown as Y.XmlElement,
+        )
+        doc.getXmlFragment('default').push([parents])
+      }),
   ],
   ['a mark that no editor knows', text => text.change(() => text.lines()[0]?.format(0, 3, { glow: {} }))],
   ['what builds on unsaved text', text => text.addLine('Dropped') && text.addLine('Later')],
@@ -77,7 +95,7 @@ test('everybody tells of his own caret only', async () => {
   async function enter(accessToken: string) {
     const awareness = new Awareness(new Y.Doc())
     onTestFinished(() => awareness.destroy())
-    awareness.setLocalStateField('user', { id: userOf(accessToken)?.id })
+    awareness.setLocalStateField('user', { id: userOf(accessToken)?.id, name: 'Somebody', color: '#34c77c' })
     const { say, heard } = await listen(accessToken)
     return {
       awareness,
@@ -112,6 +130,28 @@ test('everybody tells of his own caret only', async () => {
   mara.awareness.setLocalState(null)
   mara.tell(maraId)
   await expect.poll(watcher.look).toEqual([jonasId])
+})
+
+test('a caret is told only if every editor can draw it', async () => {
+  const { runtime, workspaceId } = await openDocument()
+  const place = { type: { client: 5, clock: 0 }, tname: null, item: null, assoc: 0 }
+  const user = { id: 1, name: 'Mara', color: '#34c77c' }
+  const isTold = (state: object) => {
+    const awareness = new Awareness(new Y.Doc())
+    awareness.setLocalState(state)
+    const update = encodeAwarenessUpdate(awareness, [awareness.clientID])
+    awareness.destroy()
+    return presence(runtime).findOwn(1, workspaceId, update) !== undefined
+  }
+  const end = { ...place, type: null, tname: 'default' }
+  expect([{ user }, { user, cursor: null }, { user, cursor: { anchor: place, head: end } }].map(isTold)).toEqual([
+    true,
+    true,
+    true,
+  ])
+  for (const head of ['x', {}, { ...place, type: { client: 5, clock: -1 } }, { ...place, tname: {} }])
+    expect(isTold({ user, cursor: { anchor: place, head } }), JSON.stringify(head)).toBe(false)
+  expect(isTold({ user: { ...user, name: {} } })).toBe(false)
 })
 
 test('a copy of a document has its text', async () => {

@@ -3,12 +3,13 @@
  * of; only what
  * somebody says of himself is let through, or whoever loses his connection would take everybody's caret away.
  */
+import { fragmentName } from '#shared/documents/content'
 import { defineService } from '../service'
 
 /** The state of one open editor: JSON, and null when it was closed. `bytes` is all of it as it came. */
 interface Told {
   clientId: number
-  state: { user?: { id?: unknown } } | null
+  state: { user?: { id?: unknown; name?: unknown; color?: unknown }; cursor?: unknown } | null
   bytes: Uint8Array
 }
 
@@ -43,6 +44,25 @@ function readAll(update: Uint8Array): Told[] {
   return all
 }
 
+type Fields = Record<string, unknown>
+const isObject = (value: unknown): value is Fields => typeof value === 'object' && value !== null
+const isCount = (value: unknown) => Number.isSafeInteger(value) && Number(value) >= 0
+const isShort = (value: unknown) => typeof value === 'string' && value.length <= 1000
+
+/** In the text, as the library of the editors writes it. */
+function isPlace(place: unknown): boolean {
+  if (!isObject(place)) return false
+  const { type = null, item = null, tname = null } = place
+  const known = [type, item].filter(id => id !== null)
+  if (!known.every(id => isObject(id) && isCount(id.client) && isCount(id.clock))) return false
+  return tname === null ? known.length > 0 : tname === fragmentName
+}
+/** Whoever only reads can send this too, and over any other every open editor would stop taking letters. */
+const isReadable = ({ user, cursor }: NonNullable<Told['state']>): boolean =>
+  isShort(user?.name) &&
+  isShort(user?.color) &&
+  (!cursor || (isObject(cursor) && isPlace(cursor.anchor) && isPlace(cursor.head)))
+
 export const presence = defineService(() => {
   const owners = new Map<string, number>()
 
@@ -50,7 +70,7 @@ export const presence = defineService(() => {
     const key = `${workspaceId} ${clientId}`
     const owner = owners.get(key)
     if (state === null) return owner === userId
-    if (state.user?.id !== userId || (owner ?? userId) !== userId) return false
+    if (state.user?.id !== userId || (owner ?? userId) !== userId || !isReadable(state)) return false
     owners.delete(key)
     owners.set(key, userId)
     if (owners.size > mostKnown) owners.delete(owners.keys().next().value as string)
