@@ -49,7 +49,7 @@ export const EmailRows = component('tavrikEmailRows', (_, scope) => {
           key={email.id}
           icon="mail"
           title={email.email}
-          right={statusOf(email)}
+          subTitle={statusOf(email)}
           {...(hasDetails(email) && {
             opens: 'page',
             onPress: () =>
