@@ -13,9 +13,6 @@ export interface PendingDialogs {
   CalendarSyncSelectProviderDialog: [input: { list: List }, result: unknown]
   EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
-  OrganizationMonitoringDialog: [input: { organizationId: number }, result: unknown]
-  PrintEntriesDialog: [input: object, result: unknown]
-  PrintEntryDialog: [input: object, result: unknown]
 }
 
 /** By name: the props. */

@@ -17,6 +17,7 @@ export function getListItems(
   const isDisabled = !scope.service('TavrikStore').isOnline$.getValue()
   const activities = canRead && findDialog(scope, 'ListActivitiesDialog')
   const importDialog = findDialog(scope, 'CSVEntriesImportDialog')
+  const exportDialog = findDialog(scope, 'ExportFormatsDialog')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const canImport = hasPermissionsInResource({ listId: list.id, permissions: ['createListEntries'] })
   const notifications = findService(scope, 'NotificationService')
@@ -63,6 +64,14 @@ export function getListItems(
     offerSelection(scope, list),
     ...more,
     ...(hasOutput && canRead ? output : []),
+    exportDialog &&
+      canRead && {
+        title: text('EXPORT.MENU'),
+        icon: 'table-export',
+        hasMore: true,
+        isDisabled,
+        onPress: () => void exportDialog({ list }).open().catch(ignoreCancel),
+      },
     importDialog &&
       canImport &&
       canRead && {

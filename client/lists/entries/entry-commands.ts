@@ -175,6 +175,7 @@ export const entryCommands = defineCommands({
       openDialog(injector, 'PrintEntriesDialog', {
         list: choice.list,
         listEntries: await loadEntries(choice, injector),
+        total: choice.count,
       }),
   },
   printAsTable: {
@@ -183,7 +184,7 @@ export const entryCommands = defineCommands({
     isOffered: () => hasDialog('ListExportDialog'),
     run: async (choice, injector) =>
       openDialog(injector, 'ListExportDialog', {
-        ...{ mode: 'PDF', list: choice.list, filter: null },
+        ...{ mode: 'PDF', list: choice.list, filter: null, total: choice.count },
         listEntries: await loadEntries(choice, injector),
       }),
   },

@@ -10,9 +10,9 @@ export async function fetchExport(
   name: ExportName,
   path: Record<string, AllId>,
   values: object,
-  { asBytes = false } = {},
+  { asBytes = false, signal }: { asBytes?: boolean; signal?: AbortSignal | undefined } = {},
 ): Promise<unknown> {
   const given = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== null))
-  const response = await http.fetch(`/api/v1/${askedFor(name, [{ ...given, ...path }]).address}`)
+  const response = await http.fetch(`/api/v1/${askedFor(name, [{ ...given, ...path }]).address}`, { signal })
   return asBytes ? response.arrayBuffer() : response.json()
 }

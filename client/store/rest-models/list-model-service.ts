@@ -66,11 +66,12 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
       http.ask('POST workspaces/:workspaceAllId/lists/import/csv/preview', options, { workspaceAllId }),
 
     /** As "pdf" it answers with the bytes. */
-    exportList(given: Given<'export'>): Promise<unknown> {
+    exportList(given: Given<'export'>, { signal }: { signal?: AbortSignal } = {}): Promise<unknown> {
       const { listId, orderBy, ...values } = checked(given, described.export)
       const query = { ...values, orderBy: orderBy && JSON.stringify(orderBy) }
       return fetchExport(http, 'GET lists/:listAllId/export', { listAllId: listId }, query, {
         asBytes: values.exportFormat === 'pdf',
+        signal,
       })
     },
     /** As "pdf" it answers with the bytes, as "plain" with one text. */

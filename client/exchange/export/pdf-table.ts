@@ -1,0 +1,75 @@
+/** A table on paper. Where it is wider than a page, it goes on with its first column on further pages. */
+import type { Content, TDocumentDefinitions } from 'pdfmake/interfaces'
+
+export interface PdfColumn {
+  name: string
+  widthMm: number
+}
+export interface PdfTable {
+  title: string
+  /** The first one stands on every page. */
+  columns: readonly PdfColumn[]
+  rows: readonly (readonly string[])[]
+}
+
+const pointsPerMm = 72 / 25.4
+/** A4 on its side, without its margins. */
+const [pageWidthMm, marginMm] = [297, 10]
+const innerWidthMm = pageWidthMm - 2 * marginMm
+const paddingMm = 1.5
+
+/** The places of the columns that stand beside each other, without the first. */
+export function breakColumns(columns: readonly PdfColumn[]): number[][] {
+  const room = innerWidthMm - (columns[0]?.widthMm ?? 0)
+  const groups: number[][] = [[]]
+  let used = 0
+  for (const [place, { widthMm }] of columns.entries()) {
+    if (place === 0) continue
+    if (used + widthMm > room && used > 0) {
+      groups.push([])
+      used = 0
+    }
+    groups.at(-1)?.push(place)
+    used += widthMm
+  }
+  return groups
+}
+
+/** The library takes for ever to break a very long word, and the font has accents only together with their letters. */
+const printable = (text: string) => text.normalize().replace(/\S{40}(?=\S)/gu, '$&\u200b')
+
+export function describeTable({ title, columns, rows }: PdfTable): TDocumentDefinitions {
+  const tables = breakColumns(columns).map((places, group): Content => {
+    const shown = [0, ...places]
+    return {
+      ...(group > 0 && { pageBreak: 'before' }),
+      layout: 'quiet',
+      table: {
+        headerRows: 1,
+        widths: shown.map(place => ((columns[place]?.widthMm ?? 0) - 2 * paddingMm) * pointsPerMm),
+        body: [
+          shown.map(place => ({ text: printable(columns[place]?.name ?? ''), bold: true })),
+          ...rows.map(row => shown.map(place => printable(row[place] ?? ''))),
+        ],
+      },
+    }
+  })
+  return {
+    info: { title },
+    pageSize: 'A4',
+    pageOrientation: 'landscape',
+    pageMargins: marginMm * pointsPerMm,
+    defaultStyle: { fontSize: 8.5, lineHeight: 1.15 },
+    content: [{ text: printable(title), bold: true, fontSize: 15, margin: [0, 0, 0, 8] }, ...tables],
+  }
+}
+
+export const quietLayout = {
+  hLineWidth: (line: number) => (line === 0 ? 0 : 0.5),
+  vLineWidth: () => 0,
+  hLineColor: (line: number) => (line === 1 ? '#5f6672' : '#dcdfe4'),
+  paddingLeft: () => paddingMm * pointsPerMm,
+  paddingRight: () => paddingMm * pointsPerMm,
+  paddingTop: () => 3,
+  paddingBottom: () => 3,
+}

@@ -1,0 +1,8 @@
+import { module } from '#client/core'
+import { makeListExportService } from './export-service'
+
+export default module('tavrik.list.export').factory(
+  'ListExportService',
+  ['TavrikStore', 'ElementsTextTemplates', 'FormatService'],
+  makeListExportService,
+)

@@ -1,0 +1,19 @@
+import type { PdfTable } from './pdf-table'
+import type { PdfAnswer } from './pdf-worker'
+
+/** One thread a document. It ends with the answer, or as soon as nobody wants it any more. */
+export async function writePdf(table: PdfTable, signal?: AbortSignal): Promise<Blob> {
+  const worker = new Worker(new URL('./pdf-worker.ts', import.meta.url), { type: 'module' })
+  try {
+    const answer = await new Promise<PdfAnswer>((resolve, reject) => {
+      signal?.addEventListener('abort', () => reject(signal.reason))
+      worker.onmessage = ({ data }) => resolve(data)
+      worker.onerror = ({ message }) => reject(new Error(message))
+      worker.postMessage(table)
+    })
+    if ('error' in answer) throw new Error(answer.error)
+    return answer.blob
+  } finally {
+    worker.terminate()
+  }
+}

@@ -1,0 +1,47 @@
+/** Lays HTML out in pages, in a frame of its own. It is safe already: texts are escaped, and markup was sanitized. */
+import pagesScript from './lay-out-pages.ts?worker&url'
+import previewStyles from './preview.css?raw'
+import styles from './print.css?raw'
+
+/** In pixels, with a margin. */
+const pageWidth = 830
+
+const whenLoaded = (element: HTMLElement): Promise<unknown> =>
+  new Promise(resolve => {
+    element.addEventListener('load', resolve, { once: true })
+    element.addEventListener('error', resolve, { once: true })
+  })
+
+/** The frame is a page of its own, and knows no font of this one. */
+function findFonts(rules: Iterable<CSSRule>): string[] {
+  return [...rules].flatMap(rule => {
+    if (rule instanceof CSSFontFaceRule) return rule.cssText
+    return rule instanceof CSSLayerBlockRule ? findFonts(rule.cssRules) : []
+  })
+}
+const ownFonts = () =>
+  [...document.styleSheets]
+    .filter(({ href }) => !href || new URL(href).origin === location.origin)
+    .flatMap(({ cssRules }) => findFonts(cssRules))
+    .join('\n')
+
+export async function fillFrame(frame: HTMLIFrameElement, title: string, html: string): Promise<void> {
+  const page = frame.contentDocument as Document
+  const addStyles = (textContent: string) =>
+    page.head.append(Object.assign(page.createElement('style'), { textContent }))
+  page.title = title
+  page.documentElement.lang = document.documentElement.lang
+  addStyles(ownFonts() + styles)
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  page.body.append(...[...body.childNodes].map(node => page.importNode(node, true)))
+  await Promise.all([...page.images].filter(({ complete }) => !complete).map(whenLoaded))
+  const script = page.createElement('script')
+  Object.assign(script, { type: 'module', src: new URL(pagesScript, location.href).href })
+  const laidOut = whenLoaded(script)
+  page.head.append(script)
+  // Where it can't be fetched, the browser breaks the pages itself.
+  await laidOut
+  // The library reads all styles that are there before it.
+  addStyles(previewStyles)
+  page.documentElement.style.setProperty('--fit', String(Math.min(1, frame.clientWidth / pageWidth)))
+}
