@@ -17,6 +17,7 @@ interface EditorProps {
   label: string
   placeholder?: string | undefined
   allowSwitchingTextType: boolean
+  autofocus: boolean
 }
 
 /** One line, several lines, or a text with headings and lists. */
@@ -60,6 +61,8 @@ export const TextControl = component<ControlProps>('tavrikFormViewTextInputContr
             {...shared}
             key={textType()}
             allowSwitchingTextType={false}
+            // It comes late, when somebody types in another question already.
+            autofocus={false}
             textApi={{
               getText: () => peek(typed$),
               setText: set,
