@@ -89,7 +89,9 @@ async function weighFigures(count: number): Promise<number> {
   return received
 }
 
-export default async function dashboards(): Promise<Figure[]> {
+/** With `each`: every file of the default one, measured once. */
+export default async function dashboards(args: string[]): Promise<Figure[]> {
+  if (args.includes('each')) return measureBytes(true, 'dashboard')
   const [few, many] = [await weighFigures(500), await weighFigures(50_000)]
   return [
     { name: 'dashboard-bytes', value: many / few, note: `${many} against ${few} bytes` },

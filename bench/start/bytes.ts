@@ -2,7 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { sortBy } from 'es-toolkit'
+import { sortBy, sumBy } from 'es-toolkit'
 import { chromium, type Page } from 'playwright'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { build } from '../../scripts/prepare.mjs'
@@ -10,6 +10,16 @@ import { accounts } from '../../server/accounts'
 import { start } from '../../server/server'
 import type { Figure } from '../measure'
 import { watchWire } from './wire'
+
+/**
+ * Runs in the page before its scripts. What it fetches ahead waits for an idle moment: a dashboard takes long enough to
+ * be overtaken by it on a slow machine, and the figure would say how slow that was.
+ */
+function neverBeIdle(): void {
+  Object.assign(globalThis, { requestIdleCallback: () => 0 })
+}
+/** Copies of lists for times without a connection. The store begins with them after a fixed time, whatever is shown. */
+const isCopy = (path: string) => /\/sync$/.test(path.replace(/\?.*/, ''))
 
 export async function measureBytes(isEach: boolean, home: 'folders' | 'dashboard' = 'folders'): Promise<Figure[]> {
   const runs = isEach ? 1 : 5
@@ -34,15 +44,20 @@ export async function measureBytes(isEach: boolean, home: 'folders' | 'dashboard
       // What the service worker fetches ahead does not count.
       const context = await browser.newContext({ serviceWorkers: 'block', locale: 'en' })
       if (token) await context.addCookies([{ name: 'access_token', value: token, url: origin }])
+      if (home === 'dashboard') await context.addInitScript(neverBeIdle)
       const page = await context.newPage()
       const wire = watchWire(server.port)
       await page.goto(origin + path)
       await canBeUsed(page)
-      const files = sortBy(wire.answers, [({ bytes }) => -bytes]).filter(({ path }) => !path.endsWith('.woff2'))
+      const copies = home === 'dashboard' ? wire.answers.filter(({ path }) => isCopy(path)) : []
+      const value = wire.getKilobytes() - sumBy(copies, ({ bytes }) => bytes) / 1000
+      const files = sortBy(wire.answers, [({ bytes }) => -bytes]).filter(
+        answer => !answer.path.endsWith('.woff2') && !copies.includes(answer),
+      )
       const largest = files
         .slice(0, isEach ? undefined : 6)
         .map(({ path, bytes }) => `${path.replace(/^.*\/|-[\w-]{8}(?=\.)/g, '')} ${(bytes / 1000).toFixed(1)}`)
-      figures.push({ name, value: wire.getKilobytes(), note: `${files.length} requests: ${largest.join(', ')}` })
+      figures.push({ name, value, note: `${files.length} requests: ${largest.join(', ')}` })
       wire.stop()
       await context.close()
     }

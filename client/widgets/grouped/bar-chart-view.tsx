@@ -1,3 +1,4 @@
+import '../chart/chart.css'
 import './grouped.css'
 import { component, peek, text } from '#client/core'
 import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'

@@ -7,6 +7,7 @@ import { dateValueOfSetting } from './timeline'
 /** Under the keys of the virtual stages; null for tasks without one. */
 export interface ProjectFigures {
   total: number
+  done: number
   perStage: ReadonlyMap<string | null, { count: number; hours: number }>
 }
 export interface Project {

@@ -1,10 +1,11 @@
 import './projects.css'
+import { sumBy } from 'es-toolkit'
 import { component, ignoreCancel, peek, stateLink, text } from '#client/core'
 import { Empty, Loaded, ResourceIcon } from '#client/ui'
 import type { EntryGroup, GroupSource } from '#contract/entry-groups'
 import type { List } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
-import { isCategoryDone } from '#shared/tasks/tasks'
+import { getTaskData, isCategoryDone } from '#shared/tasks/tasks'
 import { getColorBetween, getLighterColor } from '#shared/utils/colors'
 import type { WidgetProps } from '../framework/widgets'
 import { followGroups } from '../reading/follow-groups'
@@ -54,10 +55,32 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
       })
     }),
   )
+  // Somebody can give a task two stages. It stands in both, and is still one task.
+  const totals = followGroups(
+    scope,
+    scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+      const lists = readLists(dashboard, sourceLists$.getValue())
+      if (!lists) return null
+      return lists.map(({ list, listId, elements }) => {
+        const stageElementId = getTaskData({ list, listElements: elements })?.listElement.id ?? null
+        return { listId, groupBy: [{ by: 'taskStatus', stageElementId }] }
+      })
+    }),
+  )
+  const readTotals = (list: List): Pick<ProjectFigures, 'total' | 'done'> | undefined => {
+    const state = totals.state$.getValue()
+    const groups = state.at === 'loaded' ? state.value.groups[list.id as number] : undefined
+    return (
+      groups && {
+        total: sumBy(groups, ({ count }) => count),
+        done: groups.find(({ keys }) => keys[0] === 'completed')?.count ?? 0,
+      }
+    )
+  }
   const projects$ = scope.ComputedObservableValue((): Project[] => {
     const [state, stage, fields] = [counted.state$.getValue(), stage$.getValue(), dashboard.fields$.getValue()]
     const groups = state.at === 'loaded' ? state.value.groups : {}
-    const read = (list: List, found: readonly EntryGroup[]): ProjectFigures => {
+    const readStages = (list: List, found: readonly EntryGroup[]): ProjectFigures['perStage'] => {
       const perStage = new Map<string | null, { count: number; hours: number }>()
       const listElements = fields?.[list.id as number] ?? []
       const listElement = stage && virtual.concretizeVirtualElement({ listElements, virtualElement: stage })
@@ -71,14 +94,14 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
         const known = perStage.get(key) ?? { count: 0, hours: 0 }
         perStage.set(key, { count: known.count + count, hours: known.hours + sum })
       }
-      return { perStage, total: found.reduce((total, { count }) => total + count, 0) }
+      return perStage
     }
     const projects = sourceLists$.getValue().map(list => {
-      const found = groups[list.id as number]
+      const [found, counts] = [groups[list.id as number], readTotals(list)]
       return {
         list,
         workspaceName: allWorkspacesById$.getValue()[list.workspaceId]?.name ?? '',
-        figures: found && read(list, found),
+        figures: found && counts && { ...counts, perStage: readStages(list, found) },
       }
     })
     const { settings } = widget$.getValue()
@@ -100,7 +123,7 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
     const how =
       key === null
         ? { modus: filterTermModi.EMPTY }
-        : { modus: filterTermModi.EQUALS, filterCategories: [key] as readonly unknown[] as number[] }
+        : { modus: filterTermModi.CONTAINS, filterCategories: [key] as readonly unknown[] as number[] }
     showEntriesOf(dashboard, null, { AND: { TERMS: [{ elementKey, negated: false, ...how }] } }, [list])
   }
   function describeTimeline(list: List): string {
@@ -158,55 +181,52 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
     )
   }
 
-  return () => {
-    const doneKey = stage$.getValue()?.elementData?.predefinedCategories.find(isCategoryDone)?.key
-    return (
-      <Loaded of={counted}>
-        {({ missingListIds }) =>
-          projects$.getValue().length === 0 ? (
-            <Empty icon="briefcase" title={text('WIDGETS.PROJECTS.EMPTY')} />
-          ) : (
-            <>
-              <ul class="tavrik-projects ui-scroll">
-                {projects$.getValue().map(project => {
-                  const { list, workspaceName, figures } = project
-                  const [done, timeline] = [figures?.perStage.get(doneKey ?? '')?.count ?? 0, describeTimeline(list)]
-                  const mayEdit = hasPermissionsInResource({ listId: list.id as number, permissions: ['updateList'] })
-                  return (
-                    <li key={list.uuid} class="tavrik-project">
-                      <a class="tavrik-project__name" {...stateLink(scope, urls.getResourceState({ list }))}>
-                        <ResourceIcon resource={list} resourceType="list" size="l" />
-                        <span>
-                          <strong class="ui-truncate" dir="auto">
-                            {list.name}
-                          </strong>
-                          <span class="ui-muted ui-small ui-truncate" dir="auto">
-                            {workspaceName}
-                          </span>
+  return () => (
+    <Loaded of={counted}>
+      {({ missingListIds }) =>
+        projects$.getValue().length === 0 ? (
+          <Empty icon="briefcase" title={text('WIDGETS.PROJECTS.EMPTY')} />
+        ) : (
+          <>
+            <ul class="tavrik-projects ui-scroll">
+              {projects$.getValue().map(project => {
+                const { list, workspaceName, figures } = project
+                const timeline = describeTimeline(list)
+                const mayEdit = hasPermissionsInResource({ listId: list.id as number, permissions: ['updateList'] })
+                return (
+                  <li key={list.uuid} class="tavrik-project">
+                    <a class="tavrik-project__name" {...stateLink(scope, urls.getResourceState({ list }))}>
+                      <ResourceIcon resource={list} resourceType="list" size="l" />
+                      <span>
+                        <strong class="ui-truncate" dir="auto">
+                          {list.name}
+                        </strong>
+                        <span class="ui-muted ui-small ui-truncate" dir="auto">
+                          {workspaceName}
                         </span>
-                      </a>
-                      {drawBar(project)}
-                      <span class="tavrik-project__amount ui-muted">
-                        {figures && text('WIDGETS.PROJECTS.DONE', { done, total: figures.total })}
                       </span>
-                      <button
-                        type="button"
-                        class="tavrik-project__dates ui-truncate"
-                        disabled={!mayEdit}
-                        aria-label={timeline || text('TIMELINE')}
-                        onClick={({ currentTarget }) => void openTimelineDialog(list, currentTarget)}
-                      >
-                        {timeline || (mayEdit && <span class="ui-muted">{text('TIMELINE')}</span>)}
-                      </button>
-                    </li>
-                  )
-                })}
-              </ul>
-              <MissingLists ids={missingListIds} />
-            </>
-          )
-        }
-      </Loaded>
-    )
-  }
+                    </a>
+                    {drawBar(project)}
+                    <span class="tavrik-project__amount ui-muted">
+                      {figures && text('WIDGETS.PROJECTS.DONE', { done: figures.done, total: figures.total })}
+                    </span>
+                    <button
+                      type="button"
+                      class="tavrik-project__dates ui-truncate"
+                      disabled={!mayEdit}
+                      aria-label={timeline || text('TIMELINE')}
+                      onClick={({ currentTarget }) => void openTimelineDialog(list, currentTarget)}
+                    >
+                      {timeline || (mayEdit && <span class="ui-muted">{text('TIMELINE')}</span>)}
+                    </button>
+                  </li>
+                )
+              })}
+            </ul>
+            <MissingLists ids={missingListIds} />
+          </>
+        )
+      }
+    </Loaded>
+  )
 })
