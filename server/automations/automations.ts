@@ -42,6 +42,10 @@ const mayInOrganization = (from: ReadContext, organizationId: number, permission
 const mayInList = (from: ReadContext, listId: number, permission: Permission) =>
   permits(findRight(from, listTarget(listId), { evenIfArchived: true }), permission)
 
+/** What sets a rule off says what happens in its list: no longer to those who have left it. */
+export const mayWatch = (from: ReadContext, organizationId: number, listId: number): boolean =>
+  mayInOrganization(from, organizationId, 'updateOrganizationAutomations') || mayInList(from, listId, 'getListEntries')
+
 /** Without those that were deleted since, or have left the organization. */
 const listIdsOf = (database: Database, rule: Rule) =>
   getListIdsOfSteps(rule).filter(id => findOrganizationId(database, listTarget(id)) === rule.organizationId)

@@ -19,7 +19,7 @@ import { log } from '../log'
 import type { ReadContext } from '../rights/rights'
 import type { Act, Caller } from '../runtime'
 import { defineService } from '../service'
-import { automations } from './automations'
+import { automations, mayWatch } from './automations'
 import { type DueRun, dueRuns, findDueRun, isStopped } from './runs'
 
 const pauseAfterFailure = 10_000
@@ -133,6 +133,8 @@ export default defineService(runtime => {
     for (const action of left) {
       try {
         if (!user || user.deprecated_at) throw new TavrikError('FORBIDDEN', 'Whoever saved these steps is gone')
+        if (!mayWatch({ database, caller }, rule.organizationId, run.listId))
+          throw new TavrikError('FORBIDDEN', 'Whoever saved these steps may not see this list any more')
         if (run.chain.length > deepestChain)
           throw new TavrikError('API_LIMIT_EXCEEDED', 'Too many automations have set each other off')
         if (run.chain.length > 1) limits(runtime).count('chainedRun', `#${user.id}`)

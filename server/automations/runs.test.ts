@@ -145,6 +145,27 @@ test('a run ends with the action that fails, and its rule after five of them', a
   expect(automation.consecutiveErrorCount).toBe(5)
 })
 
+test('who has left a list learns nothing more from its rules', async () => {
+  const { listId, list, workspaceId, ask, share, organizationId, addEntry, readRuns } = await openRules()
+  const jonas = await share('jonas', 'listAdmin')
+  const copies = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Copies' }, { workspaceAllId: workspaceId })
+  const listAllId = copies.id as number
+  const access = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listAdmin' }
+  await ask('POST lists/:listAllId/accesses', access, { listAllId })
+  const added = await jonas.ask(
+    'POST organizations/:organizationId/automations/:automationUUID',
+    { name: 'Copies', trigger: whenCreatedIn(listId), actions: [createIn(listAllId)] },
+    { organizationId, automationUUID: createUUID() },
+  )
+  expect(added.error).toBeUndefined()
+  await addEntry('Tea')
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 5000)
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
+  await addEntry('Coffee')
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(2), 5000)
+  expect(await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })).toHaveLength(1)
+})
+
 test('each run that is due is carried out once, also when the server stops in between', async () => {
   const data = mkdtempSync(join(tmpdir(), 'tavrik-runs-'))
   const { listId, addRule, ask, list, stop, workspaceId } = await openRules({ data })

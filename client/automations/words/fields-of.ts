@@ -1,5 +1,6 @@
 import { ObservableValue, type Scope } from '#client/core'
 import type { ListElement } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
 
 /** The fields of a list; undefined until they are there. A drawing that asks follows them. */
 export type FieldsOf = (listId: number | undefined) => readonly ListElement[] | undefined
@@ -13,7 +14,8 @@ export function followFields(scope: Scope): FieldsOf {
       fields$.setValue(await store.elements({ listId }).load())
       scope.own(store.elements({ listId }).subscribe(({ elements }) => fields$.setValue(elements)))
     } catch (error) {
-      console.error(`The fields of list ${listId} did not load`, error)
+      // Rules can work on lists that their reader has no part in.
+      if (TavrikError.from(error).key !== 'NOT_FOUND') console.error(`The fields of list ${listId} did not load`, error)
     }
   }
   return listId => {
