@@ -67,10 +67,22 @@ export const ExpressionEditor = component<ExpressionEditorProps>('tavrikExpressi
     return { element, onDestroy: () => own.end() }
   }
 
+  /** What people type while the editor is on its way stands in a field of its own, input methods included. */
+  let early: HTMLTextAreaElement | undefined
+  const holdEarly = directive<HTMLTextAreaElement>(element => {
+    early = element
+    return undefined
+  })
+  const endComposition = async () => {
+    if (early?.matches('[data-is-composing]:focus'))
+      await new Promise(resolve => early?.addEventListener('compositionend', resolve, { once: true }))
+  }
+
   const appear = directive<HTMLElement>(element => {
     const own = scope.child('editor')
     // The library is large, and few people write formulas.
-    void import('./template-editor').then(({ createEditor }) => {
+    void import('./template-editor').then(async ({ createEditor, typeAtEnd }) => {
+      await endComposition()
       if (own.isEnded) return
       const editor = createEditor({
         element,
@@ -94,6 +106,10 @@ export const ExpressionEditor = component<ExpressionEditorProps>('tavrikExpressi
         isEmpty$.setValue(editor.isEmpty)
         props.onDocument(editor.getJSON() as EditorNode)
       })
+      const isAwaited = early?.matches(':focus')
+      if (early) early.hidden = true
+      if (isAwaited) editor.view.focus()
+      if (isAwaited || early?.value) typeAtEnd(editor, early?.value ?? '')
       editor$.setValue(editor)
     })
     return () => {
@@ -154,6 +170,15 @@ export const ExpressionEditor = component<ExpressionEditorProps>('tavrikExpressi
             <span class="tavrik-expression-editor__empty" aria-hidden="true">
               {emptyMessage$.getValue()}
             </span>
+          )}
+          {!editor$.getValue() && !isFixed && (
+            <textarea
+              class="tavrik-expression-editor__early"
+              ref={holdEarly}
+              aria-label={label$.getValue()}
+              onCompositionStart={({ currentTarget }) => currentTarget.setAttribute('data-is-composing', '')}
+              onCompositionEnd={({ currentTarget }) => currentTarget.removeAttribute('data-is-composing')}
+            />
           )}
           <div ref={appear} />
         </div>

@@ -108,3 +108,11 @@ export const createEditor = ({ element, document, attributes, ...rendering }: Te
       },
     },
   })
+
+export function typeAtEnd(editor: Editor, text: string): void {
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+  for (const [index, line] of text.split('\n').entries()) {
+    if (index > 0) editor.commands.splitBlock()
+    if (line) editor.view.dispatch(editor.state.tr.insertText(line))
+  }
+}

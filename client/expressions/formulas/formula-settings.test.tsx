@@ -17,7 +17,7 @@ const own = (uuid: string): ExpressionNode => ({
   elementUUID: { type: 'constant', value: uuid },
 })
 
-async function openFormula(number: ExpressionNode) {
+async function openFormula(number: ExpressionNode, typedEarly?: string) {
   const formulaData = { expression: buildNumberElementValueExpression({ number }) }
   const field = aField('Number', 'left', { formulaData })
   const elements = [...taskFields, aField('Number', 'budget'), aField('Number', 'hours'), field]
@@ -25,6 +25,10 @@ async function openFormula(number: ExpressionNode) {
   const element$ = ObservableValue(field)
   const list = await application.get('TavrikStore').list({ id: 1 }).load()
   const place = show(<FormulaElementSettings list$={ObservableValue(list)} element$={element$} />)
+  if (typedEarly) {
+    place.querySelector('textarea')?.focus()
+    document.execCommand('insertText', false, typedEarly)
+  }
   await expect.poll(() => place.querySelector('.tavrik-expression-editor__text')).not.toBeNull()
   const editor = place.querySelector('.tavrik-expression-editor__text') as HTMLElement
   return {
@@ -70,4 +74,11 @@ test('chips are copied, pasted, deleted and brought back, and follow their field
   await expect.poll(readText).toBe('budget - Work * Work + 1')
   await server.doElsewhere(store.element({ listId: 1, uuid: 'budget' }).deprecate())
   await expect.poll(readText).toBe('Not available - Work * Work + 1')
+})
+
+test('what is typed before the editor has come goes on in it', async () => {
+  const { readText, readFormula } = await openFormula(own('budget'), ' * 1')
+  await userEvent.keyboard('2')
+  await expect.poll(readText).toBe('budget * 12')
+  expect(readFormula()).toMatchObject({ type: 'multiply-numbers', factors: [own('budget'), { value: 12 }] })
 })
