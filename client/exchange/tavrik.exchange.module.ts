@@ -1,8 +1,11 @@
 import { module } from '#client/core'
+import { makeShowSpinnerForListImport } from './import/import-progress'
 import { makeListImporters } from './import/importers'
 
-export default module('tavrik.exchange', { requires: ['tavrik.ui'] }).factory(
-  'TavrikListImporters',
-  ['appConfig'],
-  makeListImporters,
-)
+export default module('tavrik.exchange', { requires: ['tavrik.ui'] })
+  .factory('TavrikListImporters', ['appConfig'], makeListImporters)
+  .factory(
+    'showSpinnerForListImport',
+    ['ToastService', 'ApplicationEventBus', 'WorkspacesAndListsLiveCache'],
+    makeShowSpinnerForListImport,
+  )

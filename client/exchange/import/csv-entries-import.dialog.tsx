@@ -216,7 +216,9 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
           </span>
           <span class="ui-attachment__main">
             <span class="ui-attachment__title ui-truncate">{file.name}</span>
-            <span class="ui-meta">{scope.service('TavrikFileService').getFileBlobInfoString(file)}</span>
+            <span class="ui-meta ui-truncate tavrik-import__info">
+              {scope.service('TavrikFileService').getFileBlobInfoString(file)}
+            </span>
           </span>
           <FileInput accept={`${csvTypes},.csv,.tsv,.txt`} size="s" onChange={take}>
             {text('IMPORT.OTHER_FILE')}
@@ -265,6 +267,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
           kind: element.isPrimary ? 'title' : kindOf(typeNameOf(element)),
         }),
       )
+      const titles = fields$.getValue().find(({ isPrimary }) => isPrimary)
       const shown = cells$
         .getValue()
         .slice(0, shownRows)
@@ -284,6 +287,11 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
               <span class="ui-count">{text('ENTRY_COUNT', { ...names(), count: entries.length })}</span>
             )}
           </header>
+          {titles && entries.length > 0 && !columns.some(({ id }) => id === titles.uuid) && (
+            <div class="tavrik-import__problem">
+              <Notice kind="warning">{text('IMPORT.NO_TITLES', { field: titles.name })}</Notice>
+            </div>
+          )}
           {entries.length ? (
             <>
               <PreviewTable columns={columns} rows={shown} />

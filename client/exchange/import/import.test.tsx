@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { aField, anEntry } from '#shared/entries/testing'
+import { peek } from '#client/core'
+import type { List } from '#contract/lists'
+import { aField, aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 import { findColumns, matchByName } from './match-columns'
 
@@ -42,6 +44,25 @@ test('the rows of a file become entries, once every matched column fits, and one
   )
   await store.undo()
   expect((await load()).map(([title]) => title)).toEqual(['Old'])
+})
+
+test('a toast counts lists until each is there or gone, also one that was there before it', async () => {
+  const lists = ['early', 'late', 'gone'].map((uuid, place) => ({ ...aList(), id: place + 1, uuid }))
+  const { application } = await openTestPage({ lists: lists.slice(0, 1) })
+  const { toasts$ } = application.get('ToastService')
+  const events = application.get('ApplicationEventBus')
+  const last = () => peek(toasts$).at(-1)
+  const tell = (name: 'tavrik-list-added' | 'tavrik-list-changed' | 'tavrik-list-removed', place: number, more = {}) =>
+    events.emit(name, { list: { ...lists[place], ...more } as List, user: undefined })
+
+  application.get('showSpinnerForListImport')({ title: 'Tool', uuidsToWaitFor: ['early', 'late', 'gone'] })
+  expect(last()).toMatchObject({ showSpinner: true, message: 'Imported: 1 / 3' })
+  tell('tavrik-list-added', 1, { isBuilding: true })
+  tell('tavrik-list-removed', 0)
+  expect(last()).toMatchObject({ showSpinner: true, message: 'Imported: 1 / 3 (1 failed imports)' })
+  tell('tavrik-list-changed', 1)
+  tell('tavrik-list-removed', 2)
+  expect(last()).toMatchObject({ showSpinner: false, type: 'error', message: 'Imported: 2 / 3 (2 failed imports)' })
 })
 
 test('equal names are paired, and what somebody has chosen stays', () => {
