@@ -2,7 +2,7 @@
 import './sidebar.css'
 import { component, findService, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countNews } from '#client/shell'
-import { Count, DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
+import { Count, DialogToggle, holdTypingForNextDialog, Icon, type IconName, OrganizationTile } from '#client/ui'
 import { isInTree } from '../tree/nodes'
 import { ResourceTree } from '../tree/resource-tree'
 import { LateButton } from './buttons'
@@ -19,6 +19,7 @@ export const NavigationContent = component('tavrikNavigation', (_, scope) => {
   const { state$ } = scope.service('TavrikUrlService')
   async function search(): Promise<void> {
     const services = scope.service('Injector')
+    holdTypingForNextDialog()
     await findService(services, 'Areas')?.addAfterHome()
     findService(services, 'GlobalSearchService')?.isDialogOpen$.setValue(true)
   }

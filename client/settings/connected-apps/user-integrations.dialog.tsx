@@ -1,15 +1,5 @@
 import { copyToClipboardWithToast, ignoreCancel, ObservableValue, text } from '#client/core'
-import {
-  Button,
-  DialogContent,
-  defineDialog,
-  ListRow,
-  ListSection,
-  Loaded,
-  load,
-  Notice,
-  List as Rows,
-} from '#client/ui'
+import { Button, DialogContent, defineDialog, ListRow, ListSection, Loaded, load, List as Rows } from '#client/ui'
 import type { OAuthClient } from '#contract/oauth'
 import { ConnectorRows } from './connector-rows'
 
@@ -57,6 +47,7 @@ export const UserIntegrationsDialog = defineDialog(
               {key && (
                 <ListRow
                   title={<code>{key}</code>}
+                  subTitle={text('API_KEY.ONCE')}
                   actions={
                     <Button
                       kind="quiet"
@@ -75,7 +66,6 @@ export const UserIntegrationsDialog = defineDialog(
                 onPress={() => void makeKey().catch(ignoreCancel)}
               />
             </ListSection>
-            {key && <Notice kind="warning">{text('API_KEY.ONCE')}</Notice>}
             <Loaded of={apps}>
               {all => (
                 <ListSection header={text('OAUTH.CONNECTED_APPS')}>

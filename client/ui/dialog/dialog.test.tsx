@@ -12,6 +12,7 @@ import { type DialogOptions, defineDialog } from './dialog'
 import { DialogContent, DialogHeader } from './page-parts'
 import { withDialogs } from './testing'
 import { DialogToggle } from './toggle'
+import { holdTypingForNextDialog } from './typed-ahead'
 
 const Rename = defineDialog<{ name: string }, string>('Rename', ({ name$ }, _, $dialog) => {
   const typed$ = ObservableValue(name$.getValue())
@@ -77,6 +78,9 @@ test('a dialog answers with what was typed, or with nothing when it is left, and
 test('what is typed while a dialog is on its way stands in its first field', async () => {
   const { dialogs } = start()
   let arrive = (_: { name: string }) => {}
+  // Its button may be there before its code.
+  holdTypingForNextDialog()
+  await userEvent.keyboard('My ')
   const answer = dialogs.show(
     Rename,
     new Promise<{ name: string }>(resolve => {
@@ -89,9 +93,9 @@ test('what is typed while a dialog is on its way stands in its first field', asy
   arrive({ name: '' })
   await settled()
   await userEvent.keyboard('2')
-  expect(name().value).toBe('Errands 2')
+  expect(name().value).toBe('My Errands 2')
   await userEvent.click(button('Save'))
-  expect(await answer).toBe('Errands 2')
+  expect(await answer).toBe('My Errands 2')
   expect(dialogs.isOpening$.getValue()).toBe(false)
 })
 

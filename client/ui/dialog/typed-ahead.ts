@@ -13,9 +13,20 @@ export interface TypedAhead {
   end(): void
 }
 
-export function holdTyping(): TypedAhead {
-  let typed = ''
+let heldBefore: { typing: TypedAhead; signal: AbortSignal } | undefined
+
+/** For a press whose dialog can open only once more code is there. The next dialog that opens gets what was typed. */
+export function holdTypingForNextDialog(): void {
+  heldBefore = undefined
   const listening = new AbortController()
+  heldBefore = { typing: holdTyping(listening), signal: listening.signal }
+}
+
+export function holdTyping(listening = new AbortController()): TypedAhead {
+  const held = heldBefore
+  heldBefore = undefined
+  if (held && !held.signal.aborted) return held.typing
+  let typed = ''
   const options = { capture: true, signal: listening.signal }
   const end = () => listening.abort()
 
