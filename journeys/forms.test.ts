@@ -113,13 +113,18 @@ test('an order with two items, one of them removed again, and a file makes one o
   const { ask, lists } = await openLists(app, ['Orders', 'Items'])
   const [orders, items] = lists as [(typeof lists)[number], (typeof lists)[number]]
   const [listOfItems, files] = [createUUID(), createUUID()]
-  async function addField(uuid: string, type: 'References' | 'Files', elementData?: object): Promise<number> {
+  async function addField(
+    uuid: string,
+    type: 'References' | 'Files' | 'Persons',
+    elementData?: object,
+  ): Promise<number> {
     const field = { uuid, name: type, elementcategory: elementcategoriesByName[type].id, elementData }
     const fields = await ask('POST lists/:listAllId/elements', [field], orders.list)
     return fields.find(field => field.uuid === uuid)?.id as number
   }
   const referencesId = await addField(listOfItems, 'References', { childListUUID: items.uuid, multiple: true })
   const filesId = await addField(files, 'Files')
+  const personsId = await addField(createUUID(), 'Persons')
   const titleOf = ({ fields }: typeof orders) => fields.find(({ isPrimary }) => isPrimary)?.id as number
   const name = (list: typeof orders, title: string) =>
     makeControl('textInput', { elementId: titleOf(list), title, required: true })
@@ -134,6 +139,8 @@ test('an order with two items, one of them removed again, and a file makes one o
       formViewUUID: subForm.uuid,
     }),
     makeControl('fileInput', { elementId: filesId, title: 'Sketch' }),
+    // Guests see nobody whom they could name, and send the form all the same.
+    makeControl('personsInput', { elementId: personsId, title: 'Who sees to it?', required: true }),
   ]
   const { shortId } = await orders.addForm({ captcha: 'none', pages: [makePage(String, { controls })] })
   for (const { list } of lists) await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, list)
