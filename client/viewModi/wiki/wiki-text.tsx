@@ -2,7 +2,8 @@
  * A text that is read, and written in the same place: that of a page, or of the landing page.
  *
  * Always true: what somebody has written stays until it is saved or they discard it themselves. Neither a change from
- * elsewhere nor a refused save nor leaving the page takes any of it.
+ * elsewhere nor a refused save nor leaving the page takes any of it. Nor does saving take what others saved meanwhile,
+ * unless people say so.
  */
 import type { ComponentChildren } from 'preact'
 import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
@@ -20,6 +21,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { TavrikError } from '#shared/errors/errors'
+import { joinTexts } from './join-texts'
 
 export interface WrittenText {
   text: string
@@ -49,6 +51,8 @@ interface WikiTextProps {
 const { cancelButtonClicked } = reasonsToCloseDialog
 let count = 0
 
+const isSame = (one: WrittenText, other: WrittenText) => one.text === other.text && one.textType === other.textType
+
 export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope) => {
   const { stored$, canEdit$, title$, placeholder$, tools$, head$, list$, listEntry$ } = props
   const router = scope.service('TavrikRouter')
@@ -63,7 +67,7 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
 
   const hasChanges = () => {
     const draft = peek(draft$)
-    return draft !== null && (draft.began.text !== now.text || draft.began.textType !== now.textType)
+    return draft !== null && !isSame(draft.began, now)
   }
   async function edit(place: CaretPlace = 'end'): Promise<void> {
     if (!peek(canEdit$) || peek(draft$)) return
@@ -88,7 +92,27 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
   }
   function discard(): void {
     draft$.setValue(null)
+    sent = undefined
     problem$.setValue('')
+  }
+  /** What was handed in last, and what was written here of it. */
+  let sent: { written: WrittenText; joined: WrittenText } | undefined
+  /** With what others have saved since it was begun. Nothing: people go on writing. */
+  async function joinWithOthers(written: WrittenText, begun: WrittenText): Promise<WrittenText | undefined> {
+    const stored = peek(stored$)
+    const began = sent && isSame(stored, sent.joined) ? sent.written : begun
+    if (isSame(stored, began) || isSame(stored, written)) return written
+    const isOneType = new Set([began, stored, written].map(({ textType }) => textType)).size === 1
+    const joined = isOneType ? joinTexts(began.text, stored.text, written.text) : undefined
+    if (joined !== undefined) return { ...written, text: joined }
+    const isReplaced = await confirms.confirmAsBoolean({
+      title: text('WIKI_VIEW.CHANGED_BY_OTHERS.TITLE'),
+      text: text('WIKI_VIEW.CHANGED_BY_OTHERS.TEXT'),
+      okButtonText: text('WIKI_VIEW.CHANGED_BY_OTHERS.REPLACE'),
+      okButtonClass: 'tavrik-button--danger',
+      cancelButtonText: text('WIKI_VIEW.CHANGED_BY_OTHERS.GO_ON'),
+    })
+    return isReplaced ? written : undefined
   }
   /** False: it could not be saved, and is still being written. */
   async function save(): Promise<boolean> {
@@ -98,10 +122,16 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
     try {
       await buttons?.waitForFiles()
       const saved = now
-      if (hasChanges()) await props.onSave(saved)
+      const begun = peek(draft$)?.began
+      if (begun && hasChanges()) {
+        const joined = await joinWithOthers(saved, begun)
+        if (!joined) return false
+        sent = { written: saved, joined }
+        await props.onSave(joined)
+      }
       const draft = peek(draft$)
       // Somebody wrote on while it was on its way.
-      if (draft && (saved.text !== now.text || saved.textType !== now.textType)) {
+      if (draft && !isSame(saved, now)) {
         draft$.setValue({ ...draft, began: saved })
         return false
       }

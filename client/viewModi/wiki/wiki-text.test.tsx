@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { component, ObservableValue } from '#client/core'
+import { openTestPage } from '../../testing'
+import { WikiText, type WrittenText } from './wiki-text'
+
+test('saving keeps what others have saved meanwhile, and asks where both changed the same words', async () => {
+  const { show } = await openTestPage()
+  const stored$ = ObservableValue<WrittenText>({ text: 'Two days before.', textType: 'plain' })
+  const Page = component('testPage', () => () => (
+    <WikiText
+      stored={stored$.getValue()}
+      canEdit
+      onSave={async saved => stored$.setValue(saved)}
+      title="Printing"
+      placeholder=""
+      tools={null}
+      head={null}
+    />
+  ))
+  show(<Page />)
+  async function write(words: string): Promise<void> {
+    await page.getByRole('button', { name: 'Edit' }).click()
+    await expect.element(page.getByRole('textbox', { name: 'Printing' })).toHaveFocus()
+    await userEvent.keyboard(words)
+  }
+  const writeElsewhere = (words: string) => stored$.setValue({ text: words, textType: 'plain' })
+
+  await write(' Or three.')
+  writeElsewhere('Four days before.')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect.poll(() => stored$.getValue().text).toContain('Four days before. Or three.')
+
+  await write('{Backspace}, never less.')
+  writeElsewhere('Ask them')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('button', { name: 'Go on writing' }).click()
+  expect(stored$.getValue().text).toBe('Ask them')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('button', { name: 'Replace their text' }).click()
+  await expect.poll(() => stored$.getValue().text).toContain('Or three, never less.')
+})
