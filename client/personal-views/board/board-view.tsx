@@ -21,7 +21,7 @@ import { type ColumnRow, columnRows, EntryOfRow } from '#client/viewModi/framewo
 import { BoardLayout, makeBoardLayout, type TrackDragging, trackDragging } from '#client/viewModi/kanban'
 import type { PublicUser } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
-import type { List, ListElement } from '#contract/lists'
+import type { List, ListElement, Workspace } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { combineFilterTrees } from '#shared/filters/filter-tree'
 import type { SortCriterion } from '#shared/sorting/sorting-handler'
@@ -59,6 +59,7 @@ interface Board {
   listsById$: Observable<Readonly<Record<number, List>>>
   canDragColumns$: Observable<boolean>
   hide(column: BoardColumn): void
+  canAddTo(column: BoardColumn): boolean
   add(column: BoardColumn): void
 }
 
@@ -211,10 +212,11 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
   })
 
   // ---- New entries
-  function add({ key }: BoardColumn): void {
-    const groupBy = peek(groupBy$)
-    const fields = peek(entries.listElementsByListId$) ?? {}
-    const ids = new Set(peek(lists$).map(({ id }) => id))
+  /** The lists that have this column, and in which this person may add something. */
+  function findPlacesFor({ key }: BoardColumn): Workspace[] {
+    const groupBy = groupBy$.getValue()
+    const fields = entries.listElementsByListId$.getValue() ?? {}
+    const ids = new Set(lists$.getValue().map(({ id }) => id))
     const takes = ({ id }: List) => {
       const listElements = fields[id as number]
       return (
@@ -223,11 +225,17 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
         Boolean(listElements && groupBy && (key === noValueKey || valueForKey(key, groupBy, listElements)))
       )
     }
-    const places = peek(workspaces$).flatMap(workspace => {
+    return workspaces$.getValue().flatMap(workspace => {
       const lists = workspace.lists?.filter(takes) ?? []
       return lists.length ? [{ ...workspace, lists }] : []
     })
+  }
+  function add(column: BoardColumn): void {
+    const { key } = column
+    const places = findPlacesFor(column)
     if (!places.length) return
+    const groupBy = peek(groupBy$)
+    const fields = peek(entries.listElementsByListId$) ?? {}
     const term = groupBy && {
       elementKey: groupBy.key,
       ...(key === noValueKey
@@ -240,7 +248,7 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
           }),
     }
     const opening = appConfig.getInContext('GlobalAddEntryDialog')?.({
-      selectedList: places[0]?.lists[0],
+      selectedList: places[0]?.lists?.[0],
       getWorkspacesWithLists: () => places,
       getFilterForList: ({ listId }: { listId: number }) =>
         virtual.concretizeVirtualFilterTree({
@@ -295,6 +303,7 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
     listsById$: entries.listsById$,
     canDragColumns$,
     hide: toggleColumn,
+    canAddTo: column => findPlacesFor(column).length > 0,
     add,
   }
 
@@ -415,13 +424,15 @@ const UserBoardColumn = component<ColumnProps>('tavrikUserBoardColumn', (props, 
           </h2>
           <span class="ui-count">{content$.getValue().entries.total}</span>
           <span class="ui-push" />
-          <Button
-            kind="quiet"
-            size="s"
-            icon="plus"
-            label={text('USER_KANBAN_VIEW.ADD_TO', { name: column.name })}
-            onPress={() => board.add(column)}
-          />
+          {board.canAddTo(column) && (
+            <Button
+              kind="quiet"
+              size="s"
+              icon="plus"
+              label={text('USER_KANBAN_VIEW.ADD_TO', { name: column.name })}
+              onPress={() => board.add(column)}
+            />
+          )}
           <MenuToggle items={items} heading={column.name}>
             <Button kind="quiet" size="s" icon="dots" label={text('NAVIGATION.MORE')} />
           </MenuToggle>

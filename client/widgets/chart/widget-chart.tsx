@@ -12,14 +12,16 @@ interface WidgetChartProps {
   hasLegend: boolean
   yLabel: string | null
   isFilled?: boolean
+  /** Its parts lead nowhere. */
+  isPicture?: boolean
   /** The indexes of what was pressed. */
-  onPress: (part: number, layer: number) => void
+  onPress?: (part: number, layer: number) => void
   /** Gets what saves the chart as a picture, while there is one. */
   savePicture$: ObservableValue<(() => void) | null>
 }
 
 export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (props, scope) => {
-  const { data$, type$, yLabel$, isFilled$, hasLegend$, title$, onPress } = props
+  const { data$, type$, yLabel$, isFilled$, hasLegend$, title$, isPicture$, onPress } = props
   const savePicture$ = props.savePicture$ as ObservableValue<(() => void) | null>
   const backgrounds = scope.service('BackgroundsService')
   const shown$: Observable<ChartData | null> = scope.ComputedObservableValue([data$], data => data, {
@@ -82,18 +84,27 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
             ))}
           </ul>
         )}
-        <ul class="tavrik-widget-chart__parts" aria-label={title$.getValue()}>
+        <ul
+          class={isPicture$.getValue() ? 'ui-hidden-text' : 'tavrik-widget-chart__parts'}
+          aria-label={title$.getValue()}
+        >
           {data.amounts.flatMap((amounts, layer) =>
-            amounts.map(
-              (amount, part) =>
-                amount !== 0 && (
-                  <li key={`${layer} ${part}`}>
+            amounts.map((amount, part) => {
+              if (amount === 0) return null
+              const names = [data.parts[part]?.label, data.layers[layer]?.label].filter(Boolean).join(', ')
+              const said = `${names}: ${amount}`
+              return (
+                <li key={`${layer} ${part}`}>
+                  {isPicture$.getValue() ? (
+                    said
+                  ) : (
                     <button type="button" onClick={() => onPress(part, layer)}>
-                      {[data.parts[part]?.label, data.layers[layer]?.label].filter(Boolean).join(', ')}: {amount}
+                      {said}
                     </button>
-                  </li>
-                ),
-            ),
+                  )}
+                </li>
+              )
+            }),
           )}
         </ul>
       </div>

@@ -167,7 +167,7 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
                 isFilled={type.value === 'area'}
                 hasLegend
                 yLabel={null}
-                onPress={() => {}}
+                isPicture
                 savePicture$={savePicture$}
               />
             )
