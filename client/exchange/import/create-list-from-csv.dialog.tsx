@@ -47,8 +47,11 @@ export const CreateListFromCsvDialog = defineDialog<{ workspace: Workspace }, Li
       fileName = undefined
       csv$.setValue(exampleCsv(new Date(), Math.random))
     }
-    // Only the preview makes the list.
-    $dialog.setCloseHandler(({ isCancel, reject }) => (isCancel ? reject() : preview()))
+    // Only the preview makes the list. Nobody waits for it here: until this is done the dialog would take no other press.
+    $dialog.setCloseHandler(({ isCancel, reasonToClose, reject }) => {
+      if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) reject()
+      else void preview()
+    })
 
     return () => (
       <>

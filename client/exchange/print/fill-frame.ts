@@ -19,10 +19,15 @@ function findFonts(rules: Iterable<CSSRule>): string[] {
     return rule instanceof CSSLayerBlockRule ? findFonts(rule.cssRules) : []
   })
 }
+/** In a page without an address of its own only whole ones lead anywhere. */
 const ownFonts = () =>
   [...document.styleSheets]
     .filter(({ href }) => !href || new URL(href).origin === location.origin)
-    .flatMap(({ cssRules }) => findFonts(cssRules))
+    .flatMap(({ href, cssRules }) =>
+      findFonts(cssRules).map(rule =>
+        rule.replace(/url\("?([^")]+)"?\)/g, (_, address) => `url("${new URL(address, href ?? location.href).href}")`),
+      ),
+    )
     .join('\n')
 
 export async function fillFrame(frame: HTMLIFrameElement, title: string, html: string): Promise<void> {
@@ -33,14 +38,16 @@ export async function fillFrame(frame: HTMLIFrameElement, title: string, html: s
   page.documentElement.lang = document.documentElement.lang
   addStyles(ownFonts() + styles)
   const { body } = new DOMParser().parseFromString(html, 'text/html')
-  page.body.append(...[...body.childNodes].map(node => page.importNode(node, true)))
+  const addContent = () => page.body.replaceChildren(...[...body.childNodes].map(node => page.importNode(node, true)))
+  addContent()
   await Promise.all([...page.images].filter(({ complete }) => !complete).map(whenLoaded))
   const script = page.createElement('script')
   Object.assign(script, { type: 'module', src: new URL(pagesScript, location.href).href })
   const laidOut = whenLoaded(script)
   page.head.append(script)
-  // Where it can't be fetched, the browser breaks the pages itself.
   await laidOut
+  // Where it can't be fetched, or fails, the browser breaks the pages itself.
+  if (!page.querySelector('.pagedjs_page')) addContent()
   // The library reads all styles that are there before it.
   addStyles(previewStyles)
   page.documentElement.style.setProperty('--fit', String(Math.min(1, frame.clientWidth / pageWidth)))
