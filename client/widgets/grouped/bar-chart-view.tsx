@@ -39,7 +39,7 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
               style={{ width: `${share}%`, background: axis?.color(value, index) }}
               title={`${axis?.label(value)}\n${describe(amounts)}`}
               aria-label={`${axis?.label(value)}, ${describe(amounts)}`}
-              onClick={() => showGroup(path)}
+              onClick={() => showGroup(path, value)}
             />
           )
         )

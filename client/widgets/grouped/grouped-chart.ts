@@ -27,7 +27,8 @@ export interface GroupedChart {
   tree$: Observable<GroupTree | null>
   error$: Observable<boolean>
   retry(): void
-  showGroup(path: readonly GroupKey[]): void
+  /** Of one colour only, where that is named. */
+  showGroup(path: readonly GroupKey[], color?: GroupKey): void
   tools(): ViewTool[]
 }
 
@@ -113,10 +114,13 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
     )
   })
 
-  function showGroup(path: readonly GroupKey[]): void {
-    const [axes, fields] = [peek(chosen$).slice(0, path.length), peek(dashboard.fields$)]
-    const terms = axes.flatMap((axis, level) => axis.terms(path[level] ?? null))
-    const lists: readonly List[] = fields ? listsWith(axes, path, peek(lists$), fields) : []
+  function showGroup(path: readonly GroupKey[], color?: GroupKey): void {
+    const fields = peek(dashboard.fields$)
+    const colorAxis = color === undefined ? undefined : peek(colorAxis$)
+    const axes = [...peek(chosen$).slice(0, path.length), ...(colorAxis ? [colorAxis] : [])]
+    const values = colorAxis ? [...path, color ?? null] : path
+    const terms = axes.flatMap((axis, level) => axis.terms(values[level] ?? null))
+    const lists: readonly List[] = fields ? listsWith(axes, values, peek(lists$), fields) : []
     const part = terms.length ? { AND: { TERMS: terms } } : null
     showEntriesOf(dashboard, peek(filter.virtualFilterTree$), part, lists)
   }
