@@ -82,7 +82,7 @@ export async function measureBytes(isEach: boolean, home: 'folders' | 'dashboard
       await weigh('sign-in-kb', '/login', '', page => page.getByLabel('Password', { exact: true }).click()),
       await weigh('home-kb', '/', token, page =>
         Promise.all([
-          page.getByRole('main').getByRole('link', { name: 'Rebrand' }).waitFor(),
+          page.getByRole('main').getByRole('link', { name: 'Rebrand' }).first().waitFor(),
           page.getByRole('treeitem').first().waitFor(),
         ]),
       ),
