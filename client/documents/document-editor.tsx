@@ -74,6 +74,12 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
           'aria-label': workspace.name,
           dir: 'auto',
         },
+        /**
+         * Where nothing is left to be restored, the library drops the shift key, which browsers on a Mac do not write
+         * into the letter: then it would take back.
+         */
+        handleKeyDown: (_, { key, shiftKey, ctrlKey, metaKey }) =>
+          key === 'z' && shiftKey && (ctrlKey || metaKey) && !editor.can().redo(),
         /** Words come without the looks that they had elsewhere. */
         handlePaste(view, event) {
           const { clipboardData } = event

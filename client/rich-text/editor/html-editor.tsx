@@ -140,6 +140,12 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
         handleDOMEvents: {
           keydown: (_view, { key, ctrlKey, metaKey }) => key === 'Escape' || (key === 'Enter' && (ctrlKey || metaKey)),
         },
+        /**
+         * Where nothing is left to be restored, the library drops the shift key, which browsers on a Mac do not write
+         * into the letter: then it would take back.
+         */
+        handleKeyDown: (_view, { key, shiftKey, ctrlKey, metaKey }) =>
+          key === 'z' && shiftKey && (ctrlKey || metaKey) && !editor.can().redo(),
         handlePaste: (_view, { clipboardData }) => clipboardData !== null && onTransfer(clipboardData),
         handleDrop: (_view, { dataTransfer }, _slice, isOwn) =>
           !isOwn && dataTransfer !== null && onTransfer(dataTransfer),
