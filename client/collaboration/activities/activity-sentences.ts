@@ -65,7 +65,12 @@ export function makeActivityFormatter({ AuthenticationService }: Needs<'Authenti
     writeOrganizationActivity: (activity: Activity): string =>
       write(
         getTranslationParamsForActivity({
-          ...common({ wrapValues: mapValues({ user: 0, group: 0, subgroup: 0, automation: 0 }, () => ['"', '"']) }),
+          ...common({
+            wrapValues: mapValues({ user: 0, group: 0, subgroup: 0, automation: 0 }, (): [string, string] => [
+              '"',
+              '"',
+            ]),
+          }),
           ...{ activity, translateIdHead: 'ACTIVITIES.ORGANIZATION_ACTIVITIES.' },
         }),
       ),
