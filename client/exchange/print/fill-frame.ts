@@ -43,11 +43,16 @@ export async function fillFrame(frame: HTMLIFrameElement, title: string, html: s
   await Promise.all([...page.images].filter(({ complete }) => !complete).map(whenLoaded))
   const script = page.createElement('script')
   Object.assign(script, { type: 'module', src: new URL(pagesScript, location.href).href })
-  const laidOut = whenLoaded(script)
+  // The script says so itself: a module counts as loaded while it still waits for something.
+  const isLaidOut = new Promise<boolean>(resolve => {
+    const { documentElement } = page
+    const answer = () => resolve(documentElement.dataset.pages === 'ready')
+    new MutationObserver(answer).observe(documentElement, { attributeFilter: ['data-pages'] })
+    script.addEventListener('error', answer, { once: true })
+  })
   page.head.append(script)
-  await laidOut
   // Where it can't be fetched, or fails, the browser breaks the pages itself.
-  if (!page.querySelector('.pagedjs_page')) addContent()
+  if (!(await isLaidOut)) addContent()
   // The library reads all styles that are there before it.
   addStyles(previewStyles)
   page.documentElement.style.setProperty('--fit', String(Math.min(1, frame.clientWidth / pageWidth)))
