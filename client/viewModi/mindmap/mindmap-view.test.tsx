@@ -62,7 +62,7 @@ async function openMapPage({ roleId }: { roleId?: string } = {}) {
       .reduce(([x = 0, y = 0], [rootX = 0, rootY = 0]) => [x - rootX, y - rootY])
   }
   const treeOf = async (uuid: string) => (await page.store.entry({ listId: 1, uuid }).load()) as ListEntry
-  return { ...page, place, find, spotOf, settings, treeOf }
+  return { ...page, place, find, spotOf, settings, treeOf, leave: () => scope.end() }
 }
 
 test('a child, a sibling and a child of that are made and named by keys alone, without a pause', async () => {
@@ -78,6 +78,19 @@ test('a child, a sibling and a child of that are made and named by keys alone, w
     return entries.find(({ uuid }) => uuid === parents.at(-1))?.displayString
   }
   expect(['Soup', 'Bread', 'Butter'].map(parentOf)).toEqual(['Evenings', 'Evenings', 'Bread'])
+})
+
+test('what was typed for a node that is still on its way is its title, even if people leave the map', async () => {
+  const { place, find, store, leave } = await openMapPage()
+  find('Evenings').querySelector<HTMLElement>('[aria-label^="Add below"]')?.click()
+  const field = place.querySelector('.tavrik-mindmap-canvas__keys') as HTMLInputElement
+  field.value = 'Lanterns'
+  // The browser asks before a reload.
+  expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false)
+  leave()
+  const titles = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)
+  await expect.poll(titles).toContain('Lanterns')
+  expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(true)
 })
 
 test('a node that is dropped on another one hangs there with its branch, and one undo takes that back', async () => {

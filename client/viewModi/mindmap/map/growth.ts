@@ -99,15 +99,16 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
     await store.dispatch(store.entry({ listId, uuid }).update(values))
   }
 
-  /** All that was typed ahead is in the editor, with the caret behind it. */
-  async function editTitle(entry: ListEntry): Promise<void> {
-    const canvas = surface.getElement()
-    if (tavrikIsOnMobile || !canvas || !cardOf(entry)) return void (await typing.release())
+  /** All that was typed ahead is in the editor, with the caret behind it. Where none can open, it is the title. */
+  async function editTitle(id: string, entry: ListEntry): Promise<void> {
     const typed = await typing.release()
-    editTitleOfCard(canvas, entry.uuid)
+    const canvas = surface.getElement()
+    if (!tavrikIsOnMobile && canvas && !scope.isEnded) editTitleOfCard(canvas, entry.uuid)
     const edit = inlineEditOf(cardOf(entry)?.querySelector('[tavrik-inline-edit]'))
-    if (typed) edit?.setValue(typed)
-    edit?.focus()
+    if (edit?.getInputElement()) {
+      if (typed) edit.setValue(typed)
+      edit.focus()
+    } else if (typed.trim()) await rename(id, entry, typed.trim())
   }
 
   const parentOf = (id: string) => peek(scene.nodes$).get(id)?.path.at(-1)
@@ -126,12 +127,12 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
           id = made.id
           const letGo = scene.hold(made.id)
           // On phones a selection takes the place of the tools.
-          if (!tavrikIsOnMobile) selection.select([made.entry.uuid])
+          if (!tavrikIsOnMobile && !scope.isEnded) selection.select([made.entry.uuid])
           await waitFor(() => cardOf(made.entry))
           const spot = scene.boxOf(made.id)
           if (spot) void surface.glideTo({ x: spot.x + spot.width / 2, y: spot.y + spot.height / 2 }, 200)
           const kept = typing.takeKey()
-          if (!kept) await editTitle(made.entry)
+          if (!kept) await editTitle(made.id, made.entry)
           letGo()
           if (!kept) return
           if (kept.typed.trim() && kept.key !== 'Escape') await rename(made.id, made.entry, kept.typed.trim())

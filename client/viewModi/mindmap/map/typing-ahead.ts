@@ -28,17 +28,26 @@ export function makeTypingAhead(scope: Scope) {
   let field: HTMLInputElement | undefined
   let kept: KeptKey[] | undefined
   let isComposing = false
+  /** What stood in the field when it went: people may leave the map while a node is on its way. */
+  let leftBehind = ''
+  let stopAsking = () => {}
 
+  const events = scope.service('TavrikGlobalEventService')
+  const isUnsaved = () => Boolean(field?.value.trim() || kept?.some(({ typed }) => typed.trim()))
   const focus = () => field?.focus({ preventScroll: true })
   function hold(): void {
     if (kept || tavrikIsOnMobile || !field) return
     kept = []
     field.value = ''
+    leftBehind = ''
+    stopAsking = events.confirmUnsavedChangesBeforeUnload(isUnsaved)
     field.removeAttribute(takesNoText)
     focus()
   }
   function end(): void {
     kept = undefined
+    leftBehind = ''
+    stopAsking()
     field?.setAttribute(takesNoText, '')
     if (field) field.value = ''
   }
@@ -51,7 +60,7 @@ export function makeTypingAhead(scope: Scope) {
     async release(): Promise<string> {
       // Written over, a composition would be gone.
       while (isComposing && !scope.isEnded) await delay(20)
-      const rest = field?.value ?? ''
+      const rest = field?.value ?? leftBehind
       end()
       return rest
     },
@@ -76,6 +85,8 @@ export function makeTypingAhead(scope: Scope) {
       })
       return () => {
         life.end()
+        if (kept) leftBehind = element.value
+        isComposing = false
         field = undefined
       }
     }),
