@@ -42,10 +42,8 @@ function readBranches(step: EntryStep, { listId, elementData }: ListElement): Br
   return root ? read({ ...root, offset: { x: 0, y: 0 } }, { x: 0, y: 0 }) : []
 }
 
-/** In pixels, between the box for the list and the nodes beside it. */
-const clearance = 300
-const findLeftmost = ({ children }: Branch): number =>
-  Math.min(0, ...children.map(child => (child.offset?.x ?? 0) + findLeftmost(child)))
+/** In pixels: from the corner of the box for the list to that of the node below it. */
+const belowList = 100
 
 function findPlaces(branches: readonly Branch[]): MapPlaces {
   const places: MapPlaces = { nodePositions: {}, branchColors: {} }
@@ -57,8 +55,8 @@ function findPlaces(branches: readonly Branch[]): MapPlaces {
   for (const branch of branches) {
     const { uuid, offset, color = branch.children[0]?.color } = branch
     if (color) places.branchColors[uuid] = color
-    // The list has its own box in the middle now: what stood there moves aside, with all on both of its sides.
-    if (offset?.x === 0 && offset.y === 0) places.nodePositions[uuid] = { x: clearance - findLeftmost(branch), y: 0 }
+    // The list has its own box in the middle now: what stood there comes right below it, with all on both of its sides.
+    if (offset?.x === 0 && offset.y === 0) places.nodePositions[uuid] = { x: 0, y: belowList }
   }
   return places
 }

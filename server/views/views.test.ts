@@ -76,6 +76,22 @@ test.each([
   ])
 })
 
+test('what stood in the middle of a former map comes right below the box for the list, with both of its sides', async () => {
+  const { act, listId } = await open()
+  const [middle, left] = [createUUID(), createUUID()]
+  await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries: [{ uuid: middle }, { uuid: left }] })
+  const mindmapData = {
+    mindmapDocument: { mindmap: { root: { id: 'root', children: [{ id: 'a', offset: { x: -300, y: 5 } }] } } },
+    nodeIdToEntryUuidMap: { root: middle, a: left },
+  }
+  const field = { name: 'Map', elementcategory: 17, elementData: { mindmapData } }
+  await act('CREATE_LIST_ELEMENT', { listId, uuid: createUUID() }, field)
+  const view = { listId, uuid: createUUID() }
+  await act('CREATE_LIST_VIEW', view, { type: viewTypes.MINDMAP })
+  const { mindmapView } = await act('MIGRATE_MINDMAP_VIEW', view, {})
+  expect(mindmapView.settings.nodePositions).toEqual({ [middle]: { x: 0, y: 100 }, [left]: { x: -300, y: 5 } })
+})
+
 test('the views of a copy speak of its own fields, categories and filters', async () => {
   const { act, ask, user, listId, workspaceId, runtime, field, stages } = await open()
   const { database } = runtime
