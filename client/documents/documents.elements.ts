@@ -1,7 +1,7 @@
 import { defineElements } from '#client/shell'
 
 const documentElements = defineElements({
-  'tavrik-document': () => import('./document-screen').then(file => file.DocumentScreen),
+  'tavrik-document': () => import('./screens').then(file => file.screens.DocumentScreen()),
 })
 export default documentElements
 

@@ -1,7 +1,7 @@
 import { defineElements } from '#client/shell'
 
 const formElements = defineElements({
-  'tavrik-form': () => import('./run/public-form').then(file => file.PublicForm),
+  'tavrik-form': () => import('./screens').then(file => file.screens.PublicForm()),
 })
 export default formElements
 

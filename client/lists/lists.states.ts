@@ -9,7 +9,7 @@ import {
   type StateContext,
   selectOrganizationOf,
 } from '#client/shell'
-import { hasAllId, type List } from '#contract/lists'
+import type { List } from '#contract/lists'
 import { listStates } from '#contract/states'
 import { TavrikError } from '#shared/errors/errors'
 import { normalizeStringForLink } from '#shared/text/link'
@@ -129,7 +129,7 @@ export default defineStates(listStates, {
         const wish = { viewType: viewTypes.FORM, similarViewAllId: params.v }
         const view = await service('TavrikStore').listViews({ listId: initialList.id }).loadPreferred(wish)
         // Where there is no such form the store offers another one, or another view.
-        const isMeant = !params.v || hasAllId(view, params.v)
+        const isMeant = !params.v || view.uuid === params.v || view.shortId === params.v
         if (view.type !== viewTypes.FORM || !isMeant) throw new TavrikError('NOT_FOUND')
         return view
       }),

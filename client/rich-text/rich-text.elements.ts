@@ -1,8 +1,8 @@
 import { defineElements } from '#client/shell'
 
 const richTextElements = defineElements({
-  'tavrik-markdown-file-preview': () => import('./previews/file-previews').then(file => file.MarkdownFilePreview),
-  'tavrik-code-file-preview': () => import('./previews/file-previews').then(file => file.CodeFilePreview),
+  'tavrik-markdown-file-preview': () => import('./screens').then(file => file.screens.MarkdownFilePreview()),
+  'tavrik-code-file-preview': () => import('./screens').then(file => file.screens.CodeFilePreview()),
 })
 export default richTextElements
 

@@ -1,16 +1,14 @@
 import { defineElements } from '#client/shell'
 
 const widgetElements = defineElements({
-  'tavrik-user-dashboard': () => import('./hosts/dashboard-home').then(file => file.DashboardHome),
-  'tavrik-empty-dashboard': () => import('./hosts/empty-dashboard').then(file => file.EmptyDashboard),
-  'tavrik-graph-view': () => import('./graph/graph-view').then(file => file.GraphView),
-  'tavrik-widgets-view': () => import('./hosts/list-dashboard').then(file => file.ListDashboard),
-  'tavrik-user-widgets-view': () => import('./hosts/user-widgets-view').then(file => file.UserWidgetsView),
-  'tavrik-user-grouped-bar-chart-view': () =>
-    import('./grouped/bar-chart-view').then(file => file.UserGroupedBarChartView),
-  'tavrik-user-grouped-pie-chart-view': () =>
-    import('./grouped/pie-chart-view').then(file => file.UserGroupedPieChartView),
-  'tavrik-unknown-widget': () => import('./framework/widget-container').then(file => file.UnknownWidget),
+  'tavrik-user-dashboard': () => import('./screens').then(file => file.screens.DashboardHome()),
+  'tavrik-empty-dashboard': () => import('./screens').then(file => file.screens.EmptyDashboard()),
+  'tavrik-graph-view': () => import('./screens').then(file => file.screens.GraphView()),
+  'tavrik-widgets-view': () => import('./screens').then(file => file.screens.ListDashboard()),
+  'tavrik-user-widgets-view': () => import('./screens').then(file => file.screens.UserWidgetsView()),
+  'tavrik-user-grouped-bar-chart-view': () => import('./screens').then(file => file.screens.UserGroupedBarChartView()),
+  'tavrik-user-grouped-pie-chart-view': () => import('./screens').then(file => file.screens.UserGroupedPieChartView()),
+  'tavrik-unknown-widget': () => import('./screens').then(file => file.screens.UnknownWidget()),
 })
 export default widgetElements
 

@@ -1,15 +1,11 @@
-import { loadSanitizer } from '#client/core'
 import { defineElements } from '#client/shell'
 
-/** Else messages would stand there empty at first, and then push each other away. */
-const withSanitizer = async <T>(loading: Promise<T>): Promise<T> => (await Promise.all([loading, loadSanitizer()]))[0]
-
 const chatElements = defineElements({
-  'tavrik-chat': () => withSanitizer(import('./chat-page').then(file => file.ChatPage)),
-  'tavrik-chat-view': () => withSanitizer(import('./chat-view').then(file => file.ChatView)),
+  'tavrik-chat': () => import('./screens').then(file => file.screens.ChatPage()),
+  'tavrik-chat-view': () => import('./screens').then(file => file.screens.ChatView()),
   'tavrik-chats-button': () => import('./chats-button').then(file => file.ChatsButton),
   'tavrik-list-chat-button': () => import('./chats-button').then(file => file.ListChatButton),
-  'tavrik-docked-chats': () => withSanitizer(import('./docked-chats').then(file => file.DockedChats)),
+  'tavrik-docked-chats': () => import('./screens').then(file => file.screens.DockedChats()),
 })
 export default chatElements
 

@@ -1,7 +1,7 @@
 import { defineElements } from '#client/shell'
 
 const composerElements = defineElements({
-  'tavrik-chat-comment-input': () => import('./chat-comment-input').then(file => file.ChatCommentInput),
+  'tavrik-chat-comment-input': () => import('./screens').then(file => file.screens.ChatCommentInput()),
 })
 export default composerElements
 

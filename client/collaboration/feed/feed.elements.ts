@@ -1,7 +1,7 @@
 import { defineElements } from '#client/shell'
 
 const feedElements = defineElements({
-  'tavrik-entry-feed': () => import('./entry-feed').then(file => file.EntryFeed),
+  'tavrik-entry-feed': () => import('./screens').then(file => file.screens.EntryFeed()),
 })
 export default feedElements
 

@@ -3,7 +3,7 @@ import { defineElements } from '#client/shell'
 const inboxElements = defineElements({
   'tavrik-activities-button': () => import('./navigation-buttons').then(file => file.ActivitiesButton),
   'tavrik-notifications-button': () => import('./navigation-buttons').then(file => file.NotificationsButton),
-  'tavrik-notification-inbox': () => import('./notification-inbox').then(file => file.NotificationInbox),
+  'tavrik-notification-inbox': () => import('./screens').then(file => file.screens.NotificationInbox()),
 })
 export default inboxElements
 

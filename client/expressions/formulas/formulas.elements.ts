@@ -1,7 +1,7 @@
 import { defineElements } from '#client/shell'
 
 const formulaElements = defineElements({
-  'tavrik-formula-element-settings': () => import('./formula-settings').then(file => file.FormulaElementSettings),
+  'tavrik-formula-element-settings': () => import('./screens').then(file => file.screens.FormulaElementSettings()),
 })
 export default formulaElements
 

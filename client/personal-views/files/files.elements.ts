@@ -1,7 +1,7 @@
 import { defineElements } from '#client/shell'
 
 const filesElements = defineElements({
-  'tavrik-user-files-view': () => import('./user-files-view').then(file => file.UserFilesView),
+  'tavrik-user-files-view': () => import('../screens').then(file => file.screens.UserFilesView()),
 })
 export default filesElements
 

@@ -1,0 +1,4 @@
+/** Comes with the first of them: the names of what each one needs would grow in the page's first script. */
+export const screens = {
+  PublicForm: () => import('./run/public-form').then(file => file.PublicForm),
+}
