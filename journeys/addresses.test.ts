@@ -27,7 +27,6 @@ async function openSample() {
   return { app, ask, folder, rebrand, path: `/c/${rebrand.shortId}`, list: { listAllId: rebrand.uuid }, visitAsGuest }
 }
 
-const notSupported = 'This app can’t show this'
 const arrivesAt = (page: Page, address: string) =>
   expect.poll(() => page.url().replace(/^\w+:\/\/[^/]+/, ''), { timeout: 60_000 }).toBe(address)
 const showsEntries = (page: Page) => page.getByRole('row').filter({ hasText: 'Shelf audit' }).waitFor()
@@ -115,7 +114,14 @@ test.each(['computer', 'phone'] as const)(
       await main.getByRole('link', { name, exact: true }).click()
       for (const list of lists) {
         await main.getByRole('link', { name: new RegExp(`^${list.name} \\d+ `) }).click()
-        await page.getByRole('row').nth(2).or(page.locator('.tavrik-calendar')).first().waitFor()
+        const views = page.locator('.tavrik-calendar, [class^=tavrik-wiki], .tavrik-form-card')
+        await page
+          .getByRole('row')
+          .nth(2)
+          .or(views)
+          .or(page.getByRole('region', { name: /map/i }))
+          .first()
+          .waitFor()
         await page.goBack()
       }
       await page.getByRole('heading', { level: 1, name }).waitFor()
@@ -160,9 +166,11 @@ test('a list that is still being imported opens by no way, and can be given up',
     // Only the page's own requests can be answered otherwise.
     await page.addInitScript(() => localStorage.setItem('tavrik-sdk-thread', 'page'))
     await page.context().route('**/users/me/workspacesWithLists', async route => {
-      const named = `"uuid":"${rebrand.uuid}"`
       const response = await route.fetch()
-      await route.fulfill({ response, body: (await response.text()).replace(named, `${named},"isBuilding":true`) })
+      const body = JSON.stringify(await response.json(), (_, value) =>
+        value?.uuid === rebrand.uuid ? { ...value, isBuilding: true } : value,
+      )
+      await route.fulfill({ response, body })
     })
   })
   const dialog = page.getByRole('dialog', { name: 'Import' })
@@ -182,7 +190,7 @@ test('a list that is still being imported opens by no way, and can be given up',
   expect(JSON.stringify(await ask('GET users/me/workspacesWithLists'))).not.toContain(rebrand.uuid)
 })
 
-test('the address of a personal view or a dashboard finds its record, and says that this app has no screen for it', async () => {
+test('the address of a personal view or a dashboard opens it, and a wrong one says so', async () => {
   const { app, ask } = await openSample()
   const view = { name: 'Week', type: viewTypes.USER_CALENDAR }
   const personal = await ask('POST users/me/views', { uuid: crypto.randomUUID(), ...view })
@@ -192,14 +200,10 @@ test('the address of a personal view or a dashboard finds its record, and says t
     { uuid: crypto.randomUUID(), ...view },
     { workspaceAllId: dashboard.uuid },
   )
-  for (const [address, heading] of [
-    [`/u/${personal.shortId}`, notSupported],
-    [`/w/${dashboard.shortId}?v=${shared.shortId}`, notSupported],
-    ['/u/missing', 'Not found'],
-  ] as const) {
-    // Each on a device that has kept nothing yet.
-    expect(await (await app.visit(address)).getByRole('alert').getByRole('heading').innerText(), address).toBe(heading)
-  }
+  // Each on a device that has kept nothing yet.
+  for (const address of [`/u/${personal.shortId}`, `/w/${dashboard.shortId}?v=${shared.shortId}`])
+    await (await app.visit(address)).getByRole('main').getByRole('button', { name: 'Today' }).waitFor()
+  await (await app.visit('/u/missing')).getByRole('alert').getByRole('heading', { name: 'Not found' }).waitFor()
 })
 
 test('a stranger is asked in, and goes on to what he came for', async () => {
