@@ -207,7 +207,9 @@ export const CalendarSourcesPanel = component<SourcesPanelProps>('tavrikUserCale
             })
           })}
         </ul>
-        {!shown.length && !calendars.length && <p class="tavrik-user-calendar__hint ui-muted ui-small">{text('USER_CALENDAR_VIEW.EMPTY')}</p>}
+        {!shown.length && !calendars.length && (
+          <p class="tavrik-user-calendar__hint ui-muted ui-small">{text('USER_CALENDAR_VIEW.EMPTY')}</p>
+        )}
         <DialogToggle
           opens={() =>
             dialogs.createDialog('AddCalendarSourceDialog', {
