@@ -16,9 +16,10 @@ test('after a step back a toast says what was undone, and no other offers to und
   const ToastService = application.get('ToastService')
   const titles = () => peek(ToastService.toasts$).map(({ title }) => title)
 
-  await store.dispatch(store.entry({ listId: 1, uuid: 'Logo' }).deprecate())
+  // Whoever presses the keys right after a change means that one, though the store has not answered yet.
+  const archiving = store.dispatch(store.entry({ listId: 1, uuid: 'Logo' }).deprecate())
   ToastService.success('Logo archived', { action: { title: 'Undo', isUndo: true, onPress: () => {} } })
-  await revert('UNDO', { TavrikStore: store, ToastService })
+  await Promise.all([archiving, revert('UNDO', { TavrikStore: store, ToastService })])
   expect(titles()).toEqual(['Undone: Entry archived'])
   await revert('REDO', { TavrikStore: store, ToastService })
   expect(titles()).toContain('Redone: Entry archived')

@@ -13,11 +13,12 @@ export async function revert(
   way: 'UNDO' | 'REDO',
   { TavrikStore, ToastService }: Needs<'TavrikStore' | 'ToastService'>,
 ): Promise<void> {
-  const change = TavrikStore.getNextChange(way === 'UNDO' ? 'undo' : 'redo')
   // What they offer may be what is taken back now: pressed after it, they would do that twice.
   for (const toast of peek(ToastService.toasts$)) if (toast.offersUndo) toast.dismiss()
   const toast = ToastService.create({ title: text(`RICH_TEXT_EDITOR.BUTTON_BAR.${way}`), showSpinner: true })
   const over = { showSpinner: false, showOkayButton: true }
+  await TavrikStore.whenChangesAreNoted()
+  const change = TavrikStore.getNextChange(way === 'UNDO' ? 'undo' : 'redo')
   try {
     await (way === 'UNDO' ? TavrikStore.undo() : TavrikStore.redo())
     toast.update({

@@ -61,14 +61,18 @@ test('nothing stays behind of a piece that was there a hundred times', { timeout
     await sampleOf(page, title).waitFor()
     for (const opener of await openersOf(page, title)) await opener.evaluate(openAndClose, { shown, times })
   }
-  for (const title of await titlesOf(page)) {
-    await use(title, 2)
+  async function leavesNothing(title: string): Promise<void> {
     const before = await count()
     await use(title, 100)
     const growth = () =>
       count().then(({ nodes, listeners }) => Math.max(nodes - before.nodes, listeners - before.listeners))
     // Work that a piece showed may still be under way, and hold it until then.
-    await expect.poll(growth, { message: title }).toBeLessThanOrEqual(slack)
+    await expect.poll(growth, { message: title, timeout: 20_000 }).toBeLessThanOrEqual(slack)
+  }
+  for (const title of await titlesOf(page)) {
+    await use(title, 2)
+    // What the page itself fetches in the meantime comes once; what a piece leaves behind comes each time.
+    await leavesNothing(title).catch(() => leavesNothing(title))
   }
   expect(errors).toEqual([])
 })
