@@ -1,4 +1,10 @@
 /** Runs in the frame that is printed, since the library lays out the page in which it runs. */
 import { Previewer } from 'pagedjs'
 
-await new Previewer().preview()
+const { dataset } = document.documentElement
+try {
+  await new Previewer().preview()
+  dataset.pages = 'ready'
+} catch {
+  dataset.pages = 'failed'
+}

@@ -36,10 +36,14 @@ export async function printDocument({ title, editor }: { title: string; editor: 
     await Promise.all([...page.images].filter(({ complete }) => !complete).map(whenLoaded))
     const script = page.createElement('script')
     Object.assign(script, { type: 'module', src: new URL(pagesScript, location.href).href })
-    const laidOut = whenLoaded(script)
+    // The script says so itself: a module counts as loaded while it still waits for something.
+    const isOver = new Promise<void>(resolve => {
+      new MutationObserver(() => resolve()).observe(page.documentElement, { attributeFilter: ['data-pages'] })
+      script.addEventListener('error', () => resolve(), { once: true })
+    })
     page.head.append(script)
     // Where it can't be fetched, the browser breaks the pages itself.
-    await laidOut
+    await isOver
     view.addEventListener('afterprint', () => frame.remove())
     view.focus()
     view.print()
