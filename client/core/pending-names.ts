@@ -18,7 +18,6 @@ export interface PendingDialogs {
 /** By name: the props. */
 export interface PendingElements {
   'tavrik-app-settings': object
-  'tavrik-forms-home-screen': object
   'tavrik-mobile-accessory-bar': object
   'tavrik-navigation-dialog-footer-content': object
 }

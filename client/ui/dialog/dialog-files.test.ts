@@ -6,5 +6,5 @@ const sources = import.meta.glob<string>('/client/**/*.dialog.tsx', { eager: tru
 test.each(Object.keys(sources))('%s is named after the dialog that it offers', path => {
   const offered = sources[path]?.match(/interface Dialogs \{\s*(\w+)/)?.[1] ?? ''
   expect(pathOfDialog(offered)).toBe(path)
-  expect(sources[path]).toMatch(new RegExp(`export const ${offered} = (\\w+\\(\\s*)?defineDialog`))
+  expect(sources[path]).toMatch(new RegExp(`export const ${offered} = (inPanes\\(|(\\w+\\(\\s*)?defineDialog)`))
 })
