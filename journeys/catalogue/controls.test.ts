@@ -70,7 +70,7 @@ test.each(ways)('by %s, every kind of control changes', { timeout: 300_000 }, as
       if (!(await usable.count())) continue
       // It may no longer match once it has changed.
       await usable.evaluate(element => {
-        document.querySelector('[data-tried]')?.removeAttribute('data-tried')
+        for (const tried of document.querySelectorAll('[data-tried]')) tried.removeAttribute('data-tried')
         element.setAttribute('data-tried', '')
       })
       const control = page.locator('[data-tried]')

@@ -214,7 +214,11 @@ class Edit implements InlineEdit {
 
   #claim(scope: Scope): Scope {
     const claims = scope.child('claims')
-    claims.own(this.#events.requestExclusiveKeyListenerAccess(this.#name, this.#options.acceptKeyEvent))
+    const takeKeys = () =>
+      claims.own(this.#events.requestExclusiveKeyListenerAccess(this.#name, this.#options.acceptKeyEvent))
+    // After a failed save somebody may be typing elsewhere by now.
+    if (!this.#session || this.#session.editor === document.activeElement) takeKeys()
+    else claims.listen(this.#session.editor, 'focus', takeKeys, { once: true })
     claims.own(this.#events.confirmUnsavedChangesBeforeUnload(() => this.#isChanged()))
     return claims
   }
