@@ -18,6 +18,11 @@ const ports = new Map<string, Line>()
 let candidate: Candidate | undefined
 let kept: { endpoint: Endpoint; identity: StoreIdentity } | undefined
 
+// What a store still wanted to write when another one had taken its place is lost to nobody: the pages ask that one.
+addEventListener('unhandledrejection', event => {
+  if ((event as PromiseRejectionEvent).reason?.name === 'ReplacedStoreError') event.preventDefault()
+})
+
 export function serve(port: Line): void {
   port.addEventListener('message', ({ data }: MessageEvent<ToThread>) => {
     if (data?.type === 'open') open(port, data)
