@@ -134,10 +134,12 @@ test('an entry without a date is dropped on a time, moved to the whole day, and 
   await card.waitFor({ state: 'hidden' })
   await drag(page, event('Thanks'), day('2027-05-13').and(page.locator(':not([data-hours])')), { x: 60, y: 10 })
   await expect.poll(() => read('Thanks')).toEqual({ ...timed, date: '2027-05-13', hasTime: false })
+  // The server may have it before the device has heard so.
+  await page.waitForFunction(() => tavrik.isQueueEmpty())
   await page.keyboard.press('Control+z')
   // One step after the other: while one is under way, the next is refused.
   await page.getByText('Undone').first().waitFor()
-  expect(await read('Thanks')).toEqual(timed)
+  await expect.poll(() => read('Thanks')).toEqual(timed)
   await page.keyboard.press('Control+z')
   await expect.poll(async () => (await read('Thanks')).date).toBe(undated.date)
   await card.waitFor()
