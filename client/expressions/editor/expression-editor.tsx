@@ -131,14 +131,15 @@ export const ExpressionEditor = component<ExpressionEditorProps>('tavrikExpressi
     const context = peek(context$)
     return context ? props.selectPlaceholderDialog({ context }) : null
   }
-  const insert = (expression: ExpressionNode) => {
-    const editor = peek(editor$)
-    if (editor) insertExpression({ editor, expression })
-  }
+  /** Who is quicker than the editor has chosen before it is there. */
+  const insert = (expression: ExpressionNode) =>
+    void scope.own(
+      ObservableValue.when(editor$, Boolean, () => insertExpression({ editor: peek(editor$) as Editor, expression })),
+    )
   const drawInsertion = () => {
     const isCompact = isCompact$.getValue()
     return (
-      <DialogToggle opens={opens} onResult={insert} isDisabled={!editor$.getValue()}>
+      <DialogToggle opens={opens} onResult={insert}>
         {isCompact ? (
           <Button kind="quiet" size="s" icon="braces" label={text('EXPRESSIONS.INSERT')} />
         ) : (
