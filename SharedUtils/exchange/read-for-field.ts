@@ -29,7 +29,7 @@ export interface FieldColumn {
 
 const leadingNumber = /^[+-]?(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+|(?=\.\d))(?:\.\d+)?(?:e[+-]?\d+)?/i
 
-/** What stands behind the number, such as a unit, is left out. "1.234,56" is no 1.234, and a date no year. */
+/** A unit behind the number is left out. Where further digits follow, as in a date, the cell holds no single number. */
 function readLeadingNumber(cell: string, hasDecimalComma: boolean): Value | undefined {
   const plain = cell.trim().replace(/^([+-]?)\s*\p{Sc}\s*/u, '$1')
   const text = hasDecimalComma ? plain.replace(/[.,]/g, mark => (mark === ',' ? '.' : ',')) : plain
