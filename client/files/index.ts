@@ -8,6 +8,7 @@ export { describeUpload, followUploads, type QueuedUpload } from './entry-files/
 export { UploadRow } from './entry-files/upload-rows'
 export type { FileService } from './file-service'
 export type { FileLike, PreviewMode } from './kinds'
+export { layOutPages } from './pages/print-pages'
 export type { AnnotatedFile, FilePreviewInput } from './preview/preview-input'
 export { dataURItoBlob, getFileFromBlob, readFileAsText } from './read-files'
 export type { ShareService } from './share-service'

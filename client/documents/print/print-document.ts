@@ -1,5 +1,5 @@
 /** Lays a document out in pages, in a frame of its own, and opens the browser's print dialog for that. */
-import pagesScript from './lay-out-pages.ts?worker&url'
+import { layOutPages } from '#client/files'
 import styles from './print.css?raw'
 
 /** Carets of others, grips and handles: they belong to the editor, not to the text. */
@@ -15,12 +15,6 @@ function readText(editor: Element): Element {
   return copy
 }
 
-const whenLoaded = (element: HTMLElement): Promise<unknown> =>
-  new Promise(resolve => {
-    element.addEventListener('load', resolve, { once: true })
-    element.addEventListener('error', resolve, { once: true })
-  })
-
 export async function printDocument({ title, editor }: { title: string; editor: Element }): Promise<void> {
   const frame = document.createElement('iframe')
   frame.className = 'tavrik-document__print'
@@ -33,17 +27,7 @@ export async function printDocument({ title, editor }: { title: string; editor: 
     page.documentElement.lang = document.documentElement.lang
     page.head.append(Object.assign(page.createElement('style'), { textContent: styles }))
     page.body.append(page.importNode(readText(editor), true))
-    await Promise.all([...page.images].filter(({ complete }) => !complete).map(whenLoaded))
-    const script = page.createElement('script')
-    Object.assign(script, { type: 'module', src: new URL(pagesScript, location.href).href })
-    // The script says so itself: a module counts as loaded while it still waits for something.
-    const isOver = new Promise<void>(resolve => {
-      new MutationObserver(() => resolve()).observe(page.documentElement, { attributeFilter: ['data-pages'] })
-      script.addEventListener('error', () => resolve(), { once: true })
-    })
-    page.head.append(script)
-    // Where it can't be fetched, the browser breaks the pages itself.
-    await isOver
+    await layOutPages(page)
     view.addEventListener('afterprint', () => frame.remove())
     view.focus()
     view.print()

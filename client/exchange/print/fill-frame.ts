@@ -1,16 +1,10 @@
 /** Lays HTML out in pages, in a frame of its own. It is safe already: texts are escaped, and markup was sanitized. */
-import pagesScript from './lay-out-pages.ts?worker&url'
+import { layOutPages } from '#client/files'
 import previewStyles from './preview.css?raw'
 import styles from './print.css?raw'
 
 /** In pixels, with a margin. */
 const pageWidth = 830
-
-const whenLoaded = (element: HTMLElement): Promise<unknown> =>
-  new Promise(resolve => {
-    element.addEventListener('load', resolve, { once: true })
-    element.addEventListener('error', resolve, { once: true })
-  })
 
 /** The frame is a page of its own, and knows no font of this one. */
 function findFonts(rules: Iterable<CSSRule>): string[] {
@@ -40,19 +34,7 @@ export async function fillFrame(frame: HTMLIFrameElement, title: string, html: s
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   const addContent = () => page.body.replaceChildren(...[...body.childNodes].map(node => page.importNode(node, true)))
   addContent()
-  await Promise.all([...page.images].filter(({ complete }) => !complete).map(whenLoaded))
-  const script = page.createElement('script')
-  Object.assign(script, { type: 'module', src: new URL(pagesScript, location.href).href })
-  // The script says so itself: a module counts as loaded while it still waits for something.
-  const isLaidOut = new Promise<boolean>(resolve => {
-    const { documentElement } = page
-    const answer = () => resolve(documentElement.dataset.pages === 'ready')
-    new MutationObserver(answer).observe(documentElement, { attributeFilter: ['data-pages'] })
-    script.addEventListener('error', answer, { once: true })
-  })
-  page.head.append(script)
-  // Where it can't be fetched, or fails, the browser breaks the pages itself.
-  if (!(await isLaidOut)) addContent()
+  if (!(await layOutPages(page))) addContent()
   // The library reads all styles that are there before it.
   addStyles(previewStyles)
   page.documentElement.style.setProperty('--fit', String(Math.min(1, frame.clientWidth / pageWidth)))
