@@ -98,6 +98,8 @@ async function workTogether(place: string): Promise<void> {
   await refuse(['18', '30'])
   await mara.getByRole('button', { name: 'Try again' }).click()
   await there.cell('Interviews with regulars', '30').waitFor()
+  // The notice of the first refusal leaves when the answer has come here too.
+  await expect.poll(() => drop.count()).toBe(0)
   await refuse(['30', '40'])
   await drop.click()
   await here.cell('Interviews with regulars', '30').waitFor()
