@@ -4,6 +4,7 @@
  * `tavrik-globals`.
  */
 import type { FilePickerSettings } from '#client/ui'
+import type { PlatformServices } from '#contract/page-settings'
 import { type AppType, apps, type LegacyAppType, legacyApps } from '#shared/apps/apps'
 import { validateParameters } from '#shared/utils/validate'
 
@@ -29,6 +30,7 @@ const described = {
   integrationWidgetUrl: webAddress,
   supportEmail: { type: 'string', default: '' },
   signInProviders: { type: 'array', default: [] },
+  services: { type: 'object', default: {} },
   isMobileApp: { type: 'boolean', default: false },
   pretendToBeOffline: { type: 'boolean', default: false },
   appType: { type: 'string', default: 'base', customCheck: (type: string) => Object.hasOwn(apps, type) },
@@ -55,6 +57,8 @@ export interface Globals {
   readonly integrationWidgetUrl: string
   /** Those with which the platform lets people sign in, such as "google". Our own server knows none. */
   readonly signInProviders: readonly string[]
+  /** What the server is connected with. The rest is not offered. */
+  readonly services: PlatformServices
   /** Of the outside provider of captchas; where they are empty it is not offered. */
   readonly captchaScriptUrl: string
   readonly captchaSiteKey: string
