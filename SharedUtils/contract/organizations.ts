@@ -28,6 +28,11 @@ export const organizationPermissions = {
   canUsersChangeTheirNames: flag,
   canUsersChangeTheirUsernames: flag,
   canUsersLoginWithPassword: flag,
+  canUsersLoginWithGoogle: flag,
+  canUsersLoginWithApple: flag,
+  canUsersLoginWithMicrosoft: flag,
+  canUsersLoginWithFacebook: flag,
+  canUsersLoginWithTrello: flag,
   allowManualProvisioning: flag,
 } as const
 export type OrganizationPermissions = Record<keyof typeof organizationPermissions, boolean>

@@ -15,16 +15,26 @@ import {
 } from '../rights/rights'
 import { findMemberIds, findOrganizationIdsOf, organizations } from './records'
 
+/** How people get in from outside, which concerns only its administrators. */
+const entrances = [
+  'samlIsEnabled',
+  'samlLoginUrl',
+  'samlEntityId',
+  'samlCertificate',
+  'samlProvisionUsers',
+  'scimIsEnabled',
+  'scimSecretCreated_at',
+] as const satisfies readonly (keyof Organization)[]
+
 /** Guests learn nothing of its members, and only its administrators from where it can be reached. */
 export function readOrganization(from: ReadContext, id: number): Organization {
   const organization = organizations.get(from.database, id)
   const right = findRight(from, organizationTarget(id))
-  const settings = permits(right, 'getOrganizationDetails')
-    ? organization.settings
-    : omit(organization.settings, ['ipAddressRestrictions'])
+  const told = permits(right, 'getOrganizationDetails')
+    ? organization
+    : { ...omit(organization, entrances), settings: omit(organization.settings, ['ipAddressRestrictions']) }
   return {
-    ...organization,
-    settings,
+    ...told,
     ...(right && { roleId: right.roleId, volumeDetails: { userIds: findMemberIds(from.database, id) } }),
   }
 }

@@ -7,7 +7,13 @@ import type { Database } from '../runtime'
 
 export const organizations = table<Organization>('organizations', {
   objects: ['settings'],
-  truths: ['showAsOrganization', ...Object.keys(organizationPermissions)],
+  truths: [
+    'showAsOrganization',
+    'samlIsEnabled',
+    'samlProvisionUsers',
+    'scimIsEnabled',
+    ...Object.keys(organizationPermissions),
+  ],
 })
 export const groups = table<Omit<Group, 'userIds' | 'subgroupIds'>>('groups', { truths: ['isAllUsers'] })
 
