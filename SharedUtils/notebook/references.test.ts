@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest'
+import {
+  findMentions,
+  getDefaultSyntaxForPageReference,
+  getSyntaxForAlias,
+  matchPartialActionForAutocomplete,
+  matchPartialBlockNameForAutocomplete,
+  matchPartialPageNameForAutocomplete,
+  matchPartialTaskNameForAutocomplete,
+  parseReferences,
+  renameInText,
+  replaceMentions,
+} from './references'
+
+const id = '0a1b2c3d-0000-4000-8000-00000000000f'
+
+test.each([
+  [
+    'both forms of a page',
+    'See [[Kraft paper]], #print. And #[[Gift boxes]](boxes)',
+    'Kraft paper|print|Gift boxes=boxes',
+  ],
+  ['brackets in a title', '[[List [a]]] [[b[0]]]', 'List [a]|b[0]'],
+  ['hashtags only at the start of words', 'C#x a/#b &#39; #a-b/c. (#d) **#e** # f ##g', 'a-b/c|d|e'],
+  [
+    'no page in code, formulas, tags and addresses',
+    '`#a` ```\n[[b]]\n``` $$#c$$ <i style="color: #fff">x</i> [d](#e) ![f](g)',
+    '',
+  ],
+  ['blocks and tasks', `((${id})) !((${id}))(Call (soon)) !((${id}))()`, `block|task=Call (soon)|task=`],
+  ['a smaller sign is no tag', 'a <b and #c> d', 'c'],
+  ['what is not finished', '[[a\n]] ((b)) !((c)) [[ ]]', ''],
+])('reads %s', (_case, text, expected) => {
+  const name = (reference: ReturnType<typeof parseReferences>[number]) =>
+    (reference.type === 'page' ? reference.title : reference.type) +
+    ('alias' in reference && reference.alias !== undefined ? `=${reference.alias}` : '')
+  expect(parseReferences(text).map(name).join('|')).toBe(expected)
+})
+
+test.each(['Call', 'Call (soon)', 'Call :)', '(', 'a\\b', 'a\\) b', ''])('the alias "%s" is read back', alias => {
+  expect(parseReferences(`!((${id}))${getSyntaxForAlias(alias)} rest)`)).toMatchObject([{ alias }])
+})
+test.each(['print', 'Kraft paper', 'a(b)', 'v2.0', 'end.', 'Größe', 'R&D', 'a,b'])('#%s leads to its page', title => {
+  expect(parseReferences(`x ${getDefaultSyntaxForPageReference(title)}, y`)).toMatchObject([{ title }])
+})
+
+test('a page that is renamed takes its references along, each in its form', () => {
+  expect(renameInText('#Kraft [[kraft]](it) [[Kraft paper]] `[[Kraft]]` Kraft', 'Kraft', 'Brown bag')).toBe(
+    '#[[Brown bag]] [[Brown bag]](it) [[Kraft paper]] `[[Kraft]]` Kraft',
+  )
+})
+
+test('mentions are whole words outside of references', () => {
+  const text = 'Kraft paper, kraft papers, [[Kraft paper]], `kraft paper`, (kraft paper)'
+  expect(findMentions(text, 'Kraft paper ')).toHaveLength(2)
+  expect(replaceMentions(text, 'Kraft paper', '[[K]]')).toBe(
+    '[[K]], kraft papers, [[Kraft paper]], `kraft paper`, ([[K]])',
+  )
+  expect(findMentions('C++ and c++', 'C++')).toHaveLength(2)
+})
+
+test.each([
+  [matchPartialActionForAutocomplete, 'too /bo|', '/', 'bo', 4, 7],
+  [matchPartialActionForAutocomplete, 'either/or|', undefined],
+  [matchPartialActionForAutocomplete, '1 / 2|', undefined],
+  [matchPartialPageNameForAutocomplete, 'a [[Kra|ft]] b', '[[', 'Kraft', 2, 11],
+  [matchPartialPageNameForAutocomplete, 'a [[Kra| b', '[[', 'Kra', 2, 7],
+  [matchPartialPageNameForAutocomplete, 'a #Kra|', '#', 'Kra', 2, 6],
+  [matchPartialPageNameForAutocomplete, '#[[|]]', '#[[', '', 0, 5],
+  [matchPartialPageNameForAutocomplete, '[[a]] b|', undefined],
+  [matchPartialPageNameForAutocomplete, '# a|', undefined],
+  [matchPartialBlockNameForAutocomplete, '((ab|))', '((', 'ab', 0, 6],
+  [matchPartialBlockNameForAutocomplete, '!((ab|))', undefined],
+  [matchPartialTaskNameForAutocomplete, '!((|))', '!((', '', 0, 5],
+] as const)('%o at "%s"', (match, marked, beforeQuery, query?, fullMatchStart?, fullMatchEnd?) => {
+  const caretPosition = marked.indexOf('|')
+  const found = match({ text: marked.replace('|', ''), caretPosition })
+  if (beforeQuery === undefined) expect(found).toBeUndefined()
+  else expect(found).toMatchObject({ beforeQuery, query, fullMatchStart, fullMatchEnd })
+})
