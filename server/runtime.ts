@@ -56,6 +56,8 @@ export interface Settings {
   isOpen?: boolean
   /** A proxy in front names the caller's address and protocol. */
   isBehindProxy?: boolean
+  /** The files of a certificate and its key. */
+  secure?: { cert: string; key: string }
 }
 
 /** Inside an action: part of the same transaction. */

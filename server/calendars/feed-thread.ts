@@ -17,7 +17,7 @@ function read({ text, timezone }: ToFeedThread): FromFeedThread {
       const why = 'This calendar has too many events.'
       throw new TavrikError('BAD_REQUEST', why, why)
     }
-    return { events }
+    return { answer: events }
   } catch (error) {
     // What the library stumbles over is the feed's fault.
     const why = 'This calendar can’t be read.'

@@ -34,15 +34,51 @@ const refuseOther = (rules: Demands['rules'], mimetype: string, size: number) =>
   if (rules && !isFileAccepted(rules, { mimetype, size })) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
 }
 
+interface NewBytes extends Belonging, Demands {
+  uuid: string
+  fileName: string
+  mimetype: string
+  body: AsyncIterable<Buffer> | Iterable<Buffer>
+}
+type Storing = Pick<AnyCall, 'runtime' | 'database' | 'caller' | 'write'>
+
 /**
- * Reads a form that holds a file, onto the disk. One that arrives again, because its answer was lost, is stored once.
- * Who may bring files along is checked before.
+ * Stores a file, wherever it comes from. One that arrives again under its uuid is stored once. Who may bring files along
+ * is checked before.
  */
-export async function receiveFile(
-  call: AnyCall,
-  { mustBePicture, rules, ...belonging }: Belonging & Demands = {},
+export async function storeFile(
+  call: Storing,
+  { uuid, fileName, mimetype, body, mustBePicture, rules, ...belonging }: NewBytes,
 ): Promise<StoredFile> {
-  const { request, runtime, database, caller, write } = call
+  const { runtime, database, caller, write } = call
+  const mostOfRules = Math.max(...(rules?.map(({ maxSize }) => maxSize) ?? [largestFile]))
+  const path = join(folders(runtime).unfinished, randomUUID())
+  try {
+    const size = await keep(body, path, Math.min(largestFile, mostOfRules, findRoom(call, belonging)))
+    refuseOther(rules, mimetype, size)
+    const type = /^[\w.+-]+\/[\w.+-]+$/.test(mimetype) ? mimetype.toLowerCase() : null
+    const metadata = await measure(path, type)
+    if (mustBePicture && !metadata) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
+    const record = { uuid, fileName: toFileName(fileName) || 'file', mimetype: type, size, metadata, ...belonging }
+    return await write(({ now }) => {
+      const known = findFile(database, uuid)
+      if (known && known.userId !== (caller.user?.id ?? null)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+      if (known) return { result: known.file }
+      // Others may have arrived meanwhile.
+      if (size > findRoom(call, belonging)) throw makeTooLargeError(0)
+      const target = pathOf(runtime, uuid)
+      mkdirSync(dirname(target), { recursive: true })
+      renameSync(path, target)
+      return { result: addFile(database, record, caller.user?.id, now) }
+    })
+  } finally {
+    await rm(path, { force: true })
+  }
+}
+
+/** Reads a form that holds a file, onto the disk. */
+export async function receiveFile(call: AnyCall, given: Belonging & Demands = {}): Promise<StoredFile> {
+  const { request } = call
   let uuid: string = randomUUID()
   for await (const { name, fileName, mimetype = '', body } of partsOf(
     request.body ?? new ReadableStream(),
@@ -51,31 +87,8 @@ export async function receiveFile(
     if (name === 'uuid')
       uuid = checked({ uuid: await textOf(body) }, fileRequests['POST files'].body).uuid?.toLowerCase() as string
     if (fileName === undefined) continue
-    refuseOther(rules, mimetype, 0)
-    const mostOfRules = Math.max(...(rules?.map(({ maxSize }) => maxSize) ?? [largestFile]))
-
-    const path = join(folders(runtime).unfinished, randomUUID())
-    try {
-      const size = await keep(body, path, Math.min(largestFile, mostOfRules, findRoom(call, belonging)))
-      refuseOther(rules, mimetype, size)
-      const type = /^[\w.+-]+\/[\w.+-]+$/.test(mimetype) ? mimetype.toLowerCase() : null
-      const metadata = await measure(path, type)
-      if (mustBePicture && !metadata) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
-      const record = { uuid, fileName: toFileName(fileName) || 'file', mimetype: type, size, metadata, ...belonging }
-      return await write(({ now }) => {
-        const known = findFile(database, uuid)
-        if (known && known.userId !== (caller.user?.id ?? null)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
-        if (known) return { result: known.file }
-        // Others may have arrived meanwhile.
-        if (size > findRoom(call, belonging)) throw makeTooLargeError(0)
-        const target = pathOf(runtime, uuid)
-        mkdirSync(dirname(target), { recursive: true })
-        renameSync(path, target)
-        return { result: addFile(database, record, caller.user?.id, now) }
-      })
-    } finally {
-      await rm(path, { force: true })
-    }
+    refuseOther(given.rules, mimetype, 0)
+    return await storeFile(call, { ...given, uuid, fileName, mimetype, body })
   }
   throw new TavrikError('MISSING_PARAMETERS', 'The form holds no file')
 }
@@ -90,7 +103,7 @@ export async function removeOwnFiles({ database, runtime }: AnyCall, userId: num
 }
 
 /** How many bytes this person may still bring. What guests bring counts together, for each list. */
-function findRoom({ runtime, database, caller }: AnyCall, { listId = 0 }: Belonging): number {
+function findRoom({ runtime, database, caller }: Storing, { listId = 0 }: Belonging): number {
   const { used } = database
     .prepare(
       'SELECT total(size) AS used FROM files WHERE userId = ?1 OR (?1 IS NULL AND userId IS NULL AND listId = ?2)',
@@ -106,7 +119,7 @@ const makeTooLargeError = (maxBytes: number) =>
     `This file is too large: at most ${Math.floor(maxBytes / 100_000) / 10} MB fit.`,
   )
 
-async function keep(body: AsyncIterable<Buffer>, path: string, maxBytes: number): Promise<number> {
+async function keep(body: NewBytes['body'], path: string, maxBytes: number): Promise<number> {
   const file = await open(path, 'wx')
   let size = 0
   try {
