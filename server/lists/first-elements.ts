@@ -66,6 +66,7 @@ const ofOthers: readonly ConvertibleRole[] = ['title', 'notes']
 const rolesByKind: { readonly [Kind in ListResourceType]?: readonly ConvertibleRole[] } = {
   taskList: ofTasks,
   project: [...ofTasks, 'workload'],
+  notesList: ['title', 'files'],
 }
 /** What the server notes of every entry. Views hide these until somebody shows them. */
 const systemTypes = [

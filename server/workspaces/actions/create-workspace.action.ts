@@ -1,10 +1,11 @@
 import type { Workspace } from '#contract/lists'
 import { placeFields } from '#contract/place-values'
 import { TavrikError } from '#shared/errors/errors'
-import { isWorkspaceChat, isWorkspacePrivateChat } from '#shared/lists/resource-types'
+import { isWorkspaceChat, isWorkspaceNotebook, isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { givenValues } from '#shared/places/fields'
 import { createUUID } from '#shared/utils/random'
 import { defineAction } from '../../action'
+import { addNotebookLists } from '../../notebooks/notebook-lists'
 import { addWorkspace } from '../add-workspace'
 import { addTaskList } from '../chats'
 
@@ -29,5 +30,6 @@ export default defineAction('CREATE_WORKSPACE', ({ payload, ...call }) => {
     ownerAppType,
   })
   if (isWorkspaceChat(added.result)) addTaskList(call, added.result)
+  if (isWorkspaceNotebook(added.result)) addNotebookLists(call, added.result)
   return added
 })

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
+import { startServer } from '../testing'
+
+test('a new notebook has its two lists, whose entries refer to each other both ways', async () => {
+  const server = await startServer()
+  const ask = server.signIn()
+  const { id: workspaceAllId } = await ask('POST workspaces', { name: 'Ideas', resourceType: 'notebook' })
+  const lists = await ask('GET workspaces/:workspaceAllId/lists', { workspaceAllId })
+  const [notes, tasks] = ['notesList', 'taskList'].map(type => lists.find(list => list.resourceType === type))
+  if (!notes || !tasks) throw new Error('A list is missing')
+  expect(notes.defaultViewModus).toBe(viewTypes.OUTLINE)
+
+  const elements = findNotebookElements(await ask('GET lists/:listAllId/elements', { listAllId: notes.id }))
+  expect(Object.entries(elements).filter(([, element]) => !element)).toEqual([])
+  const keys = notebookKeysOf(elements)
+  const add = async (listAllId: number, values: object) =>
+    (await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...values }, { listAllId })).uuid
+  const task = await add(tasks.id, {})
+  const page = await add(notes.id, { [keys.text]: 'Paper', [keys.connected]: true })
+  const referring = await add(notes.id, {
+    [keys.text]: '[[Paper]]',
+    [keys.connected]: true,
+    [keys.mentions]: [page],
+    [keys.tasks]: [task],
+  })
+
+  const read = (listAllId: number, uuid: string) =>
+    ask('GET lists/:listAllId/entries/:entryAllId', { listAllId, entryAllId: uuid })
+  expect(await read(notes.id, page)).toMatchObject({ [keys.mentionedBy]: [referring], [keys.connected]: true })
+  expect(await read(notes.id, referring)).toMatchObject({ [keys.mentions]: [page], [keys.tasks]: [task] })
+  expect(Object.values(await read(tasks.id, task))).toContainEqual([referring])
+})
