@@ -2,7 +2,11 @@
  * What the server writes into the start page: the page needs it before it can ask for anything. Whoever hosts the page
  * may write other values into its element `tavrik-globals`, and those hold.
  */
+import type { AppType } from '#shared/apps/apps'
+
 export interface PageSettings {
+  /** Which of the apps opens; the base app unless the address says otherwise. */
+  appType?: AppType
   /** Those with which people may sign in, such as "google". */
   signInProviders?: readonly string[]
   services?: PlatformServices

@@ -8,9 +8,9 @@ const parts = Object.values(
 )
 const settingsOfPage = /(<script id="tavrik-globals"[^>]*>)(.*?)(<\/script>)/s
 
-export function writeGlobals(runtime: Runtime, html: string): string {
+export function writeGlobals(runtime: Runtime, html: string, page: URL): string {
   return html.replace(settingsOfPage, (_, begin: string, written: string, end: string) => {
-    const read = parts.map(part => part(runtime))
+    const read = parts.map(part => part(runtime, page))
     const services = Object.assign({}, ...read.map(each => each.services))
     const settings: PageSettings = Object.assign({}, ...read, { services }, JSON.parse(written.trim() || '{}'))
     // Nothing in a value may end the element.

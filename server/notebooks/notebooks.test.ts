@@ -1,4 +1,9 @@
-import { expect, test } from 'vitest'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { get } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { expect, onTestFinished, test } from 'vitest'
 import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
@@ -32,4 +37,17 @@ test('a new notebook has its two lists, whose entries refer to each other both w
   expect(await read(notes.id, page)).toMatchObject({ [keys.mentionedBy]: [referring], [keys.connected]: true })
   expect(await read(notes.id, referring)).toMatchObject({ [keys.mentions]: [page], [keys.tasks]: [task] })
   expect(Object.values(await read(tasks.id, task))).toContainEqual([referring])
+})
+
+test('the start page opens the notebooks where the address names them', async () => {
+  const client = mkdtempSync(join(tmpdir(), 'tavrik-test-'))
+  onTestFinished(() => rmSync(client, { recursive: true }))
+  writeFileSync(join(client, 'index.html'), '<script id="tavrik-globals" type="application/json">{}</script>')
+  const { url } = await startServer({ client })
+  const readPage = (host: string) =>
+    new Promise<string>((resolve, reject) => {
+      get(url, { headers: { host } }, answer => void text(answer).then(resolve, reject)).on('error', reject)
+    })
+  expect(await readPage('quillbrook.localhost:1')).toContain('"appType":"quillbrook"')
+  expect(await readPage('localhost:1')).not.toContain('appType')
 })
