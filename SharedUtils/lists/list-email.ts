@@ -43,6 +43,9 @@ export function readListEmailAddress(address: string) {
   return { creator: parts[0] as string, assignee, listId: Number(listId), hash, domain: address.slice(at + 1) }
 }
 
+/** So many people are named with an address of their own. */
+export const mostEmailExamples = 10
+
 const hashDigits = '0123456789abcdefghijklmnopqrstuv'
 /** Whoever knows it writes into the list: nobody shall guess it. Short, because mail programs cut long addresses. */
 export const createListEmailHash = (): string =>

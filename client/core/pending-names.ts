@@ -13,7 +13,6 @@ import type { Observable, ObservableValue } from './reactive/observable'
 export interface PendingDialogs {
   CalendarSyncAddonSettingsDialog: [input: { list: List }, result: unknown]
   CalendarSyncSelectProviderDialog: [input: { list: List }, result: unknown]
-  EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
 }
 

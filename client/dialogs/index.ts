@@ -1,4 +1,5 @@
 /** The dialogs that make and change lists and workspaces. They are opened by their names, and loaded then. */
+import type addonTexts from '#localization/en/dialogs.addons.json'
 import type texts from '#localization/en/dialogs.json'
 import type settingsTexts from '#localization/en/dialogs.settings.json'
 
@@ -7,4 +8,4 @@ export { type ArchivedPlace, ArchivedPlaces } from './archive/archived-places'
 declare module '#client/core' {
   interface Texts extends DialogTexts {}
 }
-type DialogTexts = typeof texts & typeof settingsTexts
+type DialogTexts = typeof texts & typeof addonTexts & typeof settingsTexts

@@ -6,6 +6,7 @@ import { type Injector, type TextKey, text } from '#client/core'
 import type { Flags } from '#client/shell'
 import { type Dialog, type DialogOptions, findDialog, hasDialog, type IconName, iconOf } from '#client/ui'
 import type { List } from '#contract/lists'
+import type { PlatformServices } from '#contract/page-settings'
 import { listAddons } from '#shared/formats/addons'
 
 type AddonRow = (typeof listAddons)[keyof typeof listAddons]
@@ -29,6 +30,8 @@ interface Kind {
   row: AddonRow
   flag: keyof Flags & `supportsListAddon.${string}`
   dialogFor(isEnabled: boolean): AddonDialog
+  /** Without it the server can't do its part. What is on already can still be looked at, and switched off. */
+  isServed?(services: PlatformServices): boolean
 }
 
 /** In the order in which they are offered. */
@@ -38,6 +41,7 @@ const kinds: readonly Kind[] = [
     row: listAddons.CALENDAR_SYNC,
     flag: 'supportsListAddon.calendarSync',
     dialogFor: isEnabled => (isEnabled ? 'CalendarSyncAddonSettingsDialog' : 'CalendarSyncSelectProviderDialog'),
+    isServed: ({ calendars }) => Boolean(calendars?.length),
   },
   { row: listAddons.ICAL_LINK, flag: 'supportsListAddon.iCalLink', dialogFor: () => 'TavrikICalLinkAddonDialog' },
   {
@@ -45,7 +49,12 @@ const kinds: readonly Kind[] = [
     flag: 'supportsListAddon.colorfulEntries',
     dialogFor: () => 'ColorfulEntriesAddonDialog',
   },
-  { row: listAddons.EMAILS, flag: 'supportsListAddon.emailToList', dialogFor: () => 'EmailsAddonSettingsDialog' },
+  {
+    row: listAddons.EMAILS,
+    flag: 'supportsListAddon.emailToList',
+    dialogFor: () => 'EmailsAddonSettingsDialog',
+    isServed: ({ incomingMail }) => Boolean(incomingMail),
+  },
 ]
 
 /** The others are on while their settings are set. */
@@ -62,6 +71,7 @@ declare module '#client/core' {
 export function makeAddonService(injector: Injector) {
   const config = injector.get('appConfig')
   const store = injector.get('TavrikStore')
+  const { services } = injector.get('globals')
   const getKind = (id: ListAddon['id']): Kind => {
     const kind = kinds.find(({ row }) => row.id === id)
     if (!kind) throw new Error('List add-on not supported')
@@ -79,7 +89,10 @@ export function makeAddonService(injector: Injector) {
     getListAddon: (list: List, id: ListAddon['id']): ListAddon => toAddon(list, getKind(id)),
     getListAddons: (list: List): ListAddon[] =>
       kinds
-        .filter(({ flag, row, dialogFor }) => config.get(flag) && hasDialog(dialogFor(isEnabled(list, row))))
+        .filter(({ flag, row, dialogFor, isServed }) => {
+          const isOn = isEnabled(list, row)
+          return config.get(flag) && hasDialog(dialogFor(isOn)) && (isOn || (isServed?.(services) ?? true))
+        })
         .map(kind => toAddon(list, kind)),
 
     getSettingsDialogForListAddon(

@@ -1,0 +1,208 @@
+import { isEqual } from 'es-toolkit'
+import { copyToClipboardWithToast, ObservableValue, peek, text } from '#client/core'
+import { makeSending } from '#client/shell'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Field,
+  Form,
+  Input,
+  isConfirmed,
+  ListRow,
+  ListSection,
+  Loaded,
+  load,
+  makeForm,
+  Notice,
+  Select,
+} from '#client/ui'
+import type { UserWithAccess } from '#contract/accesses'
+import type { List, ListElement } from '#contract/lists'
+import { emailFields, listAddons } from '#shared/formats/addons'
+import { createListEmailHash, type ListEmailSettings } from '#shared/lists/list-email'
+import { followList } from './follow-list'
+import { emailSettingsOf, fieldsForPart, makeAddressWriter, unassignedElementId, withDefaultFields } from './list-email'
+import { RemoveAddonRow } from './remove-row'
+
+const partNames = Object.keys(emailFields) as (keyof typeof emailFields)[]
+
+/** The address at which a list receives mails, and what becomes of them. */
+export const EmailsAddonSettingsDialog = defineDialog<{ list: List }>(
+  'EmailsAddonSettingsDialog',
+  { size: 'medium', isForm: true },
+  (props, scope, $dialog) => {
+    const list$ = followList(scope, props.list$)
+    const { id: listId } = peek(list$)
+    const store = scope.service('TavrikStore')
+    const held = emailSettingsOf(peek(list$))
+    const hash$ = ObservableValue(held?.hash ?? createListEmailHash())
+    const position$ = ObservableValue(held?.position ?? 'top')
+    const elementIds$ = ObservableValue<NonNullable<ListEmailSettings['elementIds']>>(held?.elementIds ?? {})
+    const assignee$ = ObservableValue<string | undefined>(undefined)
+    const isSaving$ = ObservableValue(false)
+    const isMappingOpen$ = ObservableValue(false)
+    const writeAddress = makeAddressWriter(scope, listId)
+    const form = makeForm(scope)
+    const { send, renderFailure } = makeSending(scope)
+    const { reasonsToClose } = $dialog
+
+    const read = (): ListEmailSettings => ({
+      hash: peek(hash$),
+      position: peek(position$),
+      elementIds: peek(elementIds$),
+    })
+    let untouched = read()
+    const loaded = load(scope, async () => {
+      const [elements, users] = await Promise.all([
+        store.elements({ listId }).load(),
+        store.listUsers({ listId }).load(),
+      ])
+      elementIds$.setValue(withDefaultFields(elements, peek(elementIds$)))
+      untouched = read()
+      return { elements, users }
+    })
+
+    async function save(resolve: (result: null) => void): Promise<void> {
+      if (peek(isSaving$)) return
+      if (isEqual(read(), emailSettingsOf(peek(list$)))) return resolve(null)
+      isSaving$.setValue(true)
+      const isSaved = await send(store.list({ id: listId }).update({ settings: { emails: read() } }))
+      isSaving$.setValue(false)
+      if (isSaved) resolve(null)
+    }
+    $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
+      const isLeft =
+        reasonToClose === reasonsToClose.cancelButtonClicked || reasonToClose === reasonsToClose.clickOutside
+      // Escape keeps what was changed. Whoever has only looked switches nothing on.
+      if (isCancel && (isLeft || isEqual(read(), untouched))) return reject()
+      return peek(loaded.state$).at === 'loaded' ? save(resolve) : reject()
+    })
+
+    async function generateNewEmail(): Promise<void> {
+      const question = scope.service('TavrikConfirmService').confirm({
+        title: text('LIST_ADD_ONS.EMAIL_TO_LIST.GENERATE_NEW_EMAIL'),
+        text: text('LIST_ADD_ONS.EMAIL_TO_LIST.GENERATE_NEW_EMAIL_CONFIRMATION'),
+        okButtonText: text('BUTTONS.RESET'),
+      })
+      if (await isConfirmed(question)) hash$.setValue(createListEmailHash())
+    }
+
+    const showExamples = (members: readonly UserWithAccess[]) =>
+      void scope
+        .service('TavrikUiDialogService')
+        .show(
+          'EmailsAddonExamplesDialog',
+          { list: peek(list$), hash: peek(hash$), members },
+          { containerKey: $dialog.containerKey },
+        )
+
+    function renderPart(name: keyof typeof emailFields, elements: readonly ListElement[]) {
+      const part = emailFields[name]
+      const mapping = elementIds$.getValue()
+      const fields = fieldsForPart(elements, mapping, part)
+      const chosen = fields.some(({ id }) => id === mapping[part]) ? mapping[part] : unassignedElementId
+      return (
+        <Field key={part} label={text(`LIST_ADD_ONS.EMAIL_TO_LIST.EMAIL_FIELDS.${name}`)}>
+          <Select<number | undefined>
+            value={chosen}
+            options={[
+              { value: unassignedElementId, title: text('LIST_ADD_ONS.EMAIL_TO_LIST.NOT_KEPT') },
+              ...fields.map(({ id, name: title }) => ({ value: id, title })),
+            ]}
+            onChange={id => elementIds$.setValue({ ...peek(elementIds$), [part]: id })}
+          />
+        </Field>
+      )
+    }
+
+    return () => {
+      const address = writeAddress(hash$.getValue(), assignee$.getValue())
+      const isSaved = emailSettingsOf(list$.getValue())?.hash === hash$.getValue()
+      return (
+        <>
+          <DialogHeader title={text('LIST_ADD_ONS.EMAIL_TO_LIST.NAME')} submit={text('BUTTONS.SAVE')} />
+          <DialogContent>
+            <Form of={form} onSubmit={() => $dialog.submit()}>
+              {renderFailure()}
+              <Loaded of={loaded}>
+                {({ elements, users }) => (
+                  <div class="ui-form">
+                    <Field
+                      label={text('LIST_ADD_ONS.EMAIL_TO_LIST.ADDRESS')}
+                      hint={text('LIST_ADD_ONS.EMAIL_TO_LIST.ADDRESS_HINT')}
+                    >
+                      <Input value={address} attributes={{ readOnly: true }}>
+                        <Button
+                          size="s"
+                          icon="copy"
+                          onPress={() => void copyToClipboardWithToast(address, scope.service('ToastService'))}
+                        >
+                          {text('BUTTONS.COPY')}
+                        </Button>
+                      </Input>
+                    </Field>
+                    {!isSaved && <Notice>{text('LIST_ADD_ONS.EMAIL_TO_LIST.SAVE_FIRST')}</Notice>}
+                    <Field
+                      label={text('LIST_ADD_ONS.EMAIL_TO_LIST.ASSIGNEE')}
+                      hint={text('LIST_ADD_ONS.EMAIL_TO_LIST.ASSIGNEE_HINT')}
+                    >
+                      <Select<string | undefined>
+                        value$={assignee$}
+                        options={[
+                          { value: undefined, title: text('LIST_ADD_ONS.EMAIL_TO_LIST.UNASSIGNED') },
+                          ...users.map(({ username, displayname }) => ({
+                            value: username,
+                            title: displayname ?? username,
+                          })),
+                        ]}
+                      />
+                    </Field>
+                    {isSaved && (
+                      <div>
+                        <Button icon="refresh" onPress={() => void generateNewEmail()}>
+                          {text('LIST_ADD_ONS.EMAIL_TO_LIST.GENERATE_NEW_EMAIL')}
+                        </Button>
+                      </div>
+                    )}
+                    <Field label={text('LIST_ADD_ONS.EMAIL_TO_LIST.POSITION')}>
+                      <Select
+                        value$={position$}
+                        options={[
+                          { value: 'top' as const, title: text('LIST_ADD_ONS.EMAIL_TO_LIST.POSITION.TOP') },
+                          { value: 'bottom' as const, title: text('LIST_ADD_ONS.EMAIL_TO_LIST.POSITION.BOTTOM') },
+                        ]}
+                      />
+                    </Field>
+                    <ListSection>
+                      <ListRow
+                        icon="users"
+                        title={text('LIST_ADD_ONS.EMAIL_TO_LIST.ASSIGNMENT_EXAMPLES.OPEN')}
+                        opens="page"
+                        onPress={() => showExamples(users)}
+                      />
+                    </ListSection>
+                    <ListSection
+                      header={text('LIST_ADD_ONS.EMAIL_TO_LIST.ELEMENT_MAPPING_HEADING')}
+                      isOpen$={isMappingOpen$}
+                    >
+                      <div class="ui-form">{partNames.map(name => renderPart(name, elements))}</div>
+                    </ListSection>
+                  </div>
+                )}
+              </Loaded>
+            </Form>
+            <RemoveAddonRow list$={list$} id={listAddons.EMAILS.id} />
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    EmailsAddonSettingsDialog: typeof EmailsAddonSettingsDialog
+  }
+}
