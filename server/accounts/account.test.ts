@@ -32,6 +32,8 @@ test('settings merge by key, apps come and go, and a deleted account lets nobody
   expect((await ask('PUT users/me/timezone', { timezone: 'Mars/Olympus' })).error?.code).toBe('C21')
   expect((await ask('PUT users/me/timezone', { timezone: 'Europe/Berlin' })).timezone).toBe('Europe/Berlin')
 
+  // None is there before its first use.
+  await ask('POST users/me/apps', { appType: 'base' })
   await ask('POST users/me/apps', { appType: 'chat' })
   expect(
     (await ask('DELETE users/me/apps/:appType', { password: anja.password }, { appType: 'base' })).appInstances,

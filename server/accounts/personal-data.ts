@@ -56,6 +56,7 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
   ],
   webhooks: ['uuid, listId, provider, triggerType, created_at', 'webhooks WHERE created_by = ?1'],
   releaseNoteReadings: ['releaseId, milliseconds, created_at', 'releaseNoteReadings WHERE userId = ?1'],
+  onboardingEvents: ['name, viewType, count, created_at', 'onboardingEvents WHERE userId = ?1'],
 }
 
 /** They know people, and tell nothing more: secrets, copies that last for days, and what the account itself shows. */

@@ -32,6 +32,7 @@ interface Application {
   password: string
   settings: string
   timezone: string | null
+  /** In which app they registered. It is installed when they first use it, after the setup that it offers. */
   appType: string
 }
 /** One that waits for its link to be opened. */
@@ -155,7 +156,7 @@ type NewAccount = Omit<Application, 'password'> & { password: string | null; sho
  */
 function openAccount(
   database: Database,
-  { email, shortId, fullname, password, settings, timezone, appType }: NewAccount,
+  { email, shortId, fullname, password, settings, timezone }: NewAccount,
   now: string,
   invitedId?: number,
 ) {
@@ -167,9 +168,9 @@ function openAccount(
   return changed(database, id, now, () => {
     database
       .prepare(
-        'UPDATE users SET fullname = ?, settings = ?, timezone = ?, appTypes = ?, isSuperAdmin = ?, registered_at = ? WHERE id = ?',
+        'UPDATE users SET fullname = ?, settings = ?, timezone = ?, isSuperAdmin = ?, registered_at = ? WHERE id = ?',
       )
-      .run(fullname, settings, timezone, JSON.stringify([appType]), Number(isFirst), now, id)
+      .run(fullname, settings, timezone, Number(isFirst), now, id)
     database
       .prepare('UPDATE emails SET isVerified = 1, shortId = coalesce(?, shortId) WHERE userId = ?')
       .run(shortId ?? null, id)

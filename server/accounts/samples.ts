@@ -29,7 +29,10 @@ export function makeSample(database: Database, name: SampleName): number {
   return id
 }
 
-/** By this they are found again: names and addresses can be changed, and borne by others. */
+/**
+ * By this they are found again: names and addresses can be changed, and borne by others. Users have 0, and the account
+ * of the system -1.
+ */
 const numberOf = (name: SampleName) => Object.keys(sampleNames).indexOf(name) + 1
 const findSample = (database: Database, name: SampleName) =>
   (

@@ -1,6 +1,6 @@
 /** Makes a list of the sample with its fields, and gives the names under which entries hold their values. */
 import type { PayloadOf } from '#contract/define'
-import type { NewEntry } from '#contract/entries'
+import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { dayLength } from '#shared/dates/zones'
 import { elementcategoriesByName, type FieldTypeName, type ValueKey } from '#shared/elements/element-categories'
@@ -69,10 +69,10 @@ export class SampleList {
   }
 
   /** Somebody wrote all of it down a month ago. */
-  fill(entries: readonly NewEntry[]): void {
+  fill(entries: readonly NewEntry[]): readonly ListEntry[] {
     const created_at = new Date(Date.parse(this.#making.now) - 30 * dayLength).toISOString()
     const payload = { entries: entries.map(entry => ({ ...entry, created_at })) }
-    this.#making.act('CREATE_LIST_ENTRIES_BULK', { listId: this.listId }, payload)
+    return this.#making.act('CREATE_LIST_ENTRIES_BULK', { listId: this.listId }, payload)
   }
 
   /** `values({ title: { text: 'Milk' } })` */

@@ -1,29 +1,38 @@
 /**
- * Whoever is the first to come into a new installation finds something to try everything with. Data in memory is a
- * test's
- * and begins empty.
+ * The sample account of a new installation finds something to try everything with. Whoever registers begins with a
+ * project of their own. Data in memory is a test's and begins empty.
  */
+import type { User } from '#contract/users'
 import { log } from '../log'
 import { type AnyCall, defineGuard } from '../routes'
 import type { Runtime } from '../runtime'
 import { makeSampleWorkspaces } from './sample'
 
-const offered = new WeakMap<Runtime, Promise<void>>()
+/** By the ids of those who came since the server began. */
+const offered = new WeakMap<Runtime, Map<number, Promise<void>>>()
 
-/** Numbers are never given twice, so this stays known when everything was deleted. */
-const isNew = ({ database }: Runtime) =>
-  !database.prepare("SELECT 1 FROM sqlite_sequence WHERE name = 'workspaces'").get()
+/** The colleagues come with the sample, and stay known when everything in it was deleted. */
+const isWanted = ({ database }: Runtime, { id }: User) =>
+  Boolean(
+    database
+      .prepare(
+        'SELECT 1 FROM users WHERE id = ? AND isSample > 0 AND NOT EXISTS (SELECT 1 FROM users WHERE isSample = 2)',
+      )
+      .get(id),
+  )
 
-async function offer(call: AnyCall): Promise<void> {
-  const { runtime, caller } = call
-  if (caller.user && runtime.settings.data !== ':memory:' && isNew(runtime))
-    await makeSampleWorkspaces(call, caller.user)
+async function offer(call: AnyCall, user: User): Promise<void> {
+  if (call.runtime.settings.data !== ':memory:' && isWanted(call.runtime, user)) await makeSampleWorkspaces(call, user)
 }
 
 export default defineGuard(async call => {
-  if (!call.caller.user) return
+  const { runtime, caller } = call
+  if (!caller.user) return
+  const byUser = offered.get(runtime) ?? new Map<number, Promise<void>>()
+  offered.set(runtime, byUser)
   // Without it everything works as well.
-  const offering = offered.get(call.runtime) ?? offer(call).catch(error => log('Making the sample', error))
-  offered.set(call.runtime, offering)
+  const offering =
+    byUser.get(caller.user.id) ?? offer(call, caller.user).catch(error => log('Making the sample', error))
+  byUser.set(caller.user.id, offering)
   await offering
 })

@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest'
+import { dayLength } from '#shared/dates/zones'
+import { anja, openServer } from '../accounts/testing'
+import { allTemplates } from './templates'
+
+vi.setConfig({ testTimeout: 60_000 })
+
+test('a visitor finds templates in both languages; whoever copies one has its entries and views, and no part in the original', async () => {
+  const { guest, enter } = await openServer()
+  const [english, german] = await Promise.all(['en', 'de-AT'].map(language => guest('GET templates', { language })))
+  expect(english?.templates.map(({ id }) => id)).toEqual(allTemplates.map(({ number }) => number))
+  expect([english, german].map(answer => answer?.templates[0]?.name)).toEqual(['Client project', 'Kundenprojekt'])
+  expect(english?.categoryDetails.map(({ templateUUIDReferences }) => templateUUIDReferences.length)).toSatisfy(
+    (counts: number[]) => counts.length === 4 && Math.min(...counts) >= 3,
+  )
+
+  // The account that owns them is not the first of the server, and nobody gets in as it.
+  await guest('POST auth/register', anja)
+  const { ask, user } = await enter(anja.email)
+  expect(user).toMatchObject({ isSuperAdmin: true, appInstances: [] })
+  expect((await ask('GET templates')).templateErrors).toEqual([])
+
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id as number
+  for (const { listToClone, workspaceToClone } of german?.templates ?? []) {
+    if (listToClone)
+      await ask(
+        'POST clone/template/list/:listAllId/workspace/:workspaceAllId',
+        { name: listToClone.name },
+        { listAllId: listToClone.id, workspaceAllId },
+      )
+    else
+      await ask(
+        'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId',
+        {},
+        { workspaceAllId: workspaceToClone?.id as number, targetWorkspaceAllId: workspaceAllId },
+      )
+  }
+  const [mine] = await ask('GET users/me/workspacesWithLists')
+  const contents = allTemplates.flatMap(({ lists }) => lists)
+  expect(mine?.lists?.map(({ name }) => name)).toEqual(contents.map(({ name }) => name[1]))
+  for (const [index, { entries, views }] of contents.entries()) {
+    const at = { listAllId: mine?.lists?.[index]?.id as number }
+    const copied = await ask('POST lists/:listAllId/entries/filter', {}, at)
+    expect(copied.length).toBeGreaterThanOrEqual(entries.length)
+    const names = (await ask('GET users/me/lists/:listAllId/views', at)).map(({ name }) => name)
+    expect(names).toEqual(views.map(({ name }) => name[1]))
+  }
+  const { listToClone } = english?.templates[0] ?? {}
+  const change = { listAllId: listToClone?.id as number }
+  expect((await ask('PUT lists/:listAllId', { name: 'Taken' }, change)).error?.code).toBeDefined()
+})
+
+test('dates that have grown old come near again, and keep their weekday', async () => {
+  const { guest, database } = await openServer()
+  const [first] = (await guest('GET templates')).templates
+  const at = { listAllId: first?.listToClone?.id as number }
+  const readDays = async () => {
+    const elements = await guest('GET lists/:listAllId/elements', at)
+    const due = elements.find(({ resourceRole }) => resourceRole === 'dueDate')?.uuid
+    const entries = await guest('POST lists/:listAllId/entries/filter', {}, at)
+    return entries.map(entry => Date.parse(entry[`${due}_date`] as string) / dayLength).sort((a, b) => a - b)
+  }
+  const before = await readDays()
+  database.prepare('UPDATE templates SET dated_on = dated_on - 17').run()
+  await guest('GET templates')
+  expect(await readDays()).toEqual(before.map(day => day + 14))
+})
