@@ -116,6 +116,7 @@ function fieldValues(world: World): Variants {
 const exceptions = (world: World): Record<string, { fields?: Variants; body?: () => unknown }> => ({
   'PUT users/me/notifications': { fields: { update: [{ isRead: true }] } },
   'POST lists/:listAllId/accesses': { fields: { provider: [undefined] } },
+  'POST users/me/onboarding/events': { fields: { event: [{ name: 'pre-app-started' }] } },
   'POST lists/:listAllId/elements': {
     body: () => [{ uuid: createUUID(), name: 'Plain text', elementcategory: world.field('notes').elementcategory }],
   },
