@@ -7,10 +7,11 @@ import { largeBody, requests, string, type } from '#contract/define'
 import { isFilter, type ListEntry, orderBy } from '#contract/entries'
 import { cloning, type ElementData, type List, type ListElement, type Workspace } from '#contract/lists'
 import { isAmong, optionalFlag } from '#contract/place-values'
-import { allIds, anyJson } from '#contract/values'
+import { allIds, anyJson, isUuid, name } from '#contract/values'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import type { Permission } from '#shared/people/roles'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
+import type { Descriptions } from '#shared/utils/validate'
 
 export interface ElementMapSuggestions {
   /** By the uuid of each field here, that of the field there which gets its values. */
@@ -121,8 +122,37 @@ const csvFile = {
 } as const
 /** The lists of the export file, as they stand there. */
 const wunderlistFile = { wunderlistData: { type: 'array', items: anyJson, max: exchangeLimits.lists } } as const
-/** A token of the other service, and what to fetch with it. */
-const fromService = { anyBody: type<object>(), answer: type<unknown>() }
+
+/** What the other service has handed out: whoever holds it reads there as this person. */
+const serviceToken = { type: 'string', isSecret: true, max: 10_000 } as const
+/** What is to be fetched over there, and the uuid of the list that it becomes here. */
+const outsideId = { type: 'string', customCheck: (id: string) => /^[\w=-]{1,500}$/.test(id) } as const
+const newUuid = { type: 'string', customCheck: isUuid } as const
+const listOf = <const D extends Descriptions>(fields: D) =>
+  ({ type: 'array', max: exchangeLimits.lists, items: { type: 'object', fields } }) as const
+const fromTrello = { trelloToken: serviceToken, trelloBoards: listOf({ id: outsideId, uuid: newUuid }) } as const
+const fromAsana = { asanaToken: serviceToken, asanaProjects: listOf({ gid: outsideId, uuid: newUuid }) } as const
+const folders = listOf({ id: outsideId, uuid: newUuid })
+const fromMSTodo = { token: serviceToken, includeCompletedTasks: off } as const
+/** Of each becomes a workspace. */
+const groups = listOf({ name, uuid: newUuid, folders })
+
+export interface TrelloBoard {
+  id: string
+  name: string
+  idOrganization: string | null
+  organization?: { id: string; name: string; displayName: string }
+}
+export interface TrelloData {
+  boards: TrelloBoard[]
+  /** Those that this person sees, by the board from which they were imported. */
+  existingListsByBoardId: Record<string, Pick<List, 'shortId' | 'name' | 'created_at'>[]>
+}
+export interface MSTodoGroup {
+  id: string
+  name: string
+  folders: { id: string; name: string }[]
+}
 
 export const listExchangeRequests = requests({
   /** What the person may do there, whichever access it comes from. */
@@ -139,14 +169,17 @@ export const listExchangeRequests = requests({
     answer: type<Workspace & { lists: List[] }>(),
   },
 
-  'POST workspaces/:workspaceAllId/lists/import/trello': fromService,
+  /** The imports from other services answer when the lists are there. They are filled after that: see `isBuilding`. */
+  'POST workspaces/:workspaceAllId/lists/import/trello': { body: fromTrello, answer: type<{ lists: List[] }>() },
+  'GET imports/trello/data': { query: { trelloToken: serviceToken }, answer: type<TrelloData>() },
   'POST workspaces/:workspaceAllId/lists/import/wunderlist': {
     ...largeBody,
     body: wunderlistFile,
     answer: type<{ lists: List[] }>(),
   },
-  'POST workspaces/:workspaceAllId/lists/import/asana': fromService,
-  'POST workspaces/:workspaceAllId/lists/import/mstodo': fromService,
+  'POST workspaces/:workspaceAllId/lists/import/asana': { body: fromAsana, answer: type<{ lists: List[] }>() },
+  'POST workspaces/:workspaceAllId/lists/import/mstodo': { body: { ...fromMSTodo, folders }, answer: type<List[]>() },
+  'GET imports/mstodo/data': { query: { token: serviceToken }, answer: type<MSTodoGroup[]>() },
   /** `list` holds `name`, `uuid` and `resourceType`. */
   'POST workspaces/:workspaceAllId/lists/import/csv': {
     ...largeBody,
@@ -164,7 +197,7 @@ export const listExchangeRequests = requests({
     body: wunderlistFile,
     answer: type<{ workspaces: Workspace[]; lists: List[] }>(),
   },
-  'POST workspaces/import/mstodo': fromService,
+  'POST workspaces/import/mstodo': { body: { ...fromMSTodo, groups }, answer: type<Workspace[]>() },
   /** As "pdf" these two answer with the bytes. */
   'GET lists/:listAllId/export': { query: listExport, answer: type<{ string: string } | ExportedList>() },
   'GET lists/:listAllId/simple-export': { query: simpleListExport, answer: type<{ plain: string } | SimpleExport>() },

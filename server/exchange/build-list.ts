@@ -6,13 +6,15 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { NewEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { dropAccesses } from '../accesses/accesses'
+import type { Change } from '../action'
 import { noteFilesOfListGone } from '../files/sweep'
 import { type Changed, changeList } from '../lists/changing'
-import { eraseList } from '../lists/erase'
+import { eraseList, eraseWorkspace } from '../lists/erase'
+import { findRecord, findRecords } from '../lists/records'
 import { log } from '../log'
-import { listTarget } from '../rights/rights'
+import { listTarget, workspaceTarget } from '../rights/rights'
 import type { AnyCall } from '../routes'
-import type { Act, Runtime } from '../runtime'
+import type { Act, Database, Runtime } from '../runtime'
 
 type Call = Pick<AnyCall, 'runtime' | 'database' | 'caller' | 'act' | 'write'>
 
@@ -21,14 +23,28 @@ const entriesAtOnce = 500
 /** In milliseconds. A request that came meanwhile needs a few turns until it is answered. */
 const pause = 4
 
+/** One that was made for an import, once nothing of that is left in it. */
+function removeEmptyFolder(database: Database, id: number, now: string): Change[] {
+  const before = findRecord(database, 'workspaces', id)
+  const isUsed =
+    findRecords(database, 'lists', 'workspaceId = ?', id).length +
+    findRecords(database, 'workspaces', 'parentWorkspaceId = ?', id).length
+  if (!before || isUsed) return []
+  const accesses = dropAccesses({ database, now }, workspaceTarget(id))
+  eraseWorkspace(database, id)
+  return [...accesses, { resource: 'WORKSPACE', before }]
+}
+
 export async function removeUnfinished(runtime: Runtime, list: List): Promise<void> {
   const id = list.id as number
   const { database, tell, writeAs } = runtime
   await writeAs({})(({ now }) => {
+    const hasNewFolder = database.prepare('SELECT 1 FROM listOrigins WHERE listId = ? AND hasNewFolder').get(id)
     const accesses = dropAccesses({ database, now }, listTarget(id))
     noteFilesOfListGone(database, id)
     eraseList(database, id)
-    return { result: null, changes: [...accesses, { resource: 'LIST', before: list }] }
+    const folder = hasNewFolder ? removeEmptyFolder(database, list.workspaceId, now) : []
+    return { result: null, changes: [...accesses, { resource: 'LIST', before: list }, ...folder] }
   })
   tell.viewers('WORKSPACE', { id: list.workspaceId }, { messagetype: 'sync', modelName: 'workspaces' })
 }

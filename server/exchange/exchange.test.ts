@@ -7,6 +7,7 @@ import { type ExportedList, exchangeLimits } from '#contract/list-exchange'
 import type { User } from '#contract/users'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
+import { findRecords } from '../lists/records'
 import { openContent } from '../lists/testing-content'
 import { startServer } from '../testing'
 import { readCsv } from './read-csv'
@@ -270,6 +271,7 @@ test('the lists of an export file arrive in their folders, all or none', async (
   runtime.database.exec('DROP TRIGGER full')
 
   const { workspaces, lists } = await ask('POST workspaces/import/wunderlist', { wunderlistData })
+  await expect.poll(() => findRecords(runtime.database, 'lists', 'isBuilding = 1')).toEqual([])
   expect(
     lists.map(({ id = 0, name, workspaceId }) => [
       workspaces.find(({ id }) => id === workspaceId)?.name,

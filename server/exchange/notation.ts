@@ -35,8 +35,12 @@ const english = {
   tooManyTasks: ({ rows, lists }: Record<'rows' | 'lists', number>) =>
     `One import takes at most ${lists} lists and ${rows} tasks. Choose fewer lists.`,
   tooLongToPrint: 'This is too much for one PDF. Narrow it down with a filter, or export it as CSV.',
-  notConnected: (service: string) =>
-    `This server can't fetch data from ${service}. Export it there as CSV, and import that file.`,
+  sharedLists: 'Shared with me',
+  serviceSilent: (service: string) => `${service} does not answer. Nothing has been imported. Try again later.`,
+  serviceRefuses: (service: string) =>
+    `${service} does not accept this connection any more. Close this, begin again, and allow the access once more.`,
+  serviceLacks: (service: string) => `${service} does not have this any more.`,
+  serviceUnreadable: (service: string) => `The answer of ${service} can't be read. Nothing has been imported.`,
 }
 const german: typeof english = {
   yes: 'Ja',
@@ -58,8 +62,13 @@ const german: typeof english = {
   tooManyTasks: ({ rows, lists }) =>
     `Ein Import fasst höchstens ${lists} Listen und ${rows} Aufgaben. Bitte weniger Listen wählen.`,
   tooLongToPrint: 'Das ist zu viel für ein PDF. Bitte mit einem Filter eingrenzen oder als CSV exportieren.',
-  notConnected: service =>
-    `Dieser Server kann keine Daten von ${service} holen. Bitte dort als CSV exportieren und die Datei importieren.`,
+  sharedLists: 'Mit mir geteilt',
+  serviceSilent: service =>
+    `${service} antwortet nicht. Es wurde nichts importiert. Bitte später noch einmal versuchen.`,
+  serviceRefuses: service =>
+    `${service} nimmt diese Verbindung nicht mehr an. Bitte schließen, neu beginnen und den Zugriff noch einmal erlauben.`,
+  serviceLacks: service => `Das gibt es bei ${service} nicht mehr.`,
+  serviceUnreadable: service => `Die Antwort von ${service} ist nicht lesbar. Es wurde nichts importiert.`,
 }
 export type Words = typeof english
 export const wordsFor = ({ settings }: User): Words => (settings?.language === 'de' ? german : english)

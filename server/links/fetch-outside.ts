@@ -31,6 +31,8 @@ export interface OutsideAnswer {
   url: string
   /** The header `Content-Type`. */
   type: string
+  /** The header `Retry-After`. */
+  retryAfter?: string
   body: Buffer
 }
 
@@ -138,8 +140,10 @@ export async function fetchOutside(
       const response = await send(runtime, url, url.origin === first.origin ? given : { method }, own.signal)
       const { statusCode: status = 0, headers } = response
       const next = method === 'GET' && status >= 300 && status < 400 && headers.location
-      if (!next)
-        return { status, url: url.href, type: headers['content-type'] ?? '', body: await read(response, given) }
+      if (!next) {
+        const { 'content-type': type = '', 'retry-after': retryAfter } = headers
+        return { status, url: url.href, type, retryAfter, body: await read(response, given) }
+      }
       response.destroy()
       url = new URL(next, url)
     }

@@ -21,22 +21,24 @@ const findReferences = (database: Database, table: string) =>
     )
     .all(table) as unknown as Reference[]
 
-/** All names come from the schema; `?1` is the list's id. */
-function eraseRows(database: Database, table: string, where: string, listId: number): void {
+/** All names come from the schema; `?1` is the id. */
+function eraseRows(database: Database, table: string, where: string, id: number): void {
   for (const { child, column, parentColumn, isPartOf } of findReferences(database, table)) {
     const referring = `"${column}" IN (SELECT "${parentColumn ?? 'id'}" FROM "${table}" WHERE ${where})`
-    if (isPartOf) eraseRows(database, child, referring, listId)
-    else database.prepare(`UPDATE "${child}" SET "${column}" = NULL WHERE ${referring}`).run(listId)
+    if (isPartOf) eraseRows(database, child, referring, id)
+    else database.prepare(`UPDATE "${child}" SET "${column}" = NULL WHERE ${referring}`).run(id)
   }
-  database.prepare(`DELETE FROM "${table}" WHERE ${where}`).run(listId)
+  database.prepare(`DELETE FROM "${table}" WHERE ${where}`).run(id)
 }
 
-export function eraseList(database: Database, id: number): void {
-  const ofLists = database
+function erase(database: Database, table: 'lists' | 'workspaces', column: 'listId' | 'workspaceId', id: number): void {
+  const parts = database
     .prepare(
-      "SELECT tables.name FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns WHERE tables.type = 'table' AND columns.name = 'listId'",
+      "SELECT tables.name FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns WHERE tables.type = 'table' AND columns.name = ?",
     )
-    .all() as { name: string }[]
-  for (const { name } of ofLists) eraseRows(database, name, 'listId = ?1', id)
-  eraseRows(database, 'lists', 'id = ?1', id)
+    .all(column) as { name: string }[]
+  for (const { name } of parts) eraseRows(database, name, `${column} = ?1`, id)
+  eraseRows(database, table, 'id = ?1', id)
 }
+export const eraseList = (database: Database, id: number): void => erase(database, 'lists', 'listId', id)
+export const eraseWorkspace = (database: Database, id: number): void => erase(database, 'workspaces', 'workspaceId', id)

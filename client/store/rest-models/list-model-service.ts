@@ -17,14 +17,11 @@ const described = {
   simpleExport: { listAllId: allId, ...simpleListExport },
 } as const
 type Given<Name extends keyof typeof described> = ParametersOf<(typeof described)[Name]>
-type Import<Source extends 'wunderlist' | 'csv' | 'csv/preview'> =
+type Import<Source extends 'trello' | 'asana' | 'mstodo' | 'wunderlist' | 'csv' | 'csv/preview'> =
   BodyOf<`POST workspaces/:workspaceAllId/lists/import/${Source}`>
 type Update = BodyOf<'PUT lists/:listAllId'>
 
 export function makeListModelService({ HttpService: http }: Needs<'HttpService'>) {
-  const importFrom = (source: 'trello' | 'asana' | 'mstodo') => (workspaceAllId: AllId, options: object) =>
-    http.ask(`POST workspaces/:workspaceAllId/lists/import/${source}`, options, { workspaceAllId })
-
   return {
     getList: (listAllId: AllId) => http.ask('GET lists/:listAllId', { listAllId }),
     getCollapsedListPermission: ({ id }: List) =>
@@ -53,13 +50,17 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
       return http.ask('GET lists/:listAllId/elementMappingSuggestions/:targetListAllId', { listAllId, targetListAllId })
     },
 
-    importTrello: importFrom('trello'),
+    importTrello: (workspaceAllId: AllId, options: Import<'trello'>) =>
+      http.ask('POST workspaces/:workspaceAllId/lists/import/trello', options, { workspaceAllId }),
     importWunderlistLists: (workspaceAllId: AllId, options: Import<'wunderlist'>) =>
       http.ask('POST workspaces/:workspaceAllId/lists/import/wunderlist', options, { workspaceAllId }),
     importWunderlistFolders: (options: Import<'wunderlist'>) => http.ask('POST workspaces/import/wunderlist', options),
-    importAsana: importFrom('asana'),
-    importMSTodoFolders: importFrom('mstodo'),
-    importMSTodoGroups: (options: object) => http.ask('POST workspaces/import/mstodo', options),
+    importAsana: (workspaceAllId: AllId, options: Import<'asana'>) =>
+      http.ask('POST workspaces/:workspaceAllId/lists/import/asana', options, { workspaceAllId }),
+    importMSTodoFolders: (workspaceAllId: AllId, options: Import<'mstodo'>) =>
+      http.ask('POST workspaces/:workspaceAllId/lists/import/mstodo', options, { workspaceAllId }),
+    importMSTodoGroups: (options: BodyOf<'POST workspaces/import/mstodo'>) =>
+      http.ask('POST workspaces/import/mstodo', options),
     importCsv: (workspaceAllId: AllId, options: Import<'csv'>) =>
       http.ask('POST workspaces/:workspaceAllId/lists/import/csv', options, { workspaceAllId }),
     previewCsv: (workspaceAllId: AllId, options: Import<'csv/preview'>) =>

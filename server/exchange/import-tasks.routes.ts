@@ -1,0 +1,168 @@
+/** Lists of tasks from other services. They are there when the request is answered, and filled behind that. */
+import { groupBy, pick } from 'es-toolkit'
+import type { Workspace } from '#contract/lists'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
+import { findRecords } from '../lists/records'
+import { findRight, listTarget, permits, type ReadContext } from '../rights/rights'
+import { defineRoutes } from '../routes'
+import { getFolder } from './folder'
+import { type ListToImport, startImport } from './import-job'
+import { readWunderlist } from './import-wunderlist'
+import { openAsana } from './services/asana'
+import type { Asking } from './services/ask-service'
+import { openMicrosoftToDo } from './services/microsoft-to-do'
+import { openTrello } from './services/trello'
+
+interface Chosen {
+  id: string
+  uuid: string
+}
+const asBoard = { resourceType: 'project', defaultViewModus: viewTypes.KANBAN } as const
+
+/** The lists that were made of these boards before, as far as this person sees them. */
+function findImportedBefore(from: ReadContext, service: string, originIds: readonly string[]) {
+  const imported = from.database
+    .prepare(
+      'SELECT listId, originId FROM listOrigins WHERE service = ? AND originId IN (SELECT value FROM json_each(?))',
+    )
+    .all(service, JSON.stringify(originIds)) as { listId: number; originId: string }[]
+  const seen = imported.filter(({ listId }) => permits(findRight(from, listTarget(listId)), 'getList'))
+  const lists = seen.flatMap(({ listId, originId }) =>
+    findRecords(from.database, 'lists', 'id = ? AND deprecated_at IS NULL AND isBuilding IS NULL', listId).map(
+      list => ({
+        originId,
+        ...pick(list, ['shortId', 'name', 'created_at']),
+      }),
+    ),
+  )
+  return Object.fromEntries(
+    Object.entries(groupBy(lists, ({ originId }) => originId)).map(([id, ofBoard]) => [
+      id,
+      ofBoard.map(({ originId: _, ...list }) => list),
+    ]),
+  )
+}
+
+/** One after the other: a wrong token or a folder that is gone is told before any list is made. */
+async function readEach<Each, Read>(all: readonly Each[], read: (each: Each) => Promise<Read>): Promise<Read[]> {
+  const found: Read[] = []
+  for (const each of all) found.push(await read(each))
+  return found
+}
+
+function findFolders(asking: Asking, token: string, folders: readonly Chosen[], includeCompletedTasks?: boolean) {
+  const mstodo = openMicrosoftToDo(asking, token)
+  return readEach(folders, async ({ id, uuid }) => {
+    const { displayName: name } = await mstodo.readFolder(id)
+    return (workspaceId: number): ListToImport => ({
+      ...{ uuid, name, workspaceId, resourceType: 'taskList', service: 'mstodo', originId: id },
+      read: signal => openMicrosoftToDo({ ...asking, signal }, token).readTasks(id, { includeCompletedTasks }),
+    })
+  })
+}
+
+const toImport =
+  ({ name, tasks }: ReturnType<typeof readWunderlist>[number], place: number) =>
+  (workspaceId: number): ListToImport => ({
+    ...{ uuid: createUUID(), name, workspaceId, resourceType: 'taskList' },
+    ...{ service: 'wunderlist', originId: String(place) },
+    read: () => ({ tasks }),
+  })
+
+export default defineRoutes({
+  async 'GET imports/trello/data'({ runtime, database, caller, user, query }) {
+    const boards = await openTrello({ runtime, user }, query.trelloToken).readBoards()
+    const ids = boards.map(({ id }) => id)
+    return { boards, existingListsByBoardId: findImportedBefore({ database, caller }, 'trello', ids) }
+  },
+  async 'POST workspaces/:workspaceAllId/lists/import/trello'(call) {
+    const { runtime, user, body } = call
+    const workspaceId = await getFolder(call)
+    const { readBoard } = openTrello({ runtime, user }, body.trelloToken)
+    const boards = await readEach(body.trelloBoards as Chosen[], async ({ id, uuid }) => ({
+      ...{ id, uuid, board: await readBoard(id) },
+    }))
+    const { lists } = await startImport(call, () => ({
+      made: undefined,
+      lists: boards.map(({ id, uuid, board }) => ({
+        ...{ uuid, name: board.name, workspaceId, service: 'trello', originId: id, ...asBoard },
+        read: signal => openTrello({ runtime, user, signal }, body.trelloToken).readTasks(id, board),
+      })),
+    }))
+    return { lists }
+  },
+
+  async 'POST workspaces/:workspaceAllId/lists/import/asana'(call) {
+    const { runtime, user, body } = call
+    const workspaceId = await getFolder(call)
+    const { readProject } = openAsana({ runtime, user }, body.asanaToken)
+    const projects = await readEach(body.asanaProjects as { gid: string; uuid: string }[], async ({ gid, uuid }) => ({
+      ...{ gid, uuid, name: (await readProject(gid)).name },
+    }))
+    const { lists } = await startImport(call, () => ({
+      made: undefined,
+      lists: projects.map(({ gid, uuid, name }) => ({
+        ...{ uuid, name, workspaceId, service: 'asana', originId: gid, ...asBoard },
+        read: signal => openAsana({ runtime, user, signal }, body.asanaToken).readTasks(gid),
+      })),
+    }))
+    return { lists }
+  },
+
+  'GET imports/mstodo/data': ({ runtime, user, query }) =>
+    openMicrosoftToDo({ runtime, user }, query.token).readGroups(),
+  async 'POST workspaces/:workspaceAllId/lists/import/mstodo'(call) {
+    const { body } = call
+    const workspaceId = await getFolder(call)
+    const folders = await findFolders(call, body.token, body.folders as Chosen[], body.includeCompletedTasks)
+    return (await startImport(call, () => ({ made: undefined, lists: folders.map(toList => toList(workspaceId)) })))
+      .lists
+  },
+  async 'POST workspaces/import/mstodo'(call) {
+    const { body } = call
+    const groups = await readEach(
+      body.groups as { name: string; uuid: string; folders: Chosen[] }[],
+      async ({ name, uuid, folders }) => ({
+        ...{ name, uuid, lists: await findFolders(call, body.token, folders, body.includeCompletedTasks) },
+      }),
+    )
+    const { made } = await startImport(call, act =>
+      inNewFolders(groups, ({ name, uuid }) => act('CREATE_WORKSPACE', {}, { name, uuid })),
+    )
+    return made
+  },
+
+  async 'POST workspaces/:workspaceAllId/lists/import/wunderlist'(call) {
+    const given = readWunderlist(call.body.wunderlistData, call.user).map(toImport)
+    const workspaceId = await getFolder(call)
+    const { lists } = await startImport(call, () => ({
+      made: undefined,
+      lists: given.map(toList => toList(workspaceId)),
+    }))
+    return { lists }
+  },
+  async 'POST workspaces/import/wunderlist'(call) {
+    const byFolder = groupBy(readWunderlist(call.body.wunderlistData, call.user), ({ folder }) => `/${folder.path}`)
+    const groups = Object.values(byFolder).map(given => ({
+      name: given[0]?.folder.name as string,
+      lists: given.map(toImport),
+    }))
+    const { lists, made } = await startImport(call, act =>
+      inNewFolders(groups, ({ name }) => act('CREATE_WORKSPACE', {}, { name })),
+    )
+    return { workspaces: made, lists }
+  },
+})
+
+/** A workspace for each group. One whose lists all fail goes with them. */
+function inNewFolders<Group extends { lists: readonly ((workspaceId: number) => ListToImport)[] }>(
+  groups: readonly Group[],
+  makeFolder: (group: Group) => Workspace,
+): { lists: ListToImport[]; made: Workspace[] } {
+  const made = groups.map(makeFolder)
+  const lists = groups.flatMap((group, place) =>
+    group.lists.map(toList => ({ ...toList((made[place] as Workspace).id), hasNewFolder: true })),
+  )
+  return { lists, made }
+}
