@@ -3,6 +3,7 @@
  * variants.
  */
 import { askedFor, findRequest } from '#contract/define'
+import { staffRequests } from '#contract/staff'
 import { archive, whenCreatedIn } from '#shared/automations/testing'
 import { createUUID } from '#shared/utils/random'
 import type { Descriptions } from '#shared/utils/validate'
@@ -112,8 +113,16 @@ function fieldValues(world: World): Variants {
   }
 }
 
+// biome-ignore format: a table
+const ofStaff: Variants = {
+  domain: ['example.com'], showAsOrganization: [true], theme: [1], type: [0], sinceDays: [1], minActivities: [0], durationUnit: ['day'],
+  ...Object.fromEntries(['date', 'activeAfter', 'startDate', 'endDate', 'periodEnd'].map(name => [name, ['2031-03-01']])),
+  periodX: [1], periodY: [1], periodUnit: ['day'], originProviders: [['none']],
+}
+
 /** Where a name means something else than above, and for bodies with free keys that an empty object does not fit. */
 const exceptions = (world: World): Record<string, { fields?: Variants; body?: () => unknown }> => ({
+  ...Object.fromEntries(Object.keys(staffRequests).map(name => [name, { fields: ofStaff }])),
   'PUT users/me/notifications': { fields: { update: [{ isRead: true }] } },
   'POST lists/:listAllId/accesses': { fields: { provider: [undefined] } },
   'POST users/me/onboarding/events': { fields: { event: [{ name: 'pre-app-started' }] } },

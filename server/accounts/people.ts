@@ -151,6 +151,13 @@ export function forgetPerson(database: Database, userId: number, now: string): v
       timezone = NULL, settings = '{}', appTypes = '[]', isSuperAdmin = 0, deprecated_at = ? WHERE id = ?`,
     )
     .run(now, userId)
+  // The platform's own applications go on, in the name of another administrator.
+  database
+    .prepare(
+      `UPDATE oauthClients SET userId = coalesce((SELECT id FROM users WHERE isSuperAdmin = 1 AND deprecated_at IS NULL ORDER BY id LIMIT 1), userId)
+      WHERE userId = ? AND isFirstParty = 1`,
+    )
+    .run(userId)
   for (const table of [
     'emails',
     'credentials',

@@ -17,6 +17,8 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
   phones: ['operatingSystem, appType', 'phones WHERE sessionId IN (SELECT id FROM sessions WHERE userId = ?1)'],
   newsletterReaders: ['subscribed_at', 'newsletterReaders WHERE userId = ?1'],
   inviters: ['inviterId', 'inviters WHERE userId = ?1'],
+  accountOrigins: ['provider, inviterId', 'accountOrigins WHERE userId = ?1'],
+  activeDays: ['day, last_at', 'activeDays WHERE userId = ?1'],
   accountClaims: ['organizationId', 'accountClaims WHERE userId = ?1'],
   accesses: ['resourceType, resourceId, roleId, created_at, updated_at, deprecated_at', 'accesses WHERE userId = ?1'],
   groupUsers: ['groupId, organizationId, name', 'groupUsers JOIN groups ON groups.id = groupId WHERE userId = ?1'],

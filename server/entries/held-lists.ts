@@ -231,16 +231,24 @@ export class HeldLists {
   #lastEntryId = 0
   /** Hears of the changes that no time in the database shows. Without a list they concern all. */
   onOutdated?: (listId?: number) => void
+  /** Hears of each list that comes into memory, here or in the reader's thread. */
+  onHeld?: (listId: number) => void
 
   constructor(database: Database) {
     this.#database = database
     this.rows = new Rows(database)
   }
 
+  get count(): number {
+    return this.#lists.size
+  }
+
   #hold(listId: number): HeldList {
-    const list = this.#lists.get(listId) ?? new HeldList(this.#database, this.rows, listId)
+    const held = this.#lists.get(listId)
+    const list = held ?? new HeldList(this.#database, this.rows, listId)
     this.#lists.set(listId, list)
     list.usedAt = performance.now()
+    if (!held) this.onHeld?.(listId)
     return list
   }
   open(listId: number): HeldList {
@@ -284,6 +292,10 @@ export class HeldLists {
     this.onOutdated?.()
   }
 
+  /** Whoever needs one of them reads it anew. */
+  leave(listIds: readonly number[]): void {
+    for (const listId of listIds) this.#lists.delete(listId)
+  }
   leaveUnused(): void {
     for (const [listId, list] of this.#lists) {
       if (list.usedAt < performance.now() - listRests) this.#lists.delete(listId)

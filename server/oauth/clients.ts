@@ -29,7 +29,9 @@ export const findByClientId = (database: Database, uuid: string | undefined): St
 
 export function getOwnClient(database: Database, user: User, allId: AllId): StoredClient {
   const client = clients.getByAllId(database, allId)
-  if (client.userId !== user.id) throw new TavrikError('NOT_FOUND')
+  // The platform's own are looked after by all of its administrators.
+  const isOwn = client.isFirstParty ? user.isSuperAdmin : client.userId === user.id
+  if (!isOwn) throw new TavrikError('NOT_FOUND')
   return client
 }
 
@@ -48,14 +50,15 @@ export function registerClient(
   user: User,
   given: BodyOf<'POST oauth/clients'>,
   now: string,
+  { isFirstParty = false } = {},
 ): OAuthCredentials {
-  if (clients.findAll(database, 'userId = ?', user.id).length >= mostOfOnePerson)
+  if (!isFirstParty && clients.findAll(database, 'userId = ? AND isFirstParty = 0', user.id).length >= mostOfOnePerson)
     throw new TavrikError('API_LIMIT_EXCEEDED')
   const client = clients.add(database, {
     ...valuesOf(given),
     uuid: createUUID(),
     userId: user.id,
-    isFirstParty: false,
+    isFirstParty,
     created_at: now,
   } as StoredClient)
   return client.isPublic ? withSecret(client, null) : renewSecret(database, client)

@@ -7,7 +7,7 @@ const save = <T>({ write }: AnyCall, change: (now: string) => T) => write(({ now
 
 export default defineRoutes({
   'GET oauth/clients': ({ database, user }) =>
-    clients.findAll(database, 'userId = ? ORDER BY id', user.id).map(showClient),
+    clients.findAll(database, 'userId = ? AND isFirstParty = 0 ORDER BY id', user.id).map(showClient),
   'POST oauth/clients': call => save(call, now => registerClient(call.database, call.user, call.body, now)),
   'PUT oauth/clients/:clientId'(call) {
     const { database, user, path, body } = call

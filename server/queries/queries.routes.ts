@@ -6,6 +6,7 @@ import { type AllId, findRequest } from '#contract/define'
 import type { Source } from '#contract/global-entries'
 import { requestHeaders } from '#contract/socket'
 import { expectWrites, openForReading } from '../entries/answers'
+import { heldLists } from '../entries/held-lists'
 import { countsMoreThan } from '../entries/rows'
 import { readWatermark } from '../entries/synchronization'
 import { getId } from '../lists/records'
@@ -47,10 +48,12 @@ async function answer(call: RouteCall): Promise<unknown> {
   const { listAllId } = path as { listAllId?: AllId }
   const listId = listAllId === undefined ? undefined : getId(database, 'lists', listAllId)
   const thread = reader(call.runtime)
-  const answered =
-    thread && isLong(call, listId ? [listId] : findListIds(call))
-      ? await thread.ask({ ...question, name, accept: request.headers.get('accept') ?? undefined })
-      : await answers[name]?.({ ...question, database })
+  const listIds = thread ? (listId ? [listId] : findListIds(call)) : []
+  const isForThread = thread && isLong(call, listIds)
+  if (isForThread) for (const each of listIds) heldLists(database).onHeld?.(each)
+  const answered = isForThread
+    ? await thread.ask({ ...question, name, accept: request.headers.get('accept') ?? undefined })
+    : await answers[name]?.({ ...question, database })
   if (listId) expectWrites(call, listId)
   return answered
 }

@@ -13,9 +13,11 @@ import { writeAnswer } from '../core/formats'
 import { openToRead } from '../database'
 import { heldLists, keepTidy } from '../entries/held-lists'
 import { log } from '../log'
-import { answers } from './answers'
+import { aboutPlatform } from '../staff/figures'
+import { answers as aboutLists } from './answers'
 import type { Asked, FromReader, ToReader } from './reader'
 
+const answers: typeof aboutLists = { ...aboutLists, ...(aboutPlatform as object) }
 const port = parentPort as MessagePort
 const database = openToRead(workerData)
 const lists = heldLists(database)
@@ -42,6 +44,8 @@ async function take(message: ToReader): Promise<void> {
   } else if (message.type === 'outdated') {
     if (message.listId) lists.outdateElements(message.listId)
     else lists.outdatePeople()
+  } else if (message.type === 'left') {
+    lists.leave(message.listIds)
   } else {
     endTidying()
     database.close()

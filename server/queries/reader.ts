@@ -18,12 +18,15 @@ export interface Asked extends Omit<Question, 'database'> {
 }
 /** The reader takes them one after the other, and replies to each question in that order. */
 export type ToReader =
-  ({ type: 'question' } & Asked) | { type: 'outdated'; listId: number | undefined } | { type: 'end' }
+  | ({ type: 'question' } & Asked)
+  | { type: 'outdated'; listId: number | undefined }
+  | { type: 'left'; listIds: readonly number[] }
+  | { type: 'end' }
 export type FromReader = { body: Uint8Array<ArrayBuffer> } | { error: ErrorRecord }
 
 const script = new URL(import.meta.url.endsWith('.ts') ? 'reader-from-source.mjs' : 'reader.js', import.meta.url)
 
-function startThread(file: string, onEnd: () => void) {
+export function startThread(file: string, onEnd: () => void) {
   const thread = new Worker(script, { workerData: file })
   const waiting: ((reply: FromReader) => void)[] = []
   thread.on('message', (reply: FromReader) => waiting.shift()?.(reply))
@@ -59,9 +62,14 @@ export const reader = defineService(({ database, own }) => {
   return {
     async ask(asked: Asked): Promise<Written> {
       running ??= startThread(file, () => (running = undefined))
-      const reply = await running.ask(asked)
-      if ('error' in reply) throw TavrikError.from(reply.error)
-      return new Written(reply.body)
+      return readReply(await running.ask(asked))
     },
+    /** Takes these lists out of its memory. */
+    leave: (listIds: readonly number[]) => running?.say({ type: 'left', listIds }),
   }
 })
+
+export function readReply(reply: FromReader): Written {
+  if ('error' in reply) throw TavrikError.from(reply.error)
+  return new Written(reply.body)
+}

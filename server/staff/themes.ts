@@ -1,0 +1,84 @@
+/** The platform's own backgrounds, which everybody may choose. */
+import type { Background } from '#contract/backgrounds'
+import type { BodyOf } from '#contract/define'
+import type { StoredFile } from '#contract/files'
+import {
+  type BackgroundResourceRole,
+  type BackgroundTheme,
+  type BackgroundType,
+  backgroundStyles,
+} from '#shared/constants/data-model/backgrounds'
+import { TavrikError } from '#shared/errors/errors'
+import { backgrounds, isOfPlatform } from '../backgrounds/backgrounds'
+import { copyFile } from '../files/copy'
+import { archiveFile, findFile } from '../files/records'
+import { findReadable } from '../files/rights'
+import { changeList } from '../lists/changing'
+import { findRecords } from '../lists/records'
+import type { AnyCall } from '../routes'
+
+type Given = BodyOf<'POST admin/backgrounds'>
+type Step = AnyCall & { now: string }
+
+/**
+ * The background gets a copy of a new picture that everybody may open, and that is nobody's: it stays when whoever
+ * brought it leaves.
+ */
+function takePicture(step: Step, given: string | null | undefined, held: string | null): string | null {
+  if ((given ?? null) === held) return held
+  const former = held ? findFile(step.database, held) : undefined
+  if (former) archiveFile(step.database, former.file.id, step.now)
+  if (!given) return null
+  const picture = findReadable(step, given)
+  if (!picture.metadata) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
+  return (copyFile({ ...step, caller: {} }, picture.id, { isPublic: true }) as StoredFile).shortId
+}
+
+function valuesOf(step: Step, given: Given, held?: Background): Omit<Background, 'id' | 'role' | 'userId' | 'listId'> {
+  const resourceRole = (given.resourceRole || null) as BackgroundResourceRole | null
+  // Each mode has one default.
+  if (resourceRole)
+    step.database.prepare('UPDATE backgrounds SET resourceRole = NULL WHERE resourceRole = ?').run(resourceRole)
+  return {
+    type: given.type as BackgroundType,
+    theme: given.theme as BackgroundTheme,
+    colorHex: given.colorHex || null,
+    style: (given.style ?? backgroundStyles.COVER) as Background['style'],
+    fileId: takePicture(step, given.fileId, held?.fileId ?? null),
+    previewFileShortId: takePicture(step, given.previewFileShortId, held?.previewFileShortId ?? null),
+    resourceRole,
+  }
+}
+
+function getOfPlatform({ database }: AnyCall, id: number): Background {
+  if (!isOfPlatform(database, id)) throw new TavrikError('NOT_FOUND')
+  return backgrounds.get(database, id)
+}
+
+export const createTheme = (call: AnyCall, given: Given): Promise<Background> =>
+  call.write(({ now }) => ({
+    result: backgrounds.add(call.database, {
+      ...valuesOf({ ...call, now }, given),
+      ...{ role: null, userId: null, listId: null },
+    }),
+  }))
+
+export const changeTheme = (call: AnyCall, id: number, given: Given): Promise<Background> =>
+  call.write(({ now }) => {
+    const held = getOfPlatform(call, id)
+    return { result: backgrounds.change(call.database, id, valuesOf({ ...call, now }, given, held)) }
+  })
+
+/** Whoever has chosen it goes back to the usual one. */
+export const deleteTheme = (call: AnyCall, id: number): Promise<void> =>
+  call.write(({ now }) => {
+    const { database } = call
+    const { fileId, previewFileShortId } = getOfPlatform(call, id)
+    for (const shortId of [fileId, previewFileShortId]) takePicture({ ...call, now }, null, shortId)
+    database.prepare('DELETE FROM backgrounds WHERE id = ?').run(id)
+    const lists = findRecords(database, 'lists', 'backgroundId = ?', id)
+    return {
+      result: undefined,
+      changes: lists.flatMap(list => changeList({ ...call, now }, list.id as number, { backgroundId: null }).changes),
+    }
+  })
