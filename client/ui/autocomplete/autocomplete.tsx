@@ -27,6 +27,8 @@ export interface AutocompleteOptions {
   onToggle?: (isOpen: boolean) => void
   /** Of the area that holds the text, so that the menu moves along. */
   scrollTop$?: Observable<number>
+  /** For a field, which does not say where its characters are on the screen. */
+  measureCharacterAt?: (index: number) => { left: number; top: number } | undefined
 }
 
 export interface Autocomplete {
@@ -53,7 +55,8 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
 
   function follow(): void {
     caretPosition = getCaretPositionInElement(element)
-    const text = getPlainTextValueOfContentEditableElement({ element })
+    const text =
+      element instanceof HTMLTextAreaElement ? element.value : getPlainTextValueOfContentEditableElement({ element })
     const anchor = peek(suggestions$)[0]?.characterIndexForPositioning
     const found = getSuggestions({ text, caretPosition }).slice(0, limit || 10)
     suggestions$.setValue(found)
@@ -142,6 +145,7 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
   }
 
   function measureCaretAt(index = caretPosition) {
+    if (options.measureCharacterAt) return options.measureCharacterAt(index)
     // A moved caret would end the composition.
     if (index === caretPosition || isComposing) return getCaretPositionOnScreen()
     setCaretPositionInContentEditableElement(element, index)
@@ -155,7 +159,7 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
     follow()
   })
   life.listen(document, 'selectionchange', () => {
-    const isHere = element.contains(getSelection()?.anchorNode ?? null)
+    const isHere = document.activeElement === element || element.contains(getSelection()?.anchorNode ?? null)
     if (isHere && getCaretPositionInElement(element) !== caretPosition) follow()
   })
   life.listen(element, 'blur', close)

@@ -21,7 +21,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { TavrikError } from '#shared/errors/errors'
-import { joinTexts } from './join-texts'
+import { joinTexts } from '#shared/text/join-texts'
 
 export interface WrittenText {
   text: string

@@ -1,0 +1,182 @@
+/**
+ * What the keys do while a block is written. The first row that fits a key decides; where its step can't be taken, the
+ * key does nothing, or what it always does in a text.
+ */
+import { peek } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import { hasChildren } from '../notes/tree'
+import type { OutlineController } from '../outline-controller'
+import { findCaretLines } from './caret-lines'
+import { editBrackets, wrapSelection } from './text-edits'
+
+interface KeyPress {
+  event: KeyboardEvent
+  uuid: string
+  isCommand: boolean
+}
+interface KeyRule {
+  fits(press: KeyPress): boolean
+  /** False: the browser does what it always does. */
+  run(press: KeyPress): boolean
+}
+
+export interface KeySurroundings {
+  /** The text as it is painted, below the field. */
+  findPaintedText(): Element | undefined
+  /** Whether Enter alone begins a new block. The other way to press it breaks the line. */
+  createsBlockOnEnter(): boolean
+  selectAllBlocks(): void
+}
+
+export function makeKeys(outline: OutlineController, surroundings: KeySurroundings) {
+  const { writing, notes, steps, take } = outline
+  const root = () => peek(outline.root$) as ListEntry
+  const lines = () => findCaretLines(surroundings.findPaintedText(), writing.read().end)
+  const hasSelection = () => writing.read().start !== writing.read().end
+
+  const neighbourOf = (uuid: string, way: 1 | -1): ListEntry | undefined => {
+    const blocks = outline.visibleBlocks()
+    if (uuid === root().uuid) return way > 0 ? blocks[0] : undefined
+    const place = blocks.findIndex(each => each.uuid === uuid)
+    return place < 0 ? undefined : (blocks[place + way] ?? (way < 0 && place === 0 ? root() : undefined))
+  }
+  function go(uuid: string, way: 1 | -1): boolean {
+    const { isFirst, isLast, hasOneLine } = lines()
+    if (way > 0 ? !isLast : !isFirst) return false
+    const target = neighbourOf(uuid, way)
+    if (!target) return true
+    const { text, end } = writing.read()
+    const { length } = outline.textOf(target)
+    const isAtEnd = end >= text.length
+    const caret =
+      way > 0 ? (hasOneLine ? Math.min(end, length) : 0) : hasOneLine && !isAtEnd ? Math.min(end, length) : length
+    outline.startInlineEditForBlock({ listEntryUuid: target.uuid, caretPosition: caret })
+    return true
+  }
+  function move(uuid: string, way: 1 | -1): boolean {
+    const entry = notes.get(uuid)
+    if (uuid === root().uuid || !entry) return true
+    if (hasChildren(notes, entry)) outline.collapseEntry(uuid)
+    take(shown => steps().move(shown, uuid, way))
+    return true
+  }
+  const wrap = (mark: string) => () => {
+    writing.edit(wrapSelection(writing.read(), mark))
+    return true
+  }
+  const isLetter = (letter: string) => (press: KeyPress) =>
+    press.isCommand && !press.event.altKey && press.event.key.toLowerCase() === letter
+  const isArrow = (key: 'ArrowDown' | 'ArrowUp') => (press: KeyPress) => press.event.key === key
+
+  /** With Ctrl and Alt it opens or closes, with Alt it moves the block. Alone it leads to the next one. */
+  const arrow = (key: 'ArrowDown' | 'ArrowUp', way: 1 | -1): KeyRule => ({
+    fits: isArrow(key),
+    run({ event, uuid, isCommand }) {
+      if (event.shiftKey || (isCommand && !event.altKey)) return false
+      if (isCommand) outline.setCollapsed([uuid], way < 0)
+      else if (event.altKey) move(uuid, way)
+      else return go(uuid, way)
+      return true
+    },
+  })
+
+  const rules: readonly KeyRule[] = [
+    {
+      fits: ({ event }) => event.key === 'Enter',
+      run({ event, uuid }) {
+        // A title has one line.
+        if (uuid !== root().uuid && event.shiftKey === surroundings.createsBlockOnEnter()) return false
+        take((shown, written) => steps().split(shown, written))
+        return true
+      },
+    },
+    {
+      fits: ({ event, isCommand }) => event.key === 'Tab' && !isCommand && !event.altKey,
+      run({ event, uuid }) {
+        take(shown => steps().changeDepth(shown.root, uuid, event.shiftKey ? -1 : 1))
+        return true
+      },
+    },
+    arrow('ArrowDown', 1),
+    arrow('ArrowUp', -1),
+    {
+      fits: ({ event }) => event.key === 'Backspace' && writing.read().end === 0 && !hasSelection(),
+      run() {
+        take((shown, written) => steps().joinWithAbove(shown, written))
+        return true
+      },
+    },
+    {
+      fits: ({ event }) =>
+        event.key === 'Delete' && !hasSelection() && writing.read().end === writing.read().text.length,
+      run() {
+        take((shown, written) => steps().joinWithBelow(shown, written))
+        return true
+      },
+    },
+    {
+      fits: ({ event, isCommand }) => isCommand && event.shiftKey && ['.', '>', ':', 'o', 'O'].includes(event.key),
+      run({ event, uuid }) {
+        const entry = notes.get(uuid)
+        if (entry) outline.openListEntry(entry, event)
+        return true
+      },
+    },
+    {
+      fits: ({ event, isCommand }) => isCommand && event.shiftKey && [',', '<', ';'].includes(event.key),
+      run({ event }) {
+        const parent = notes.get(root()[notes.keys.parents]?.at(-1))
+        if (parent) outline.openListEntry(parent, event)
+        return true
+      },
+    },
+    { fits: press => isLetter('b')(press) && !press.event.shiftKey, run: wrap('**') },
+    { fits: press => isLetter('i')(press) && !press.event.shiftKey, run: wrap('_') },
+    { fits: press => isLetter('u')(press) && !press.event.shiftKey, run: wrap('++') },
+    { fits: press => isLetter('x')(press) && press.event.shiftKey, run: wrap('~~') },
+    {
+      fits: isLetter('z'),
+      run({ event }) {
+        outline.revert(event.shiftKey ? 'redo' : 'undo')
+        return true
+      },
+    },
+    {
+      fits: isLetter('y'),
+      run() {
+        outline.revert('redo')
+        return true
+      },
+    },
+    {
+      fits: isLetter('a'),
+      run() {
+        const { text, start, end } = writing.read()
+        if (end - start < text.length) return false
+        surroundings.selectAllBlocks()
+        return true
+      },
+    },
+    {
+      fits: ({ event }) => event.key === 'Escape',
+      run() {
+        writing.close()
+        return true
+      },
+    },
+  ]
+
+  return (event: KeyboardEvent): void => {
+    const uuid = peek(writing.focused$)
+    if (uuid === null || event.defaultPrevented || event.isComposing || event.keyCode === 229) return
+    const isCommand = event.ctrlKey || event.metaKey
+    const press = { event, uuid, isCommand }
+    // Where brackets need AltGr, browsers tell of Ctrl and Alt.
+    const edited = isCommand && !event.altKey ? undefined : editBrackets(writing.read(), event.key)
+    if (edited) writing.edit(edited)
+    if (edited || rules.find(rule => rule.fits(press))?.run(press)) {
+      event.preventDefault()
+      event.stopPropagation()
+    }
+  }
+}

@@ -1,0 +1,84 @@
+/** What is pasted into a block: files, a list that becomes blocks, or text. */
+import { type Scope, text } from '#client/core'
+import { MultilineTextService } from '#client/rich-text'
+import type { StoredFile } from '#contract/files'
+import type { OutlineController } from '../outline-controller'
+import { replaceRange } from './text-edits'
+
+/** Stores files with a block, and answers with how a text shows them. */
+export async function uploadIntoBlock(
+  scope: Scope,
+  { notes, listId }: OutlineController,
+  uuid: string,
+  files: readonly File[],
+): Promise<StoredFile[]> {
+  const element = notes.elements.filesElement
+  if (!element) throw new Error('The notebook has no field for files')
+  // A new block may still be on its way.
+  await notes.whenSent()
+  const stored = await scope.service('TavrikFileUploadService').uploadFilesForEntry({
+    ...{ listId, entryUUID: uuid, elementUUID: element.uuid, files },
+    ...{ showToast: true, manualErrorHandling: false, returnUploadedFiles: true },
+  })
+  return stored.slice(-files.length)
+}
+
+export function pasteInto(scope: Scope, outline: OutlineController, event: ClipboardEvent): void {
+  const { clipboardData } = event
+  const uuid = outline.writing.focused$.getValue()
+  if (!clipboardData || uuid === null) return
+  event.preventDefault()
+  const files = [...clipboardData.files]
+  const isOfFiles = files.length > 0 && !scope.service('TavrikFileService').shouldPastedFilesBeIgnored(clipboardData)
+  // People may write on, or elsewhere, while it is read and stored.
+  if (isOfFiles) void Promise.allSettled([pasteFiles(scope, outline, uuid, files)])
+  else void Promise.allSettled([pasteText(scope, outline, uuid, clipboardData)])
+}
+
+async function pasteFiles(scope: Scope, outline: OutlineController, uuid: string, files: File[]): Promise<void> {
+  const markdown = scope.service('MarkdownService')
+  const stored = await uploadIntoBlock(scope, outline, uuid, files)
+  insertLate(outline, uuid, stored.map(file => markdown.getMarkdownForInlineFile({ file })).join('\n'))
+}
+
+async function pasteText(
+  scope: Scope,
+  outline: OutlineController,
+  uuid: string,
+  clipboardData: DataTransfer,
+): Promise<void> {
+  const { writing, take, steps } = outline
+  const plain = clipboardData.getData('text/plain')
+  const isFromSheet = /<table/i.test(clipboardData.getData('text/html'))
+  const markdown = scope.service('MarkdownService')
+  // At once wherever that can be: the next key may follow in a millisecond.
+  const pasted = isFromSheet ? await markdown.extractMarkdownFromClipboard(clipboardData) : plain
+  const { isMultiline, isMultilineWithListIndicators, getTextAndIndentationPerLine } = MultilineTextService
+  if (!isMultiline(writing.read().text) && isMultilineWithListIndicators(pasted)) {
+    const lines = getTextAndIndentationPerLine({ text: pasted })
+    take(({ root }, written) => steps().paste(root, written, lines))
+    return
+  }
+  if (!/\]\(data:image\//i.test(pasted)) {
+    insertLate(outline, uuid, pasted)
+    return
+  }
+  const uploadFile = async (file: File) => {
+    const [stored] = await uploadIntoBlock(scope, outline, uuid, [file])
+    if (!stored) throw new Error(text('STORE.ERROR_MESSAGES.UPLOAD_FILE_FAILED', { file: file.name }))
+    return stored
+  }
+  insertLate(outline, uuid, await markdown.uploadAndReplaceInlinedImages({ text: pasted, uploadFile }))
+}
+
+/** At the caret, or behind the text of a block that nobody writes any more. */
+export function insertLate(outline: OutlineController, uuid: string, words: string): void {
+  const { writing, notes, steps } = outline
+  if (writing.focused$.getValue() === uuid) {
+    const now = writing.read()
+    writing.edit(replaceRange(now, now.start, now.end, words))
+    return
+  }
+  const entry = notes.get(uuid)
+  if (entry) outline.carryOut(steps().write(uuid, [outline.textOf(entry), words].filter(Boolean).join(' ')))
+}

@@ -1,0 +1,321 @@
+/**
+ * The pages and blocks of a notebook as the page shows them.
+ *
+ * What the user does is in here at once, worked out by the rules that store and server apply as well. So whoever types
+ * on without a pause finds every block where the last key has put it.
+ * Always true: while changes are on their way to the store, or a new entry has not come back from it, what the store
+ * tells waits. Older news never undoes a newer key.
+ */
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { ActionName, ActionObject } from '#contract/define'
+import type { EntryMap, ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
+import { archiveEntries } from '#shared/entries/archive'
+import { createEntry, createSubentries, createSubentry } from '#shared/entries/create'
+import type { EntryStep } from '#shared/entries/data'
+import { moveInTree } from '#shared/entries/move-in-tree'
+import { updateEntry } from '#shared/entries/update'
+import { type NotebookElements, type NotebookKeys, notebookKeysOf } from '#shared/notebook/fields'
+import { isConnected, isPage } from '#shared/notebook/outline'
+import { foldTitle } from '#shared/notebook/titles'
+import type { AnyAction } from '../steps/actions'
+
+/** What decisions about blocks are made from. */
+export interface NotesReader {
+  readonly listId: number
+  readonly elements: NotebookElements
+  readonly keys: NotebookKeys
+  get(uuid: string | undefined): ListEntry | undefined
+  /** Titles are compared without case and blanks around them. */
+  findPageByTitle(title: string): ListEntry | undefined
+}
+
+/** Those that are known here; others, such as a new task, only travel along. */
+const rules: { readonly [Name in ActionName]?: (step: EntryStep, action: ActionObject<Name>) => unknown } = {
+  CREATE_LIST_ENTRY: (step, { identifiers, payload }) =>
+    createEntry(step, { ...identifiers, values: payload as never }),
+  CREATE_SUBENTRY: (step, { identifiers, payload }) => createSubentry(step, { ...identifiers, ...payload } as never),
+  CREATE_SUBENTRIES_BULK: (step, { identifiers, payload }) =>
+    createSubentries(step, { ...identifiers, ...payload } as never),
+  UPDATE_LIST_ENTRY: (step, { identifiers, payload }) =>
+    updateEntry(step, { ...identifiers, values: payload as never }),
+  UPDATE_PATH_OF_LIST_ENTRY: (step, { identifiers, payload }) => moveInTree(step, { ...identifiers, ...payload }),
+  DEPRECATE_LIST_ENTRIES: (step, { identifiers: { listId }, payload }) =>
+    archiveEntries(step, { listId, listEntryUuids: (payload.listEntryUuids ?? []) as string[] }),
+  DEPRECATE_LIST_ENTRY: (step, { identifiers: { listId, uuid } }) =>
+    archiveEntries(step, { listId, listEntryUuids: [uuid] }),
+}
+
+interface Given {
+  list: List
+  elements$: Observable<NotebookElements>
+  currentUser$: Observable<User | null>
+  /** As the store has them. */
+  entries$: Observable<ReadonlyMap<string, ListEntry>>
+}
+
+/** The entries themselves, without store and screen. */
+export class NotesCopy implements NotesReader {
+  readonly listId: number
+  #elements!: NotebookElements
+  #keys!: NotebookKeys
+  readonly #list: List
+  readonly #user: () => User | null
+  #elementsByUuid: Record<string, ListElement> = {}
+  readonly #entries = new Map<string, ListEntry>()
+  readonly #pagesByTitle = new Map<string, Set<string>>()
+
+  constructor(list: List, elements: NotebookElements, user: () => User | null = () => null) {
+    this.listId = list.id as number
+    this.#list = list
+    this.#user = user
+    this.setElements(elements)
+  }
+
+  get elements(): NotebookElements {
+    return this.#elements
+  }
+  get keys(): NotebookKeys {
+    return this.#keys
+  }
+  setElements(elements: NotebookElements): void {
+    const present = Object.values(elements).filter(element => element !== undefined)
+    this.#elementsByUuid = Object.fromEntries(present.map(element => [element.uuid, element]))
+    this.#elements = elements
+    this.#keys = notebookKeysOf(elements)
+    this.#pagesByTitle.clear()
+    for (const entry of this.#entries.values()) this.#index(entry, undefined)
+  }
+
+  get(uuid: string | undefined): ListEntry | undefined {
+    const entry = uuid === undefined ? undefined : this.#entries.get(uuid)
+    return entry?.deprecated_at ? undefined : entry
+  }
+  values(): IterableIterator<ListEntry> {
+    return this.#entries.values()
+  }
+  findPageByTitle(title: string): ListEntry | undefined {
+    const [uuid] = this.#pagesByTitle.get(foldTitle(title)) ?? []
+    return this.get(uuid)
+  }
+
+  /** Says which entries are other than before. When a rule refuses one of the actions, nothing has changed. */
+  apply(actions: readonly AnyAction[]): ReadonlySet<string> {
+    const before = new Map<string, ListEntry | undefined>()
+    const step = this.#openStep(before)
+    try {
+      for (const action of actions) {
+        const { listId } = action.identifiers as { listId?: number }
+        if (listId === this.listId)
+          (rules[action.action] as ((step: EntryStep, action: object) => unknown) | undefined)?.(step, action)
+      }
+    } catch (error) {
+      for (const [uuid, entry] of before) this.#put(uuid, entry)
+      throw error
+    }
+    return new Set(before.keys())
+  }
+
+  /** Takes over what the store has. The answer is the same as that of `apply`. */
+  replace(entries: ReadonlyMap<string, ListEntry>): ReadonlySet<string> {
+    const changed = new Set<string>()
+    for (const [uuid, entry] of entries) {
+      if (this.#entries.get(uuid) === entry) continue
+      this.#put(uuid, entry)
+      changed.add(uuid)
+    }
+    if (this.#entries.size === entries.size) return changed
+    for (const uuid of [...this.#entries.keys()]) {
+      if (entries.has(uuid)) continue
+      this.#put(uuid, undefined)
+      changed.add(uuid)
+    }
+    return changed
+  }
+
+  #openStep(before: Map<string, ListEntry | undefined>): EntryStep {
+    const { listId } = this
+    const entries: EntryMap = this.#entries
+    const user = this.#user()
+    return {
+      now: new Date().toISOString(),
+      user,
+      list: id => (id === listId ? this.#list : undefined),
+      elements: id => (id === listId ? this.#elementsByUuid : undefined),
+      entries: id => (id === listId ? entries : undefined),
+      person: id => (user?.id === id ? (user as never) : undefined),
+      file: () => undefined,
+      put: entry => {
+        if (!before.has(entry.uuid)) before.set(entry.uuid, this.#entries.get(entry.uuid))
+        this.#put(entry.uuid, entry)
+        return entry
+      },
+      remove: () => {},
+    }
+  }
+
+  #put(uuid: string, entry: ListEntry | undefined): void {
+    this.#index(entry, this.#entries.get(uuid))
+    if (entry) this.#entries.set(uuid, entry)
+    else this.#entries.delete(uuid)
+  }
+
+  #index(entry: ListEntry | undefined, before: ListEntry | undefined): void {
+    const titleOf = (each: ListEntry | undefined) =>
+      each && !each.deprecated_at && isConnected(each, this.keys) && isPage(each, this.keys)
+        ? foldTitle(each[this.keys.text])
+        : ''
+    const [old, title] = [titleOf(before), titleOf(entry)]
+    if (old === title) return
+    const uuid = (entry ?? before)?.uuid as string
+    if (old) this.#pagesByTitle.get(old)?.delete(uuid)
+    if (title) this.#pagesByTitle.set(title, (this.#pagesByTitle.get(title) ?? new Set()).add(uuid))
+  }
+}
+
+export interface Notes extends NotesReader {
+  /** Counts the changes: a render or a computed value that reads it follows all entries. */
+  readonly version$: Observable<number>
+  /** Shows the changes at once and sends them after all earlier ones: together or not at all, and as one step to undo. */
+  carryOut(actions: readonly AnyAction[]): Promise<unknown>
+  /** When all of them have reached the store. */
+  whenSent(): Promise<unknown>
+  isSending(): boolean
+}
+
+/** In milliseconds: then what the store has counts, even without a new entry that should be in there. */
+const longestWait = 5000
+
+export function openNotes(scope: Scope, { list, elements$, currentUser$, entries$ }: Given): Notes {
+  const store = scope.service('TavrikStore')
+  const copy = new NotesCopy(list, peek(elements$), () => peek(currentUser$))
+  const version$ = ObservableValue(0)
+  const tellChange = () => version$.setValue(peek(version$) + 1)
+  let lastSent: Promise<unknown> = Promise.resolve()
+  let onTheirWay = 0
+  /** Made here, and not told of by the store yet. */
+  const expected = new Set<string>()
+  let late: ReadonlyMap<string, ListEntry> | undefined
+  let stopWaiting = () => {}
+
+  function take(entries: ReadonlyMap<string, ListEntry>): void {
+    late = entries
+    settle()
+  }
+  function settle(isForced = false): void {
+    if (!late || onTheirWay > 0) return
+    if (expected.size && !isForced) {
+      for (const uuid of expected) if (late.has(uuid)) expected.delete(uuid)
+      if (expected.size) {
+        stopWaiting()
+        stopWaiting = scope.after(longestWait, () => settle(true))
+        return
+      }
+    }
+    stopWaiting()
+    expected.clear()
+    const entries = late
+    late = undefined
+    if (copy.replace(entries).size) tellChange()
+  }
+
+  async function send(actions: readonly AnyAction[]): Promise<void> {
+    const [only] = actions
+    if (only && actions.length === 1) await store.dispatch(only as ActionObject)
+    else
+      await store.runInTransaction(({ transactionId }) =>
+        Promise.all(actions.map(action => store.dispatch(action as ActionObject, { transactionId }))),
+      )
+  }
+
+  scope.own(
+    elements$.onChange(elements => {
+      copy.setElements(elements)
+      tellChange()
+    }),
+  )
+  scope.own(entries$.stream(take))
+
+  return {
+    listId: copy.listId,
+    get elements() {
+      return copy.elements
+    },
+    get keys() {
+      return copy.keys
+    },
+    get: uuid => copy.get(uuid),
+    findPageByTitle: title => copy.findPageByTitle(title),
+    version$: version$.readOnly(),
+    isSending: () => onTheirWay > 0,
+    whenSent: () => lastSent,
+    async carryOut(actions) {
+      if (!actions.length) return
+      const isNew = (uuid: string) => !copy.get(uuid)
+      const named = createdBy(actions).filter(isNew)
+      copy.apply(actions)
+      for (const uuid of named) expected.add(uuid)
+      tellChange()
+      onTheirWay++
+      const sent = lastSent.then(() => send(actions))
+      lastSent = sent.catch(() => {
+        // The store never had them: what it has counts again.
+        for (const uuid of named) expected.delete(uuid)
+        late ??= peek(entries$)
+      })
+      try {
+        await sent
+      } finally {
+        onTheirWay--
+        await lastSent
+        settle()
+      }
+    },
+  }
+}
+
+/** One for all outlines of the page: a notebook can have thousands of blocks. */
+export function shareNotes(scope: Scope, list: List): Notes {
+  const entries = scope.service('QuillbrookEntriesService')
+  const ofNotebooks = shared.get(entries) ?? new Map<number, Shared>()
+  shared.set(entries, ofNotebooks)
+  const listId = list.id as number
+  let found = ofNotebooks.get(listId)
+  if (!found) {
+    const life = scope.service('PageScope').child('notes')
+    const notes = openNotes(life, {
+      list,
+      elements$: entries.elements$,
+      currentUser$: scope.service('AuthenticationService').currentUser$,
+      entries$: entries.connectedListEntriesByUuid$,
+    })
+    found = { notes, life, users: 0 }
+    ofNotebooks.set(listId, found)
+  }
+  const { notes, life } = found
+  found.users++
+  scope.own(() => {
+    const still = ofNotebooks.get(listId)
+    if (!still || --still.users > 0) return
+    ofNotebooks.delete(listId)
+    // What was typed last may still be on its way.
+    void notes.whenSent().then(() => life.end())
+  })
+  return notes
+}
+interface Shared {
+  notes: Notes
+  life: Scope
+  users: number
+}
+const shared = new WeakMap<object, Map<number, Shared>>()
+
+function createdBy(actions: readonly AnyAction[]): string[] {
+  return actions.flatMap(given => {
+    if (given.action === 'CREATE_LIST_ENTRY') return given.identifiers.uuid
+    if (given.action === 'CREATE_SUBENTRY') return (given.payload.subentry as { uuid: string }).uuid
+    if (given.action !== 'CREATE_SUBENTRIES_BULK') return []
+    return (given.payload.subentryWrappers as unknown as { entry: { uuid: string } }[]).map(({ entry }) => entry.uuid)
+  })
+}

@@ -1,0 +1,314 @@
+/**
+ * One outline: a page or block with everything below it, and the field that writes in it.
+ *
+ * Always true: each step is shown before the key that took it has ended, is one transaction and one undo, and follows
+ * the text that was written before it, which is a change of its own.
+ */
+import { allIdOf, batch, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { type RowSource, rowsOf } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { getElementKey } from '#shared/notebook/fields'
+import { depthOf, isPage } from '#shared/notebook/outline'
+import { showTaskTitles } from '#shared/notebook/save-text'
+import { makeWritingField } from './editor/writing'
+import { shareNotes } from './notes/notes'
+import { childrenOf, hasChildren, walkBelow } from './notes/tree'
+import { makeRowCache, type OutlineRow } from './rows'
+import type { Focus, Step, StepContext } from './steps/actions'
+import { makeSteps, type Shown, type Written } from './steps/blocks'
+
+export interface OutlineInputs {
+  list: List
+  rootEntryUuid$: Observable<string>
+  collapsedEntryUuids$: ObservableValue<ReadonlySet<string>>
+}
+export type OutlineController = ReturnType<typeof makeOutlineController>
+
+/** In milliseconds. */
+const noticeTime = 5000
+
+export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, collapsedEntryUuids$ }: OutlineInputs) {
+  const store = scope.service('TavrikStore')
+  const entries = scope.service('QuillbrookEntriesService')
+  const toasts = scope.service('ToastService')
+  const urls = scope.service('TavrikUrlService')
+  const selected = scope.service('CollectionServiceSelectedEntries')
+  const { permissions$ } = scope.service('QuillbrookCurrentNotebookService')
+  const notes = shareNotes(scope, list)
+  const listId = notes.listId
+
+  const context: StepContext = {
+    notes,
+    findTaskTitle: uuid => entries.findTaskTitle(uuid),
+    get taskList() {
+      const id = peek(entries.taskList$)?.id
+      const title = peek(entries.taskListElements$).find(({ isPrimary }) => isPrimary)
+      return id !== undefined && title ? { id, titleKey: getElementKey(title, 'text') } : undefined
+    },
+  }
+  const steps = () => makeSteps(context)
+  const formats = scope.service('FormatService')
+  const textOf = (entry: ListEntry | undefined) => entry?.[notes.keys.text] ?? ''
+
+  const canEdit$ = scope.ComputedObservableValue(() => {
+    const { access, updateListEntries } = permissions$.getValue().notesList
+    return access !== undefined && updateListEntries
+  })
+  const root$ = scope.ComputedObservableValue(() => {
+    notes.version$.getValue()
+    return notes.get(rootEntryUuid$.getValue())
+  })
+
+  // ---- What is open
+  const isEntryCollapsed = (uuid: string) => peek(collapsedEntryUuids$).has(uuid)
+  function setCollapsed(uuids: readonly string[], isCollapsed: boolean): void {
+    const next = new Set(peek(collapsedEntryUuids$))
+    const { size } = next
+    for (const uuid of uuids) {
+      if (isCollapsed) next.add(uuid)
+      else next.delete(uuid)
+    }
+    if (next.size !== size) collapsedEntryUuids$.setValue(next)
+  }
+  const openCollapsedEntry = (uuid: string) => setCollapsed([uuid], false)
+  const collapseEntry = (uuid: string) => setCollapsed([uuid], true)
+
+  // ---- Writing
+  let isStepping = false
+  let isReverting = false
+  /** Where the caret goes when an undo takes its block away. */
+  let above: Focus | undefined
+
+  const writing = makeWritingField(scope, {
+    canWrite: () => peek(canEdit$),
+    getText(uuid) {
+      const entry = notes.get(uuid)
+      return entry && showTaskTitles(textOf(entry), context.findTaskTitle)
+    },
+    save,
+    onLost(lost) {
+      if (isReverting && above) focus(above)
+      else if (lost.trim()) offerLostText(lost)
+    },
+    onLeave: () => {},
+    onFocus: () => selected.resetSelection({ listId }),
+  })
+
+  function save(uuid: string, written: string): boolean {
+    const entry = notes.get(uuid)
+    if (!entry) return true
+    let title = written
+    if (isPage(entry, notes.keys)) {
+      title = written.replace(/\s*\n\s*/g, ' ').trim()
+      if (!title && textOf(entry)) return true
+      title ||= [text('UNTITLED_PAGE'), entry.id].filter(Boolean).join(' ')
+      if (steps().isTitleTaken(entry, title)) {
+        toasts.create({
+          type: 'warning',
+          message: text('DUPLICATE_PAGE_NAME', { pageName: title }),
+          showOkayButton: true,
+          timeout: noticeTime,
+        })
+        return false
+      }
+    }
+    carryOut(steps().write(uuid, title))
+    return true
+  }
+  function offerLostText(lost: string): void {
+    toasts.error(text('OUTLINE.BLOCK_GONE'), {
+      message: text('OUTLINE.BLOCK_GONE_TEXT', { text: lost }),
+      action: {
+        title: text('OUTLINE.KEEP_TEXT'),
+        onPress() {
+          const root = peek(root$)
+          const step = root && steps().append(root)
+          if (step?.focus && carryOut(step)) carryOut(steps().write(step.focus.uuid, lost))
+        },
+      },
+    })
+  }
+
+  /** The shell says what the store refuses. */
+  function carryOut(step: Step | undefined): boolean {
+    if (!step) return false
+    isStepping = true
+    void notes.carryOut(step.actions).catch(() => {})
+    isStepping = false
+    return true
+  }
+  function focus({ uuid, caret }: Focus): void {
+    if (peek(writing.focused$) === uuid) writing.settle(uuid, caret)
+    else writing.open(uuid, caret)
+    showRow(uuid)
+  }
+
+  const shown = (): Shown | undefined => {
+    const root = peek(root$)
+    return root && { root, visible: walkBelow(notes, root, isEntryCollapsed).map(({ entry }) => entry) }
+  }
+  /** What was written comes first, as a change of its own. */
+  function take(makeStep: (shown: Shown, written: Written) => Step | undefined): boolean {
+    if (!peek(canEdit$) || !writing.commit()) return false
+    const now = shown()
+    const uuid = peek(writing.focused$)
+    const { text: written, end } = writing.read()
+    const step = now && makeStep(now, { uuid: uuid ?? '', text: written, caret: end })
+    if (!step) return false
+    batch(() => {
+      if (step.open) setCollapsed(step.open, false)
+      carryOut(step)
+      if (step.focus) {
+        writing.abandon()
+        focus(step.focus)
+      } else if (uuid !== null) writing.follow()
+    })
+    return true
+  }
+  scope.own(notes.version$.onChange(() => !isStepping && writing.follow()))
+
+  /** Words first, then steps. Whoever presses it again and again goes back one by one. */
+  let lastRevert: Promise<unknown> = Promise.resolve()
+  function revert(way: 'undo' | 'redo'): void {
+    if (writing.revert(way)) return
+    lastRevert = lastRevert.then(async () => {
+      await notes.whenSent()
+      await store.whenChangesAreNoted()
+      above = findAbove()
+      isReverting = true
+      try {
+        await store[way]()
+      } catch {
+        // There is nothing left to take back.
+      }
+      isReverting = false
+    })
+  }
+  function findAbove(): Focus | undefined {
+    const now = shown()
+    const place = now?.visible.findIndex(({ uuid }) => uuid === peek(writing.focused$)) ?? -1
+    const entry = now && (place > 0 ? now.visible[place - 1] : now.root)
+    return entry && { uuid: entry.uuid, caret: textOf(entry).length }
+  }
+
+  // ---- Rows
+  const arrange = makeRowCache()
+  const rows$ = ObservableValue<RowSource<OutlineRow>>(rowsOf<OutlineRow, 'key'>([], 'key'))
+  let rows: OutlineRow[] = []
+  scope.createEffect(() => {
+    notes.version$.getValue()
+    const collapsed = collapsedEntryUuids$.getValue()
+    const root = notes.get(rootEntryUuid$.getValue())
+    const written = writing.focused$.getValue()
+    const selectedUuids = new Set(selected.getSelectedListEntryUuids({ listId }))
+    const next = arrange({
+      ...{ notes, root, written },
+      isCollapsed: uuid => collapsed.has(uuid),
+      isSelected: uuid => selectedUuids.has(uuid),
+    })
+    const isSame = next.length === rows.length && next.every((row, index) => row === rows[index])
+    rows = next
+    if (!isSame) rows$.setValue(rowsOf(next, 'key'))
+  })
+  let showRow: (uuid: string) => void = () => {}
+
+  function startInlineEditForBlock({
+    listEntryUuid,
+    caretPosition,
+  }: {
+    listEntryUuid: string
+    caretPosition?: number
+  }) {
+    const isOpen = writing.open(listEntryUuid, caretPosition)
+    if (isOpen) showRow(listEntryUuid)
+    return isOpen
+  }
+  const visibleBlocks = () => shown()?.visible ?? []
+
+  return {
+    ...{ list, listId, notes, context, steps, take, carryOut, revert, writing, canEdit$, root$, rows$, selected },
+    ...{ isEntryCollapsed, openCollapsedEntry, collapseEntry, setCollapsed, startInlineEditForBlock, visibleBlocks },
+    textOf,
+    shown,
+    /** For whoever scrolls the rows. */
+    followFocus(show: (uuid: string) => void): void {
+      showRow = show
+    },
+    openListEntry(entry: ListEntry, event?: MouseEvent | KeyboardEvent): void {
+      writing.commit()
+      if (event?.shiftKey && event instanceof MouseEvent) {
+        scope.service('QuillbrookDockedSidebarService').addEntryToSidebar(entry.uuid)
+        return
+      }
+      void notes.whenSent().then(() =>
+        urls.goToEntryState({
+          listShortId: allIdOf(list),
+          entryAllId: allIdOf(notes.get(entry.uuid) ?? entry),
+          entryName: entry.displayString ?? undefined,
+        }),
+      )
+    },
+    createNewBlock: () => take(({ root }) => steps().append(root)),
+    /** Below the last block: in it where it is empty, else in a new one. */
+    writeAtEnd(): void {
+      const root = peek(root$)
+      const last = root && childrenOf(notes, root).at(-1)
+      if (last && !textOf(last) && !hasChildren(notes, last)) startInlineEditForBlock({ listEntryUuid: last.uuid })
+      else take(({ root: now }) => steps().append(now))
+    },
+    /** Who changed it last, and what waits there. Nothing for whoever only reads. */
+    tooltipOf(entry: ListEntry): string | undefined {
+      if (permissions$.getValue().notesList.access === undefined) return undefined
+      const { uuid, updated_at, updated_by_displayname, comment_count = 0 } = entry
+      const notifications = entries.notificationCountPerEntryIncludingDescendents$.getValue().get(uuid) ?? 0
+      const tasks = entries.openTasksCountPerConnectedEntryIncludingDescendents$.getValue().get(uuid) ?? 0
+      return [
+        updated_by_displayname,
+        updated_at && formats.dateLocaleHumanized(updated_at),
+        notifications > 0 && text('NOTIFICATION_COUNT', { count: notifications }),
+        comment_count > 0 && text('COMMENT_COUNT', { count: comment_count }),
+        tasks > 0 && text('OPEN_TASK_COUNT', { count: tasks }),
+      ]
+        .filter(Boolean)
+        .join('\n')
+    },
+    /** For measurements. */
+    countRender: () => {
+      performance.mark('tavrik-outline-row')
+    },
+    isIndentationRightDisabled(uuid: string | null): boolean {
+      const blocks = visibleBlocks()
+      const place = blocks.findIndex(each => each.uuid === uuid)
+      const [entry, before] = [blocks[place], blocks[place - 1]]
+      return !entry || !before || depthOf(entry, notes.keys) > depthOf(before, notes.keys)
+    },
+    /** For controls on the screen: the caret stays where it is in the line. */
+    goUpOrDown(uuid: string, direction: 'up' | 'down'): void {
+      const blocks = visibleBlocks()
+      const place = blocks.findIndex(each => each.uuid === uuid)
+      const target = place < 0 ? undefined : blocks[place + (direction === 'up' ? -1 : 1)]
+      if (!target) return
+      const { text: written, end } = writing.read()
+      const { length } = textOf(target)
+      const caretPosition = end >= written.length ? length : Math.min(end, length)
+      startInlineEditForBlock({ listEntryUuid: target.uuid, caretPosition })
+    },
+    /** Of a depth line: its children that have some themselves are closed, or opened where all are closed. */
+    collapseChildrenForListEntry(uuid: string): void {
+      const entry = notes.get(uuid)
+      const parents = entry ? childrenOf(notes, entry).filter(child => hasChildren(notes, child)) : []
+      const areAllCollapsed = parents.every(child => isEntryCollapsed(child.uuid))
+      setCollapsed(
+        parents.map(child => child.uuid),
+        !areAllCollapsed,
+      )
+    },
+    toggleCollapsed: (uuid: string) => setCollapsed([uuid], !isEntryCollapsed(uuid)),
+    findAncestorAtLevel(entry: ListEntry, level: number): ListEntry | undefined {
+      const root = peek(root$)
+      const line = [...(entry[notes.keys.parents] ?? []), entry.uuid]
+      return root && notes.get(line[depthOf(root, notes.keys) + level])
+    },
+  }
+}

@@ -1,0 +1,97 @@
+/** Keys for selected blocks, while nobody writes in one. */
+import { isSomeKindOfInput, peek, type Scope } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import { walkBelow } from './notes/tree'
+import type { OutlineController } from './outline-controller'
+import { makeSelectedSteps } from './steps/selected'
+
+export function listenForSelectionKeys(scope: Scope, outline: OutlineController) {
+  const { notes, selected, listId, writing, canEdit$ } = outline
+  const events = scope.service('TavrikGlobalEventService')
+  const uuids = () => selected.getSelectedListEntryUuids({ listId })
+  const isSelected = () => uuids().length > 0
+
+  /** In the order of the outline, also those that collapsed blocks hide. */
+  function selectedEntries(): ListEntry[] {
+    const root = peek(outline.root$)
+    const chosen = new Set(uuids())
+    return root ? walkBelow(notes, root).flatMap(({ entry }) => (chosen.has(entry.uuid) ? [entry] : [])) : []
+  }
+  function selectAll(): void {
+    const root = peek(outline.root$)
+    if (!root) return
+    writing.close()
+    const below = walkBelow(notes, root).map(({ entry }) => entry.uuid)
+    const isBlock = (root[notes.keys.parents] ?? []).length > 0
+    selected.replaceSelection({ listId, selectedUuids: isBlock ? [root.uuid, ...below] : below })
+  }
+  async function archive(): Promise<void> {
+    const tops = selectedEntries()
+    if (!tops.length) return
+    const listEntryUuids = tops.map(({ uuid }) => uuid)
+    selected.resetSelection({ listId })
+    getSelection()?.removeAllRanges()
+    await notes.whenSent()
+    await scope.service('QuillbrookEntriesService').deprecateListEntries({ listId, listEntryUuids })
+  }
+  const steps = () => makeSelectedSteps(outline.context)
+  function changeDepth(way: 1 | -1): void {
+    outline.take(({ root }) => steps().changeDepth(root, selectedEntries(), way))
+  }
+  function move(way: 1 | -1): void {
+    outline.take(({ root }) => steps().move(root, selectedEntries(), way))
+  }
+  /** With Shift the last one that was reached moves, and all between it and the first are selected. */
+  let anchor: string | undefined
+  let head: string | undefined
+  function go(way: 1 | -1, isExtending: boolean): void {
+    const order = outline.visibleBlocks().map(({ uuid }) => uuid)
+    const chosen = order.filter(uuid => uuids().includes(uuid))
+    if (!head || !chosen.includes(head)) head = way > 0 ? chosen.at(-1) : chosen[0]
+    if (!anchor || !chosen.includes(anchor)) anchor = way > 0 ? chosen[0] : chosen.at(-1)
+    const next = order[order.indexOf(head ?? '') + way]
+    if (!next) return
+    head = next
+    if (!isExtending) anchor = next
+    const [from, to] = [order.indexOf(anchor ?? next), order.indexOf(next)].sort((one, other) => one - other)
+    selected.replaceSelection({ listId, selectedUuids: order.slice(from, (to ?? 0) + 1) })
+  }
+
+  /** Whether the key was one of these. */
+  function press(event: KeyboardEvent): boolean {
+    const { key, shiftKey, altKey } = event
+    const isCommand = event.ctrlKey || event.metaKey
+    if (!isSelected()) return false
+    if (key === 'Escape') selected.resetSelection({ listId })
+    else if (key === 'ArrowUp' || key === 'ArrowDown') {
+      const way = key === 'ArrowDown' ? 1 : -1
+      if (isCommand) return false
+      if (!altKey) go(way, shiftKey)
+      else if (peek(canEdit$)) move(way)
+    } else if (isCommand && key.toLowerCase() === 'a') selectAll()
+    else if (!peek(canEdit$) || isCommand || altKey) return false
+    else if (key === 'Delete' || key === 'Backspace') void Promise.allSettled([archive()])
+    else if (key === 'Tab') changeDepth(shiftKey ? -1 : 1)
+    else if (key === 'Enter') {
+      const [only] = uuids().slice(-1)
+      if (!only) return false
+      outline.startInlineEditForBlock({ listEntryUuid: only })
+    } else return false
+    return true
+  }
+  const name = `tavrik-outline-selection-${++count}`
+  const isForBlocks = (event: Event) =>
+    event instanceof KeyboardEvent &&
+    isSelected() &&
+    !(event.target instanceof Element && isSomeKindOfInput(event.target))
+  scope.own(events.requestExclusiveKeyListenerAccess(name, isForBlocks))
+  scope.listen<KeyboardEvent>(document, 'keydown', event => {
+    if (event.defaultPrevented || !isForBlocks(event) || !events.hasKeyListenerAccess(name, event)) return
+    if (press(event)) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+  })
+  return { selectAll }
+}
+let count = 0

@@ -1,0 +1,128 @@
+/** The actions of which steps are made. A text never travels without what follows from its references. */
+import { pickBy } from 'es-toolkit'
+import type { ActionName, ActionObject } from '#contract/define'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { toValue } from '#shared/entries/rules'
+import { planTexts } from '#shared/notebook/save-text'
+import { createUUID } from '#shared/utils/random'
+import type { NotesReader } from '../notes/notes'
+
+export interface StepContext {
+  notes: NotesReader
+  /** Undefined for a task that is gone. */
+  findTaskTitle(uuid: string): string | undefined
+  /** Where tasks get their new titles; nothing while a notebook has no list of tasks. */
+  taskList?: { id: number; titleKey: `${string}_text` }
+}
+
+/** Any of them, each with what belongs to it. */
+export type AnyAction = { [Name in ActionName]: ActionObject<Name> }[ActionName]
+
+/** Where the caret goes, and in which block. */
+export interface Focus {
+  uuid: string
+  caret: number
+}
+export interface Step {
+  actions: readonly AnyAction[]
+  focus?: Focus
+  /** Blocks that have to be open for the focus to be seen. */
+  open?: readonly string[]
+}
+
+const treeOf = ({ elements }: NotesReader): ListElement => {
+  if (!elements.subentriesElement) throw new Error('A notebook without a tree has no blocks')
+  return elements.subentriesElement
+}
+
+export function makeActions({ notes, findTaskTitle, taskList }: StepContext) {
+  const { listId, keys } = notes
+  const connected = toValue(keys.connected, true)
+  const now = () => new Date().toISOString()
+
+  /** The values of each text, and what has to be done before they are saved. */
+  function prepare(...texts: readonly string[]): { values: EntryValues[]; first: AnyAction[] } {
+    const findPageByTitle = (title: string) => notes.findPageByTitle(title)
+    const { values, newPages, taskTitles } = planTexts(texts, { keys, findPageByTitle, findTaskTitle, createUUID })
+    const pages = newPages.map(({ uuid, values: own }) => createPage(uuid, own))
+    const tasks = taskTitles.flatMap(({ uuid, title }) =>
+      taskList ? [update({ listId: taskList.id, uuid, values: toValue(taskList.titleKey, title) })] : [],
+    )
+    return { values: values.map(dropMissingFields), first: [...pages, ...tasks] }
+  }
+  /** Somebody can have archived the fields of references: then the text is saved all the same. */
+  const dropMissingFields = (values: EntryValues): EntryValues =>
+    pickBy(values, (_, key) => !String(key).startsWith('no-')) as EntryValues
+
+  const createPage = (uuid: string, values: EntryValues): ActionObject<'CREATE_LIST_ENTRY'> => ({
+    action: 'CREATE_LIST_ENTRY',
+    identifiers: { listId, uuid },
+    payload: { created_at: now(), updated_at: now(), ...connected, ...values },
+  })
+  const update = (given: {
+    listId?: number
+    uuid: string
+    values: EntryValues
+  }): ActionObject<'UPDATE_LIST_ENTRY'> => ({
+    action: 'UPDATE_LIST_ENTRY',
+    identifiers: { listId: given.listId ?? listId, uuid: given.uuid },
+    payload: { updated_at: now(), ...given.values },
+  })
+  const createBlock = (
+    { parent, after }: { parent: string; after: string | null | undefined },
+    uuid: string,
+    values: EntryValues,
+  ): ActionObject<'CREATE_SUBENTRY'> => ({
+    action: 'CREATE_SUBENTRY',
+    identifiers: { listId, uuid: parent },
+    payload: {
+      subentry: { uuid, listId, created_at: now(), updated_at: now(), ...connected, ...values },
+      listElementUuid: treeOf(notes).uuid,
+      ...(after !== undefined && { beforeAnchorUuid: after }),
+    },
+  })
+
+  return {
+    prepare,
+    createPage,
+    update,
+    createBlock,
+    createBlocks: (
+      { parent, after }: { parent: string; after: string | null },
+      blocks: readonly { uuid: string; targetDepth: number; values: EntryValues }[],
+    ): ActionObject<'CREATE_SUBENTRIES_BULK'> => ({
+      action: 'CREATE_SUBENTRIES_BULK',
+      identifiers: { listId, uuid: parent },
+      payload: {
+        subentryWrappers: blocks.map(({ uuid, targetDepth, values }) => ({
+          targetDepth,
+          entry: { uuid, listId, created_at: now(), updated_at: now(), ...connected, ...values },
+        })) as never,
+        listElementUuid: treeOf(notes).uuid,
+        beforeAnchorUuid: after,
+      },
+    }),
+    move: (uuid: string, anchor: string | null, targetDepth: number): ActionObject<'UPDATE_PATH_OF_LIST_ENTRY'> => ({
+      action: 'UPDATE_PATH_OF_LIST_ENTRY',
+      identifiers: { listId, uuid },
+      payload: { elementAllId: treeOf(notes).uuid, beforeAnchorAllId: anchor, targetDepth, connected: true },
+    }),
+    archive: (uuid: string): ActionObject<'DEPRECATE_LIST_ENTRY'> => ({
+      action: 'DEPRECATE_LIST_ENTRY',
+      identifiers: { listId, uuid },
+      payload: { deprecated_at: now() },
+    }),
+    /** Nothing where the text is stored already. */
+    write(entry: ListEntry, text: string): AnyAction[] {
+      if (text === (entry[keys.text] ?? '')) return []
+      const { values, first } = prepare(text)
+      const changed = pickBy(values[0] ?? {}, (value, key) => !isSameValue(value, entry[key as keyof ListEntry]))
+      return [...first, update({ uuid: entry.uuid, values: changed as EntryValues })]
+    },
+  }
+}
+
+/** No references and none yet are the same. */
+const isSameValue = (value: unknown, held: unknown) =>
+  value === (held ?? '') || (Array.isArray(value) && String(value) === String(held ?? []))

@@ -1,0 +1,256 @@
+/**
+ * What each key and button makes of the blocks: the actions, and where the caret goes. Decides only. Nothing is an
+ * answer, too: the step can't be taken there.
+ */
+import type { EntryValues, ListEntry } from '#contract/entries'
+import { toValue } from '#shared/entries/rules'
+import { depthOf, isPage } from '#shared/notebook/outline'
+import { getSyntaxForTaskReference } from '#shared/notebook/references'
+import { planRename } from '#shared/notebook/save-text'
+import { isSameTitle } from '#shared/notebook/titles'
+import { createUUID } from '#shared/utils/random'
+import { childrenOf, findEntryAbove, hasChildren, parentOf } from '../notes/tree'
+import { type AnyAction, makeActions, type Step, type StepContext } from './actions'
+
+/** What is on the screen. */
+export interface Shown {
+  root: ListEntry
+  /** Those below the root in their order, without what collapsed blocks hide. */
+  visible: readonly ListEntry[]
+}
+export interface Written {
+  uuid: string
+  text: string
+  caret: number
+}
+
+const indexOf = (entries: readonly ListEntry[], uuid: string) => entries.findIndex(each => each.uuid === uuid)
+
+export function makeSteps(context: StepContext) {
+  const { notes } = context
+  const { keys } = notes
+  const actions = makeActions(context)
+  const textOf = (entry: ListEntry) => entry[keys.text] ?? ''
+  const depth = (entry: ListEntry) => depthOf(entry, keys)
+
+  const write = (uuid: string, text: string): Step | undefined => {
+    const entry = notes.get(uuid)
+    return entry && { actions: isPage(entry, keys) ? writeTitle(entry, text) : actions.write(entry, text) }
+  }
+  /** All who refer to the page follow. Its title is no text with references of its own. */
+  function writeTitle(page: ListEntry, title: string): AnyAction[] {
+    if (title === textOf(page)) return []
+    const referring = (page[keys.mentionedBy] ?? []).flatMap(uuid => notes.get(uuid) ?? [])
+    return [
+      ...planRename({ page, title }, referring, keys).map(actions.update),
+      actions.update({ uuid: page.uuid, values: toValue(keys.text, title) }),
+    ]
+  }
+
+  /** As the first one below it, in the place of none. */
+  function createFirst(parent: ListEntry, text: string): Step {
+    const uuid = createUUID()
+    const { values, first } = actions.prepare(text)
+    return {
+      actions: [...first, actions.createBlock({ parent: parent.uuid, after: null }, uuid, values[0] ?? {})],
+      focus: { uuid, caret: 0 },
+      open: [parent.uuid],
+    }
+  }
+
+  /** Enter. The text is stored as it was written before, so that one undo joins it again. */
+  function split({ root, visible }: Shown, { uuid, text, caret }: Written): Step | undefined {
+    const entry = notes.get(uuid)
+    if (!entry) return undefined
+    const [before, after] = [text.slice(0, caret), text.slice(caret)]
+    if (uuid === root.uuid) {
+      const child = createFirst(root, after)
+      return { ...child, actions: [...(write(uuid, before)?.actions ?? []), ...child.actions] }
+    }
+    if (!text && depth(entry) > depth(root) + 1) return changeDepth(root, uuid, -1)
+    const parent = parentOf(notes, entry)
+    if (!parent) return undefined
+    const siblings = childrenOf(notes, parent)
+    const created = createUUID()
+    if (!before) {
+      const above = siblings[indexOf(siblings, uuid) - 1]
+      const { values } = actions.prepare('')
+      const place = { parent: parent.uuid, after: above?.uuid ?? null }
+      return { actions: [actions.createBlock(place, created, values[0] ?? {})], focus: { uuid, caret } }
+    }
+    const isBelow = visible.some(each => parentOf(notes, each)?.uuid === uuid)
+    const place = isBelow ? { parent: uuid, after: null } : { parent: parent.uuid, after: uuid }
+    const { values, first } = actions.prepare(after)
+    return {
+      actions: [...actions.write(entry, before), ...first, actions.createBlock(place, created, values[0] ?? {})],
+      focus: { uuid: created, caret: 0 },
+    }
+  }
+
+  /** Backspace at the start. */
+  function joinWithAbove({ root, visible }: Shown, { uuid, text }: Written): Step | undefined {
+    const entry = notes.get(uuid)
+    const above = visible[indexOf(visible, uuid) - 1]
+    if (!entry || !above || uuid === root.uuid || hasChildren(notes, entry)) return undefined
+    const kept = textOf(above)
+    return {
+      actions: [...(text ? actions.write(above, kept + text) : []), actions.archive(uuid)],
+      focus: { uuid: above.uuid, caret: kept.length },
+    }
+  }
+
+  /** Delete at the end. */
+  function joinWithBelow({ root, visible }: Shown, { uuid, text, caret }: Written): Step | undefined {
+    const entry = notes.get(uuid)
+    const below = visible[indexOf(visible, uuid) + 1]
+    if (!entry || !below || hasChildren(notes, below) || uuid === root.uuid) return undefined
+    return {
+      actions: [...actions.write(entry, text + textOf(below)), actions.archive(below.uuid)],
+      focus: { uuid, caret },
+    }
+  }
+
+  /**
+   * One level deeper or less deep. A block never becomes a page, never leaves the root, and goes at most one level
+   * deeper than the one above it.
+   */
+  function changeDepth(root: ListEntry, uuid: string, way: 1 | -1): Step | undefined {
+    const entry = notes.get(uuid)
+    const above = entry && findEntryAbove(notes, entry)
+    if (!above) return undefined
+    const target = depth(entry) + way
+    if (target <= depth(root) || target > depth(above) + 1) return undefined
+    return { actions: [actions.move(uuid, above.uuid, target)], ...(way > 0 && { open: openTo(above, target) }) }
+  }
+  /** The new parent: a collapsed one would hide what was just moved there. */
+  const openTo = (above: ListEntry, target: number): string[] => {
+    const line = [...(above[keys.parents] ?? []), above.uuid]
+    return [line[target - 1] ?? above.uuid]
+  }
+
+  /** One row up or down, with all that lies below it. */
+  function move({ root, visible: all }: Shown, uuid: string, way: 1 | -1): Step | undefined {
+    const visible = all.filter(entry => !entry[keys.parents]?.includes(uuid))
+    const place = indexOf(visible, uuid)
+    if (place < 0) return undefined
+    if (way > 0) {
+      const anchor = visible[place + 1]
+      return anchor && { actions: [actions.move(uuid, anchor.uuid, depth(visible[place + 2] ?? anchor))] }
+    }
+    const [next, anchor] = [visible[place - 1], visible[place - 2]]
+    if (!next) return undefined
+    return { actions: [actions.move(uuid, (anchor ?? root).uuid, anchor ? depth(next) : depth(root) + 1)] }
+  }
+
+  /** A pasted list. An empty block takes the first of them, so nothing that lies below it is lost. */
+  function paste(
+    root: ListEntry,
+    { uuid, text }: Written,
+    lines: readonly { text: string; indentation: number }[],
+  ): Step | undefined {
+    const entry = notes.get(uuid)
+    const [firstLine] = lines
+    if (!entry || !firstLine) return undefined
+    const { values, first } = actions.prepare(...lines.map(line => line.text))
+    const isRoot = uuid === root.uuid || isPage(entry, keys)
+    const base = depth(entry) + (isRoot ? 1 : 0)
+    const blocks = lines.map(({ indentation }, index) => ({
+      uuid: createUUID(),
+      targetDepth: base + indentation,
+      values: values[index] ?? {},
+    }))
+    const last = blocks.at(-1)
+    const focus = { uuid: last?.uuid ?? uuid, caret: lines.at(-1)?.text.length ?? 0 }
+    if (isRoot)
+      return { actions: [...first, actions.createBlocks({ parent: uuid, after: null }, blocks)], focus, open: [uuid] }
+    const parent = parentOf(notes, entry)
+    if (!parent) return undefined
+    const behind = { parent: parent.uuid, after: uuid }
+    if (text.trim()) return { actions: [...first, actions.createBlocks(behind, blocks)], focus }
+
+    const [own, ...others] = blocks
+    const next = others.findIndex(({ targetDepth }) => targetDepth <= base)
+    const below = next < 0 ? others : others.slice(0, next)
+    const rest = next < 0 ? [] : others.slice(next)
+    return {
+      actions: [
+        ...first,
+        actions.update({ uuid, values: own?.values ?? {} }),
+        ...(below.length ? [actions.createBlocks({ parent: uuid, after: null }, below)] : []),
+        ...(rest.length ? [actions.createBlocks(behind, rest)] : []),
+      ],
+      focus: others.length ? focus : { ...focus, uuid },
+      open: [uuid],
+    }
+  }
+
+  /** An empty one at the end of what is shown. */
+  function append(root: ListEntry): Step {
+    const uuid = createUUID()
+    const { values } = actions.prepare('')
+    return {
+      actions: [actions.createBlock({ parent: root.uuid, after: undefined }, uuid, values[0] ?? {})],
+      focus: { uuid, caret: 0 },
+      open: [root.uuid],
+    }
+  }
+
+  /** The page stands where the block refers to it from now on. Nothing while another page has that title. */
+  function toPage(uuid: string, title: string): Step | undefined {
+    const entry = notes.get(uuid)
+    const parent = entry && parentOf(notes, entry)
+    if (!parent || notes.findPageByTitle(title)) return undefined
+    const siblings = childrenOf(notes, parent)
+    const above = siblings[indexOf(siblings, uuid) - 1]
+    const place = { parent: parent.uuid, after: above?.uuid ?? null }
+    const reference: EntryValues = {
+      ...toValue(keys.text, `[[${title}]]`),
+      ...(notes.elements.selfReferencingElement && toValue(keys.mentions, [uuid])),
+    }
+    const lastPage = (entry[keys.parents] ?? [])[0] ?? null
+    return {
+      actions: [
+        actions.move(uuid, lastPage, 0),
+        ...(textOf(entry) === title ? [] : [actions.update({ uuid, values: toValue(keys.text, title) })]),
+        actions.createBlock(place, createUUID(), reference),
+      ],
+    }
+  }
+  function toTask(uuid: string, title: string): Step | undefined {
+    const entry = notes.get(uuid)
+    const { taskList } = context
+    if (!entry || !taskList) return undefined
+    const task = createUUID()
+    const now = new Date().toISOString()
+    const payload = { created_at: now, updated_at: now, ...toValue(taskList.titleKey, title) }
+    return {
+      actions: [
+        { action: 'CREATE_LIST_ENTRY', identifiers: { listId: taskList.id, uuid: task }, payload },
+        actions.update({
+          uuid,
+          values: {
+            ...toValue(keys.text, getSyntaxForTaskReference(task)),
+            ...(notes.elements.taskElement && toValue(keys.tasks, [task])),
+            ...(notes.elements.selfReferencingElement && toValue(keys.mentions, [])),
+          },
+        }),
+      ],
+    }
+  }
+
+  return {
+    ...{ write, split, joinWithAbove, joinWithBelow, changeDepth, move, paste, append, createFirst, toPage, toTask },
+    archive: (uuid: string): Step => ({ actions: [actions.archive(uuid)] }),
+    /** To the end of another page or block. */
+    moveBelow(uuid: string, target: ListEntry): Step | undefined {
+      const isInside = target.uuid === uuid || target[keys.parents]?.includes(uuid)
+      const last = childrenOf(notes, target).at(-1)
+      return isInside ? undefined : { actions: [actions.move(uuid, (last ?? target).uuid, depth(target) + 1)] }
+    },
+    isTitleTaken: (page: ListEntry, title: string) => {
+      const other = notes.findPageByTitle(title)
+      return other !== undefined && other.uuid !== page.uuid && !isSameTitle(title, textOf(page))
+    },
+  }
+}
+export type Steps = ReturnType<typeof makeSteps>
