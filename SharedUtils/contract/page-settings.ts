@@ -18,8 +18,8 @@ export interface PlatformServices {
   incomingMail?: { domain: string }
   /** Whose calendars can be kept in step with lists, such as "google". */
   calendars?: readonly string[]
-  /** `address` is that of its API. */
-  trello?: { address: string; key: string }
+  /** `address` is that of its API. At `loginAddress` its users are asked for their permission. */
+  trello?: { address: string; loginAddress: string; key: string }
   asana?: { address: string }
   mstodo?: object
   /** Where the script lies with which a page speaks to Microsoft Teams. */

@@ -34,8 +34,5 @@ export interface PendingElements {
 }
 
 /** By name: its methods. */
-export interface PendingServices {
-  /** As for the other one: whether the tool takes the stored key, and its own window, which grants and stores a new one. */
-  AsanaService: { checkAsanaToken(): Promise<boolean>; openAsanaPopup(): Promise<unknown> }
-  TrelloService: { checkTrelloToken(): Promise<boolean>; openTrelloPopup(): Promise<unknown> }
-}
+// biome-ignore lint/suspicious/noEmptyInterface: whoever refers to one adds it
+export interface PendingServices {}

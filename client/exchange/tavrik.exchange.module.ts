@@ -3,7 +3,7 @@ import { makeShowSpinnerForListImport } from './import/import-progress'
 import { makeListImporters } from './import/importers'
 
 export default module('tavrik.exchange', { requires: ['tavrik.ui'] })
-  .factory('TavrikListImporters', ['appConfig'], makeListImporters)
+  .factory('TavrikListImporters', ['appConfig', 'globals'], makeListImporters)
   .factory(
     'showSpinnerForListImport',
     ['ToastService', 'ApplicationEventBus', 'WorkspacesAndListsLiveCache'],

@@ -14,10 +14,13 @@ declare module '#client/core' {
 const files = import.meta.glob<ListImporter>('./**/*.importer.ts', { eager: true, import: 'default' })
 
 export function makeListImporters(
-  { appConfig }: Needs<'appConfig'>,
+  { appConfig, globals }: Needs<'appConfig' | 'globals'>,
   found: readonly ListImporter[] = Object.values(files),
 ): ListImporters {
   const isSupported = appConfig.get('supportsListImporter')
-  const offered = found.filter(importer => (importer.isForPhones || !tavrikIsOnMobile) && isSupported(importer))
+  const isConnected = ({ service }: ListImporter) => !service || Boolean(globals.services?.[service])
+  const offered = found.filter(
+    importer => (importer.isForPhones || !tavrikIsOnMobile) && isConnected(importer) && isSupported(importer),
+  )
   return Object.fromEntries(sortBy(offered, ['sortOrder']).map(importer => [importer.key, importer]))
 }

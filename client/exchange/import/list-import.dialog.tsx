@@ -12,7 +12,7 @@ export const ListImportDialog = defineDialog<{ workspace?: Workspace | null }, u
     const importers = Object.values(scope.service('TavrikListImporters'))
     const asPage = { containerKey: $dialog.containerKey }
 
-    async function choose({ dialog, skipWorkspaceSelection }: ListImporter): Promise<void> {
+    async function choose({ dialog, dialogBefore, skipWorkspaceSelection }: ListImporter): Promise<void> {
       const given = peek(workspace$)
       const workspaces = scope.service('WorkspacesAndListsLiveCache').getWorkspacesInWhichWeCanCreateLists()
       const workspace =
@@ -23,8 +23,10 @@ export const ListImportDialog = defineDialog<{ workspace?: Workspace | null }, u
               { workspaces, workspaceType: 'folder', offerCreation: true },
               asPage,
             )
-      if (workspace || skipWorkspaceSelection)
-        void dialogs.show(dialog as 'CreateListFromCsvDialog', { workspace: workspace as Workspace }, asPage)
+      if (!workspace && !skipWorkspaceSelection) return
+      const isPitched = dialogBefore && scope.service('globals').appType === 'base'
+      if (isPitched && !(await dialogs.show(dialogBefore as 'PitchTodoAppDialog', {}, asPage))) return
+      void dialogs.show(dialog as 'CreateListFromCsvDialog', { workspace: workspace as Workspace }, asPage)
     }
 
     return () => (

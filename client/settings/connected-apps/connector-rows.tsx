@@ -1,24 +1,26 @@
-import { component, findService, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { findLazyService } from '#client/shell'
 import { ListSection, SwitchRow } from '#client/ui'
 import type { ConnectorTokens } from '#contract/connectors'
 
 /** Tools from which lists are imported. Those that this build can't ask are not offered. */
 export const ConnectorRows = component('tavrikConnectorRows', (_, scope) => {
-  const services = scope.service('Injector')
   const authentication = scope.service('AuthenticationService')
-  const [trello, asana] = [findService(services, 'TrelloService'), findService(services, 'AsanaService')]
+  const { services } = scope.service('globals')
+  const openTrello = services.trello && findLazyService(scope, 'TrelloService')
+  const openAsana = services.asana && findLazyService(scope, 'AsanaService')
   const connectors = [
-    trello && {
+    openTrello && {
       name: 'trello_token' as const,
       title: 'Trello',
-      check: trello.checkTrelloToken,
-      connect: trello.openTrelloPopup,
+      check: async () => (await openTrello()).checkTrelloToken(),
+      connect: async () => (await openTrello()).openTrelloPopup(),
     },
-    asana && {
+    openAsana && {
       name: 'asana_token' as const,
       title: 'Asana',
-      check: asana.checkAsanaToken,
-      connect: asana.openAsanaPopup,
+      check: async () => (await openAsana()).checkAsanaToken(),
+      connect: async () => (await openAsana()).openAsanaPopup(),
     },
   ].filter(connector => connector !== undefined)
   const connected$ = ObservableValue<Partial<Record<keyof ConnectorTokens, boolean>>>({})
