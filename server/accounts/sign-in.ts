@@ -3,6 +3,9 @@ import type { Account, SignedIn } from '#contract/accounts'
 import type { BodyOf } from '#contract/define'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
+import { joinWhatWaits } from '../identity/joined-accounts'
+import { takeSignInCode } from '../identity/outside-sign-ins'
+import { offerSingleSignOn, requirePasswordWay } from '../identity/ways-in'
 import { limits, networkOf } from '../limits/limits'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
@@ -25,6 +28,7 @@ export async function signIn(
   const { runtime, database } = call
   const name = emailOrUsername.trim()
   const giveBack = countAttempt(call, name)
+  offerSingleSignOn(database, name)
   const userId = findByAddress(database, name) ?? findByName(database, name)
   const registration = readRegistration(database, 'email', name)
   const [isRight, isWaiting] = await Promise.all([
@@ -42,6 +46,7 @@ export async function signIn(
   }
   const user = userId && isRight && readAccount(database, userId)
   if (!user) throw new TavrikError('PASSWORD_MISMATCH')
+  requirePasswordWay(database, user.id)
   if (user.isTwoFactorAuthenticationEnabled) {
     if (!token) {
       giveBack()
@@ -53,11 +58,12 @@ export async function signIn(
     limits(runtime).giveBack('codeOfAccount', `#${user.id}`)
   }
   giveBack()
+  joinWhatWaits(call, user.id)
   return letIn(call, user)
 }
 
 export function signInWithKey(call: AnyCall, key: string): SignedIn {
-  const user = readAccount(call.database, takeKey(call.database, 'session', key))
+  const user = readAccount(call.database, takeSignInCode(call, key) ?? takeKey(call.database, 'session', key))
   if (!user) throw new TavrikError('HASH_INVALID')
   return letIn(call, user)
 }

@@ -14,6 +14,12 @@ export default defineTables(
     ALTER TABLE organizations ADD COLUMN scimIsEnabled INTEGER NOT NULL DEFAULT 0;
     ALTER TABLE organizations ADD COLUMN scimSecretCreated_at TEXT;
     ${['Google', 'Apple', 'Microsoft', 'Facebook', 'Trello'].map(allowed).join('\n')}`,
+
+    `ALTER TABLE organizations ADD COLUMN samlSetBy INTEGER REFERENCES users;
+    CREATE TABLE outsideSignIns (
+      name TEXT PRIMARY KEY, hash TEXT NOT NULL, browser TEXT, redirectUrl TEXT NOT NULL, source TEXT NOT NULL,
+      secrets TEXT, userId INTEGER REFERENCES users, expires_at INTEGER NOT NULL) STRICT;
+    CREATE TABLE samlMessages (id TEXT PRIMARY KEY, value TEXT NOT NULL, expires_at INTEGER NOT NULL) STRICT`,
   ],
   { after: ['organizations'] },
 )

@@ -33,7 +33,7 @@ type Call = AnyCall & { user: User }
 type Invited = BodyOf<'POST organizations/:organizationId/users'>
 const mostImported = 1000
 
-const claim = (database: Database, userId: number, organizationId: number) =>
+export const claim = (database: Database, userId: number, organizationId: number) =>
   idsOf(
     database,
     'INSERT OR REPLACE INTO accountClaims (userId, organizationId) VALUES (?, ?) RETURNING id',

@@ -36,12 +36,22 @@ function checkOwnChange({ database, user }: Consequence, before: User, after: Us
     throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
 }
 
+const isConfirmed = ({ emails = [] }: User) => emails.some(({ isPrimary, isVerified }) => isPrimary && isVerified)
+
 function followAccount(what: Consequence, before: User, after: User): Change[] {
   const { database, user } = what
   if (user?.id === after.id) checkOwnChange(what, before, after)
-  // He came in by himself, not by the organization's link: so he has not agreed to be managed by it.
-  if (!before.registered_at && after.registered_at && dropClaim(database, after.id, after.organizationId))
+  // They came in by themselves, not by the organization's link: so they have not agreed to be managed by it.
+  if (
+    !before.registered_at &&
+    after.registered_at &&
+    isConfirmed(after) &&
+    dropClaim(database, after.id, after.organizationId)
+  )
     return moveAccount(what, after.id)
+  // Somebody whom the organization signs in has now shown that the address is theirs.
+  if (before.registered_at && !isConfirmed(before) && isConfirmed(after))
+    dropClaim(database, after.id, after.organizationId)
   if (before.deprecated_at || !after.deprecated_at) return []
   if (user?.id === after.id) requireSettled(database, before)
   const passed = passOn(what, after.id, before.organizationId)

@@ -1,0 +1,71 @@
+/**
+ * Who somebody is here whom an organization's identity provider has signed in. It can name any address, so it reaches
+ * only accounts that the organization manages. One that is made here stays the organization's until its owner has
+ * confirmed the address by mail: what outsiders share with that address waits for them.
+ */
+import type { Account } from '#contract/accounts'
+import type { Organization } from '#contract/organizations'
+import { TavrikError } from '#shared/errors/errors'
+import { getAccount } from '../accesses/persons'
+import { idsOf } from '../accesses/records'
+import { changed } from '../accounts/change'
+import { addPerson, findByAddress, keepApps } from '../accounts/people'
+import type { Change } from '../action'
+import { claim } from '../organizations/managed-accounts'
+import { addMember, isOwner, moveAccount } from '../organizations/members'
+import type { AnyCall } from '../routes'
+import type { Database } from '../runtime'
+import { sendFirstLink } from './first-link'
+import type { OutsidePerson } from './saml'
+
+interface Entered {
+  id: number
+  isNew: boolean
+}
+
+type StoredOrganization = Organization & { samlSetBy?: number | null }
+
+/** An address that is not confirmed names somebody only if the organization itself gave it. */
+const ofAddress = `SELECT users.id FROM users JOIN emails ON userId = users.id
+  WHERE organizationId = ?1 AND emails.email = ?2 AND deprecated_at IS NULL AND (isVerified OR (isPrimary AND EXISTS (
+    SELECT 1 FROM accountClaims WHERE accountClaims.userId = users.id AND accountClaims.organizationId = ?1)))
+  ORDER BY isVerified DESC, registered_at IS NULL, users.id LIMIT 1`
+
+/** Other administrators could set up an identity provider that says it was these people. */
+function checkReach(database: Database, organization: StoredOrganization, { id, isSuperAdmin }: Account): void {
+  const isOutOfReach = isSuperAdmin || isOwner(database, organization.id, id)
+  if (isOutOfReach && organization.samlSetBy !== id) throw new TavrikError('FORBIDDEN')
+}
+
+export async function enterOrganization(
+  call: AnyCall,
+  organization: StoredOrganization,
+  { email, fullname }: OutsidePerson,
+): Promise<number> {
+  const { runtime, database } = call
+  // As nobody: the person is on the way in.
+  const entered = await runtime.writeAs({})(({ now }): { result: Entered; changes?: Change[] } => {
+    const [knownId] = idsOf(database, ofAddress, organization.id, email)
+    const known = knownId === undefined ? undefined : getAccount(database, knownId)
+    if (known) checkReach(database, organization, known)
+    if (known?.registered_at) return { result: { id: known.id, isNew: false } }
+    if (!known && !organization.samlProvisionUsers) throw new TavrikError('NOT_FOUND')
+    if (!known && findByAddress(database, email) !== undefined) throw new TavrikError('NOT_ELIGIBLE')
+
+    const writing = { database, now }
+    const made: Change[] = []
+    const id = known?.id ?? addPerson(database, { fullname, email }, now)
+    if (!known) {
+      claim(database, id, organization.id)
+      made.push(...moveAccount(writing, id, organization.id), ...addMember(writing, organization.id, id))
+    }
+    const { changes } = changed(database, id, now, () => {
+      database.prepare('UPDATE users SET registered_at = ? WHERE id = ?').run(now, id)
+      database.prepare('INSERT OR IGNORE INTO credentials (userId) VALUES (?)').run(id)
+      if (!known?.appInstances.length) keepApps(database, id, ['base'])
+    })
+    return { result: { id, isNew: true }, changes: [...made, ...changes] }
+  })
+  if (entered.isNew) sendFirstLink(call, getAccount(database, entered.id))
+  return entered.id
+}

@@ -1,0 +1,64 @@
+import { pick } from 'es-toolkit'
+import { isEmailAddress } from '#contract/accounts'
+import type { BodyOf } from '#contract/define'
+import type { SamlConfiguration } from '#contract/identity'
+import type { Organization } from '#contract/organizations'
+import { TavrikError } from '#shared/errors/errors'
+import { countAttempt } from '../accounts/sign-in'
+import { changeOrganization } from '../organizations/organizations'
+import { organizations } from '../organizations/records'
+import { organizationTarget, requireRight } from '../rights/rights'
+import { defineRoutes } from '../routes'
+import { readCertificate, samlAddressOf } from './saml'
+import { findSamlOrganizationIds } from './ways-in'
+
+const refuse = (name: keyof SamlConfiguration, why: string) =>
+  new TavrikError('API_VALIDATION_FAILED', `${name} did not pass custom check`, why)
+
+/** On whom the organization relies: whoever decides that can sign in as its members. */
+const trusted = ['samlIsEnabled', 'samlLoginUrl', 'samlEntityId', 'samlCertificate'] as const
+
+function readConfiguration(
+  before: Organization,
+  given: BodyOf<'PUT organizations/:organizationId/saml'>,
+): Partial<Organization> {
+  const values = {
+    ...given,
+    ...(given.samlLoginUrl && { samlLoginUrl: given.samlLoginUrl.trim() }),
+    ...(given.samlEntityId && { samlEntityId: given.samlEntityId.trim() }),
+    ...(given.samlCertificate?.trim() && { samlCertificate: readCertificate(given.samlCertificate) }),
+  }
+  const after = { ...before, ...values }
+  const url = after.samlLoginUrl
+  if (url && !(URL.canParse(url) && /^https?:$/.test(new URL(url).protocol)))
+    throw refuse('samlLoginUrl', 'The sign-in address has to begin with https://')
+  for (const name of ['samlLoginUrl', 'samlEntityId', 'samlCertificate'] as const)
+    if (after.samlIsEnabled && !after[name]?.trim())
+      throw refuse(name, 'Single sign-on needs a sign-in address, an entity ID and a certificate.')
+  return values
+}
+
+export default defineRoutes({
+  'PUT organizations/:organizationId/saml'(call) {
+    const { database, user, body } = call
+    const id = Number(call.path.organizationId)
+    requireRight(call, organizationTarget(id), 'updateOrganization')
+    return call.write(({ now }) => {
+      const before = organizations.get(database, id)
+      const values = readConfiguration(before, body)
+      const isOther = trusted.some(name => name in values && values[name] !== before[name])
+      if (isOther) database.prepare('UPDATE organizations SET samlSetBy = ? WHERE id = ?').run(user.id, id)
+      return changeOrganization({ ...call, now }, id, pick(values, [...trusted, 'samlProvisionUsers']))
+    })
+  },
+
+  'POST auth/saml/urls'(call) {
+    const name = call.body.emailOrUsername.trim()
+    if (!name) throw new TavrikError('MISSING_PARAMETERS')
+    if (name.includes('@') && !isEmailAddress(name)) throw new TavrikError('API_VALIDATION_FAILED')
+    const giveBack = countAttempt(call, name)
+    const ids = findSamlOrganizationIds(call.database, name)
+    giveBack()
+    return ids.map(id => samlAddressOf(call, { id }))
+  },
+})

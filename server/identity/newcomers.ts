@@ -1,0 +1,60 @@
+/**
+ * Who somebody is here whom a provider has signed in. Only the account there counts: an address that it names joins no
+ * existing account, and is confirmed by mail like any other.
+ */
+import type { Account } from '#contract/accounts'
+import { TavrikError } from '#shared/errors/errors'
+import { getLocalizedUserSettings } from '#shared/settings/settings'
+import { getAccount } from '../accesses/persons'
+import { changed } from '../accounts/change'
+import { addPerson, findByAddress } from '../accounts/people'
+import { organizations } from '../organizations/records'
+import type { AnyCall } from '../routes'
+import { sendFirstLink } from './first-link'
+import { findJoined, joinAccount } from './joined-accounts'
+import type { Returned } from './outside-sign-ins'
+import type { ProviderProfile } from './providers'
+
+export async function enterFromProvider(
+  call: AnyCall,
+  profile: ProviderProfile,
+  returned: Returned<unknown>,
+): Promise<number> {
+  const { database } = call
+  const { provider, providerId, email, isEmailProved } = profile
+  const joined = { provider: provider.name, providerId }
+  const joinedId = findJoined(database, joined)
+  if (joinedId !== undefined) {
+    const { organizationId } = getAccount(database, joinedId)
+    if (!organizations.get(database, organizationId as number)[provider.permissionKey])
+      throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
+    return joinedId
+  }
+  const knownId = findByAddress(database, email)
+  if (knownId !== undefined) {
+    if (isEmailProved) returned.offerJoining(knownId, joined)
+    throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+  }
+  const account = await openAccount(call, profile)
+  sendFirstLink(call, account)
+  return account.id
+}
+
+function openAccount(call: AnyCall, { provider, providerId, email, fullname }: ProviderProfile): Promise<Account> {
+  const { database } = call
+  const language = new URL(call.request.url).searchParams.get('language') ?? 'en'
+  return call.runtime.writeAs({})(({ now }) => {
+    // The first account is the administrator's, in whichever way they came.
+    const isFirst = !database
+      .prepare('SELECT 1 FROM users WHERE isSample = 0 AND registered_at IS NOT NULL AND deprecated_at IS NULL')
+      .get()
+    const id = addPerson(database, { fullname, email }, now)
+    return changed(database, id, now, () => {
+      database
+        .prepare('UPDATE users SET settings = ?, isSuperAdmin = ?, registered_at = ? WHERE id = ?')
+        .run(JSON.stringify(getLocalizedUserSettings(language)), Number(isFirst), now, id)
+      database.prepare('INSERT INTO credentials (userId) VALUES (?)').run(id)
+      joinAccount(database, id, { provider: provider.name, providerId })
+    })
+  })
+}

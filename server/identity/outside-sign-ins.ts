@@ -1,0 +1,153 @@
+/**
+ * Somebody on the way to another site that signs them in, and back. The way ends with a code in the address of the
+ * sign-in screen, which trades it for a token.
+ *
+ * Always true: a code lets only that browser in which the way began, so nobody can be sent a link that signs them in as
+ * somebody else. The desktop app has its own browser for the way, and waits at an address of its own machine.
+ */
+import { randomBytes } from 'node:crypto'
+import { TavrikError } from '#shared/errors/errors'
+import { originOf } from '../accounts/links'
+import { ifSecure } from '../accounts/sessions'
+import { hashOf, makeToken, readToken } from '../accounts/tokens'
+import type { AnyCall } from '../routes'
+
+const minute = 60_000
+/** Some people look for their phone first. */
+const wayMs = 60 * minute
+const codeMs = 2 * minute
+const joiningMs = 10 * minute
+
+interface Way {
+  /** Which site signs them in, such as "saml 5" or "google". */
+  source: string
+  redirectUrl: string
+  /** What only this server may know until they are back. */
+  secrets?: object
+}
+type StoredWay = { hash: string; browser: string | null; userId: number | null; secrets: string | null } & Pick<
+  Way,
+  'redirectUrl'
+>
+
+const cookieName = 'outside_sign_in'
+const readBrowser = ({ request }: AnyCall): string | undefined =>
+  new RegExp(`(?:^|; )${cookieName}=([\\w-]{20,100})`).exec(request.headers.get('cookie') ?? '')?.[1]
+
+const isOwnMachine = ({ protocol, hostname }: URL) =>
+  protocol === 'http:' && ['127.0.0.1', 'localhost', '[::1]'].includes(hostname)
+
+/** Only the sign-in screen of this server, or an app on the person's own machine. */
+function checkRedirect(call: AnyCall, given: string | null): { redirectUrl: string; isHere: boolean } {
+  if (!given) return { redirectUrl: `${originOf(call)}/login`, isHere: true }
+  const url = URL.canParse(given) && given.length <= 2000 ? new URL(given) : undefined
+  const isHere = [originOf(call), call.request.url].some(own => new URL(own).host === url?.host)
+  const isWeb = url && /^https?:$/.test(url.protocol) && !url.username && !url.password
+  if (!isWeb || !(isHere ? url.pathname === '/login' : isOwnMachine(url)))
+    throw new TavrikError('BAD_REQUEST', 'redirectUrl leads elsewhere')
+  url.hash = ''
+  for (const name of ['code', 'errorCode']) url.searchParams.delete(name)
+  return { redirectUrl: url.href, isHere }
+}
+
+function keep({ database }: AnyCall, values: Way & { browser: string | null; userId?: number }, lastsMs: number) {
+  const { name, token, hash } = makeToken()
+  const { browser, redirectUrl, source, secrets, userId } = values
+  const now = Date.now()
+  database.prepare('DELETE FROM outsideSignIns WHERE expires_at < ?').run(now)
+  database
+    .prepare(
+      'INSERT INTO outsideSignIns (name, hash, browser, redirectUrl, source, secrets, userId, expires_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+    )
+    .run(name, hash, browser, redirectUrl, source, JSON.stringify(secrets ?? null), userId ?? null, now + lastsMs)
+  return token
+}
+
+/** It serves once, whether it fits or not. */
+function take({ database }: AnyCall, token: string, source: string): StoredWay | undefined {
+  const { name, fits } = readToken(token)
+  const way = database
+    .prepare('DELETE FROM outsideSignIns WHERE name = ? AND source = ? AND expires_at > ? RETURNING *')
+    .get(name, source, Date.now()) as StoredWay | undefined
+  return way && fits(way.hash) ? way : undefined
+}
+
+/** Returns the state that the other site has to give back. */
+export function beginSignIn(call: AnyCall, way: Omit<Way, 'redirectUrl'>): string {
+  const { redirectUrl, isHere } = checkRedirect(call, new URL(call.request.url).searchParams.get('redirectUrl'))
+  if (!isHere) return keep(call, { ...way, redirectUrl, browser: null }, wayMs)
+  // The same for all tabs that are on their way.
+  const browser = readBrowser(call) ?? randomBytes(24).toString('base64url')
+  call.headers.append(
+    'set-cookie',
+    `${cookieName}=${browser}; Path=/api; HttpOnly; SameSite=Lax; Max-Age=${(wayMs + codeMs) / 1000}${ifSecure(call)}`,
+  )
+  return keep(call, { ...way, redirectUrl, browser: hashOf(browser) }, wayMs)
+}
+
+/** An account at another site, which the owner of an account here may join to it. */
+interface Joining {
+  provider: string
+  providerId: string
+}
+
+export interface Returned<Secrets> {
+  secrets: Secrets
+  /** Back to the screen, which signs this person in. */
+  letIn(userId: number): Response
+  refuse(error: TavrikError): Response
+  /** Back as they came. */
+  leave(): Response
+  /** Whoever signs in with this person's password next, in the same browser, joins the two accounts. */
+  offerJoining(userId: number, joining: Joining): void
+}
+
+/** Nothing, when nobody has set out with this state. */
+export function endSignIn<Secrets>(call: AnyCall, state: string, source: string): Returned<Secrets> | undefined {
+  const way = take(call, state, source)
+  if (!way) return undefined
+  const { redirectUrl, browser } = way
+  return {
+    secrets: JSON.parse(way.secrets ?? 'null'),
+    letIn: userId =>
+      goBack(redirectUrl, { code: keep(call, { redirectUrl, browser, userId, source: 'code' }, codeMs) }),
+    refuse: error => goBack(redirectUrl, { errorCode: error.toRecord().code }),
+    leave: () => goTo(redirectUrl),
+    offerJoining(userId, secrets) {
+      if (browser) keep(call, { redirectUrl, browser, userId, source: 'joining', secrets }, joiningMs)
+    },
+  }
+}
+
+export function takeJoining(call: AnyCall, userId: number): Joining | undefined {
+  const browser = readBrowser(call)
+  if (!browser) return undefined
+  const kept = call.database
+    .prepare(
+      "DELETE FROM outsideSignIns WHERE source = 'joining' AND browser = ? AND userId = ? AND expires_at > ? RETURNING secrets",
+    )
+    .get(hashOf(browser), userId, Date.now()) as { secrets: string } | undefined
+  return kept && JSON.parse(kept.secrets)
+}
+
+/** The person whom this code lets in. */
+export function takeSignInCode(call: AnyCall, code: string): number | undefined {
+  const way = take(call, code, 'code')
+  if (!way?.userId) return undefined
+  const browser = readBrowser(call)
+  if (way.browser && way.browser !== (browser && hashOf(browser))) throw new TavrikError('HASH_INVALID')
+  return way.userId
+}
+
+export const goTo = (location: string): Response =>
+  new Response(null, { status: 303, headers: { location, 'cache-control': 'no-store' } })
+
+function goBack(redirectUrl: string, outcome: Record<string, string>): Response {
+  const url = new URL(redirectUrl)
+  for (const [name, value] of Object.entries(outcome)) url.searchParams.set(name, value)
+  return goTo(url.href)
+}
+
+/** For whoever comes without a known state. */
+export const sayAtSignIn = (call: AnyCall, error: TavrikError): Response =>
+  goBack(`${originOf(call)}/login`, { errorCode: error.toRecord().code })

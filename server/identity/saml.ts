@@ -1,0 +1,149 @@
+/** Single sign-on over SAML 2.0, with a configuration for each organization. The library checks what comes back. */
+import { X509Certificate } from 'node:crypto'
+import type { CacheProvider, Profile, SAML } from '@node-saml/node-saml'
+import { isEmailAddress } from '#contract/accounts'
+import type { Organization } from '#contract/organizations'
+import { fullnameMaximumLength } from '#contract/users'
+import { TavrikError } from '#shared/errors/errors'
+import { validateFullname } from '#shared/text/names'
+import { originOf } from '../accounts/links'
+import { log } from '../log'
+import type { AnyCall } from '../routes'
+import type { Database } from '../runtime'
+
+const hourMs = 3_600_000
+export const formatOfNames = 'urn:oasis:names:tc:SAML:1.1:nameid-format:emailAddress'
+
+/** What the library has to remember: requests that wait for an answer, and answers that were used. */
+const makeMemory = (database: Database): CacheProvider => {
+  const read = (statement: string, id: string) =>
+    (database.prepare(statement).get(id, Date.now()) as { value: string } | undefined)?.value ?? null
+  const save = (id: string, value: string, expiresAt: number) => {
+    database.prepare('DELETE FROM samlMessages WHERE expires_at < ?').run(Date.now())
+    return database.prepare('INSERT OR IGNORE INTO samlMessages VALUES (?, ?, ?)').run(id, value, expiresAt).changes > 0
+  }
+  const consume = (id: string) => read('DELETE FROM samlMessages WHERE id = ? AND expires_at > ? RETURNING value', id)
+  return {
+    async saveAsync(id, value) {
+      return save(id, value, Date.now() + hourMs) ? { value, createdAt: Date.now() } : null
+    },
+    getAsync: async id => read('SELECT value FROM samlMessages WHERE id = ? AND expires_at > ?', id),
+    removeAsync: async id => (id === null ? null : consume(id)),
+    consumeAsync: async id => consume(id),
+    saveIfAbsentAsync: async (id, value, expiresAt) => save(id, value, expiresAt),
+  }
+}
+
+/** By which the identity provider knows this organization. No other organization's assertions name it. */
+export const entityIdOf = (call: AnyCall, { id }: Pick<Organization, 'id'>): string =>
+  `${originOf(call)}/api/v1/organizations/${id}/saml/metadata`
+const pathOf = ({ id }: Pick<Organization, 'id'>) => `/api/v1/auth/saml/organizations/${id}`
+export const samlAddressOf = (call: AnyCall, organization: Pick<Organization, 'id'>): string =>
+  originOf(call) + pathOf(organization)
+
+async function openSaml(call: AnyCall, organization: Organization): Promise<SAML> {
+  // Large, and few servers need it.
+  const { SAML, ValidateInResponseTo } = await import('@node-saml/node-saml')
+  const { samlLoginUrl, samlEntityId, samlCertificate } = organization
+  const issuer = entityIdOf(call, organization)
+  return new SAML({
+    issuer,
+    audience: issuer,
+    callbackUrl: `${samlAddressOf(call, organization)}/acs`,
+    entryPoint: samlLoginUrl ?? '',
+    idpIssuer: samlEntityId ?? '',
+    idpCert: samlCertificate ?? '',
+    identifierFormat: formatOfNames,
+    // Most identity providers sign the assertion only.
+    wantAssertionsSigned: true,
+    wantAuthnResponseSigned: false,
+    // How people prove who they are is the identity provider's business.
+    disableRequestedAuthnContext: true,
+    validateInResponseTo: ValidateInResponseTo.always,
+    rejectReplayedAssertions: true,
+    requestIdExpirationPeriodMs: hourMs,
+    acceptedClockSkewMs: 60_000,
+    cacheProvider: makeMemory(call.database),
+  })
+}
+
+export const makeLoginUrl = async (call: AnyCall, organization: Organization, state: string): Promise<string> =>
+  (await openSaml(call, organization)).getAuthorizeUrlAsync(state, undefined, {})
+
+export async function writeMetadata(call: AnyCall, organization: Organization): Promise<string> {
+  const { generateServiceProviderMetadata } = await import('@node-saml/node-saml')
+  return generateServiceProviderMetadata({
+    issuer: entityIdOf(call, organization),
+    callbackUrl: `${samlAddressOf(call, organization)}/acs`,
+    identifierFormat: formatOfNames,
+    wantAssertionsSigned: true,
+  })
+}
+
+export interface OutsidePerson {
+  email: string
+  fullname: string
+}
+
+/** Who was signed in elsewhere. Throws for whatever is not a fresh assertion for this organization. */
+export async function readAnswer(call: AnyCall, organization: Organization, answer: string): Promise<OutsidePerson> {
+  const saml = await openSaml(call, organization)
+  const { profile } = await saml.validatePostResponseAsync({ SAMLResponse: answer }).catch(error => {
+    // For the administrator, who has to find out what is set up wrong.
+    log(`Single sign-on of organization ${organization.id}`, error)
+    throw new TavrikError('SAML_INVALID_SIGNATURE')
+  })
+  if (!profile) throw new TavrikError('SAML_INVALID_SIGNATURE')
+  return readPerson(profile)
+}
+
+const claims = 'http://schemas.xmlsoap.org/ws/2005/05/identity/claims/'
+const names = {
+  email: ['email', 'mail', 'emailaddress', `${claims}emailaddress`, 'urn:oid:0.9.2342.19200300.100.1.3'],
+  full: [
+    'displayname',
+    'http://schemas.microsoft.com/identity/claims/displayname',
+    'urn:oid:2.16.840.1.113730.3.1.241',
+  ],
+  first: ['givenname', 'firstname', 'first_name', `${claims}givenname`, 'urn:oid:2.5.4.42'],
+  last: ['surname', 'sn', 'lastname', 'last_name', `${claims}surname`, 'urn:oid:2.5.4.4'],
+  common: ['cn', 'name', 'fullname', 'urn:oid:2.5.4.3'],
+}
+
+/** A name that can't be one is no reason to turn somebody away. */
+export function nameFrom(candidates: readonly (string | undefined)[], email: string): string {
+  const isName = (name?: string): name is string =>
+    Boolean(name && name.length <= fullnameMaximumLength && !validateFullname(name))
+  const known = candidates.map(name => name?.trim()).find(isName)
+  const fromAddress = (email.split('@')[0] ?? '').replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
+  return known ?? (isName(fromAddress) ? fromAddress : 'New member')
+}
+
+export function readPerson(profile: Pick<Profile, 'nameID' | 'nameIDFormat'> & Record<string, unknown>): OutsidePerson {
+  const email = profile.nameID.trim()
+  if (profile.nameIDFormat !== formatOfNames) throw new TavrikError('SAML_INVALID_FORMAT')
+  if (!isEmailAddress(email)) throw new TavrikError('SAML_INVALID_EMAIL')
+  const attributes = new Map(Object.entries(profile).map(([name, value]) => [name.toLowerCase(), [value].flat()[0]]))
+  const find = (kind: keyof typeof names) => {
+    const value = names[kind].map(name => attributes.get(name.toLowerCase())).find(Boolean)
+    return typeof value === 'string' ? value : undefined
+  }
+  const claimed = find('email')
+  if (claimed && claimed.trim().toLowerCase() !== email.toLowerCase()) throw new TavrikError('SAML_EMAIL_CLAIM')
+  const both = [find('first'), find('last')].filter(Boolean).join(' ')
+  return { email, fullname: nameFrom([find('full'), both, find('common')], email) }
+}
+
+/** As it is stored: PEM. Identity providers show it with and without its frame. */
+export function readCertificate(given: string): string {
+  const text = given.replace(/-----(BEGIN|END) CERTIFICATE-----/g, '').replace(/\s/g, '')
+  try {
+    return new X509Certificate(Buffer.from(text, 'base64')).toString().trim()
+  } catch {
+    throw new TavrikError(
+      'API_VALIDATION_FAILED',
+      'samlCertificate is no certificate',
+      'This is no certificate. Copy the whole text that your identity provider shows, in one piece.',
+    )
+  }
+}
