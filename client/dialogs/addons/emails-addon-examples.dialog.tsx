@@ -41,8 +41,7 @@ export const EmailsAddonExamplesDialog = defineDialog<Input>(
       <>
         <DialogHeader title={text('LIST_ADD_ONS.EMAIL_TO_LIST.ASSIGNMENT_EXAMPLES.HEADING')} />
         <DialogContent>
-          <p class="ui-muted">{text('LIST_ADD_ONS.EMAIL_TO_LIST.ASSIGNMENT_EXAMPLES.HINT')}</p>
-          <ListSection>
+          <ListSection footer={text('LIST_ADD_ONS.EMAIL_TO_LIST.ASSIGNMENT_EXAMPLES.HINT')}>
             {members$
               .getValue()
               .slice(0, mostEmailExamples)

@@ -1,4 +1,4 @@
-import { isEqual } from 'es-toolkit'
+import { isEqual, uniqBy } from 'es-toolkit'
 import { copyToClipboardWithToast, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
@@ -20,13 +20,11 @@ import {
 } from '#client/ui'
 import type { UserWithAccess } from '#contract/accesses'
 import type { List, ListElement } from '#contract/lists'
-import { emailFields, listAddons } from '#shared/formats/addons'
+import { listAddons } from '#shared/formats/addons'
 import { createListEmailHash, type ListEmailSettings } from '#shared/lists/list-email'
 import { followList } from './follow-list'
-import { emailSettingsOf, fieldsForPart, makeAddressWriter, unassignedElementId, withDefaultFields } from './list-email'
+import { emailSettingsOf, type MailMapping, makeAddressWriter, withDefaultFields } from './list-email'
 import { RemoveAddonRow } from './remove-row'
-
-const partNames = Object.keys(emailFields) as (keyof typeof emailFields)[]
 
 /** The address at which a list receives mails, and what becomes of them. */
 export const EmailsAddonSettingsDialog = defineDialog<{ list: List }>(
@@ -39,10 +37,9 @@ export const EmailsAddonSettingsDialog = defineDialog<{ list: List }>(
     const held = emailSettingsOf(peek(list$))
     const hash$ = ObservableValue(held?.hash ?? createListEmailHash())
     const position$ = ObservableValue(held?.position ?? 'top')
-    const elementIds$ = ObservableValue<NonNullable<ListEmailSettings['elementIds']>>(held?.elementIds ?? {})
+    const elementIds$ = ObservableValue<MailMapping>(held?.elementIds ?? {})
     const assignee$ = ObservableValue<string | undefined>(undefined)
     const isSaving$ = ObservableValue(false)
-    const isMappingOpen$ = ObservableValue(false)
     const writeAddress = makeAddressWriter(scope, listId)
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
@@ -55,10 +52,19 @@ export const EmailsAddonSettingsDialog = defineDialog<{ list: List }>(
     })
     let untouched = read()
     const loaded = load(scope, async () => {
-      const [elements, users] = await Promise.all([
+      const { workspaceId, visibility } = peek(list$)
+      const [elements, ofList, ofWorkspace] = await Promise.all([
         store.elements({ listId }).load(),
         store.listUsers({ listId }).load(),
+        // A list for its own members alone is nobody else's. Whoever may not see the others has to do without.
+        visibility === 0
+          ? []
+          : store
+              .workspaceUsers({ workspaceId })
+              .load()
+              .catch((): UserWithAccess[] => []),
       ])
+      const users = uniqBy([...ofList, ...ofWorkspace], ({ id }) => id)
       elementIds$.setValue(withDefaultFields(elements, peek(elementIds$)))
       untouched = read()
       return { elements, users }
@@ -89,33 +95,16 @@ export const EmailsAddonSettingsDialog = defineDialog<{ list: List }>(
       if (await isConfirmed(question)) hash$.setValue(createListEmailHash())
     }
 
+    const dialogs = scope.service('TavrikUiDialogService')
+    const asPage = { containerKey: $dialog.containerKey }
     const showExamples = (members: readonly UserWithAccess[]) =>
-      void scope
-        .service('TavrikUiDialogService')
-        .show(
-          'EmailsAddonExamplesDialog',
-          { list: peek(list$), hash: peek(hash$), members },
-          { containerKey: $dialog.containerKey },
-        )
-
-    function renderPart(name: keyof typeof emailFields, elements: readonly ListElement[]) {
-      const part = emailFields[name]
-      const mapping = elementIds$.getValue()
-      const fields = fieldsForPart(elements, mapping, part)
-      const chosen = fields.some(({ id }) => id === mapping[part]) ? mapping[part] : unassignedElementId
-      return (
-        <Field key={part} label={text(`LIST_ADD_ONS.EMAIL_TO_LIST.EMAIL_FIELDS.${name}`)}>
-          <Select<number | undefined>
-            value={chosen}
-            options={[
-              { value: unassignedElementId, title: text('LIST_ADD_ONS.EMAIL_TO_LIST.NOT_KEPT') },
-              ...fields.map(({ id, name: title }) => ({ value: id, title })),
-            ]}
-            onChange={id => elementIds$.setValue({ ...peek(elementIds$), [part]: id })}
-          />
-        </Field>
+      void dialogs.show('EmailsAddonExamplesDialog', { list: peek(list$), hash: peek(hash$), members }, asPage)
+    const showMappings = (elements: readonly ListElement[]) =>
+      void dialogs.show(
+        'EmailsAddonMappingsDialog',
+        { elements, mapping: peek(elementIds$), onChange: elementIds$.setValue },
+        asPage,
       )
-    }
 
     return () => {
       const address = writeAddress(hash$.getValue(), assignee$.getValue())
@@ -182,12 +171,12 @@ export const EmailsAddonSettingsDialog = defineDialog<{ list: List }>(
                         opens="page"
                         onPress={() => showExamples(users)}
                       />
-                    </ListSection>
-                    <ListSection
-                      header={text('LIST_ADD_ONS.EMAIL_TO_LIST.ELEMENT_MAPPING_HEADING')}
-                      isOpen$={isMappingOpen$}
-                    >
-                      <div class="ui-form">{partNames.map(name => renderPart(name, elements))}</div>
+                      <ListRow
+                        icon="arrows-exchange"
+                        title={text('LIST_ADD_ONS.EMAIL_TO_LIST.ELEMENT_MAPPING_HEADING')}
+                        opens="page"
+                        onPress={() => showMappings(elements)}
+                      />
                     </ListSection>
                   </div>
                 )}

@@ -5,7 +5,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import { type EmailField, emailFields } from '#shared/formats/addons'
 import { buildListEmailAddress, type ListEmailSettings, typesOfEmailField } from '#shared/lists/list-email'
 
-type Mapping = NonNullable<ListEmailSettings['elementIds']>
+export type MailMapping = NonNullable<ListEmailSettings['elementIds']>
 
 /** Somebody wants no field for it. */
 export const unassignedElementId = -1
@@ -32,9 +32,9 @@ export function makeAddressWriter(scope: Scope, listId: number) {
 const canHold = (part: EmailField) => (element: ListElement) => typesOfEmailField[part].includes(typeNameOf(element))
 
 /** Parts of which nobody has said anything get the field that is most likely meant. */
-export function withDefaultFields(elements: readonly ListElement[], mapping: Mapping = {}): Mapping {
+export function withDefaultFields(elements: readonly ListElement[], mapping: MailMapping = {}): MailMapping {
   const plainText = (element: ListElement) => canHold(emailFields.BODY)(element) && !element.isPrimary
-  const proposed: Mapping = {
+  const proposed: MailMapping = {
     subject: elements.find(({ isPrimary }) => isPrimary)?.id,
     body: elements.find(plainText)?.id,
     attachments: elements.find(canHold(emailFields.ATTACHMENTS))?.id,
@@ -44,7 +44,11 @@ export function withDefaultFields(elements: readonly ListElement[], mapping: Map
 }
 
 /** Each field takes one part. */
-export const fieldsForPart = (elements: readonly ListElement[], mapping: Mapping, part: EmailField): ListElement[] =>
+export const fieldsForPart = (
+  elements: readonly ListElement[],
+  mapping: MailMapping,
+  part: EmailField,
+): ListElement[] =>
   elements.filter(
     element =>
       canHold(part)(element) && !Object.entries(mapping).some(([other, id]) => other !== part && id === element.id),
