@@ -21,7 +21,7 @@ import { LateButton, NavigationBar, navigationBarRegions } from '#client/navigat
 import { Button, Loaded, SearchField } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import type { ListView as StoredView } from '#contract/views'
-import { viewTypes } from '#shared/views/view-types'
+import { type ListViewType, viewTypes } from '#shared/views/view-types'
 import { FilterButton } from './bar/filter-button'
 import { followSearch } from './bar/search'
 import { ViewTabs } from './bar/view-tabs'
@@ -189,8 +189,11 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
       </>
     )
   }
+  const isSupported = scope.service('appConfig').get('isListViewTypeSupported')
+  const fillsBar = findListView(view.type).fillsBar && isSupported(view.type as ListViewType)
   const showsTabs = () => !isSearching$.getValue() && scope.service('UiVisibilityService').getUiVisibilityMap().views
 
+  if (fillsBar) return () => <ListViewContainer context={context} />
   return () => (
     <>
       <TavPortal to={navigationBarRegions.tabSelection}>

@@ -8,6 +8,9 @@ export {
   type TextApi,
 } from './editor/rich-text-editor'
 export type { EmbedRenderService } from './embeds/embed-service'
+/** The parser comes with its first use. */
+export const loadInstantMarkdown = () =>
+  import('./markdown/render-markdown').then(({ makeInstantMarkdown }) => makeInstantMarkdown)
 export type { MarkdownService } from './texts/markdown-service'
 export { MultilineTextService, type SplittingStrategy, type SubentryWrapper } from './texts/multiline-text'
 export type { TextfieldControlService, TextType, TextTypeOption } from './texts/text-service'

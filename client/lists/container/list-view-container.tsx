@@ -44,9 +44,9 @@ export const ListViewContainer = component<ListViewContainerProps>('tavrikListVi
   }
   return () => (
     <div class="tavrik-list-view-container">
-      <FilterBar list$={list$} listElements$={listElements$} view={view} />
+      {!definition.fillsBar && <FilterBar list$={list$} listElements$={listElements$} view={view} />}
       <Loaded of={screen}>{drawView}</Loaded>
-      <SelectionBar rights={rights} />
+      {!definition.fillsBar && <SelectionBar rights={rights} />}
     </div>
   )
 })

@@ -34,6 +34,11 @@ export interface ListViewDefinition {
   showsEntries?: false
   /** Shows an open entry itself, so none opens beside it. */
   showsEntryDetails?: boolean
+  /**
+   * Brings its own tools. Else the list's screen offers views, search, filters, what makes a new entry, and what can be
+   * done to selected ones.
+   */
+  fillsBar?: boolean
 }
 export const defineListView = (definition: ListViewDefinition): ListViewDefinition => definition
 

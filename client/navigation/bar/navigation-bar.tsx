@@ -32,6 +32,7 @@ export const navigationBarRegions = {
   title: 'tavrik-navigation-bar:title',
   path: 'tavrik-navigation-bar:path',
   resourceSpecific: 'tavrik-navigation-bar:resource-specific',
+  menu: 'tavrik-navigation-bar:menu',
   tabSelection: 'tavrik-navigation-bar:tab-selection',
   viewSpecific: 'tavrik-navigation-bar:view-specific',
 } as const
@@ -106,7 +107,7 @@ export const NavigationBar = component<NavigationBarProps>(
               <div class="tavrik-navigation-bar__tools">
                 {children$.getValue()}
                 <TavPortalHost name={regions.resourceSpecific} />
-                <LastButton />
+                <TavPortalHost name={regions.menu}>{() => <LastButton />}</TavPortalHost>
               </div>
             </div>
           )}

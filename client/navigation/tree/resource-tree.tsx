@@ -2,6 +2,7 @@ import './tree.css'
 import { sortBy } from 'es-toolkit'
 import { component, text } from '#client/core'
 import { Icon, Loaded, type Loading, Skeleton } from '#client/ui'
+import { isWorkspaceNotebook } from '#shared/lists/resource-types'
 import { isInTree, type Nested } from './nodes'
 import { TreeRows } from './tree-rows'
 
@@ -17,8 +18,11 @@ export const ResourceTree = component('tavrikNavigationResourceTreeSection', (_,
   const { workspaces$, selectedOrganizationId$, isLoading$ } = scope.service('SelectedOrganizationService')
   const { organizationsById$ } = scope.service('TavrikOrganizationService')
 
+  // In their own app notebooks have no other place.
+  const isShown = scope.service('globals').appType === 'quillbrook' ? isWorkspaceNotebook : isInTree
+
   const sections$ = scope.ComputedObservableValue((): Section[] => {
-    const top = cache.buildNestedWorkspaces(workspaces$.getValue().filter(isInTree))
+    const top = cache.buildNestedWorkspaces(workspaces$.getValue().filter(isShown))
     const organizations = sortBy(Object.values(organizationsById$.getValue()), [
       ({ id }) => Number(id !== selectedOrganizationId$.getValue()),
       'name',

@@ -3,7 +3,7 @@
  * before it shows anything: below it, also in areas further down, `scope.service(…)` finds them. A test loads them by
  * `application.get('tavrikLazyLoad').load('tavrik.quillbrook')`.
  */
-import type { Observable } from '#client/core'
+import type { Observable, ObservableValue } from '#client/core'
 import type { Load } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement, Workspace } from '#contract/lists'
@@ -55,6 +55,8 @@ export interface QuillbrookEntriesService {
   findTaskTitle(uuid: string): string | undefined
   /** For `<Html>`, which sanitizes. A render that asks follows what the text refers to. */
   getHtmlTitleForListEntry(given: HtmlTitleRequest): string
+  /** In one line, without markup, with what it refers to by name. */
+  plainTextOf(entry: ListEntry): string
   deprecateListEntries(given: { listId: number; listEntryUuids: readonly string[] }): Promise<unknown>
   deprecateListEntry(given: { listId: number; uuid: string; transactionId?: string }): Promise<unknown>
 }
@@ -65,23 +67,6 @@ export interface HtmlTitleRequest {
   renderMarkdown?: boolean
   renderLatex?: boolean
   highlightTerms?: readonly string[]
-}
-
-/**
- * Saves texts, with everything that follows from their references. The block editor's operations of the same names come
- * here.
- */
-export interface NotebookTextService {
-  /** Its references elsewhere follow, in one transaction. A taken title is told, and not saved. */
-  updatePageTitle(given: { listEntry: ListEntry; title: string }): Promise<ListEntry>
-  /** Creates the pages that the text names, and keeps the fields of references as the text says. */
-  updateEntryTitle(given: { listEntry: ListEntry; title: string; transactionId?: string }): Promise<ListEntry>
-  /**
-   * For entries that are made with a text: the values that belong to each text. The pages that they name are created
-   * with the given transaction.
-   */
-  prepareTexts(given: { texts: readonly string[]; transactionId?: string }): Promise<Partial<ListEntry>[]>
-  findOrCreatePage(given: { title: string; transactionId?: string }): Promise<ListEntry>
 }
 
 type References = Pick<
@@ -104,15 +89,18 @@ export interface OutlineService extends References {
     listEntry: ListEntry
     listEntryToReference: ListEntry
     transactionId?: string
-  }): Promise<ListEntry>
+  }): Promise<void>
   /** The text without markup, with pages, blocks and tasks by their names. */
   getPlainDisplayStringForEntry(given: { entry: ListEntry }): string
   parseReferences(text: string): Reference[]
 }
 
 export interface QuillbrookDockedSidebarService {
-  /** Shows a page or block beside the open one. */
+  /** Beside the open page, the last one first. */
+  entryUuids$: Observable<readonly string[]>
+  /** Shows a page or block there. */
   addEntryToSidebar(uuid: string): void
+  removeEntryFromSidebar(uuid: string): void
 }
 
 export interface QuillbrookPageExpirationService {
@@ -124,15 +112,13 @@ export interface QuillbrookPageExpirationService {
 }
 
 export interface QuillbrookSearchService {
-  queryString$: Observable<string>
-  setQueryString(query: string): void
+  queryString$: ObservableValue<string>
 }
 
 declare module '#client/core' {
   interface Services {
     QuillbrookCurrentNotebookService: QuillbrookCurrentNotebookService
     QuillbrookEntriesService: QuillbrookEntriesService
-    NotebookTextService: NotebookTextService
     OutlineService: OutlineService
     QuillbrookDockedSidebarService: QuillbrookDockedSidebarService
     QuillbrookPageExpirationService: QuillbrookPageExpirationService

@@ -20,6 +20,28 @@ async function loadTypesetter(): Promise<TypesetMath> {
 const hasMath = (markdown: string): boolean => markdown.includes('$$')
 const hasCode = (markdown: string): boolean => /^[ >\-*+\d.)]*(```|~~~)/m.test(markdown)
 
+/**
+ * For whoever has to answer at once, many times over. What formulas and code need comes later: `onToolsLoaded` says when
+ * to ask again.
+ */
+export function makeInstantMarkdown(
+  { getAttributesForLink }: Pick<Services['TavrikUrlService'], 'getAttributesForLink'>,
+  onToolsLoaded: () => void,
+): (markdown: string) => string {
+  const parser = makeMarkdownParser({ getAttributesForLink, getTypesetter: () => typesetMath, code: codeHighlighting })
+  const fetching = new Set<() => Promise<unknown>>()
+  function fetchOnce(tool: () => Promise<unknown>): void {
+    if (fetching.has(tool)) return
+    fetching.add(tool)
+    tool().then(onToolsLoaded, () => fetching.delete(tool))
+  }
+  return markdown => {
+    if (!typesetMath && hasMath(markdown)) fetchOnce(loadTypesetter)
+    if (!highlighter && hasCode(markdown)) fetchOnce(loadHighlighter)
+    return parser.render(markdown)
+  }
+}
+
 export function makeRenderMarkdown({
   getAttributesForLink,
 }: Pick<Services['TavrikUrlService'], 'getAttributesForLink'>) {

@@ -1,0 +1,29 @@
+/** The text of a page or block in one plain line, such as for a path or a menu: what it refers to stands there by name. */
+import { parseReferences, type Reference } from './references'
+
+export type NameReference = (reference: Reference) => string
+
+const markup: readonly (readonly [RegExp, string])[] = [
+  [/```[\w-]*\n?|`/g, ''],
+  // The words of pictures and links stay, their addresses go.
+  [/!?\[([^[\]]*)\]\([^()\s]*(?:\s+"[^"\n]*")?\)/g, '$1'],
+  [/<\/?[a-z][^<>]*>/gi, ''],
+  [/(\*\*|\+\+|~~|==|\$\$)(?=\S)(.*?\S)\1/g, '$2'],
+  [/(^|[\s(])([*_~])(?=\S)(.*?\S)\2(?=$|[\s).,;:!?])/g, '$1$3'],
+  [/^\s*#{1,6}\s+/gm, ''],
+  [/\s+/g, ' '],
+]
+const withoutMarkup = (text: string): string =>
+  markup.reduce((plain, [pattern, kept]) => plain.replace(pattern, kept), text)
+
+/** Names stand there as they are, whatever they contain. */
+export function toPlainText(text: string, nameOf: NameReference): string {
+  const names: string[] = []
+  let [marked, done] = ['', 0]
+  for (const reference of parseReferences(text)) {
+    marked += `${text.slice(done, reference.start)}\uE000${names.push(nameOf(reference)) - 1}\uE001`
+    done = reference.end
+  }
+  const plain = withoutMarkup(marked + text.slice(done))
+  return plain.replace(/\uE000(\d+)\uE001/g, (_, index: string) => names[Number(index)] ?? '').trim()
+}

@@ -1,0 +1,16 @@
+/** The notebook app: notebooks at home and in the sidebar, and nothing of lists, boards and calendars around them. */
+import { configure } from '#client/shell'
+import { isListNotesList } from '#shared/lists/resource-types'
+import { viewTypes } from '#shared/views/view-types'
+
+export default configure('quillbrook', config => {
+  config.assign({ supportsNotebooks: true, supportsTaskLists: true, supportsUserViews: false })
+  for (const home of ['tavrik-home-screen', 'tavrik-mobile-home-screen'] as const)
+    config.transformComponent(home, [], () => 'tavrik-notebooks-home-screen')
+  config.transformComponent('tavrik-workspace-state-explorer', [], () => 'tavrik-notebook-entrance')
+  config.setInContext('loadPreferredListViewParams', [], (_, { list, similarViewAllId }) =>
+    isListNotesList(list)
+      ? { viewType: viewTypes.OUTLINE, autoCreatePreferredViewType: true }
+      : { viewType: 'any' as const, autoCreatePreferredViewType: false, similarViewAllId },
+  )
+})

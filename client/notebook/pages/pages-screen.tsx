@@ -1,0 +1,118 @@
+/** `tavrikOutlineTable`: all pages of the notebook, as a table or as cards. */
+import './pages.css'
+import {
+  component,
+  directive,
+  ObservableValue,
+  observeSize,
+  peek,
+  TavPortal,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
+import type { ListViewContext } from '#client/lists'
+import { navigationBarRegions } from '#client/navigation'
+import { Button, Checkbox, classes, Empty, Icon, NothingFound, rowsOf } from '#client/ui'
+import type { PageActions } from '../page-actions'
+import { countCardsPerRow } from './columns'
+import { type Line, PageLines } from './page-lines'
+import { makePagesController, type PagesController } from './pages-controller'
+import { PagesTools, ShareButton } from './pages-tools'
+
+interface PagesProps {
+  context: ListViewContext
+  actions: PageActions
+}
+
+export const PagesScreen = component<PagesProps>('tavrikOutlineTable', ({ context$, actions$ }, scope) => {
+  const actions = peek(actions$)
+  const pages = makePagesController(scope, peek(context$))
+  const { rows$, query$, mode$, canEdit$, hasPages$ } = pages
+  const width$ = ObservableValue(0)
+  const measures = directive(observeSize({ width$ }))
+  const isCards$ = scope.ComputedObservableValue(() => !tavrikIsOnMobilePhone && mode$.getValue() === 'pages')
+  const perLine$ = scope.ComputedObservableValue(
+    () => (isCards$.getValue() ? countCardsPerRow(width$.getValue()) : 1),
+    { distinctUntilChanged: true },
+  )
+  const lines$ = scope.ComputedObservableValue([rows$, perLine$], (rows, perLine) => {
+    const lines = Array.from({ length: Math.ceil(rows.length / perLine) }, (_, index): Line => {
+      const own = rows.slice(index * perLine, (index + 1) * perLine)
+      return { key: own[0]?.key ?? '', rows: own }
+    })
+    return rowsOf<Line, 'key'>(lines, 'key')
+  })
+
+  const drawNothing = () =>
+    hasPages$.getValue() ? (
+      <NothingFound
+        text={text('NOTEBOOK.NOTHING_FOUND', { query: query$.getValue().trim() })}
+        onClear={pages.clearFilter}
+      />
+    ) : (
+      <Empty icon="notebook" title={text('NOTEBOOK.EMPTY.TITLE')} text={text('NOTEBOOK.EMPTY.TEXT')}>
+        {canEdit$.getValue() && (
+          <Button kind="primary" icon="plus" onPress={() => void Promise.allSettled([actions.createPage()])}>
+            {text('NOTEBOOK.NEW_PAGE')}
+          </Button>
+        )}
+      </Empty>
+    )
+  return () => {
+    const isCards = isCards$.getValue()
+    return (
+      <div class="tavrik-notebook-pages" ref={measures}>
+        <TavPortal to={navigationBarRegions.viewSpecific}>
+          {() => <PagesTools pages={pages} actions={actions} />}
+        </TavPortal>
+        <TavPortal to={navigationBarRegions.resourceSpecific}>{() => <ShareButton />}</TavPortal>
+        {rows$.getValue().length === 0 ? (
+          drawNothing()
+        ) : (
+          <>
+            {!isCards && !tavrikIsOnMobilePhone && <Head pages={pages} />}
+            <PageLines key={isCards ? 'cards' : 'table'} {...{ pages, actions, lines$, isCards }} />
+          </>
+        )}
+      </div>
+    )
+  }
+})
+
+const Head = component<{ pages: PagesController }>('tavrikNotebookPagesHead', ({ pages$ }) => {
+  const pages = peek(pages$)
+  const { columns$, order$, selection, rows$ } = pages
+  return () => {
+    const { key, direction } = order$.getValue()
+    const rows = rows$.getValue()
+    const selected = rows.filter(row => selection.isSelected(row.key)).length
+    return (
+      <div class="tavrik-notebook-pages__head tavrik-notebook-pages__columns">
+        <Checkbox
+          label={text('NOTEBOOK.SELECT_ALL')}
+          value={selected === rows.length}
+          isMixed={selected > 0 && selected < rows.length}
+          onChange={pages.toggleAll}
+        />
+        {columns$
+          .getValue()
+          .filter(({ key: each, shownAs }) => each === 'title' || shownAs)
+          .map(column => (
+            <button
+              key={column.key}
+              type="button"
+              class={classes(
+                'tavrik-notebook-pages__column',
+                column.shownAs && `tavrik-notebook-pages__value--${column.shownAs}`,
+              )}
+              aria-pressed={column.key === key}
+              onClick={() => pages.orderBy(column)}
+            >
+              <span class="ui-truncate">{text(column.title)}</span>
+              {column.key === key && <Icon name={direction === 'asc' ? 'arrow-up' : 'arrow-down'} />}
+            </button>
+          ))}
+      </div>
+    )
+  }
+})

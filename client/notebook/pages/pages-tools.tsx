@@ -1,0 +1,138 @@
+/** The second line of the bar: how pages are shown and found, or what can be done to the selected ones. */
+import { component, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { Button, DialogToggle, type MenuItems, MenuToggle, SearchField } from '#client/ui'
+import type { PageActions } from '../page-actions'
+import type { PagesController } from './pages-controller'
+
+interface ToolsProps {
+  pages: PagesController
+  actions: PageActions
+}
+const run = (work: () => Promise<unknown>) => () => void Promise.allSettled([work()])
+
+export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ pages$, actions$ }) => {
+  const [pages, actions] = [peek(pages$), peek(actions$)]
+  const { columns$, order$, mode$, query$, selection, canEdit$, showsDiary$ } = pages
+  const sorting = (): MenuItems => [
+    ...columns$.getValue().map(column => ({
+      title: text(column.title),
+      isSelected: column.key === order$.getValue().key,
+      onPress: () => pages.orderBy(column),
+    })),
+    'line',
+    {
+      title: text('NOTEBOOK.DIARY_PAGES'),
+      icon: 'calendar',
+      value: text(showsDiary$.getValue() ? 'NOTEBOOK.SHOWN' : 'NOTEBOOK.HIDDEN'),
+      onPress: () => showsDiary$.setValue(!peek(showsDiary$)),
+    },
+  ]
+  const drawModes = () => (
+    // biome-ignore lint/a11y/useSemanticElements: it is no group of fields
+    <span class="tavrik-notebook-pages__modes" role="group" aria-label={text('LIST.VIEWS')}>
+      {(['table', 'pages'] as const).map(mode => (
+        <Button
+          key={mode}
+          kind="quiet"
+          icon={mode === 'table' ? 'layout-list' : 'layout-grid'}
+          label={text(mode === 'table' ? 'NOTEBOOK.AS_TABLE' : 'NOTEBOOK.AS_CARDS')}
+          aria-pressed={mode$.getValue() === mode}
+          onPress={() => mode$.setValue(mode)}
+        />
+      ))}
+    </span>
+  )
+  return () => {
+    if (selection.count() > 0) return <SelectedPages pages={pages} actions={actions} />
+    const { key, direction } = order$.getValue()
+    const column = columns$.getValue().find(each => each.key === key)
+    const isNarrow = tavrikIsOnMobilePhone
+    return (
+      <>
+        {!isNarrow && drawModes()}
+        <MenuToggle items={sorting}>
+          <Button
+            kind="quiet"
+            icon={direction === 'asc' ? 'sort-ascending' : 'sort-descending'}
+            aria-label={text('NOTEBOOK.SORT')}
+          >
+            {!isNarrow && column && text(column.title)}
+          </Button>
+        </MenuToggle>
+        <Button kind="quiet" icon="sitemap" label={text('NOTEBOOK.GRAPH')} onPress={() => actions.showInGraph([])} />
+        <span class="ui-push" />
+        <span class="tavrik-notebook-pages__search">
+          <SearchField value$={query$} placeholder={text('NOTEBOOK.SEARCH')} />
+        </span>
+        {canEdit$.getValue() && (
+          <Button
+            kind="primary"
+            icon="plus"
+            aria-label={text('NOTEBOOK.NEW_PAGE')}
+            onPress={run(() => actions.createPage())}
+          >
+            {!isNarrow && text('NOTEBOOK.NEW_PAGE')}
+          </Button>
+        )}
+      </>
+    )
+  }
+})
+
+const SelectedPages = component<ToolsProps>('tavrikNotebookSelectedPages', ({ pages$, actions$ }) => {
+  const [pages, actions] = [peek(pages$), peek(actions$)]
+  const { selection, canArchive$, canEdit$ } = pages
+  const uuids = () => pages.selectedPages().map(({ uuid }) => uuid)
+  return () => (
+    <>
+      <span class="ui-strong" role="status">
+        {text('NOTEBOOK.SELECTED', { count: selection.count() })}
+      </span>
+      {canArchive$.getValue() && (
+        <Button
+          kind="quiet"
+          icon="archive"
+          label={tavrikIsOnMobilePhone ? text('BUTTONS.DEPRECATE') : undefined}
+          onPress={run(() => actions.archive(pages.selectedPages()))}
+        >
+          {!tavrikIsOnMobilePhone && text('BUTTONS.DEPRECATE')}
+        </Button>
+      )}
+      {canEdit$.getValue() && (
+        <Button
+          kind="quiet"
+          icon="rosette-discount-check"
+          label={tavrikIsOnMobilePhone ? text('NOTEBOOK.CONFIRM') : undefined}
+          onPress={run(() => actions.confirmContent(uuids()))}
+        >
+          {!tavrikIsOnMobilePhone && text('NOTEBOOK.CONFIRM')}
+        </Button>
+      )}
+      <Button
+        kind="quiet"
+        icon="sitemap"
+        label={text('NOTEBOOK.SHOW_IN_GRAPH')}
+        onPress={() => actions.showInGraph(uuids())}
+      />
+      <span class="ui-push" />
+      <Button kind="quiet" icon="x" label={text('LIST.CLEAR_SELECTION')} onPress={selection.clear} />
+    </>
+  )
+})
+
+/** Lets others into the notebook. */
+export const ShareButton = component('tavrikNotebookShare', (_, scope) => {
+  const { selectedWorkspace$ } = scope.service('QuillbrookCurrentNotebookService')
+  const dialogs = scope.service('TavrikUiDialogService')
+  return () => {
+    const workspace = selectedWorkspace$.getValue()
+    if (!workspace || scope.service('AuthenticationService').isGuest()) return null
+    return (
+      <DialogToggle opens={() => dialogs.createDialog('WorkspaceAccessDialog', { workspace })}>
+        <Button icon="share-2" label={tavrikIsOnMobilePhone ? text('BUTTONS.SHARE') : undefined}>
+          {!tavrikIsOnMobilePhone && text('BUTTONS.SHARE')}
+        </Button>
+      </DialogToggle>
+    )
+  }
+})

@@ -1,0 +1,201 @@
+/**
+ * `QuillbrookEntriesService`: the pages, blocks and tasks of the open notebook.
+ * Always true: nothing here is worked out for entries that nobody asks about.
+ */
+import { findService, type Needs, type Observable, ObservableValue, type Scope } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { isListTaskList } from '#shared/lists/resource-types'
+import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
+import { compareInOutline, isConnected, isPage } from '#shared/notebook/outline'
+import { foldTitle } from '#shared/notebook/titles'
+import { getTaskData, isDoneFirst } from '#shared/tasks/tasks'
+import { type OpenNotebookList, openNotebookList } from './open-list'
+import { makeTitleRenderer } from './render-title'
+import type { Lookup, QuillbrookEntriesService } from './types'
+
+export const entriesServiceNeeds = [
+  'PageScope',
+  'TavrikStore',
+  'QuillbrookCurrentNotebookService',
+  'WorkspacesAndListsLiveCache',
+  'TavrikUrlService',
+  'Injector',
+] as const
+
+/** Follows the list that is open at the moment: what belongs to the one before ends. */
+function follow(
+  scope: Scope,
+  list$: Observable<List | undefined>,
+  open: (life: Scope, list: List) => OpenNotebookList,
+): Observable<OpenNotebookList | undefined> {
+  const opened$ = ObservableValue<OpenNotebookList | undefined>(undefined)
+  let life: Scope | undefined
+  let openId: number | undefined
+  scope.own(
+    list$.stream(list => {
+      if (list?.id === openId) return
+      openId = list?.id
+      life?.end()
+      life = scope.child('notebook')
+      opened$.setValue(list && open(life, list))
+    }),
+  )
+  return opened$.readOnly()
+}
+
+const byUuid = (entries: readonly ListEntry[]): ReadonlyMap<string, ListEntry> =>
+  new Map(entries.map(entry => [entry.uuid, entry]))
+
+/** Remembers its answers. */
+function makeLookup<T>(find: (uuid: string) => T | undefined): Lookup<T> {
+  const found = new Map<string, T | undefined>()
+  return {
+    get(uuid) {
+      if (!found.has(uuid)) found.set(uuid, find(uuid))
+      return found.get(uuid)
+    },
+  }
+}
+
+export function makeEntriesService(needed: Needs<(typeof entriesServiceNeeds)[number]>): QuillbrookEntriesService {
+  const { PageScope: scope, TavrikStore, WorkspacesAndListsLiveCache: cache, Injector } = needed
+  const { notesList$ } = needed.QuillbrookCurrentNotebookService
+
+  // ---- Both lists
+  const notes$ = follow(scope, notesList$, (life, list) =>
+    openNotebookList(life, list, {
+      makeCompare: elements => compareInOutline(notebookKeysOf(findNotebookElements(elements))),
+    }),
+  )
+  const taskList$ = scope.ComputedObservableValue(
+    () => {
+      const workspace = cache.allWorkspacesById$.getValue()[notesList$.getValue()?.workspaceId ?? Number.NaN]
+      return workspace?.lists?.find(isListTaskList)
+    },
+    { distinctUntilChanged: true },
+  )
+  const tasks$ = follow(scope, taskList$, (life, list) => openNotebookList(life, list))
+
+  // ---- Fields
+  const listElements$ = scope.ComputedObservableValue(() => notes$.getValue()?.elements$.getValue() ?? [], {
+    distinctUntilChanged: true,
+  })
+  const elements$ = scope.ComputedObservableValue([listElements$], findNotebookElements)
+  const keys$ = scope.ComputedObservableValue([elements$], notebookKeysOf, { distinctUntilChanged: true })
+  const element = (name: 'filesElement' | 'selfReferencingElement' | 'taskElement') =>
+    scope.ComputedObservableValue((): ListElement | undefined => elements$.getValue()[name], {
+      distinctUntilChanged: true,
+    })
+  const taskListElements$ = scope.ComputedObservableValue(() => tasks$.getValue()?.elements$.getValue() ?? [], {
+    distinctUntilChanged: true,
+  })
+
+  // ---- Entries
+  const connected$ = scope.ComputedObservableValue(() => {
+    const keys = keys$.getValue()
+    return (notes$.getValue()?.entries$.getValue() ?? []).filter(entry => isConnected(entry, keys))
+  })
+  const connectedByUuid$ = scope.ComputedObservableValue([connected$], byUuid)
+  // Whoever shows pages hears nothing of changes in blocks.
+  const pages$ = scope.ComputedObservableValue(
+    [connected$, keys$],
+    (entries, keys) => entries.filter(entry => isPage(entry, keys)),
+    { distinctUntilChanged: true },
+  )
+  const pagesByTitle$ = scope.ComputedObservableValue(
+    [pages$, keys$],
+    // Of several the first one counts.
+    (pages, { text }) => new Map(pages.toReversed().map(page => [foldTitle(page[text]), page])),
+  )
+  const tasksByUuid$ = scope.ComputedObservableValue(() => byUuid(tasks$.getValue()?.entries$.getValue() ?? []))
+  const taskTitle$ = scope.ComputedObservableValue(() => {
+    const title = taskListElements$.getValue().find(({ isPrimary }) => isPrimary)
+    return title && (`${title.uuid}_text` as const)
+  })
+
+  // ---- What lies below an entry
+  /** They stand right behind it. */
+  const descendents$ = scope.ComputedObservableValue([connected$, keys$], (entries, { path }) => {
+    let places: Map<string, number> | undefined
+    return makeLookup(uuid => {
+      places ??= new Map(entries.map((entry, place) => [entry.uuid, place]))
+      const place = places.get(uuid)
+      if (place === undefined) return undefined
+      const start = `${entries[place]?.[path]}.`
+      const below: string[] = []
+      for (let next = place + 1; entries[next]?.[path]?.startsWith(start); next++) below.push(entries[next]?.uuid ?? '')
+      return below
+    })
+  })
+  const openTasksCount$ = scope.ComputedObservableValue(() => {
+    const [entries, descendents, tasks] = [
+      connectedByUuid$.getValue(),
+      descendents$.getValue(),
+      tasksByUuid$.getValue(),
+    ]
+    const list = taskList$.getValue()
+    const taskData = list && getTaskData({ list, listElements: taskListElements$.getValue() })
+    const key = keys$.getValue().tasks
+    return makeLookup(uuid => {
+      const named = [uuid, ...(descendents.get(uuid) ?? [])].flatMap(each => entries.get(each)?.[key] ?? [])
+      return [...new Set(named)].filter(each => {
+        const task = tasks.get(each)
+        return task && !(taskData && isDoneFirst(task, taskData))
+      }).length
+    })
+  })
+  const notificationCount$ = scope.ComputedObservableValue(() => {
+    const counts = findService(Injector, 'NotificationService')?.newNotificationsCountPerListAndEntry$.getValue()[
+      notesList$.getValue()?.id ?? Number.NaN
+    ]
+    if (!counts) return { get: () => 0 }
+    const [entries, descendents] = [connectedByUuid$.getValue(), descendents$.getValue()]
+    return makeLookup(uuid =>
+      [uuid, ...(descendents.get(uuid) ?? [])].reduce(
+        (sum, each) => sum + (counts[entries.get(each)?.id ?? Number.NaN] ?? 0),
+        0,
+      ),
+    )
+  })
+
+  const isTaskDone = (task: ListEntry): boolean => {
+    const list = taskList$.getValue()
+    const taskData = list && getTaskData({ list, listElements: taskListElements$.getValue() })
+    return Boolean(taskData && isDoneFirst(task, taskData))
+  }
+  const { getHtmlTitleForListEntry, plainTextOf } = makeTitleRenderer({
+    ...{ scope, urls: needed.TavrikUrlService, notesList$, taskList$, keys$ },
+    findEntry: uuid => connectedByUuid$.getValue().get(uuid),
+    findPageByTitle: title => pagesByTitle$.getValue().get(foldTitle(title)),
+    findTask(uuid) {
+      const task = tasksByUuid$.getValue().get(uuid)
+      const key = taskTitle$.getValue()
+      return task && { task, title: (key && task[key]) ?? '', isDone: isTaskDone(task) }
+    },
+  })
+
+  return {
+    loading$: scope.ComputedObservableValue(() => notes$.getValue()?.loading),
+    ...{ elements$, keys$, pages$, taskList$, taskListElements$, getHtmlTitleForListEntry, plainTextOf },
+    connectedListEntries$: connected$,
+    connectedListEntriesByUuid$: connectedByUuid$,
+    descendentsPerEntry$: descendents$,
+    taskListEntriesByUuid$: tasksByUuid$,
+    filesElement$: element('filesElement'),
+    selfReferencingElement$: element('selfReferencingElement'),
+    taskElement$: element('taskElement'),
+    openTasksCountPerConnectedEntryIncludingDescendents$: openTasksCount$,
+    notificationCountPerEntryIncludingDescendents$: notificationCount$,
+    findPageByTitle: title => pagesByTitle$.getValue().get(foldTitle(title)),
+    findTaskTitle(uuid) {
+      const key = taskTitle$.getValue()
+      const task = tasksByUuid$.getValue().get(uuid)
+      return task && ((key && task[key]) ?? '')
+    },
+    deprecateListEntries: ({ listId, listEntryUuids }) =>
+      TavrikStore.dispatch(TavrikStore.entries({ listId }).deprecate({ listEntryUuids: [...listEntryUuids] })),
+    deprecateListEntry: ({ listId, uuid, transactionId }) =>
+      TavrikStore.dispatch(TavrikStore.entry({ listId, uuid }).deprecate({}), { transactionId }),
+  }
+}

@@ -1,0 +1,13 @@
+import { module } from '#client/core'
+import { currentNotebookNeeds, makeCurrentNotebookService } from './services/current-notebook'
+import { entriesServiceNeeds, makeEntriesService } from './services/entries-service'
+import { makeOutlineService, outlineServiceNeeds } from './services/outline-service'
+import { makeDockedSidebarService, makePageExpirationService, makeSearchService } from './services/small-services'
+
+export default module('tavrik.quillbrook')
+  .factory('QuillbrookCurrentNotebookService', currentNotebookNeeds, makeCurrentNotebookService)
+  .factory('QuillbrookEntriesService', entriesServiceNeeds, makeEntriesService)
+  .factory('OutlineService', outlineServiceNeeds, makeOutlineService)
+  .factory('QuillbrookDockedSidebarService', ['QuillbrookCurrentNotebookService'], makeDockedSidebarService)
+  .factory('QuillbrookPageExpirationService', ['TavrikStore', 'QuillbrookEntriesService'], makePageExpirationService)
+  .factory('QuillbrookSearchService', ['QuillbrookCurrentNotebookService'], makeSearchService)
