@@ -35,6 +35,8 @@ export interface AccountFields {
   created_at: string
   /** Null while somebody is invited and has not come yet. */
   registered_at: string | null
+  /** Its organization has shut the account: nobody gets in, and it reaches nothing, until it is opened again. */
+  deactivated_at?: string | null
   deprecated_at: string | null
 }
 export type Account = User & AccountFields

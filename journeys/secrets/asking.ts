@@ -74,6 +74,8 @@ function fieldValues(world: World): Variants {
     'key',
     'solution',
     'userShortId',
+    'trelloToken',
+    'asanaToken',
   ]
   const texts = [
     'name',
@@ -107,7 +109,7 @@ function fieldValues(world: World): Variants {
     })),
     rule: [{ frequency: 'daily', interval: 1, count: 3 }], sequence: [1], alarmDate: ['2031-03-03T09:00:00Z'], markAsDone: [true], reminderTemplate: [{}],
     entryPrototype: [{}], elementRoles: [{}], newElementParams: [{}], mindmapData: [{}], settings: [{}], where: [{}], list: [{ name: 'Plain text' }],
-    users: [[]], wunderlistData: [[]], trigger: [whenCreatedIn(listId)], triggerType: [0], url: ['http://127.0.0.1:1/'], redirectUri: ['https://example.org/'],
+    users: [[]], wunderlistData: [[]], trelloBoards: [[]], asanaProjects: [[]], folders: [[]], groups: [[]], trigger: [whenCreatedIn(listId)], triggerType: [0], url: ['http://127.0.0.1:1/'], redirectUri: ['https://example.org/'],
     event: [{ id: 1, duration: 1 }], isPublic: [false], isSubscribed: [false], appType: ['base'], operatingSystem: ['ios'],
     actions: [[archive()], [{ uuid: createUUID(), action: 'COPY_LIST_COMMENT_FROM_ACTIVITY', identifiers: { listId, uuid: createUUID() }, payload: { sourceActivityIdentifiers: comment } }]],
   }
@@ -181,7 +183,7 @@ export function listWays(world: World, name: string): Asked[] {
 
 /** In MessagePack, as the store does: there the bytes of a document can be searched too. */
 export async function send(
-  { url, token, runtime }: World,
+  { url, token, headers, runtime }: World,
   { name, address: values, body }: Asked,
 ): Promise<{ status: number; text: string }> {
   const described = findRequest(name)
@@ -193,7 +195,7 @@ export async function send(
   runtime.database.exec('DELETE FROM limits')
   const response = await fetch(`${url}/api/v1/${address}`, {
     method,
-    headers: { authorization: `Bearer ${token}`, accept: 'application/msgpack' },
+    headers: { ...headers, authorization: `Bearer ${token}`, accept: 'application/msgpack' },
     body: described?.isUpload ? form : hasBody ? JSON.stringify(body) : undefined,
     redirect: 'manual',
   })

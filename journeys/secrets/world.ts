@@ -48,13 +48,15 @@ export const seenBy = {
   writeOnly: ['list', 'field'],
   publicForm: ['list', 'field'],
   removed: [],
+  /** A member of the organization, at an address from which it may not be used. */
+  barred: [],
   stranger: [],
   guest: [],
 } as const satisfies Record<string, readonly Secret[]>
 export type Role = keyof typeof seenBy
 
 export async function openWorld(role: Role) {
-  const opened = await openContent()
+  const opened = await openContent({ isBehindProxy: true })
   const { act, ask, field, list, listId, workspaceId, runtime, addEntry, upload } = opened
   const mara = (await ask('GET auth/currentuser')) as User
   const organizationId = mara.organizationId as number
@@ -69,6 +71,20 @@ export async function openWorld(role: Role) {
   const admit: { [Each in Role]?: () => Promise<unknown> } = {
     member: () => act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { ...access, roleId: 'workspaceUser' }),
     removed: () => act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { ...access, roleId: 'workspaceUser' }),
+    async barred() {
+      await act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { ...access, roleId: 'workspaceUser' })
+      await act(
+        'CREATE_ORGANIZATION_ACCESS',
+        { organizationId },
+        { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationAdmin' },
+      )
+      const ipAddressRestrictions = [{ addresses: ['127.0.0.1', '::1'] }]
+      await ask(
+        'PUT organizations/:organizationId/settings',
+        { settings: { ipAddressRestrictions } },
+        { organizationId },
+      )
+    },
     publicGuest: () => act('PUBLISH_LIST', { id: listId }, { roleId: 'readOnlyListUser' }),
     publicForm: () => act('PUBLISH_LIST', { id: listId }, { roleId: 'writeOnlyListUser' }),
     ownEntries: () => share({ entryRestrictions: { filter: own } }),
@@ -79,7 +95,9 @@ export async function openWorld(role: Role) {
   await admit[role]?.()
   const token =
     role === 'owner' ? opened.signInSample() : ['guest', 'publicGuest', 'publicForm'].includes(role) ? '' : jonas.token
-  const socket = await opened.listen(token)
+  /** As the proxy in front of the server tells it. */
+  const headers: Record<string, string> = role === 'barred' ? { 'x-forwarded-for': '203.0.113.9' } : {}
+  const socket = await opened.listen(token, headers)
   // What he would have to be told of, if he had any part in it.
   await jonas.ask('POST users/me/subscriptions/lists/:listAllId', {}, list)
 
@@ -264,6 +282,7 @@ export async function openWorld(role: Role) {
     ...opened,
     ...{
       token,
+      headers,
       socket,
       settle,
       stir,

@@ -1,17 +1,26 @@
 import { findMemberIds, findOrganizationIdsOf } from '../organizations/records'
-import { findPlacesOf, findUserIds, listTarget, type ReadContext, workspaceTarget } from '../rights/rights'
-import type { Database } from '../runtime'
+import {
+  findOpenPlaces,
+  findRight,
+  findUserIds,
+  listTarget,
+  organizationTarget,
+  type ReadContext,
+  workspaceTarget,
+} from '../rights/rights'
 
-/** Those who share a list, a workspace or an organization with this person, he among them. */
-export function findCollaboratorIds(database: Database, userId: number): number[] {
-  const { workspaceIds, listIds } = findPlacesOf(database, userId)
+/** Those who share a list, a workspace or an organization with the caller, he among them. */
+export function findCollaboratorIds(from: ReadContext): number[] {
+  const { database, caller } = from
+  const { workspaceIds, listIds } = findOpenPlaces(from)
   const inPlaces = [...workspaceIds.map(workspaceTarget), ...listIds.map(listTarget)].flatMap(place =>
     findUserIds(database, place),
   )
-  return [
-    ...new Set([...inPlaces, ...findOrganizationIdsOf(database, userId).flatMap(id => findMemberIds(database, id))]),
-  ]
+  const organizationIds = findOrganizationIdsOf(database, caller.user?.id ?? 0).filter(id =>
+    findRight(from, organizationTarget(id)),
+  )
+  return [...new Set([...inPlaces, ...organizationIds.flatMap(id => findMemberIds(database, id))])]
 }
 
-export const knowsUser = ({ database, caller }: ReadContext, userId: number): boolean =>
-  caller.user !== undefined && findCollaboratorIds(database, caller.user.id).includes(userId)
+export const knowsUser = (from: ReadContext, userId: number): boolean =>
+  from.caller.user !== undefined && findCollaboratorIds(from).includes(userId)

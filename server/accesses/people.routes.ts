@@ -3,7 +3,7 @@ import { intersection, sortBy } from 'es-toolkit'
 import type { Person } from '#contract/people'
 import { inviteAgain } from '../accounts/invitations'
 import { findByAddress, findByName } from '../accounts/people'
-import { findPlacesOf } from '../rights/rights'
+import { findOpenPlaces, findPlacesOf, type ReadContext } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import type { Database } from '../runtime'
 import { findCollaboratorIds } from './collaborators'
@@ -20,17 +20,17 @@ const keepLive = (database: Database, table: 'lists' | 'workspaces' | 'users', i
   )
 
 /** By their names. */
-const readCollaborators = (database: Database, userId: number): Person[] =>
-  sortBy(readPersons(database, keepLive(database, 'users', findCollaboratorIds(database, userId))), [
+const readCollaborators = (from: ReadContext): Person[] =>
+  sortBy(readPersons(from.database, keepLive(from.database, 'users', findCollaboratorIds(from))), [
     ({ fullname }) => fullname.toLowerCase(),
     'id',
   ])
 
 export default defineRoutes({
-  'GET users'({ database, user, query: { query = '', includeSelf } }) {
+  'GET users'({ database, caller, user, query: { query = '', includeSelf } }) {
     const wanted = query.trim().toLowerCase()
     const namedId = findByName(database, wanted) ?? findByAddress(database, wanted)
-    const others = readCollaborators(database, user.id).filter(
+    const others = readCollaborators({ database, caller }).filter(
       ({ id, fullname, username }) =>
         id !== namedId && [fullname, username].some(name => name.toLowerCase().includes(wanted)),
     )
@@ -45,13 +45,13 @@ export default defineRoutes({
     await call.write(() => ({ result: inviteAgain(call, person.id) }), { onRepeat() {} })
     return person
   },
-  'GET users/me/views/user-assignments/suggested-users': ({ database, user, query: { limit, skip = 0 } }) =>
-    readCollaborators(database, user.id)
+  'GET users/me/views/user-assignments/suggested-users': ({ database, caller, user, query: { limit, skip = 0 } }) =>
+    readCollaborators({ database, caller })
       .filter(({ id }) => id !== user.id)
       .slice(skip, skip + limit),
-  'GET users/me/matching-accesses/:userAllId'({ database, user, path }) {
+  'GET users/me/matching-accesses/:userAllId'({ database, caller, path }) {
     const [own, other] = [
-      findPlacesOf(database, user.id),
+      findOpenPlaces({ database, caller }),
       findPlacesOf(database, getAccount(database, path.userAllId).id),
     ]
     return {

@@ -4,10 +4,19 @@ import type { Access, Accesses, OwnAccess, Recipients } from '#contract/accesses
 import { byPrecedence } from '#shared/people/accesses'
 import { findUnlocked } from '../accounts/password-accesses'
 import { readGroup } from '../organizations/records'
-import { type AccessTarget, findPlacesOf, findRight, permits, type ReadContext, type Right } from '../rights/rights'
+import { findBorders } from '../rights/borders'
+import {
+  type AccessTarget,
+  findOpenPlaces,
+  findOrganizationAround,
+  findRight,
+  permits,
+  type ReadContext,
+  type Right,
+} from '../rights/rights'
 import type { Database } from '../runtime'
 import { readPersons } from './persons'
-import { findAccesses, findAccessesReaching, findGroupIdsWithin, findReached, toAccess } from './records'
+import { findAccesses, findAccessesReaching, findGroupIdsWithin, findReached, placeOf, toAccess } from './records'
 
 export const toRead = {
   List: 'getListAccesses',
@@ -49,11 +58,14 @@ export function readAccesses(from: ReadContext, place: AccessTarget): Accesses {
 }
 
 /** For each place the one that counts. */
-export function readOwnAccesses({ database, caller }: ReadContext): OwnAccess[] {
-  const userId = caller.user?.id ?? 0
-  const accesses = findAccessesReaching(database, userId).sort(byPrecedence)
+export function readOwnAccesses(from: ReadContext): OwnAccess[] {
+  const { database, caller } = from
+  const borders = findBorders(database, caller)
+  const accesses = findAccessesReaching(database, caller.user?.id ?? 0)
+    .filter(access => !borders?.isClosed(findOrganizationAround(database, placeOf(access))))
+    .sort(byPrecedence)
   const unlocked = findUnlocked(database, caller)
-  if (unlocked && !findPlacesOf(database, userId).listIds.includes(unlocked.resourceId)) accesses.push(unlocked)
+  if (unlocked && !findOpenPlaces(from).listIds.includes(unlocked.resourceId)) accesses.push(unlocked)
   return uniqBy(accesses, ({ resourceType, resourceId }) => resourceType + resourceId)
     .sort((a, b) => a.resourceType.localeCompare(b.resourceType) || a.resourceId - b.resourceId)
     .map(access => pick(access, ['resourceType', 'resourceId', 'userId', 'roleId', 'updated_at']))

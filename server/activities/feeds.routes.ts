@@ -5,6 +5,7 @@ import { getVisibleList } from '../entries/visible-list'
 import { getId } from '../lists/records'
 import { readWorkspacesWithLists } from '../lists/workspaces'
 import {
+  asMember,
   findRight,
   listTarget,
   organizationTarget,
@@ -51,8 +52,8 @@ export default defineRoutes({
     if (!listIds.length && !findRight(from, workspaceTarget(workspaceId))) throw new TavrikError('NOT_FOUND')
     return readFeed(from, { listIds, workspaceIds: [workspaceId] }, query, WORKSPACE)
   },
-  'GET users/me/activities'({ query, user, ...from }) {
-    const workspaces = readWorkspacesWithLists(from.database, user.id)
+  'GET users/me/activities'({ query, ...from }) {
+    const workspaces = readWorkspacesWithLists(from.database, asMember(from.caller))
     const listIds = workspaces
       .flatMap(({ lists = [] }) => lists.map(({ id }) => id as number))
       .filter(id => query.listIds?.includes(id) ?? true)

@@ -15,6 +15,7 @@ import type { AnyCall, Guard, HttpCall, HttpRoutes, RouteCall, Routes } from '..
 import type { Accounts, Caller, Runtime } from '../runtime'
 import type { Sockets } from '../socket/sockets'
 import type { Acting } from './acting'
+import { addressOf } from './address'
 import { batchRoute } from './batch'
 import type { Commits } from './commits'
 import { ConnectionCut, type Faults } from './faults'
@@ -78,7 +79,8 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const { incoming } = context.env
     const header = (key: string) => incoming.headers[key]?.toString()
     const token = tokenOf(incoming)
-    const caller = (token && accounts.findCaller(token)) || {}
+    const address = addressOf(incoming, runtime.settings)
+    const caller = { ...(token && accounts.findCaller(token)), address }
     const tell = sockets.tellFrom({ token, quietConnection: header(requestHeaders.quietConnection) })
     const [uuid, step = 0] = [header(requestHeaders.actionUuid), header(requestHeaders.actionStep)]
     let count = 0
@@ -88,7 +90,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
       runtime,
       database: runtime.database,
       caller,
-      address: addressOf(incoming, runtime.settings.isBehindProxy),
+      address,
       request: context.req.raw,
       headers: new Headers(),
       act: acting.actAs({ caller, tell }, nextUuid),
@@ -181,10 +183,4 @@ const shapeOf = (name: string) => name.replace(/[^/]+/g, segment => (segment.sta
 function tokenOf({ headers, method }: IncomingMessage): string | undefined {
   if (headers.authorization) return headers.authorization.replace(/^Bearer /i, '')
   return method === 'GET' ? /(?:^|; )access_token=([^;]+)/.exec(headers.cookie ?? '')?.[1] : undefined
-}
-
-/** A proxy adds the address as the last one; what stands before it came from outside. */
-function addressOf({ headers, socket }: IncomingMessage, isBehindProxy?: boolean): string {
-  const forwarded = isBehindProxy && headers['x-forwarded-for']?.toString().split(',').at(-1)?.trim()
-  return forwarded || (socket.remoteAddress ?? '')
 }

@@ -6,8 +6,8 @@ import { readAccount } from '../accounts/people'
 import { heldLists } from '../entries/held-lists'
 import { openList } from './testing'
 
-export async function openContent() {
-  const opened = await openList()
+export async function openContent(settings?: Parameters<typeof openList>[0]) {
+  const opened = await openList(settings)
   const { runtime, field, listId, url } = opened
   const token = opened.signInSample()
   const act = runtime.actAs({ user: readAccount(runtime.database, (await opened.ask('GET auth/currentuser')).id) })

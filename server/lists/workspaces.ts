@@ -1,17 +1,10 @@
 /** The workspaces and lists that somebody sees. */
 import { groupBy } from 'es-toolkit'
 import type { List, Workspace } from '#contract/lists'
-import type { User } from '#contract/users'
-import { findPlacesOf, findSeenPlaces } from '../rights/rights'
+import { findSeenPlaces } from '../rights/rights'
 import type { Caller, Database } from '../runtime'
 import { findRecords } from './records'
 import { showList } from './show-list'
-
-/** A person's id, or whoever asks: that one also sees the list whose password he gave. */
-type Seer = number | Caller
-
-const findPlaces = (database: Database, seer: Seer) =>
-  typeof seer === 'number' ? findPlacesOf(database, seer) : findSeenPlaces({ database, caller: seer })
 
 const readLive = <Name extends 'lists' | 'workspaces'>(database: Database, name: Name, ids: readonly number[]) =>
   findRecords(
@@ -21,13 +14,12 @@ const readLive = <Name extends 'lists' | 'workspaces'>(database: Database, name:
     JSON.stringify(ids),
   )
 
-export const readSeenLists = (database: Database, seer: Seer): List[] =>
-  readLive(database, 'lists', findPlaces(database, seer).listIds)
+export const readSeenLists = (database: Database, caller: Caller): List[] =>
+  readLive(database, 'lists', findSeenPlaces({ database, caller }).listIds)
 
 /** Also the workspaces in which somebody sees no more than a list. */
-export function readWorkspacesWithLists(database: Database, seer: Seer): Workspace[] {
-  const { workspaceIds, listIds } = findPlaces(database, seer)
-  const caller = typeof seer === 'number' ? { user: { id: seer } as User } : seer
+export function readWorkspacesWithLists(database: Database, caller: Caller): Workspace[] {
+  const { workspaceIds, listIds } = findSeenPlaces({ database, caller })
   const seenLists = readLive(database, 'lists', listIds).map(list => showList({ database, caller }, list))
   const lists = groupBy(seenLists, ({ workspaceId }) => workspaceId)
   const workspaces = readLive(database, 'workspaces', [...workspaceIds, ...Object.keys(lists).map(Number)])

@@ -4,7 +4,7 @@ import { findScriptUrl, getVideoService } from './video-service'
 
 export default defineRoutes({
   'GET meetings/service': ({ runtime }) => ({ scriptUrl: findScriptUrl(runtime) }),
-  'GET users/me/meetings': call => ({ meetings: findOngoing(call, call.user.id) }),
+  'GET users/me/meetings': call => ({ meetings: findOngoing(call) }),
   'POST meetings': call =>
     call.write(({ now }) => joinOrCreate({ ...call, now }, getVideoService(call.runtime), call.body)),
   'POST meetings/:meetingUuid/join': call =>

@@ -17,7 +17,7 @@ import type { Change } from '../action'
 import { addActivity, placeOf } from '../activities/records'
 import { table } from '../core/table'
 import { getRecord } from '../lists/records'
-import { findPlacesOf, findRight, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
+import { findOpenPlaces, findRight, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import type { Admit } from './video-service'
 
@@ -42,8 +42,8 @@ const toMeeting = ({ uuid, name, workspaceId, listId, created_by, created_at, en
   ...(ended_at && { ended_at }),
 })
 
-export function findOngoing(from: ReadContext, userId: number): Meeting[] {
-  const { workspaceIds, listIds } = findPlacesOf(from.database, userId)
+export function findOngoing(from: ReadContext): Meeting[] {
+  const { workspaceIds, listIds } = findOpenPlaces(from)
   return meetings
     .findAll(from.database, 'ended_at IS NULL ORDER BY id')
     .filter(({ listId, workspaceId }) =>

@@ -9,7 +9,7 @@ import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { findActivity } from '../activities/records'
 import { type ActivitySight, openActivitySight } from '../activities/sight'
 import { columnOfAllId } from '../core/table'
-import type { Database } from '../runtime'
+import type { ReadContext } from '../rights/rights'
 import { findNotifications } from './records'
 
 const { LIST_SHARE, WORKSPACE_SHARE, REMINDER } = notificationTypes
@@ -28,8 +28,11 @@ export function seesNotification(sight: ActivitySight, notification: Partial<Not
   return sight.sees({ ...notification, isBulk: Boolean(activityBulk_rowcount) })
 }
 
-export function openInbox(database: Database, user: User) {
-  const sight = openActivitySight({ database, caller: { user } })
+/** Of the caller, who is signed in. */
+export function openInbox(from: ReadContext) {
+  const { database } = from
+  const user = from.caller.user as User
+  const sight = openActivitySight(from)
   const sees = (notification: Notification) =>
     notification.receiverId === user.id && seesNotification(sight, notification)
 

@@ -43,7 +43,7 @@ export const notificationMails = defineService(runtime => {
     const address = database
       .prepare('SELECT email FROM emails WHERE userId = ? AND isPrimary = 1 AND isVerified = 1')
       .get(userId) as { email: string } | undefined
-    const inbox = openInbox(database, user)
+    const inbox = openInbox({ database, caller: { user } })
     const unread = ids
       .flatMap(id => inbox.find(id) ?? [])
       .filter(each => !each.isRead && !each.deprecated_at && !each.reminderChecked_at && wantsMail(user, each))

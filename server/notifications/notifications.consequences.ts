@@ -17,13 +17,12 @@ function tellReceiver(database: Database, tell: Tell, userId: number, changes: r
   const isTooMuch = changes.length > mostNamed
   if (isTooMuch || changes.some(({ after }) => !after)) tell.user(userId, { ...push, data: null })
   if (isTooMuch) return
-  const inbox = openInbox(database, user)
-  const named = changes.filter(({ after }) => after && inbox.sees(after))
-  for (const [action, group] of Object.entries(groupBy(named, ({ before }) => (before ? 'update' : 'create'))))
-    tell.user(userId, {
-      ...push,
-      action: action as 'create' | 'update',
-      data: group.map(({ after }) => inbox.show(after as Notification)),
+  // What they may see depends on where each device is.
+  for (const [action, group] of Object.entries(groupBy(changes, ({ before }) => (before ? 'update' : 'create'))))
+    tell.user(userId, caller => {
+      const inbox = openInbox({ database, caller })
+      const data = group.flatMap(({ after }) => (after && inbox.sees(after) ? inbox.show(after) : []))
+      return data.length ? { ...push, action: action as 'create' | 'update', data } : undefined
     })
 }
 

@@ -3,10 +3,10 @@ import { defineRoutes } from '../routes'
 import { openInbox } from './inbox'
 
 export default defineRoutes({
-  'GET users/me/notifications': ({ database, user, query }) => openInbox(database, user).readPage(query),
-  'GET users/me/new-notifications-in-minimal-format': ({ database, user }) => openInbox(database, user).readNew(),
-  'GET users/me/notifications/:notificationAllId'({ database, user, path }) {
-    const notification = openInbox(database, user).find(path.notificationAllId)
+  'GET users/me/notifications': ({ query, ...from }) => openInbox(from).readPage(query),
+  'GET users/me/new-notifications-in-minimal-format': from => openInbox(from).readNew(),
+  'GET users/me/notifications/:notificationAllId'({ path, ...from }) {
+    const notification = openInbox(from).find(path.notificationAllId)
     if (!notification) throw new TavrikError('NOT_FOUND')
     return notification
   },

@@ -2,9 +2,9 @@ import { defineTimes, stampOf } from '../lists/times'
 import { openInbox } from './inbox'
 
 export default defineTimes({
-  person({ database, user }) {
+  person({ database, caller, user }) {
     const last = database.prepare('SELECT MAX(updated_at) AS time FROM notifications WHERE receiverId = ?').get(user.id)
     // Which ones are new changes with rights too, and no time tells that.
-    return { notifications: stampOf([last, openInbox(database, user).readNew()]) }
+    return { notifications: stampOf([last, openInbox({ database, caller }).readNew()]) }
   },
 })

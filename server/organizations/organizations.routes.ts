@@ -24,6 +24,7 @@ import { addMember, openManaged, removeMember } from './members'
 import { changeOrganization, readOrganization, readOrganizations } from './organizations'
 import { organizations } from './records'
 import { readMembers, readResources, removeFromResources } from './resources'
+import { checkSettings } from './settings'
 
 type Call<Path = object> = AnyCall & { path: { organizationId: AllId } & Path }
 
@@ -67,8 +68,11 @@ export default defineRoutes({
   'GET organizations/:organizationId/details': call => readOrganization(call, open(call, 'getOrganizationDetails')),
   'GET organizations/:organizationId/resources': call => readResources(call, open(call, 'getOrganizationUsers')),
   'PUT organizations/:organizationId': call => call.act('UPDATE_ORGANIZATION', { id: idOf(call) }, call.body),
-  'PUT organizations/:organizationId/settings': call =>
-    update(call, ({ settings }) => ({ settings: { ...settings, ...call.body.settings } })),
+  'PUT organizations/:organizationId/settings'(call) {
+    open(call, 'updateOrganization')
+    const settings = checkSettings(call, call.body.settings)
+    return update(call, present => ({ settings: { ...present.settings, ...settings } }))
+  },
   'PUT organizations/:organizationId/permissions': call =>
     update(call, () => pick(call.body, Object.keys(organizationPermissions) as (keyof OrganizationPermissions)[])),
   'DELETE organizations/:organizationId/image': call => call.act('DELETE_ORGANIZATION_IMAGE', { id: idOf(call) }, {}),

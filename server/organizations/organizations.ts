@@ -4,6 +4,7 @@ import type { Organization, OrganizationsContainer } from '#contract/organizatio
 import { idsOf } from '../accesses/records'
 import type { Change } from '../action'
 import { getRecord } from '../lists/records'
+import { findBorders } from '../rights/borders'
 import {
   findRight,
   findSeenPlaces,
@@ -46,8 +47,9 @@ const ofPlaces = `SELECT organizationId AS id FROM workspaces WHERE organization
 export function readOrganizations(from: ReadContext): OrganizationsContainer {
   const { database, caller } = from
   const { workspaceIds, listIds } = findSeenPlaces(from)
+  const borders = findBorders(database, caller)
   const ids = new Set([
-    ...findOrganizationIdsOf(database, caller.user?.id ?? 0),
+    ...findOrganizationIdsOf(database, caller.user?.id ?? 0).filter(id => !borders?.isClosed(id)),
     ...idsOf(database, ofPlaces, JSON.stringify(workspaceIds), JSON.stringify(listIds)),
   ])
   return {

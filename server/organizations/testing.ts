@@ -5,8 +5,8 @@
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 
-export async function openOrganization() {
-  const opened = await openList()
+export async function openOrganization(settings?: Parameters<typeof openList>[0]) {
+  const opened = await openList(settings)
   const { ask, share } = opened
   const mara = await ask('GET auth/currentuser')
   const organization = { organizationId: mara.organizationId as number }

@@ -8,7 +8,7 @@ import { searchLists } from '#shared/queries/global-search'
 import { openSources } from '#shared/queries/sources'
 import { columnOfAllId } from '../core/table'
 import { readWorkspacesWithLists } from '../lists/workspaces'
-import type { ReadContext } from '../rights/rights'
+import { asMember, type ReadContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { readCalendar, readCalendarTotals } from './calendars'
 import type { Answers } from './question'
@@ -28,8 +28,8 @@ function readSources(lists: readonly SeenList[], sources: readonly Source[], { q
   return { filteredTotal, listEntries: showEntries(lists, listEntries) }
 }
 
-const listIdsOf = ({ database }: ReadContext, userId: number) =>
-  readWorkspacesWithLists(database, userId).flatMap(({ lists = [] }) => lists.map(({ id }) => id as number))
+const listIdsOf = ({ database, caller }: ReadContext) =>
+  readWorkspacesWithLists(database, asMember(caller)).flatMap(({ lists = [] }) => lists.map(({ id }) => id as number))
 
 export const aboutManyLists: Answers = {
   async 'GET entries/search'({ query, appType, user, ...from }) {
@@ -37,7 +37,7 @@ export const aboutManyLists: Answers = {
     const found = await searchLists(
       { ...query, limit: Math.min(query.limit ?? 0, longestPage) },
       {
-        workspaces: readWorkspacesWithLists(from.database, user.id),
+        workspaces: readWorkspacesWithLists(from.database, asMember(from.caller)),
         appType: Object.hasOwn(apps, appType) ? (appType as AppType) : 'base',
         async open({ id }) {
           // Others have their turn between two lists.
@@ -62,7 +62,7 @@ export const aboutManyLists: Answers = {
       ? { type: 'userTags', modus: 'contains', tagIds: tagIds as number[] }
       : { type: 'userTags', modus: 'isEmpty', negated: true }
     const tagged = new Set(readTagAssignments(from.database, user.id).map(({ listId }) => listId))
-    const listIds = listIdsOf(from, user.id).filter(listId => tagged.has(listId))
+    const listIds = listIdsOf(from).filter(listId => tagged.has(listId))
     const sources = listIds.map(listId => ({ listId, filter: combineFilterTrees({ AND: { TERMS: [term] } }, filter) }))
     return readSources(await openSeenLists(from, listIds), sources, page)
   },
@@ -76,7 +76,7 @@ export const aboutManyLists: Answers = {
       elements
         .filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id)
         .map(({ id }) => ({ elementId: id, modus: 'contains', filterPersons: [assigned.id] }))
-    const lists = (await openSeenLists(from, listIdsOf(from, user.id))).filter(list => termsOf(list).length)
+    const lists = (await openSeenLists(from, listIdsOf(from))).filter(list => termsOf(list).length)
     const sources = lists.map(list => ({ listId: list.listId, filter: { OR: { TERMS: termsOf(list) } } }))
     return readSources(lists, sources, body)
   },

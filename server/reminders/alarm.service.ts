@@ -19,7 +19,7 @@ function activate(writing: SystemWrite, row: ReminderRow): Change[] {
   const { database, now } = writing
   const user = readAccount(database, row.userId)
   const change = changeReminder(writing, row, { activated_at: now })
-  if (!user || user.deprecated_at || !openReminders(database, user).findShown(row)) return []
+  if (!user || user.deprecated_at || !openReminders({ database, caller: { user } }).findShown(row)) return []
   const { title, listEntryShortId } = change.after
   const about = {
     ...findNames(database, row),

@@ -16,7 +16,7 @@ import { openActivitySight } from '../activities/sight'
 import { table } from '../core/table'
 import { heldLists } from '../entries/held-lists'
 import { allAppTypes } from '../notifications/inbox'
-import { permits } from '../rights/rights'
+import { permits, type ReadContext } from '../rights/rights'
 import type { Database } from '../runtime'
 
 export type ReminderRow = Omit<Reminder, 'appTypes' | 'title' | 'listShortId' | 'listEntryShortId'> & {
@@ -114,8 +114,10 @@ export function buildAlarm(
  * A reminder rests while its list, entry or field is archived or out of the person's sight, or the field holds no
  * dates.
  */
-export function openReminders(database: Database, user: User) {
-  const sight = openActivitySight({ database, caller: { user } })
+export function openReminders(from: ReadContext) {
+  const { database } = from
+  const user = from.caller.user as User
+  const sight = openActivitySight(from)
 
   function findDateField({
     listId,

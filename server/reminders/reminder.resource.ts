@@ -2,8 +2,8 @@ import { defineResource } from '../resource'
 import { openReminders, toReminder } from './records'
 
 export default defineResource('REMINDER', {
-  read({ database, caller: { user } }, { uuid }) {
-    const row = user && openReminders(database, user).findOwn(uuid)
-    return row && toReminder(database, row)
+  read(from, { uuid }) {
+    const row = from.caller.user && openReminders(from).findOwn(uuid)
+    return row && toReminder(from.database, row)
   },
 })

@@ -32,7 +32,7 @@ function makeFollowing(consequence: Consequence) {
   const { database } = consequence
   const ownerOf = memoize((userId: number) => {
     const user = readAccount(database, userId) as User
-    return { user, ...openReminders(database, user) }
+    return { user, ...openReminders({ database, caller: { user } }) }
   })
   const dateFieldsOf = memoize((listId: number) =>
     heldLists(database)
@@ -107,9 +107,12 @@ function tellOwner(
   const push = { messagetype: 'push', modelName: 'reminders' } as const
   const named = changes.filter(change => changes.length <= mostNamed || actionOf(change) === 'activate')
   if (named.length < changes.length) tell.user(userId, { ...push, data: null })
-  const { findOwn } = openReminders(database, readAccount(database, userId) as User)
   for (const change of named)
-    if (findOwn(change.after.uuid)) tell.user(userId, { ...push, action: actionOf(change), data: change.after })
+    tell.user(userId, caller =>
+      openReminders({ database, caller }).findOwn(change.after.uuid)
+        ? { ...push, action: actionOf(change), data: change.after }
+        : undefined,
+    )
 }
 
 export default defineConsequences({

@@ -10,13 +10,10 @@ type Own = ReturnType<typeof openReminders>
 
 const named = ({ path }: { path: { uuid: string | number } }) => ({ uuid: String(path.uuid) })
 
-const changeAll = (
-  { database, user, write }: Call,
-  find: (own: Own, now: string) => ReminderRow[],
-  time: 'checked_at' | 'deprecated_at',
-) =>
-  write(({ now }) => {
-    const own = openReminders(database, user)
+const changeAll = (call: Call, find: (own: Own, now: string) => ReminderRow[], time: 'checked_at' | 'deprecated_at') =>
+  call.write(({ now }) => {
+    const { database } = call
+    const own = openReminders(call)
     const changes = find(own, now)
       .filter(own.findShown)
       .map(row => changeReminder({ database, now }, row, { [time]: now }))
@@ -37,13 +34,13 @@ export default defineRoutes({
   'PUT reminders/:uuid': call => call.act('UPDATE_REMINDER', named(call), call.body),
   'DELETE reminders/:uuid': call => call.act('DEPRECATE_REMINDER', named(call), {}),
   'GET reminder/:uuid'(call) {
-    const { getOwn, findShown } = openReminders(call.database, call.user)
+    const { getOwn, findShown } = openReminders(call)
     const reminder = findShown(getOwn(named(call).uuid))
     if (!reminder || reminder.deprecated_at) throw new TavrikError('NOT_FOUND', 'There is no such reminder')
     return reminder
   },
-  'GET users/me/reminders'({ database, user, query: { overdue, skip = 0, limit = Number.POSITIVE_INFINITY } }) {
-    const { showAll, findRows, findOverdue } = openReminders(database, user)
+  'GET users/me/reminders'({ query: { overdue, skip = 0, limit = Number.POSITIVE_INFINITY }, ...from }) {
+    const { showAll, findRows, findOverdue } = openReminders(from)
     if (!overdue) return showAll(findRows())
     const all = showAll(findOverdue(new Date().toISOString()))
     return { reminders: all.slice(skip, skip + limit), remainingReminderCount: Math.max(all.length - skip - limit, 0) }
@@ -54,14 +51,14 @@ export default defineRoutes({
     return changeAll(call, ({ findRows }) => findRows(narrowed, listId, elementId), 'deprecated_at')
   },
 
-  'GET users/me/reminders/templates': ({ database, user, query: { listId = null, elementId = null } }) =>
+  'GET users/me/reminders/templates': ({ database, caller, user, query: { listId = null, elementId = null } }) =>
     templates
       .findAll(database, `userId = ? AND ${narrowed} ORDER BY id`, user.id, listId, elementId)
-      .filter(openReminders(database, user).findDateField),
+      .filter(openReminders({ database, caller }).findDateField),
   'POST users/me/reminders/templates'(call) {
-    const { database, user, body, write } = call
+    const { database, caller, user, body, write } = call
     return write(({ now }) =>
-      addTemplate({ database, now }, user, body.reminderTemplate, body.createReminderForExisting),
+      addTemplate({ database, caller, now }, user, body.reminderTemplate, body.createReminderForExisting),
     ).then(telling(call, 'create'))
   },
   'PUT reminders/templates/:uuid'(call) {

@@ -8,6 +8,7 @@ import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { getVisibleList } from '../entries/visible-list'
+import type { WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import {
   addReminder,
@@ -41,7 +42,7 @@ const described = { uuid: { type: ['string', 'absent'] }, offset: string, listId
 
 /** A field has one for each person: another one takes its place. */
 export function addTemplate(
-  writing: SystemWrite,
+  writing: WriteContext,
   user: User,
   given: Partial<ReminderTemplate>,
   isForExisting: boolean | undefined,
@@ -53,12 +54,12 @@ export function addTemplate(
     listId,
     elementId,
   } = checked({ uuid: given.uuid, offset: given.offset, listId: given.listId, elementId: given.elementId }, described)
-  const field = openReminders(database, user).findDateField({ listId, elementId })
+  const field = openReminders(writing).findDateField({ listId, elementId })
   if (!field) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   database.prepare('DELETE FROM reminderTemplates WHERE elementId = ? AND userId = ?').run(elementId, user.id)
   const result = templates.add(database, { uuid, offset: checkOffset(offset), listId, elementId, userId: user.id })
   if (!isForExisting) return { result }
-  const { list, sees } = getVisibleList({ database, caller: { user } }, listId)
+  const { list, sees } = getVisibleList(writing, listId)
   return {
     result,
     changes: [...list.values()].filter(sees).flatMap(entry => applyTemplate(writing, user, result, field, entry)),

@@ -14,6 +14,7 @@ import { type AccessTarget, findAccesses, findAccessOf, findReached, groupsOfUse
 import { findUnlocked } from '../accounts/password-accesses'
 import { remembered } from '../core/remembered'
 import type { Caller, Database } from '../runtime'
+import { findBorders } from './borders'
 
 declare module '../runtime' {
   interface Caller {
@@ -47,14 +48,21 @@ interface Reach {
 }
 
 const positions = {
-  List: 'SELECT visibility, workspaceId AS outerId, deprecated_at FROM lists WHERE id = ?',
-  Workspace: 'SELECT visibility, parentWorkspaceId AS outerId, deprecated_at FROM workspaces WHERE id = ?',
-  Organization: 'SELECT 0 AS visibility, NULL AS outerId, NULL AS deprecated_at FROM organizations WHERE id = ?',
+  List: `SELECT visibility, workspaceId AS outerId, deprecated_at, (SELECT organizationId FROM workspaces WHERE id = workspaceId) AS organizationId
+    FROM lists WHERE id = ?`,
+  Workspace:
+    'SELECT visibility, parentWorkspaceId AS outerId, deprecated_at, organizationId FROM workspaces WHERE id = ?',
+  Organization:
+    'SELECT 0 AS visibility, NULL AS outerId, NULL AS deprecated_at, id AS organizationId FROM organizations WHERE id = ?',
 }
 const findPosition = (database: Database, { resourceType, resourceId }: AccessTarget) =>
   database.prepare(positions[resourceType]).get(resourceId) as
-    | { visibility: number; outerId: number | null; deprecated_at: string | null }
+    | { visibility: number; outerId: number | null; deprecated_at: string | null; organizationId: number | null }
     | undefined
+
+/** The organization in which a place lies, also that of a private chat. */
+export const findOrganizationAround = (database: Database, place: AccessTarget): number | null =>
+  findPosition(database, place)?.organizationId ?? null
 
 /** From the place outwards. */
 function* placesFrom(
@@ -105,9 +113,10 @@ export function findRight(
   place: AccessTarget,
   { evenIfArchived }: Reach = {},
 ): Right | undefined {
-  const { position, membership } =
+  const { position, membership: held } =
     findStanding(database, `${place.resourceType} ${place.resourceId} ${caller.user?.id ?? 0}`) ?? {}
   if (!position || (position.deprecated_at && !evenIfArchived)) return undefined
+  const membership = findBorders(database, caller)?.isClosed(position.organizationId) ? undefined : held
   if (membership || position.deprecated_at) return membership
   const unlocked = findUnlocked(database, caller)
   return isSame(place, unlocked) ? unlocked : findPublic(database, place)
@@ -174,8 +183,11 @@ export function findUserIds(database: Database, place: AccessTarget, permission?
 export function findViewers(database: Database, place: AccessTarget): (caller: Caller) => boolean {
   const userIds = new Set(findUserIds(database, place))
   const room = findPublic(database, place) && `list_${place.resourceId}`
+  const organizationId = findOrganizationAround(database, place)
   return caller =>
-    (caller.user !== undefined && userIds.has(caller.user.id)) ||
+    (caller.user !== undefined &&
+      userIds.has(caller.user.id) &&
+      !findBorders(database, caller)?.isClosed(organizationId)) ||
     isSame(place, findUnlocked(database, caller)) ||
     (room !== undefined && Boolean(caller.rooms?.has(room)))
 }
@@ -188,15 +200,34 @@ const seen = `
     UNION SELECT workspaces.id FROM workspaces JOIN seenWorkspaces ON parentWorkspaceId = seenWorkspaces.id WHERE visibility = 1)`
 const seenLists = `${seen} SELECT resourceId AS id FROM own WHERE resourceType = 'List' UNION SELECT id FROM lists WHERE visibility = 1 AND workspaceId IN seenWorkspaces`
 
+interface Places {
+  workspaceIds: number[]
+  listIds: number[]
+}
 /** Where somebody is a member, archived or not. */
-export const findPlacesOf = (database: Database, userId: number): { workspaceIds: number[]; listIds: number[] } => ({
+export const findPlacesOf = (database: Database, userId: number): Places => ({
   workspaceIds: idsOf(database, `${seen} SELECT id FROM seenWorkspaces`, userId),
   listIds: idsOf(database, seenLists, userId),
 })
 
+/** The same, as far as it is open to whoever asks. */
+export function findOpenPlaces({ database, caller }: ReadContext): Places {
+  const places = findPlacesOf(database, caller.user?.id ?? 0)
+  const borders = findBorders(database, caller)
+  if (!borders) return places
+  const isOpen = (place: AccessTarget) => !borders.isClosed(findOrganizationAround(database, place))
+  return {
+    workspaceIds: places.workspaceIds.filter(id => isOpen(workspaceTarget(id))),
+    listIds: places.listIds.filter(id => isOpen(listTarget(id))),
+  }
+}
+
+/** Without the list whose password he gave. */
+export const asMember = ({ accessUuid: _, ...caller }: Caller): Caller => caller
+
 /** The same, and the list whose password he gave. Public lists are nobody's. */
-export function findSeenPlaces({ database, caller }: ReadContext): ReturnType<typeof findPlacesOf> {
-  const { workspaceIds, listIds } = findPlacesOf(database, caller.user?.id ?? 0)
-  const unlocked = findUnlocked(database, caller)
+export function findSeenPlaces(from: ReadContext): Places {
+  const { workspaceIds, listIds } = findOpenPlaces(from)
+  const unlocked = findUnlocked(from.database, from.caller)
   return { workspaceIds, listIds: unlocked ? [...new Set([...listIds, unlocked.resourceId])] : listIds }
 }

@@ -7,6 +7,7 @@ import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import { checked } from '#contract/check'
 import { pingEvery, type ToClient, type ToServer } from '#contract/socket'
 import { TavrikError } from '#shared/errors/errors'
+import { addressOf } from '../core/address'
 import { unpack } from '../core/formats'
 import { findResource } from '../core/records'
 import { log } from '../log'
@@ -37,6 +38,8 @@ type SentPush = Extract<ToServer, { messagetype: 'push' }>
 interface Connection {
   id: string
   socket: WebSocket
+  /** Where it comes from. */
+  address: string
   appType: string
   token?: string
   caller?: Caller
@@ -74,7 +77,8 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
   }
 
   function recognise(connection: Connection, token: string | undefined): Caller | undefined {
-    const caller = token ? accounts.findCaller(token) : {}
+    const known = token ? accounts.findCaller(token) : {}
+    const caller = known && { ...known, address: connection.address }
     connection.token = token
     connection.caller = caller
     connection.checkedAt = performance.now()
@@ -93,10 +97,11 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     }
   }
 
-  function listen(socket: WebSocket, appType: string): void {
+  function listen(socket: WebSocket, appType: string, address: string): void {
     const connection: Connection = {
       id: randomUUID(),
       socket,
+      address,
       appType,
       checkedAt: 0,
       hearsAll: false,
@@ -174,7 +179,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer, appType: string | undefined): void {
       server.handleUpgrade(request, socket, head, opened => {
         opened.on('error', () => opened.terminate())
-        if (appType) listen(opened, appType)
+        if (appType) listen(opened, appType, addressOf(request, runtime.settings))
         else oldStores.add(opened.on('close', () => oldStores.delete(opened)))
       })
     },

@@ -59,7 +59,7 @@ const findActivities =
   }
 
 function findNotifications({ database, user, changes }: Looking): News[] {
-  const inbox = openInbox(database, user)
+  const inbox = openInbox({ database, caller: { user } })
   const added = changes.flatMap(change => (change.resource === 'NOTIFICATION' && !change.before && change.after) || [])
   const seen = added.filter(each => each.receiverId === user.id && inbox.sees(each)).map(each => inbox.show(each))
   return chunk(seen, mostInOne).map(notifications => ({ notifications }))

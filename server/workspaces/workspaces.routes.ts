@@ -7,7 +7,7 @@ import { readArchivedWorkspaces } from '../lists/archive'
 import { readWorkspacesIn, workspaceOf } from '../lists/changing'
 import { getRecord } from '../lists/records'
 import { readWorkspacesWithLists } from '../lists/workspaces'
-import { findRight, requireRight, workspaceTarget } from '../rights/rights'
+import { asMember, findRight, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { openPrivateChat } from './private-chats'
 
@@ -29,9 +29,12 @@ export default defineRoutes({
   'PUT workspaces/:workspaceAllId/visibility': call =>
     call.act('UPDATE_WORKSPACE_VISIBILITY', workspaceOf(call), call.body),
   async 'PUT workspaces/:workspaceAllId/move'(call) {
-    const { database, user } = call
+    const { database, caller, user } = call
     await call.act('MOVE_WORKSPACE_TO_WORKSPACE', workspaceOf(call), call.body)
-    return { user: readAccount(database, user.id) as User, workspaces: readWorkspacesWithLists(database, user.id) }
+    return {
+      user: readAccount(database, user.id) as User,
+      workspaces: readWorkspacesWithLists(database, asMember(caller)),
+    }
   },
   async 'PUT workspaces/:workspaceAllId/workspaces/sort'(call) {
     await call.act('REORDER_WORKSPACES_OF_WORKSPACE', workspaceOf(call), call.body)

@@ -4,8 +4,8 @@ import { defineAction } from '../../action'
 import { openInbox } from '../inbox'
 import { changeNotification, mostNamed } from '../records'
 
-export default defineAction('UPDATE_NOTIFICATIONS', ({ database, user, now, payload: { where, update } }) => {
-  const inbox = openInbox(database, user)
+export default defineAction('UPDATE_NOTIFICATIONS', ({ database, caller, now, payload: { where, update } }) => {
+  const inbox = openInbox({ database, caller })
   const changes = [...inbox.walk(where)].flatMap(notification => {
     const change = findStateChange(notification, update, now)
     // One that is named is answered in any case: the device may hold an older state of it.

@@ -18,7 +18,7 @@ export default defineAction('CREATE_REMINDER', call => {
     return { result: added.after, changes: [added] }
   }
 
-  const { findDateField, findRows } = openReminders(database, user)
+  const { findDateField, findRows } = openReminders(call)
   const field = findDateField({ listId, elementId })
   if (!field) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   const offset = checkOffset(payload.offset)

@@ -27,18 +27,15 @@ function postpone({ user, now }: Call, duration: string | null): Partial<Reminde
 }
 
 /** Whole reminders are sent back with one value changed: only another offset or time sets it anew. */
-function findNewAlarm(
-  { database, user, payload }: Call,
-  row: ReminderRow,
-  given: Partial<Reminder>,
-): Partial<ReminderRow> | undefined {
+function findNewAlarm(call: Call, row: ReminderRow, given: Partial<Reminder>): Partial<ReminderRow> | undefined {
+  const { database, user, payload } = call
   if (row.elementId === null) {
     const alarmDate = given.alarmDate ? readTime('alarmDate', given.alarmDate) : row.alarmDate
     return alarmDate === row.alarmDate ? undefined : alarmAt(alarmDate, alarmDate)
   }
   if (given.offset === undefined || given.offset === row.offset) return undefined
   const offset = checkOffset(given.offset)
-  const field = payload.buildAlarmDates !== false && openReminders(database, user).findDateField(row)
+  const field = payload.buildAlarmDates !== false && openReminders(call).findDateField(row)
   return { offset, ...(field && buildAlarm(findEntryOf(database, row) as ListEntry, field, offset, user)) }
 }
 
@@ -54,7 +51,7 @@ function findValues(call: Call, row: ReminderRow): Partial<ReminderRow> {
 }
 
 export default defineAction('UPDATE_REMINDER', call => {
-  const row = openReminders(call.database, call.user).getOwn(call.identifiers.uuid)
+  const row = openReminders(call).getOwn(call.identifiers.uuid)
   if (row.deprecated_at) throw new TavrikError('NOT_FOUND', 'There is no such reminder')
   const change = changeReminder(call, row, findValues(call, row))
   return { result: change.after, changes: [change] }

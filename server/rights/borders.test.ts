@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { createUUID } from '#shared/utils/random'
+import { openSession } from '../accounts/sessions'
+import { openOrganization } from '../organizations/testing'
+import { admits } from './borders'
+
+test.each<[string, string[], boolean]>([
+  ['10.1.2.3', ['10.0.0.0/8'], true],
+  ['::ffff:10.1.2.3', ['10.0.0.0/8'], true],
+  ['11.1.2.3', ['10.0.0.0/8', '192.0.2.7'], false],
+  ['2001:DB8::7', ['2001:db8::/32'], true],
+  ['2001:db9::7', ['2001:db8::/32'], false],
+  ['fe80::1%eth0', ['fe80::/10'], true],
+  ['', ['0.0.0.0/0'], false],
+])('%s among %j: %s', (address, addresses, isAdmitted) => expect(admits(addresses, address)).toBe(isAdmitted))
+
+test('from elsewhere a member keeps what is their own, and sees public lists as any visitor does', async () => {
+  const { ask, url, runtime, organization, jonas, list, workspaceId } = await openOrganization({ isBehindProxy: true })
+  await ask(
+    'POST workspaces/:workspaceAllId/accesses',
+    { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' },
+    { workspaceAllId: workspaceId },
+  )
+  const restrict = (addresses: string[]) =>
+    ask(
+      'PUT organizations/:organizationId/settings',
+      { settings: { ipAddressRestrictions: [{ addresses }] } },
+      organization,
+    )
+  // Whoever sends the list must not be shut out by it.
+  expect([await restrict(['203.0.113.0/24']), await restrict([])]).toEqual(
+    [1, 2].map(() => ({ error: expect.objectContaining({ statusCode: 400 }) })),
+  )
+  await restrict(['127.0.0.1', '::1'])
+
+  const read = async (path: string, address: string, token = jonas.token) => {
+    const headers = { authorization: `Bearer ${token}`, 'x-forwarded-for': address }
+    const response = await fetch(`${url}/api/v1/${path}`, { headers })
+    return response.ok ? response.json() : response.status
+  }
+  const [home, away] = ['127.0.0.1', '203.0.113.9']
+  const own = (await jonas.ask('POST workspaces', { name: 'Mine' })).id
+  const namesFrom = async (address: string) =>
+    (await read('users/me/workspacesWithLists', address)).map(({ id }: { id: number }) => id)
+  const organizationsFrom = async (address: string) =>
+    (await read('users/me/organizations', address)).organizations.map(({ id }: { id: number }) => id)
+  expect([await namesFrom(home), await namesFrom(away)]).toEqual([[workspaceId, own], [own]])
+  expect(await organizationsFrom(home)).toContain(organization.organizationId)
+  expect(await organizationsFrom(away)).not.toContain(organization.organizationId)
+
+  const path = `lists/${list.listAllId}`
+  for (const delegate of [undefined, 'apiKey', 'oauthClient'] as const) {
+    const token = openSession(runtime.database, { userId: jonas.userId, device: '', delegate })
+    expect([await read(path, away, token), await read(path, home, token)]).toEqual([404, expect.any(Object)])
+  }
+  await ask('PUT lists/:listAllId/publish', { roleId: 'readOnlyListUser' }, list)
+  expect(await read(path, away)).toMatchObject({ id: list.listAllId })
+})
