@@ -6,6 +6,7 @@
 import type { Account } from '#contract/accounts'
 import type { Organization } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
+import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { getAccount } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
 import { changed } from '../accounts/change'
@@ -41,6 +42,7 @@ export async function enterOrganization(
   call: AnyCall,
   organization: StoredOrganization,
   { email, fullname }: OutsidePerson,
+  language: string,
 ): Promise<number> {
   const { runtime, database } = call
   // As nobody: the person is on the way in.
@@ -60,7 +62,9 @@ export async function enterOrganization(
       made.push(...moveAccount(writing, id, organization.id), ...addMember(writing, organization.id, id))
     }
     const { changes } = changed(database, id, now, () => {
-      database.prepare('UPDATE users SET registered_at = ? WHERE id = ?').run(now, id)
+      database
+        .prepare('UPDATE users SET settings = ?, registered_at = ? WHERE id = ?')
+        .run(JSON.stringify(getLocalizedUserSettings(language)), now, id)
       database.prepare('INSERT OR IGNORE INTO credentials (userId) VALUES (?)').run(id)
       if (!known?.appInstances.length) keepApps(database, id, ['base'])
     })

@@ -39,7 +39,7 @@ function isGoingRound({ request, headers }: AnyCall): boolean {
 }
 
 /** People read on the sign-in screen what went wrong, since nobody else is there to show it. */
-async function sayingFailure(from: Pick<Returned<unknown>, 'refuse'>, run: () => Promise<Response>): Promise<Response> {
+async function sayingFailure(from: Pick<Returned<object>, 'refuse'>, run: () => Promise<Response>): Promise<Response> {
   try {
     return await run()
   } catch (error) {
@@ -69,13 +69,13 @@ export default defineHttp({
     const organization = findOrganization(call)
     if (!organization) return sayAtSignIn(call, new TavrikError('FORBIDDEN'))
     const state = form.get('RelayState') ?? ''
-    const returned = endSignIn(call, state, sourceOf(organization))
+    const returned = endSignIn<object>(call, state, sourceOf(organization))
     // Begun at the identity provider, or long ago: the answer counts for nothing, but a new way ends soon, since they
     // are signed in there.
     if (!returned) return goTo(`${samlAddressOf(call, organization)}?again`)
     return sayingFailure(returned, async () => {
       const person = await readAnswer(call, organization, form.get('SAMLResponse') ?? '')
-      return returned.letIn(await enterOrganization(call, organization, person))
+      return returned.letIn(await enterOrganization(call, organization, person, returned.secrets.language))
     })
   },
 

@@ -18,7 +18,7 @@ import type { ProviderProfile } from './providers'
 export async function enterFromProvider(
   call: AnyCall,
   profile: ProviderProfile,
-  returned: Returned<unknown>,
+  returned: Returned<object>,
 ): Promise<number> {
   const { database } = call
   const { provider, providerId, email, isEmailProved } = profile
@@ -35,14 +35,17 @@ export async function enterFromProvider(
     if (isEmailProved) returned.offerJoining(knownId, joined)
     throw new TavrikError('RESOURCE_ALREADY_EXISTS')
   }
-  const account = await openAccount(call, profile)
+  const account = await openAccount(call, profile, returned.secrets.language)
   sendFirstLink(call, account)
   return account.id
 }
 
-function openAccount(call: AnyCall, { provider, providerId, email, fullname }: ProviderProfile): Promise<Account> {
+function openAccount(
+  call: AnyCall,
+  { provider, providerId, email, fullname }: ProviderProfile,
+  language: string,
+): Promise<Account> {
   const { database } = call
-  const language = new URL(call.request.url).searchParams.get('language') ?? 'en'
   return call.runtime.writeAs({})(({ now }) => {
     // The first account is the administrator's, in whichever way they came.
     const isFirst = !database

@@ -74,15 +74,17 @@ function take({ database }: AnyCall, token: string, source: string): StoredWay |
 
 /** Returns the state that the other site has to give back. */
 export function beginSignIn(call: AnyCall, way: Omit<Way, 'redirectUrl'>): string {
-  const { redirectUrl, isHere } = checkRedirect(call, new URL(call.request.url).searchParams.get('redirectUrl'))
-  if (!isHere) return keep(call, { ...way, redirectUrl, browser: null }, wayMs)
+  const asked = new URL(call.request.url).searchParams
+  const { redirectUrl, isHere } = checkRedirect(call, asked.get('redirectUrl'))
+  const secrets = { ...way.secrets, language: asked.get('language')?.slice(0, 20) ?? 'en' }
+  if (!isHere) return keep(call, { ...way, secrets, redirectUrl, browser: null }, wayMs)
   // The same for all tabs that are on their way.
   const browser = readBrowser(call) ?? randomBytes(24).toString('base64url')
   call.headers.append(
     'set-cookie',
     `${cookieName}=${browser}; Path=/api; HttpOnly; SameSite=Lax; Max-Age=${(wayMs + codeMs) / 1000}${ifSecure(call)}`,
   )
-  return keep(call, { ...way, redirectUrl, browser: hashOf(browser) }, wayMs)
+  return keep(call, { ...way, secrets, redirectUrl, browser: hashOf(browser) }, wayMs)
 }
 
 /** An account at another site, which the owner of an account here may join to it. */
@@ -92,7 +94,10 @@ interface Joining {
 }
 
 export interface Returned<Secrets> {
-  secrets: Secrets
+  secrets: Secrets & {
+    /** Of the screen from which they set out. */
+    language: string
+  }
   /** Back to the screen, which signs this person in. */
   letIn(userId: number): Response
   refuse(error: TavrikError): Response

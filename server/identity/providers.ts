@@ -127,7 +127,7 @@ function readNameBeside(answer: URLSearchParams): string | undefined {
 export async function finishAtProvider(
   call: Call,
   answer: URLSearchParams,
-  sayingFailure: (from: Pick<Returned<unknown>, 'refuse'>, run: () => Promise<Response>) => Promise<Response>,
+  sayingFailure: (from: Pick<Returned<object>, 'refuse'>, run: () => Promise<Response>) => Promise<Response>,
 ): Promise<Response> {
   const provider = getProvider(call)
   const returned = endSignIn<Secrets>(call, answer.get('state') ?? '', provider.name)

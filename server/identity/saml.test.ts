@@ -1,5 +1,5 @@
 import { generateKeyPairSync } from 'node:crypto'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { errorKeyOf } from '#shared/errors/errors'
 import { anja, openServer } from '../accounts/testing'
 import { makeIdentityProvider } from './testing'
@@ -98,8 +98,10 @@ test('an identity provider signs somebody in, whose account nobody else can shar
 })
 
 test('an answer that is not a fresh one of this identity provider for this organization lets nobody in', async () => {
-  const { openBrowser, start, provider, metadataOf, ask, signIn, signInSample, database } = await openOrganization()
-  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { openBrowser, start, provider, metadataOf, signIn, signInSample, database } = await openOrganization()
+  // The administrator reads there what is set up wrong.
+  const said = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => said.mockRestore())
   const jonas = await signIn(signInSample('jonas'))('GET auth/currentuser')
   const [own, other] = await Promise.all([metadataOf(), metadataOf({ organizationId: jonas.organizationId as number })])
   const browser = openBrowser()
@@ -162,8 +164,6 @@ test('an answer that is not a fresh one of this identity provider for this organ
   // Begun there: the way begins anew here.
   expect(await browser.go(`${start}/acs`, { SAMLResponse: usedAnswer })).toBe(`${start}?again`)
   expect(await browser.go(`${start}?redirectUrl=${encodeURIComponent('https://elsewhere.example/login')}`)).toBe('400')
-  error.mockRestore()
-  await ask('GET auth/currentuser')
 })
 
 test('it reaches only accounts that the organization manages, and its owner only by their own decision', async () => {
