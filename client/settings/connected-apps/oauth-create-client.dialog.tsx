@@ -1,15 +1,15 @@
 import { makeAttempts, Problem } from '#client/account'
-import { text } from '#client/core'
+import { peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, Form, makeForm } from '#client/ui'
 import type { OAuthClient } from '#contract/oauth'
 import { makeClientForm } from './client-form'
 import { showCredentials } from './show-credentials'
 
-/** Registers an application that wants to act for people. */
-export const OAuthCreateClientDialog = defineDialog<object, OAuthClient>(
+/** Registers an application that wants to act for people. One of the first party belongs to the platform itself. */
+export const OAuthCreateClientDialog = defineDialog<{ isFirstParty?: boolean }, OAuthClient>(
   'OAuthCreateClientDialog',
   { size: 'small' },
-  (_, scope, $dialog) => {
+  ({ isFirstParty$ }, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const fields = makeClientForm()
     const form = makeForm(scope)
@@ -19,11 +19,17 @@ export const OAuthCreateClientDialog = defineDialog<object, OAuthClient>(
       if (!form.check()) return
       if (!fields.isTrusted() && !(await isUntrustedWanted())) return
       await attempt(async () => {
-        const credentials = await store.registerOAuthClient(fields.read())
+        const credentials = await register()
         await showCredentials(scope, credentials)
         resolve(credentials)
       })
     })
+    function register() {
+      const { name, url, ...client } = fields.read()
+      if (!peek(isFirstParty$)) return store.registerOAuthClient({ name, url, ...client })
+      const given = { clientName: name, clientUrl: url, ...client }
+      return scope.service('HttpService').ask('POST admin/oauth/first-party-clients', given)
+    }
     const isUntrustedWanted = () =>
       scope.service('TavrikConfirmService').confirmAsBoolean({
         title: text('OAUTH.CLIENT_TRUSTED_CONFIRM.TITLE'),

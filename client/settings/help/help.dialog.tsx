@@ -22,6 +22,7 @@ export const HelpDialog = defineDialog('HelpDialog', { isForm: false, size: 'sma
   ]
   const shortcuts = appConfig.getInContext('ShortcutsDialog')
   const restart = appConfig.getInContext('restartOnboardingFlow')
+  const isStaff = scope.service('AuthenticationService').currentUser?.isSuperAdmin === true
   const openScreen = (name: string) => {
     void $dialog.cancel()
     void urls.goToState({ name })
@@ -45,6 +46,9 @@ export const HelpDialog = defineDialog('HelpDialog', { isForm: false, size: 'sma
             )}
             {urls.hasState('apiDocumentation') && (
               <ListRow icon="code" title={text('HELP.API')} onPress={() => openScreen('apiDocumentation')} />
+            )}
+            {isStaff && (
+              <ListRow icon="shield-lock" title={text('HELP.STAFF')} onPress={() => openScreen('admin.summary')} />
             )}
             {restart && (
               <ListRow

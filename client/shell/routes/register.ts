@@ -60,12 +60,16 @@ function viewOf({ view, element, otherElement }: NamedState, elements: ElementRe
   const notSupported = () => Promise.reject(new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP'))
   return {
     after: [...after, ...(otherElement?.after ?? [])],
-    step: async (...given) => (elements.get((await otherElement?.step(...given)) ?? step(...given)) ?? notSupported)(),
+    async step(context, resolved) {
+      const wanted = (await otherElement?.step(context, resolved)) ?? step(context, resolved)
+      const shown = await context.service('appConfig').getComponent(wanted)
+      return ((shown && elements.get(shown)) ?? notSupported)()
+    },
   }
 }
 
 function declare(state: NamedState, injector: Injector, elements: ElementRegistry, standard: Resolves) {
-  const { name, url, module, resolve, params, redirectTo, title, onEnter } = state
+  const { name, url, module, resolve, params, redirectTo, title, onEnter, later } = state
   const view = viewOf(state, elements)
   const contextOf = (transition: Transition): StateContext => ({
     service: service => injector.get(service),
@@ -102,6 +106,12 @@ function declare(state: NamedState, injector: Injector, elements: ElementRegistr
     params: params as StateDeclaration['params'],
     resolve: [resolved(modules, load), ...own, ...(view ? [resolved('view', view)] : [])] as never,
     redirectTo: redirect && (transition => run(redirect, transition) as never),
+    lazyLoad:
+      later &&
+      (async transition => {
+        const states = await later(contextOf(transition))
+        return registerStates(transition.router, injector, { states, elements, resolves: standard }) as never
+      }),
   }
   /** When everything is resolved. */
   const runNow = <T>({ after, step }: Later<T>, transition: Transition): T =>

@@ -74,6 +74,11 @@ export interface StateScreen {
   leadsTo?: readonly StateName[]
   /** Of the window. Asked again whenever what it read changes. */
   title?: Step<string> | Later<string>
+  /**
+   * Instead of a screen, for a name that ends with `.**`: brings the state and all inside it, when one of them is first
+   * asked for. Whoever is refused here loads nothing of them.
+   */
+  later?: (context: StateContext) => Promise<readonly NamedState[]>
   /** Opens when nothing else does, so it waits for nothing that could fail. */
   isLastResort?: true
   /** An account screen: it opens before the areas are there, and has only the modules that `modules.ts` names. */

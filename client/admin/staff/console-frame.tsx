@@ -1,0 +1,47 @@
+import './console.css'
+import { component, RouterView } from '#client/core'
+import { Icon, Tab, Tabs } from '#client/ui'
+import type { StateName } from '#contract/define'
+
+const tabs = [
+  ['Summary', 'admin.summary'],
+  ['Organizations', 'admin.organizations'],
+  ['Users', 'admin.userSearch'],
+  ['Active Users', 'admin.activeUsers'],
+  ['Cold Storage', 'admin.coldStorage'],
+  ['Themes', 'admin.backgrounds'],
+  ['Retention', 'admin.retention'],
+  ['Statistics', 'admin.statistics'],
+  ['Automations', 'admin.automations'],
+  ['Registrations', 'admin.registrations'],
+  ['OAuth', 'admin.oauth'],
+] as const satisfies readonly (readonly [string, StateName])[]
+
+/** What stands around each page of the console. */
+export const ConsoleFrame = component('adminLayout', (_, scope) => {
+  const { state$, goToState } = scope.service('TavrikUrlService')
+  return () => (
+    <main class="ui-sheet tavrik-staff">
+      <header class="ui-bar">
+        <span class="ui-tile" data-color="grey">
+          <Icon name="shield-lock" />
+        </span>
+        <h1 class="ui-bar__title">Admin</h1>
+      </header>
+      <div class="ui-bar ui-bar--line">
+        <Tabs
+          label="Pages"
+          value={state$.getValue().name}
+          onChange={name => void goToState({ name, options: { inherit: false } }).catch(() => {})}
+        >
+          {tabs.map(([title, name]) => (
+            <Tab key={name} of={name}>
+              {title}
+            </Tab>
+          ))}
+        </Tabs>
+      </div>
+      <RouterView />
+    </main>
+  )
+})

@@ -1,0 +1,126 @@
+/** What the pages of the console are made of. */
+import type { ComponentChildren } from 'preact'
+import { component, ObservableValue, type Scope } from '#client/core'
+import { describeError } from '#client/shell'
+import { Button, type DialogService, DialogToggle, Icon, type SelectInput, selectDialog } from '#client/ui'
+import { TavrikError } from '#shared/errors/errors'
+
+/** A question to the server that reads as a sentence, up to the button that asks it. */
+export const QueryLine = ({ onLoad, children }: { onLoad: () => void; children: ComponentChildren }) => (
+  <form
+    class="tavrik-staff__query"
+    onSubmit={event => {
+      event.preventDefault()
+      onLoad()
+    }}
+  >
+    {children}
+  </form>
+)
+
+interface ChoiceProps<T> {
+  dialogs: DialogService
+  given: SelectInput<T> | (SelectInput<T> & { nullable: true })
+  shown: string
+  isQuiet?: boolean
+  onChoose: (option: T | null) => void
+}
+/** One of several, chosen below the button that shows it. */
+export const Choice = <T,>({ dialogs, given, shown, isQuiet, onChoose }: ChoiceProps<T>) => (
+  <DialogToggle
+    opens={() => selectDialog<T>(dialogs, given as SelectInput<T> & { nullable: true }, { mode: 'dropdown' })}
+    onResult={onChoose}
+  >
+    <Button kind={isQuiet ? 'quiet' : undefined}>
+      {shown}
+      <Icon name="chevron-down" />
+    </Button>
+  </DialogToggle>
+)
+
+interface SegmentsProps<K extends string> {
+  label: string
+  value$: ObservableValue<K>
+  options: readonly { id: K; name: string }[]
+}
+/** One of two or three, all in sight. */
+export const Segments = component<SegmentsProps<string>>('adminSegments', ({ label$, value$, options$ }) => {
+  const move = (event: KeyboardEvent) => {
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
+    if (!step) return
+    event.preventDefault()
+    const options = options$.getValue()
+    const next = options.at((options.findIndex(({ id }) => id === value$.getValue()) + step) % options.length)
+    if (!next) return
+    value$.setValue(next.id)
+    const buttons = [...(event.currentTarget as HTMLElement).children] as HTMLElement[]
+    buttons[options.indexOf(next)]?.focus()
+  }
+  return () => (
+    <div class="tavrik-staff__segments" role="radiogroup" aria-label={label$.getValue()} onKeyDown={move}>
+      {options$.getValue().map(({ id, name }) => (
+        // biome-ignore lint/a11y/useSemanticElements: radio inputs can't be drawn as one piece
+        <button
+          key={id}
+          type="button"
+          role="radio"
+          aria-checked={id === value$.getValue()}
+          tabIndex={id === value$.getValue() ? 0 : -1}
+          onClick={() => value$.setValue(id)}
+        >
+          {name}
+        </button>
+      ))}
+    </div>
+  )
+}) as <K extends string>(props: SegmentsProps<K>) => ComponentChildren
+
+/** Short notices of what was done or failed. */
+export function makeNotices(scope: Scope) {
+  const toasts = scope.service('ToastService')
+  return {
+    /** Goes by itself. */
+    brief: (title: string, type: 'success' | 'error' | '' = '') => toasts.create({ type, title, timeout: 2000 }),
+    /** Stays until it is read. */
+    failure: (title: string | undefined, error: unknown) =>
+      toasts.create({
+        type: 'error',
+        title,
+        message: describeError(TavrikError.from(error)),
+        showOkayButton: true,
+      }),
+  }
+}
+
+/** A question to the server whose latest answer counts, however long the earlier ones take. */
+export function makeAsking(scope: Scope) {
+  const isLoading$ = ObservableValue(false)
+  let latest = 0
+  return {
+    isLoading$,
+    async ask<T>(question: () => Promise<T>, take: (answer: T) => void): Promise<void> {
+      const own = ++latest
+      isLoading$.setValue(true)
+      try {
+        const answer = await question()
+        if (own === latest && !scope.isEnded) take(answer)
+      } finally {
+        if (own === latest) isLoading$.setValue(false)
+      }
+    },
+  }
+}
+
+/** Day, month and year, as the console writes them everywhere. */
+export const writeDay = (date: Date, timeZone?: string): string => {
+  const parts = new Intl.DateTimeFormat('en-GB', { day: '2-digit', month: '2-digit', year: 'numeric', timeZone })
+  return parts.format(date).replaceAll('/', '.')
+}
+/** YYYY-MM-DD of the device's own day. */
+export const localDay = (date: Date): string =>
+  [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(part => String(part).padStart(2, '0')).join('-')
+/** The beginning of the day so many days ago, by the device's clock. */
+export const startOfDaysAgo = (days: number, now = new Date()): Date =>
+  new Date(now.getFullYear(), now.getMonth(), now.getDate() - days)
+/** Fractions are cut off. */
+export const wholeNumber = (given: unknown): number => Math.trunc(Number.parseFloat(String(given)))

@@ -1,0 +1,145 @@
+import { component, ignoreCancel, ObservableValue, peek, stateLink } from '#client/core'
+import { Avatar, Button, ListRow, ListSection, SearchField } from '#client/ui'
+import type { StaffUser } from '#contract/staff'
+import { writeEmails } from '../organizations/people'
+import { makeNotices } from '../parts'
+
+/** One account, by its id or address. */
+export const UserSearchPage = component('adminUserSearch', (_, scope) => {
+  const http = scope.service('HttpService')
+  const confirming = scope.service('TavrikConfirmService')
+  const { dateLocale } = scope.service('FormatService')
+  const { brief } = makeNotices(scope)
+  const query$ = ObservableValue('')
+  const inProgress$ = ObservableValue(false)
+  const deletingInProgress$ = ObservableValue(false)
+  const disablingTwoFactorInProgress$ = ObservableValue(false)
+  const user$ = ObservableValue<StaffUser | null>(null)
+
+  /** One at a time. A failure is told in these words, and in full to the console. */
+  async function run(inProgress: ObservableValue<boolean>, work: () => Promise<void>, failure: string): Promise<void> {
+    if (peek(inProgress)) return
+    inProgress.setValue(true)
+    try {
+      await work()
+    } catch (error) {
+      console.error(failure, error)
+      brief(failure, 'error')
+    } finally {
+      inProgress.setValue(false)
+    }
+  }
+  function search(): void {
+    const query = peek(query$).trim()
+    if (!query) return
+    const ask = async () => {
+      const found = /^\d+$/.test(query)
+        ? await http.ask('GET users/:userId', { userId: query })
+        : await http.ask('GET users/find-user-by-email', { email: query })
+      user$.setValue(found ?? null)
+      if (!found) brief('No user found.')
+    }
+    void run(inProgress$, ask, 'Search failed.')
+  }
+  async function deleteUser({ id: userId, fullname }: StaffUser): Promise<void> {
+    if (peek(deletingInProgress$)) return
+    await confirming.confirm({
+      title: 'Delete User',
+      text: `Are you sure you want to delete ${fullname}?`,
+      okButtonText: 'Delete',
+      okButtonClass: 'tavrik-button--danger',
+    })
+    const remove = async () => {
+      await http.ask('DELETE users/:userId', { userId })
+      user$.setValue(null)
+      brief('User has been deleted successfully.', 'success')
+    }
+    await run(deletingInProgress$, remove, 'Deletion failed.')
+  }
+  async function disableTwoFactorAuthentication({ id: userId, fullname }: StaffUser): Promise<void> {
+    if (peek(disablingTwoFactorInProgress$)) return
+    await confirming.confirm({
+      title: 'Disable 2FA for User',
+      text: `Are you sure you want to disable two factor authentication for ${fullname}?`,
+      okButtonText: 'Disable',
+    })
+    const disable = async () => {
+      user$.setValue(await http.ask('DELETE users/:userId/twofactor/setup', { userId }))
+      brief('2FA has been disabled.', 'success')
+    }
+    await run(disablingTwoFactorInProgress$, disable, 'Disabling 2FA failed.')
+  }
+
+  const drawUser = (user: StaffUser) => {
+    const { href, onClick } = stateLink(scope, {
+      name: 'admin.organizationDetails',
+      params: { organizationId: user.organizationId },
+    })
+    return (
+      <div>
+        <ListSection>
+          <ListRow
+            left={<Avatar name={user.fullname} size="l" isDecoration />}
+            title={user.fullname}
+            subTitle={writeEmails(user)}
+            right={user.isSuperAdmin ? 'Administrator of the platform' : undefined}
+          />
+          <ListRow title="Id" right={<span class="ui-number">{user.id}</span>} />
+          <ListRow title="User name" right={user.username} />
+          <ListRow title="Registered" right={dateLocale(user.registered_at) || 'Invited, not here yet'} />
+          <ListRow title="Last seen" right={dateLocale(user.last_seen) || '-'} />
+          <ListRow
+            title="Primary organization"
+            right={<span class="ui-number">{user.organizationId}</span>}
+            opens="page"
+            href={href}
+            onPress={onClick}
+          />
+        </ListSection>
+        <ListSection>
+          <ListRow
+            title="Two factor authentication"
+            right={user.isTwoFactorAuthenticationEnabled ? undefined : 'Off'}
+            actions={
+              user.isTwoFactorAuthenticationEnabled ? (
+                <Button
+                  isBusy={disablingTwoFactorInProgress$.getValue()}
+                  onPress={() => void disableTwoFactorAuthentication(user).catch(ignoreCancel)}
+                >
+                  Disable
+                </Button>
+              ) : undefined
+            }
+          />
+          <ListRow
+            kind="destructive"
+            icon="trash"
+            title="Delete user"
+            isDisabled={deletingInProgress$.getValue()}
+            onPress={() => void deleteUser(user).catch(ignoreCancel)}
+          />
+        </ListSection>
+      </div>
+    )
+  }
+  return () => {
+    const user = user$.getValue()
+    return (
+      <section class="tavrik-staff__column ui-scroll">
+        <form
+          class="tavrik-staff__search"
+          onSubmit={event => {
+            event.preventDefault()
+            search()
+          }}
+        >
+          <SearchField value$={query$} placeholder="Id or email address" autofocus />
+          <Button type="submit" kind="primary" isBusy={inProgress$.getValue()}>
+            Search
+          </Button>
+        </form>
+        {user && drawUser(user)}
+      </section>
+    )
+  }
+})
