@@ -29,7 +29,7 @@ test.each(others)(
 
 /** They need a key from a mail or a link, a picture, or somebody else's notification. */
 const neverAnswered =
-  /^GET (auth\/oauth|oauth\/requests|files\/:fileAllId\/thumbnail|lists\/:listAllId\/ical|ical\/events|users\/me\/notifications\/:)/
+  /^GET (connections\/:provider\/calendars|users\/me\/oauth\/calendars|auth\/oauth|oauth\/requests|files\/:fileAllId\/thumbnail|lists\/:listAllId\/ical|ical\/events|users\/me\/notifications\/:)/
 
 test('asked in the same ways, the owner gets an answer to every question, and every secret', {
   timeout: 300_000,

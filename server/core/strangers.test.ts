@@ -6,6 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { NewEntry } from '#contract/entries'
 import type { ErrorRecord } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
+import { changeList } from '../lists/changing'
 import { openList } from '../lists/testing'
 import { startServer } from '../testing'
 
@@ -229,9 +230,14 @@ test('an administrator who had to leave writes nothing more into the list throug
 })
 
 test('guests and whoever sees a part of a list get none of its keys', async () => {
-  const { ask, list, signIn, share } = await openList()
+  const { ask, list, listId, signIn, share, runtime } = await openList()
   const keys = { icalLink: { hash: 'k1' }, emails: [{ hash: 'k2' }], calendarSync: { hash: 'k3' } }
-  await ask('PUT lists/:listAllId', { settings: { ...keys, colour: 'red' } }, list)
+  const { icalLink, emails } = keys
+  await ask('PUT lists/:listAllId', { settings: { icalLink, emails } }, list)
+  // Some of it only the server writes.
+  await runtime.writeAs({})(({ now }) =>
+    changeList({ database: runtime.database, caller: {}, now }, listId, { settings: { ...keys, colour: 'red' } }),
+  )
   await ask('PUT lists/:listAllId/publish', {}, list)
   const jonas = await share('jonas', 'listUser', { elementRestrictions: { mode: 'allowList', elementIds: [] } })
   const settings = await Promise.all(

@@ -5,10 +5,11 @@ import { listTarget, requireRight } from '../../rights/rights'
 import { changeList } from '../changing'
 import { signIcalLink } from '../ical-feed'
 import { getRecord } from '../records'
+import { withoutServerSettings } from '../show-list'
 
 export default defineAction('UPDATE_LIST', ({ identifiers: { id }, payload, ...call }) => {
   requireRight(call, listTarget(id), 'updateList')
   const before = getRecord(call.database, 'lists', id)
-  const settings = signIcalLink(payload.settings, before, call.user.id)
+  const settings = signIcalLink(withoutServerSettings(payload.settings), before, call.user.id)
   return changeList(call, id, givenValues(listFields, { ...payload, settings }, before))
 })

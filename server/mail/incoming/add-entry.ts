@@ -1,12 +1,13 @@
 /** Makes an entry of a mail, on behalf of the person whom its address names. */
-import { createHash, randomUUID } from 'node:crypto'
-import { escape as escapeHtml } from 'es-toolkit'
+import { randomUUID } from 'node:crypto'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toValue, typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import type { EmailField } from '#shared/formats/addons'
 import { typesOfEmailField } from '#shared/lists/list-email'
+import { uuidFrom } from '../../core/uuid-from'
+import { writeLines } from '../../elements/lines'
 import { getVisibleList } from '../../entries/visible-list'
 import { storeFile } from '../../files/receive'
 import { archiveFile } from '../../files/records'
@@ -15,37 +16,14 @@ import type { Runtime } from '../../runtime'
 import type { ReadMail } from './mail-reader'
 import type { MailRecipient } from './recipients'
 
-/** The same each time: a mail whose acceptance was lost on the way comes again, and is there already. */
-function uuidFrom(...names: (string | number)[]): string {
-  const hex = createHash('sha256').update(JSON.stringify(names)).digest('hex')
-  return [hex.slice(0, 8), hex.slice(8, 12), `8${hex.slice(13, 16)}`, `a${hex.slice(17, 20)}`, hex.slice(20, 32)].join(
-    '-',
-  )
-}
-
-const address = /https?:\/\/[^\s<>"]*[^\s<>".,;:!?)\]]/g
-/** Plain lines as the editor writes them. */
-function linesToHtml(text: string): string {
-  const link = (line: string) => escapeHtml(line).replace(address, found => `<a href="${found}">${found}</a>`)
-  return text
-    .split(/\n{2,}/)
-    .map(paragraph => `<p>${paragraph.split('\n').map(link).join('<br>')}</p>`)
-    .join('')
-}
-
-const asText = ({ uuid, businessData }: ListElement, text: string): EntryValues =>
-  businessData?.textType === 'html'
-    ? { ...toValue(`${uuid}_text`, linesToHtml(text)), ...toValue(`${uuid}_textType`, 'html') }
-    : toValue(`${uuid}_text`, text)
-
 type WritePart = (element: ListElement, mail: ReadMail, to: MailRecipient) => EntryValues
 const writeParts: { readonly [Part in EmailField]: WritePart } = {
-  subject: (element, { subject }) => asText(element, subject),
-  body: (element, { text }) => asText(element, text),
+  subject: (element, { subject }) => writeLines(element, subject),
+  body: (element, { text }) => writeLines(element, text),
   sender: (element, { sender: { name, address } }) =>
     typeNameOf(element) === 'Link'
       ? toValue(`${element.uuid}_link`, `mailto:${address}`)
-      : asText(element, name && address ? `${name} <${address}>` : name || address),
+      : writeLines(element, name && address ? `${name} <${address}>` : name || address),
   date: ({ uuid }, { date }) => (date ? { ...toValue(`${uuid}_date`, date), ...toValue(`${uuid}_hasTime`, true) } : {}),
   assignTo: ({ uuid }, _, { assigneeId }) => (assigneeId === undefined ? {} : toValue(`${uuid}_persons`, [assigneeId])),
   // They have to be stored first.
@@ -64,6 +42,7 @@ export async function addEntryOfMail(
   const [act, writeAs] = [runtime.actAs(caller), runtime.writeAs(caller)]
   const { messageId, subject, date, sender, text } = mail
   const name = messageId ?? `${sender.address} ${date} ${subject} ${text}`
+  // The same each time: a mail whose acceptance was lost on the way comes again, and is there already.
   const uuid = uuidFrom('mail', listId, creator.id, to.assigneeId ?? 0, name)
 
   const { elements, list: held } = getVisibleList({ database, caller }, listId)

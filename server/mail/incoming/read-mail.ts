@@ -1,6 +1,6 @@
-import { Parser } from 'htmlparser2'
 import PostalMime, { type Address } from 'postal-mime'
 import { TavrikError } from '#shared/errors/errors'
+import { htmlToLines } from '../../elements/lines'
 import type { ReadMail } from './mail-reader'
 
 const mostAttachments = 50
@@ -9,46 +9,6 @@ const longestText = 1_000_000
 const longestSubject = 1000
 
 const refuse = (why: string) => new TavrikError('BAD_REQUEST', why, why)
-
-const unseen = new Set(['head', 'script', 'style', 'template', 'title'])
-const blocks = new Set(
-  'address article aside blockquote div dl dt dd figure footer form h1 h2 h3 h4 h5 h6 header hr li main ol p pre section table tr ul'.split(
-    ' ',
-  ),
-)
-
-/** The words of a mail that has no plain part, in their lines, with the addresses of its links. */
-export function htmlToLines(html: string): string {
-  const pieces: string[] = []
-  const links: { address: string; from: number }[] = []
-  let hidden = 0
-  const parser = new Parser({
-    onopentag(name, { href = '' }) {
-      if (unseen.has(name)) hidden++
-      if (blocks.has(name) || name === 'br') pieces.push('\n')
-      if (name === 'li') pieces.push('- ')
-      if (name === 'td' || name === 'th') pieces.push(' ')
-      if (name === 'a') links.push({ address: /^https?:/i.test(href) ? href : '', from: pieces.length })
-    },
-    ontext(text) {
-      if (!hidden) pieces.push(text.replace(/\s+/g, ' '))
-    },
-    onclosetag(name) {
-      if (unseen.has(name)) hidden--
-      if (blocks.has(name)) pieces.push('\n')
-      const link = name === 'a' ? links.pop() : undefined
-      if (link?.address && !pieces.slice(link.from).join('').includes(link.address)) pieces.push(` (${link.address})`)
-    },
-  })
-  parser.end(html)
-  return pieces
-    .join('')
-    .split('\n')
-    .map(line => line.trim())
-    .join('\n')
-    .replace(/\n{3,}/g, '\n\n')
-    .trim()
-}
 
 const mailboxOf = (address: Address | undefined) => {
   const [mailbox] = address?.group ?? (address ? [address] : [])

@@ -1,0 +1,127 @@
+/**
+ * Keeps lists and calendars in step: a while after each change of an entry, and every minute for what changes over there.
+ * One that can't be reached any more is asked again once an hour. The list says so, and loses nothing.
+ */
+import type { CalendarSyncSettings } from '#contract/calendar-connections'
+import { TavrikError } from '#shared/errors/errors'
+import { readAccount } from '../../accounts/people'
+import { readElements } from '../../elements/elements'
+import { getVisibleList } from '../../entries/visible-list'
+import { changeList } from '../../lists/changing'
+import { findRecord } from '../../lists/records'
+import { log } from '../../log'
+import type { Runtime } from '../../runtime'
+import { defineService } from '../../service'
+import { type CalendarSync, changeSync, findDueLists, findSync } from './connections'
+import type { SyncedFields } from './content'
+import { exchangeOnce } from './exchange'
+import { CalendarFailure, type GoogleCalendar, openGoogleCalendar } from './google-calendar'
+import { calendarSyncSetup } from './settings'
+
+/** In milliseconds. */
+const lookEvery = 5000
+const usualPause = 60_000
+const pauseAfterChange = 2000
+const pauseInTrouble = 60 * 60_000
+const mostAtOnce = 4
+
+const settingsOf = (runtime: Runtime, listId: number) =>
+  findRecord(runtime.database, 'lists', listId)?.settings?.calendarSync as CalendarSyncSettings | null | undefined
+
+/** Undefined once one of them is gone, or hidden from whoever connected the calendar. */
+function findFields(runtime: Runtime, { listId, userId }: CalendarSync): SyncedFields | undefined {
+  const { database } = runtime
+  const { titleElementId, dateElementId, descriptionElementId } = settingsOf(runtime, listId) ?? {}
+  const { elementsByUuid } = getVisibleList({ database, caller: { user: readAccount(database, userId) } }, listId)
+  const find = (wanted: number | null | undefined) =>
+    readElements(database, listId).find(({ id, uuid }) => id === wanted && elementsByUuid[uuid])
+  const [title, date, description] = [find(titleElementId), find(dateElementId), find(descriptionElementId)]
+  return title && date && { title, date, description }
+}
+
+export const calendarSync = defineService(runtime => {
+  const { database } = runtime
+  const isReachable = calendarSyncSetup(runtime) !== undefined
+  const stop = new AbortController()
+  const underWay = new Map<number, Promise<void>>()
+  /** Each holds what it was let in with for the next hour. */
+  const calendars = new Map<number, GoogleCalendar>()
+
+  async function showProblem(sync: CalendarSync, problem: CalendarSyncSettings['problem']): Promise<void> {
+    const held = settingsOf(runtime, sync.listId)
+    if (!held || (held.problem ?? null) === (problem ?? null) || findSync(database, sync.listId)?.id !== sync.id) return
+    await runtime.writeAs({})(({ now }) => {
+      const settings = { ...findRecord(database, 'lists', sync.listId)?.settings, calendarSync: { ...held, problem } }
+      return changeList({ database, caller: {}, now }, sync.listId, { settings })
+    })
+  }
+
+  /** Answers with how long to wait until the next round. */
+  async function exchange(sync: CalendarSync): Promise<number> {
+    const user = readAccount(database, sync.userId)
+    try {
+      // Archived lists, and those of which whoever connected them has no part any more, rest.
+      const fields = user && !user.deprecated_at ? findFields(runtime, sync) : undefined
+      if (!user || !fields) return pauseInTrouble
+      const calendar = calendars.get(sync.id) ?? openGoogleCalendar(runtime, sync.refreshToken, stop.signal)
+      calendars.set(sync.id, calendar)
+      await exchangeOnce({ runtime, sync, user, fields, calendar, signal: stop.signal })
+      await showProblem(sync, null)
+      return usualPause
+    } catch (error) {
+      if (stop.signal.aborted) return usualPause
+      if (error instanceof TavrikError && ['NOT_FOUND', 'FORBIDDEN'].includes(error.key)) return pauseInTrouble
+      if (!(error instanceof CalendarFailure)) log('A calendar', error)
+      else if (error.kind === 'stale') return pauseAfterChange
+      else if (error.kind === 'token' || error.kind === 'gone') {
+        await showProblem(sync, error.kind === 'token' ? 'token' : 'calendar')
+        return pauseInTrouble
+      }
+      return usualPause
+    }
+  }
+
+  async function run(listId: number): Promise<void> {
+    const sync = findSync(database, listId)
+    if (!sync) return
+    const began = Date.now()
+    const pause = await exchange(sync)
+    if (stop.signal.aborted) return
+    await runtime.writeAs({})(() => {
+      const { next_at = 0 } = (findSync(database, listId) ?? {}) as { next_at?: number }
+      // An entry was changed meanwhile.
+      const isWanted = next_at > began
+      return { result: isWanted ? undefined : changeSync(database, sync.id, { next_at: Date.now() + pause }) }
+    })
+  }
+  /** One round at a time. Resolves after one that began now or later. */
+  async function syncNow(listId: number): Promise<void> {
+    await underWay.get(listId)
+    const round = underWay.get(listId) ?? run(listId).finally(() => underWay.delete(listId))
+    underWay.set(listId, round)
+    await round
+  }
+
+  const looking = setInterval(() => {
+    for (const listId of findDueLists(database, Date.now()))
+      if (underWay.size < mostAtOnce && !underWay.has(listId)) syncNow(listId).catch(error => log('A calendar', error))
+  }, lookEvery)
+  if (!isReachable) clearInterval(looking)
+  runtime.own(() => {
+    clearInterval(looking)
+    stop.abort()
+    return Promise.allSettled(underWay.values())
+  })
+  return {
+    syncNow,
+    /** Behind the answer. */
+    begin: (listId: number): void => void syncNow(listId).catch(error => log('A calendar', error)),
+    /** Inside of the write that has changed an entry. */
+    syncSoon(listId: number): void {
+      database
+        .prepare('UPDATE calendarSyncs SET next_at = ? WHERE listId = ?')
+        .run(Date.now() + pauseAfterChange, listId)
+    },
+  }
+})
+export default calendarSync

@@ -1,0 +1,35 @@
+import { defineConsequences } from '../../consequences'
+import { remembered } from '../../core/remembered'
+import { calendarSync } from './calendar-sync.service'
+
+declare module '../../runtime' {
+  interface Caller {
+    /** It writes what a calendar already knows. */
+    isCalendarSync?: boolean
+  }
+}
+
+const findConnected = remembered(
+  ['calendarSyncs'],
+  database =>
+    new Set(
+      database
+        .prepare('SELECT listId FROM calendarSyncs')
+        .all()
+        .map(({ listId }) => listId as number),
+    ),
+)
+
+export default defineConsequences({
+  schedule({ runtime, database, changes, caller }) {
+    if (caller.isCalendarSync) return
+    const connected = findConnected(database, 0)
+    if (!connected.size) return
+    const listIds = new Set(
+      changes.flatMap(({ resource, before, after }) =>
+        resource === 'LIST_ENTRY' ? ((after ?? before)?.listId ?? []) : [],
+      ),
+    )
+    for (const listId of listIds) if (connected.has(listId)) calendarSync(runtime).syncSoon(listId)
+  },
+})
