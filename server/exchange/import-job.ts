@@ -72,17 +72,13 @@ async function fill(
     return entries[place] as (typeof entries)[number]
   })
   const parents = tasks.flatMap((task, place) =>
-    task.subtasks?.length ? { uuid: entries[place]?.uuid as string, subtasks: task.subtasks } : [],
+    task.subtasks?.length ? { uuid: entries[place]?.uuid as string, task } : [],
   )
   for (const some of inPortions(parents)) {
     signal.throwIfAborted()
     await write(({ act }) => ({
-      result: some.forEach(({ uuid, subtasks }) => {
-        act(
-          'CREATE_SUBENTRIES_BULK',
-          { listId: list.id, uuid },
-          { listElementUuid, subentryWrappers: flatten(subtasks) },
-        )
+      result: some.forEach(({ uuid, task }) => {
+        act('CREATE_SUBENTRIES_BULK', { listId: list.id, uuid }, { listElementUuid, subentryWrappers: flatten(task) })
       }),
     }))
     await wait(pause)
@@ -90,11 +86,11 @@ async function fill(
 }
 
 /** So many parents at once as have a bearable number of subtasks together. */
-function inPortions<T extends { subtasks: readonly ImportedTask[] }>(parents: readonly T[]): T[][] {
+function inPortions<T extends { task: ImportedTask }>(parents: readonly T[]): T[][] {
   const portions: T[][] = []
   let room = 0
   for (const parent of parents) {
-    const size = countTasks(parent.subtasks)
+    const size = countTasks(parent.task.subtasks ?? [])
     if (size > room) {
       portions.push([])
       room = subtasksAtOnce

@@ -93,6 +93,9 @@ export function makeEntryWriter(list: List, listElements: readonly ListElement[]
 
   const findStage = ({ isDone, stage = '' }: ImportedTask) =>
     isDone ? done?.id : (stages.get(keyOf(stage)) ?? todo?.id)
+  /** What is still to do below a task stands where that does, unless that is done. */
+  const beside = (task: ImportedTask, parent: ImportedTask): ImportedTask =>
+    task.stage || findStage(parent) === done?.id ? task : { ...task, stage: parent.stage }
   function toEntry(task: ImportedTask): NewEntry & { uuid: string } {
     const { title, notes, notesType = 'plain', due, labels = [], people = [], checklists = [], created_at } = task
     const tagIds = labels.flatMap(label => tags.get(keyOf(label)) ?? [])
@@ -109,9 +112,12 @@ export function makeEntryWriter(list: List, listElements: readonly ListElement[]
       ...(checklists.length && { checklists: checklists.map(checklist => ({ uuid: createUUID(), ...checklist })) }),
     } as NewEntry & { uuid: string }
   }
-  /** Each with how deep it lies in the whole tree, in the order in which people read them. */
-  const flatten = (tasks: readonly ImportedTask[], depth = 1): { entry: NewEntry; targetDepth: number }[] =>
-    tasks.flatMap(task => [{ entry: toEntry(task), targetDepth: depth }, ...flatten(task.subtasks ?? [], depth + 1)])
+  /** What lies below a task, each with how deep it lies in the whole tree, in the order in which people read them. */
+  const flatten = (parent: ImportedTask, depth = 1): { entry: NewEntry; targetDepth: number }[] =>
+    (parent.subtasks ?? []).flatMap(subtask => {
+      const task = beside(subtask, parent)
+      return [{ entry: toEntry(task), targetDepth: depth }, ...flatten(task, depth + 1)]
+    })
   return {
     toEntry,
     flatten,

@@ -79,7 +79,7 @@ test('a board comes with all its pages, columns as stages, and dated items as su
     'Ideas',
     'Done',
   ])
-  expect(valuesOf('Pour')).toEqual({ stage: 'Ideas', dueDate: '2031-03-03T08:00:00.000Z' })
+  expect(valuesOf('Pour')).toEqual({ stage: 'Brewing', dueDate: '2031-03-03T08:00:00.000Z' })
   const again = await ask('GET imports/trello/data', { trelloToken: goodToken })
   expect(again.existingListsByBoardId).toMatchObject({ [boardId]: [{ name: 'Tea' }] })
 })

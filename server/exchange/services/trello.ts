@@ -33,7 +33,7 @@ const colors: Readonly<Record<string, string>> = {
   green: '#34c77c',
   yellow: '#ffc600',
   orange: '#fb7125',
-  red: '#d8232a',
+  red: '#f33149',
   purple: '#92278f',
   blue: '#0089d1',
   sky: '#43bfff',

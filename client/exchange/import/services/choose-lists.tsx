@@ -33,7 +33,7 @@ export const ChooseLists = component<ChooseListsProps>('tavrikChooseLists', ({ g
   return () => {
     const groups = groups$.getValue()
     return (
-      <div class="ui-stack">
+      <div class="tavrik-import__lists">
         {groups.length > 1 && (
           <div class="tavrik-import__all">
             <span class="ui-meta">{text('IMPORT.CHOSEN', { count: chosen$.getValue().size })}</span>
