@@ -193,7 +193,8 @@ export async function send(
   form.set('file', new File(['Plain text'], 'plain.txt'))
   // A guest would soon be stopped for asking so much.
   runtime.database.exec('DELETE FROM limits')
-  const response = await fetch(`${url}/api/v1/${address}`, {
+  // Some lie beside the API.
+  const response = await fetch(url + (address.startsWith('/') ? address : `/api/v1/${address}`), {
     method,
     headers: { ...headers, authorization: `Bearer ${token}`, accept: 'application/msgpack' },
     body: described?.isUpload ? form : hasBody ? JSON.stringify(body) : undefined,

@@ -2,8 +2,8 @@ import { TavrikError } from '#shared/errors/errors'
 import { defineGuard } from '../routes'
 import { tokenCookie } from './sessions'
 
-/** By these one gets in, or out, whatever token is left over. */
-const isDoor = (name: string) => /^\w+ (auth\/(?!currentuser)|emails\/:emailAllId\/verify)/.test(name)
+/** By these one gets in, or out, whatever token is left over. Directories have a secret of their own. */
+const isDoor = (name: string) => /^\w+ (auth\/(?!currentuser)|emails\/:emailAllId\/verify|\/api\/scim\/)/.test(name)
 
 /**
  * Whoever names a session that has ended is told so, and not answered as a guest: a store would take the refusal for a

@@ -1,4 +1,5 @@
 /** Who is signed in: one session a device, and one for each program that acts for somebody. */
+import { TavrikError } from '#shared/errors/errors'
 import { remembered } from '../core/remembered'
 import type { AnyCall } from '../routes'
 import type { Caller, Database } from '../runtime'
@@ -31,6 +32,8 @@ export function openSession(
   database: Database,
   { userId, accessUuid, device, delegate, clientId }: NewSession,
 ): string {
+  if (userId !== undefined && readAccount(database, userId)?.deactivated_at)
+    throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
   const { name, token, hash } = makeToken()
   const now = Date.now()
   database.prepare('DELETE FROM sessions WHERE used_at < ? AND delegate IS NULL').run(now - restsFor)

@@ -2,8 +2,9 @@
 import type { Group } from '#contract/groups'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
-import type { Changing } from '../accesses/accesses'
+import { addAccess, type Changing, endAccess } from '../accesses/accesses'
 import type { Change } from '../action'
+import { findRecords } from '../lists/records'
 import { organizationTarget, type ReadContext, requireRight } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findGroups, groups, readGroup } from './records'
@@ -51,4 +52,46 @@ export function takeOutOfGroup(writing: Changing, group: Group, userId: number) 
 export function takeOutSubgroup(writing: Changing, group: Group, subgroupId: number) {
   writing.database.prepare('DELETE FROM subgroups WHERE groupId = ? AND subgroupId = ?').run(group.id, subgroupId)
   return groupChanged(writing, group)
+}
+
+export function addGroup(
+  writing: Changing,
+  organizationId: number,
+  values: Pick<Group, 'name' | 'description'> & { uuid: string },
+): { result: Group; changes: Change[] } {
+  const { database, now } = writing
+  const { id } = groups.add(database, {
+    ...values,
+    organizationId,
+    isAllUsers: false,
+    created_at: now,
+    updated_at: now,
+  })
+  const group = readGroup(database, id)
+  // The least of all roles: being in a group lifts nobody before somebody decides so.
+  const role = { groupId: id, roleId: 'readOnlyOrganizationUser' }
+  const access = addAccess(writing, organizationTarget(organizationId), role)
+  return {
+    result: group,
+    changes: [
+      { resource: 'GROUP', after: group },
+      { resource: 'ACCESS', after: access },
+    ],
+  }
+}
+
+/** With all that it was given. */
+export function endGroup(writing: Changing, group: Group): { result: Group; changes: Change[] } {
+  const { database, now } = writing
+  const outside = 'id IN (SELECT groupId FROM subgroups WHERE subgroupId = ?)'
+  const left = findGroups(database, outside, group.id).flatMap(
+    outer => takeOutSubgroup(writing, outer, group.id).changes,
+  )
+  const ended = findRecords(database, 'accesses', 'groupId = ? AND deprecated_at IS NULL', group.id).map(access =>
+    endAccess(writing, access),
+  )
+  for (const table of ['groupUsers', 'subgroups'])
+    database.prepare(`DELETE FROM ${table} WHERE groupId = ?`).run(group.id)
+  const { result, changes } = groupChanged(writing, group, { deprecated_at: now })
+  return { result, changes: [...changes, ...left, ...ended] }
 }

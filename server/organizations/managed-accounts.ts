@@ -33,13 +33,30 @@ type Call = AnyCall & { user: User }
 type Invited = BodyOf<'POST organizations/:organizationId/users'>
 const mostImported = 1000
 
+/** By the address that the account has now: whoever adds another one of their own has not shown that this one is theirs. */
 export const claim = (database: Database, userId: number, organizationId: number) =>
   idsOf(
     database,
-    'INSERT OR REPLACE INTO accountClaims (userId, organizationId) VALUES (?, ?) RETURNING id',
+    `INSERT OR REPLACE INTO accountClaims (userId, organizationId, email)
+      VALUES (?1, ?2, (SELECT email FROM emails WHERE userId = ?1 AND isPrimary)) RETURNING id`,
     userId,
     organizationId,
   )[0] as number
+
+const findClaimedAddress = (database: Database, { id, organizationId = 0 }: User) =>
+  (
+    database
+      .prepare('SELECT email FROM accountClaims WHERE userId = ? AND organizationId = ?')
+      .get(id, organizationId) as { email: string | null } | undefined
+  )?.email?.toLowerCase()
+
+/** Whether the address under which the organization made the account belongs to its person. */
+export function isClaimProved(database: Database, user: User): boolean {
+  const claimed = findClaimedAddress(database, user)
+  return (
+    claimed !== undefined && (user.emails ?? []).some(each => each.isVerified && each.email.toLowerCase() === claimed)
+  )
+}
 
 /** Whether there was one. */
 export const dropClaim = (database: Database, userId: number, organizationId: number | undefined): boolean =>

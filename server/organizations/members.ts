@@ -41,7 +41,10 @@ export function moveAccount({ database, now }: Changing, userId: number, organiz
     userId,
   )
   return changed(database, userId, now, () =>
-    database.prepare('UPDATE users SET organizationId = ? WHERE id = ?').run(organizationId ?? owned ?? null, userId),
+    // Only the organization that manages an account can shut it.
+    database
+      .prepare('UPDATE users SET organizationId = ?, deactivated_at = NULL WHERE id = ?')
+      .run(organizationId ?? owned ?? null, userId),
   ).changes
 }
 

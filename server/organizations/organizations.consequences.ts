@@ -6,7 +6,7 @@ import { TavrikError } from '#shared/errors/errors'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { findRight, organizationTarget, permits } from '../rights/rights'
-import { dropClaim } from './managed-accounts'
+import { dropClaim, isClaimProved } from './managed-accounts'
 import { isOwner, moveAccount, removeMember } from './members'
 import { findOrganizationIdsOf, organizations } from './records'
 import { passOn, requireSettled } from './succession'
@@ -50,7 +50,7 @@ function followAccount(what: Consequence, before: User, after: User): Change[] {
   )
     return moveAccount(what, after.id)
   // Somebody whom the organization signs in has now shown that the address is theirs.
-  if (before.registered_at && !isConfirmed(before) && isConfirmed(after))
+  if (before.registered_at && !isEqual(before.emails, after.emails) && isClaimProved(database, after))
     dropClaim(database, after.id, after.organizationId)
   if (before.deprecated_at || !after.deprecated_at) return []
   if (user?.id === after.id) requireSettled(database, before)

@@ -1,31 +1,10 @@
-import { addAccess } from '../../accesses/accesses'
 import { defineAction } from '../../action'
 import { organizationTarget, requireRight } from '../../rights/rights'
-import { groups, readGroup } from '../records'
+import { addGroup } from '../groups'
 
-export default defineAction(
-  'CREATE_GROUP',
-  ({ database, caller, now, identifiers: { organizationId }, payload: { uuid, name, description } }) => {
-    const place = organizationTarget(organizationId)
-    requireRight({ database, caller }, place, 'createOrganizationGroups')
-    const { id } = groups.add(database, {
-      uuid,
-      organizationId,
-      name: name.trim(),
-      description,
-      isAllUsers: false,
-      created_at: now,
-      updated_at: now,
-    })
-    const group = readGroup(database, id)
-    // The least of all roles: being in a group lifts nobody before somebody decides so.
-    const access = addAccess({ database, now }, place, { groupId: id, roleId: 'readOnlyOrganizationUser' })
-    return {
-      result: group,
-      changes: [
-        { resource: 'GROUP', after: group },
-        { resource: 'ACCESS', after: access },
-      ],
-    }
-  },
-)
+export default defineAction('CREATE_GROUP', call => {
+  const { organizationId } = call.identifiers
+  const { uuid, name, description } = call.payload
+  requireRight(call, organizationTarget(organizationId), 'createOrganizationGroups')
+  return addGroup(call, organizationId, { uuid, name: name.trim(), description })
+})

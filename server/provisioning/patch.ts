@@ -1,0 +1,100 @@
+/** PATCH of SCIM: what a resource is after its operations. Pure: whoever asked for it saves the difference. */
+import { attributeOf, type Filter, keyFor, type Path, parsePath, type Resource } from './attributes'
+import { ScimError } from './scim-error'
+
+interface Operation {
+  op: 'add' | 'replace' | 'remove'
+  path?: string
+  value?: unknown
+}
+
+const maxOperations = 1000
+
+function readOperations(body: Resource): Operation[] {
+  const given = attributeOf(body, 'Operations')
+  if (!Array.isArray(given) || !given.length || given.length > maxOperations)
+    throw new ScimError(400, 'invalidSyntax', `Operations has to be a list of 1 to ${maxOperations}`)
+  return given.map(each => {
+    const op = String(attributeOf(each, 'op')).toLowerCase()
+    const path = attributeOf(each, 'path')
+    if (!['add', 'replace', 'remove'].includes(op))
+      throw new ScimError(400, 'invalidSyntax', 'This operation is unknown')
+    if (path !== undefined && typeof path !== 'string')
+      throw new ScimError(400, 'invalidPath', 'The path has to be a text')
+    return { op: op as Operation['op'], path: path || undefined, value: attributeOf(each, 'value') }
+  })
+}
+
+const isObject = (value: unknown): value is Resource =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+const set = (resource: Resource, name: string, value: unknown): Resource => {
+  const key = keyFor(resource, name)
+  const { [key]: _, ...others } = resource
+  return value === undefined || value === null ? others : { ...others, [key]: value }
+}
+
+/** Members are the same when their value is: what else they say of it may be left out. */
+const keyOfMember = (member: unknown) => JSON.stringify(attributeOf(member, 'value') ?? member)
+function without(members: unknown[], others: unknown[]): unknown[] {
+  const keys = new Set(others.map(keyOfMember))
+  return members.filter(member => !keys.has(keyOfMember(member)))
+}
+
+function combine(present: unknown, given: unknown, op: Operation['op']): unknown {
+  if (Array.isArray(present)) {
+    const added = [given].flat()
+    return op === 'replace' ? added : [...without(present, added), ...added]
+  }
+  return isObject(present) && isObject(given) ? { ...present, ...given } : given
+}
+
+function changeMembers(
+  members: unknown[],
+  filter: Filter,
+  subName: string | undefined,
+  { op, value }: Operation,
+): unknown[] {
+  if (op === 'remove' && !subName) return members.filter(member => !filter(member))
+  if (!members.some(filter)) throw new ScimError(400, 'noTarget', 'Nothing matches the filter of the path')
+  const change = (member: unknown) => {
+    if (!isObject(member)) return value
+    if (!subName) return isObject(value) ? { ...member, ...value } : set(member, 'value', value)
+    return set(member, subName, op === 'remove' ? undefined : value)
+  }
+  return members.map(member => (filter(member) ? change(member) : member))
+}
+
+/** `emails[type eq "work"].value` of somebody who has none yet: it makes one, as directories expect. */
+function makeMember(path: string, { subName }: Path, value: unknown): Resource {
+  const type = /\btype\s+eq\s+"([^"]*)"/i.exec(path)?.[1]
+  return { ...(type && { type }), ...(subName ? { [subName]: value } : isObject(value) ? value : { value }) }
+}
+
+function apply(resource: Resource, operation: Operation): Resource {
+  const { op, path, value } = operation
+  if (!path) {
+    if (op === 'remove') throw new ScimError(400, 'noTarget', 'What is removed needs a path')
+    if (!isObject(value)) throw new ScimError(400, 'invalidValue', 'Without a path the value has to be an object')
+    // Some directories name the paths here.
+    return Object.entries(value).reduce((made, [name, each]) => apply(made, { op, path: name, value: each }), resource)
+  }
+  const named = parsePath(path)
+  const { name, filter, subName } = named
+  const present = attributeOf(resource, name)
+  if (filter) {
+    const members = [present ?? []].flat()
+    if (op !== 'remove' && !members.some(filter))
+      return set(resource, name, [...members, makeMember(path, named, value)])
+    return set(resource, name, changeMembers(members, filter, subName, operation))
+  }
+  if (subName) {
+    const inner = isObject(present) ? present : {}
+    return set(resource, name, set(inner, subName, op === 'remove' ? undefined : value))
+  }
+  if (op !== 'remove') return set(resource, name, combine(present, value, op))
+  // Some directories name the members to remove in the value.
+  const removed = value === undefined ? undefined : [value].flat()
+  return set(resource, name, removed && Array.isArray(present) ? without(present, removed) : undefined)
+}
+
+export const patched = (resource: Resource, body: Resource): Resource => readOperations(body).reduce(apply, resource)

@@ -1,0 +1,266 @@
+/**
+ * People as the directory of their organization sees and changes them. Only accounts that the organization manages are there.
+ * Its owner and the administrators of the platform can be put into groups, but nobody else changes or shuts their accounts.
+ */
+import type { Account } from '#contract/accounts'
+import { isEmailAddress } from '#contract/accounts'
+import { TavrikError } from '#shared/errors/errors'
+import { getAccount } from '../accesses/persons'
+import { idsOf } from '../accesses/records'
+import { changed } from '../accounts/change'
+import { deliverInvitation } from '../accounts/invitations'
+import { noteOrigin } from '../accounts/origins'
+import { addPerson, findByAddress, forgetPerson, makeShortId, readAccount } from '../accounts/people'
+import { endSessionsOf } from '../accounts/sessions'
+import type { Change } from '../action'
+import { removeOwnFiles } from '../files/receive'
+import { nameFrom } from '../identity/saml'
+import { limits } from '../limits/limits'
+import { claim } from '../organizations/managed-accounts'
+import { addMember, isOwner, moveAccount, removeMember } from '../organizations/members'
+import { findGroups, organizations } from '../organizations/records'
+import { passOn } from '../organizations/succession'
+import type { Database } from '../runtime'
+import { attributeOf, type Resource } from './attributes'
+import { type Directory, type Writing, write } from './directory'
+import { ScimError } from './scim-error'
+
+export const userSchema = 'urn:ietf:params:scim:schemas:core:2.0:User'
+
+interface Provisioned {
+  userName: string
+  externalId: string | null
+  givenName: string | null
+  familyName: string | null
+}
+const findProvisioned = (database: Database, userId: number) =>
+  database.prepare('SELECT * FROM provisionedUsers WHERE userId = ?').get(userId) as Provisioned | undefined
+
+const primaryOf = ({ emails }: Account) => emails.find(({ isPrimary }) => isPrimary) ?? emails[0]
+
+export function showUser({ database, organizationId, locate }: Directory, account: Account): Resource {
+  const provisioned = findProvisioned(database, account.id)
+  const email = primaryOf(account)?.email
+  const { givenName, familyName, externalId } = provisioned ?? {}
+  const groups = findGroups(
+    database,
+    'organizationId = ? AND NOT isAllUsers AND deprecated_at IS NULL AND id IN (SELECT groupId FROM groupUsers WHERE userId = ?)',
+    organizationId,
+    account.id,
+  )
+  return {
+    schemas: [userSchema],
+    id: account.uuid,
+    ...(externalId && { externalId }),
+    userName: provisioned?.userName ?? email ?? account.username,
+    name: { formatted: account.fullname, ...(givenName && { givenName }), ...(familyName && { familyName }) },
+    displayName: account.fullname,
+    active: !account.deactivated_at,
+    emails: account.emails.map(({ email: value, isPrimary }) => ({ value, type: 'work', primary: isPrimary })),
+    groups: groups.map(({ uuid, name }) => ({
+      value: uuid,
+      display: name,
+      type: 'direct',
+      $ref: locate('Groups', uuid),
+    })),
+    meta: {
+      resourceType: 'User',
+      created: account.created_at,
+      lastModified: account.updated_at,
+      location: locate('Users', account.uuid),
+    },
+  }
+}
+
+const managed = 'organizationId = ?1 AND deprecated_at IS NULL'
+/** The order in which they came. */
+export const findUserIds = ({ database, organizationId }: Directory): number[] =>
+  idsOf(database, `SELECT id FROM users WHERE ${managed} ORDER BY created_at, id`, organizationId)
+
+/** Directories look for one person at a time, by one of these. Nobody else needs to be read for that. */
+const ofOne: Readonly<Record<string, string>> = {
+  id: 'uuid = ?2',
+  username: `(id IN (SELECT userId FROM provisionedUsers WHERE userName = ?2)
+    OR id IN (SELECT userId FROM emails WHERE email = ?2) OR username = ?2)`,
+  externalid: 'id IN (SELECT userId FROM provisionedUsers WHERE externalId = ?2)',
+  emails: 'id IN (SELECT userId FROM emails WHERE email = ?2)',
+}
+export function findCandidateIds(directory: Directory, filter: string): number[] {
+  const [, name = '', value = ''] =
+    /^\s*(id|userName|externalId|emails)(?:\.value)?\s+eq\s+"([^"\\]*)"\s*$/i.exec(filter) ?? []
+  const where = ofOne[name.toLowerCase()]
+  return where
+    ? idsOf(
+        directory.database,
+        `SELECT id FROM users WHERE ${managed} AND ${where} ORDER BY created_at, id`,
+        directory.organizationId,
+        value,
+      )
+    : findUserIds(directory)
+}
+
+export function getUser({ database, organizationId }: Directory, uuid: string): Account {
+  const [id] = idsOf(database, `SELECT id FROM users WHERE ${managed} AND uuid = ?2`, organizationId, uuid)
+  const account = id === undefined ? undefined : readAccount(database, id)
+  if (!account) throw new ScimError(404, undefined, 'The organization manages no such account')
+  return account
+}
+
+function checkReach({ database, organizationId }: Directory, { id, isSuperAdmin }: Account): void {
+  if (isSuperAdmin || isOwner(database, organizationId, id))
+    throw new ScimError(403, undefined, 'The account of an owner or administrator is not changed from outside')
+}
+
+interface Wanted extends Provisioned {
+  email: string
+  fullname: string
+  isActive: boolean
+}
+
+const textOf = (resource: unknown, name: string): string | undefined => {
+  const value = attributeOf(resource, name)
+  return typeof value === 'string' && value.trim() ? value.trim().slice(0, 1000).replaceAll('\0', '') : undefined
+}
+
+function readEmail(resource: Resource): string | undefined {
+  const emails = [attributeOf(resource, 'emails') ?? []].flat()
+  const main = emails.find(each => /^true$/i.test(String(attributeOf(each, 'primary')))) ?? emails[0]
+  return typeof main === 'string' ? main : textOf(main, 'value')
+}
+
+/** Some directories send "True" for true. */
+function readActive(resource: Resource): boolean {
+  const active = attributeOf(resource, 'active') ?? true
+  const isKnown = typeof active === 'boolean' || /^(true|false)$/i.test(String(active))
+  if (!isKnown) throw new ScimError(400, 'invalidValue', 'active has to be true or false')
+  return String(active).toLowerCase() === 'true'
+}
+
+function readWanted(resource: Resource): Wanted {
+  const userName = textOf(resource, 'userName')
+  if (!userName) throw new ScimError(400, 'invalidValue', 'userName is required')
+  const email = readEmail(resource) ?? userName
+  if (!isEmailAddress(email)) throw new ScimError(400, 'invalidValue', 'A person needs an e-mail address')
+  const name = attributeOf(resource, 'name')
+  const [givenName, familyName] = [textOf(name, 'givenName') ?? null, textOf(name, 'familyName') ?? null]
+  const both = [givenName, familyName].filter(Boolean).join(' ')
+  return {
+    userName,
+    externalId: textOf(resource, 'externalId') ?? null,
+    givenName,
+    familyName,
+    email,
+    fullname: nameFrom([textOf(resource, 'displayName'), textOf(name, 'formatted'), both], email),
+    isActive: readActive(resource),
+  }
+}
+
+function checkFree({ database, organizationId }: Directory, { userName }: Wanted, userId = 0): void {
+  const where = `${managed} AND id != ?3 AND ${ofOne.username}`
+  if (idsOf(database, `SELECT id FROM users WHERE ${where}`, organizationId, userName, userId).length)
+    throw new ScimError(409, 'uniqueness', 'The organization has somebody of this name already')
+}
+
+function keepProvisioned({ database, organizationId }: Directory, userId: number, wanted: Wanted): void {
+  const { userName, externalId, givenName, familyName } = wanted
+  database
+    .prepare(
+      `INSERT OR REPLACE INTO provisionedUsers (userId, organizationId, userName, externalId, givenName, familyName)
+        VALUES (?, ?, ?, ?, ?, ?)`,
+    )
+    .run(userId, organizationId, userName, externalId, givenName, familyName)
+}
+
+function shut({ database }: Writing, userId: number, isActive: boolean, now: string): void {
+  database.prepare('UPDATE users SET deactivated_at = ? WHERE id = ?').run(isActive ? null : now, userId)
+  if (!isActive) endSessionsOf(database, userId)
+}
+
+export async function createUser(directory: Directory, resource: Resource): Promise<Account> {
+  const { database, organizationId } = directory
+  const wanted = readWanted(resource)
+  const account = await write(directory, writing => {
+    checkFree(directory, wanted)
+    // Somebody else's account is theirs: the organization can ask for it in the program.
+    if (findByAddress(database, wanted.email) !== undefined)
+      throw new ScimError(409, 'uniqueness', 'Somebody has an account with this address already')
+    const id = addPerson(database, wanted, writing.now)
+    claim(database, id, organizationId)
+    noteOrigin(database, id, { provider: 'scim' })
+    keepProvisioned(directory, id, wanted)
+    const changes = [...moveAccount(writing, id, organizationId), ...addMember(writing, organizationId, id)]
+    if (!wanted.isActive) shut(writing, id, false, writing.now)
+    return { result: getAccount(database, id), changes }
+  })
+  if (wanted.isActive) sendInvitation(directory, account)
+  return account
+}
+
+/** With single sign-on people come in without a mail, and confirm their address afterwards. */
+function sendInvitation({ call, database, organizationId }: Directory, account: Account): void {
+  if (organizations.get(database, organizationId).samlIsEnabled) return
+  const [ownerId] = idsOf(
+    database,
+    `SELECT userId AS id FROM accesses WHERE resourceType = 'Organization' AND resourceId = ? AND roleId = 'organizationOwner'
+      AND deprecated_at IS NULL`,
+    organizationId,
+  )
+  const owner = ownerId === undefined ? undefined : readAccount(database, ownerId)
+  if (!owner) return
+  try {
+    limits(call.runtime).count('mailFromPerson', `organization ${organizationId}`)
+    deliverInvitation(call, owner, account)
+  } catch (error) {
+    // Whoever administers the organization can send it again.
+    if (TavrikError.from(error).key !== 'API_LIMIT_EXCEEDED') throw error
+  }
+}
+
+/**
+ * Nobody has confirmed the new address. Until somebody does, it takes the place of one that is not confirmed either, and
+ * stands beside one that is.
+ */
+function changeAddress({ database, organizationId }: Directory, account: Account, email: string): void {
+  if (account.emails.some(each => each.email.toLowerCase() === email.toLowerCase())) return
+  if (findByAddress(database, email) !== undefined)
+    throw new ScimError(409, 'uniqueness', 'Somebody has an account with this address already')
+  const primary = primaryOf(account)
+  const isOpen = !primary?.isVerified
+  // Its links go with the former one.
+  if (primary && isOpen) database.prepare('DELETE FROM emails WHERE id = ?').run(primary.id)
+  database
+    .prepare('INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, ?, 0)')
+    .run(makeShortId(), account.id, email, Number(isOpen))
+  if (isOpen) claim(database, account.id, organizationId)
+}
+
+export function changeUser(directory: Directory, account: Account, resource: Resource): Promise<Account> {
+  const { database } = directory
+  const wanted = readWanted(resource)
+  checkReach(directory, account)
+  return write(directory, writing => {
+    checkFree(directory, wanted, account.id)
+    return changed(database, account.id, writing.now, now => {
+      keepProvisioned(directory, account.id, wanted)
+      changeAddress(directory, account, wanted.email)
+      database.prepare('UPDATE users SET fullname = ? WHERE id = ?').run(wanted.fullname, account.id)
+      if (wanted.isActive === Boolean(account.deactivated_at)) shut(writing, account.id, wanted.isActive, now)
+    })
+  })
+}
+
+/** As an administrator would delete the account: what others work in passes to somebody else. */
+export async function deleteUser(directory: Directory, account: Account): Promise<void> {
+  const { call, database, organizationId } = directory
+  checkReach(directory, account)
+  await write(directory, writing => {
+    const passed: Change[] = account.registered_at ? passOn(writing, account.id, organizationId) : []
+    const left = removeMember(writing, organizationId, account)
+    const forgotten = account.registered_at
+      ? changed(database, account.id, writing.now, now => forgetPerson(database, account.id, now)).changes
+      : []
+    database.prepare('DELETE FROM provisionedUsers WHERE userId = ?').run(account.id)
+    return { result: undefined, changes: [...passed, ...left, ...forgotten] }
+  })
+  await removeOwnFiles(call, account.id)
+}
