@@ -6,14 +6,12 @@
  * the line. A name that neither stands here nor exists does not compile, and a test fails while a line is out of date.
  */
 import type { ComponentChildren } from 'preact'
-import type { List } from '#contract/lists'
 import type { Observable, ObservableValue } from './reactive/observable'
 
 /** By name: what the dialog is opened with, and its result. */
 export interface PendingDialogs {
-  CalendarSyncAddonSettingsDialog: [input: { list: List }, result: unknown]
-  CalendarSyncSelectProviderDialog: [input: { list: List }, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
+  OrganizationIpRestrictionsDialog: [input: { organization$: object }, result: unknown]
 }
 
 /** By name: the props. */

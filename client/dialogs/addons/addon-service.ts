@@ -106,6 +106,9 @@ export function makeAddonService(injector: Injector) {
     /** Only its own key is sent: whatever else was set meanwhile stays. */
     async disableListAddon(list: List, { id }: Pick<ListAddon, 'id'>): Promise<unknown> {
       const { row } = getKind(id)
+      // What a calendar is connected with, the server alone knows.
+      if (row === listAddons.CALENDAR_SYNC)
+        return injector.get('HttpService').ask('DELETE lists/:listAllId/connections/calendar', { listAllId: list.id })
       const accessor = store.list({ id: list.id })
       return store.dispatch(
         'key' in row
