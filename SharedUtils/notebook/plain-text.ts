@@ -8,13 +8,21 @@ const markup: readonly (readonly [RegExp, string])[] = [
   // The words of pictures and links stay, their addresses go.
   [/!?\[([^[\]]*)\]\([^()\s]*(?:\s+"[^"\n]*")?\)/g, '$1'],
   [/<\/?[a-z][^<>]*>/gi, ''],
-  [/(\*\*|\+\+|~~|==|\$\$)(?=\S)(.*?\S)\1/g, '$2'],
+  [/(\*\*|\+\+|~~|\^\^|\$\$)(?=\S)(.*?\S)\1/g, '$2'],
   [/(^|[\s(])([*_~])(?=\S)(.*?\S)\2(?=$|[\s).,;:!?])/g, '$1$3'],
   [/^\s*#{1,6}\s+/gm, ''],
   [/\s+/g, ' '],
 ]
+const cellsOf = (row: string) =>
+  row
+    .split('|')
+    .flatMap(cell => cell.trim() || [])
+    .join(', ')
 const withoutMarkup = (text: string): string =>
-  markup.reduce((plain, [pattern, kept]) => plain.replace(pattern, kept), text)
+  markup.reduce(
+    (plain, [pattern, kept]) => plain.replace(pattern, kept),
+    text.replace(/^\|[ \t:|-]+\|[ \t]*\n?/gm, '').replace(/^\|.*\|[ \t]*$/gm, cellsOf),
+  )
 
 /** Names stand there as they are, whatever they contain. */
 export function toPlainText(text: string, nameOf: NameReference): string {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { toPlainText } from './plain-text'
 import {
   findMentions,
   getDefaultSyntaxForPageReference,
@@ -77,4 +78,11 @@ test.each([
   const found = match({ text: marked.replace('|', ''), caretPosition })
   if (beforeQuery === undefined) expect(found).toBeUndefined()
   else expect(found).toMatchObject({ beforeQuery, query, fullMatchStart, fullMatchEnd })
+})
+
+test('a text is told in one line, with what it refers to by name', () => {
+  const text = `**See** [[Kraft]](it), _soon_ !((${id})) snake_case_name\n|A|B|\n|---|:-:|\n|1| |\n## ^^x^^ [y](z) a|b <b>c</b>`
+  const nameOf = (reference: ReturnType<typeof parseReferences>[number]) =>
+    reference.type === 'page' ? (reference.alias ?? reference.title) : '**Call** <i>'
+  expect(toPlainText(text, nameOf)).toBe('See it, soon **Call** <i> snake_case_name A, B 1 x y a|b c')
 })

@@ -21,6 +21,7 @@ import { LateButton, NavigationBar, navigationBarRegions } from '#client/navigat
 import { Button, Loaded, SearchField } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import type { ListView as StoredView } from '#contract/views'
+import { isListNotesList } from '#shared/lists/resource-types'
 import { type ListViewType, viewTypes } from '#shared/views/view-types'
 import { FilterButton } from './bar/filter-button'
 import { followSearch } from './bar/search'
@@ -95,10 +96,13 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
   showOpenEntry(scope, list$, doesViewShowEntries$)
   if (!tavrikIsOnMobile) listenForListShortcuts(scope, rights)
 
+  // What people share and talk about is the notebook, not the list in it.
+  const isNotebook = isListNotesList(list)
+
   return () => (
     <main class="ui-sheet tavrik-list-page">
       <NavigationBar hasLine>
-        {!tavrikIsOnMobilePhone && (
+        {!tavrikIsOnMobilePhone && !isNotebook && (
           <>
             <ListPublicTextButton list$={list$} />
             <ListSubscriptionTextbutton list$={list$} />
@@ -110,9 +114,11 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
         )}
       </NavigationBar>
       {/* Keeps the bar's second line while the view is on its way. */}
-      <TavPortal to={navigationBarRegions.tabSelection} priority={-1}>
-        {() => null}
-      </TavPortal>
+      {!isNotebook && (
+        <TavPortal to={navigationBarRegions.tabSelection} priority={-1}>
+          {() => null}
+        </TavPortal>
+      )}
       <Loaded of={opened}>
         {({ view, filter }) => (
           <ListInView key={view.uuid} {...{ list$, listElements$, view, filter, rights, reloads, views$ }} />

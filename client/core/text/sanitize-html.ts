@@ -111,7 +111,7 @@ function confineStyle(element: Element): void {
 }
 
 /** Classes of the page itself would bring its looks along: a text could pose as a dialog. Those that texts need stay. */
-const classOfPage = /^(?:ui|tavrik)-(?!code-block|markdown-table|math|highlight-match)/
+const classOfPage = /^(?:ui|tavrik)-(?!code-block|markdown-table|math|highlight-match|notebook-reference)/
 const cleanClasses = (classes: string): string =>
   classes
     .split(/\s+/)

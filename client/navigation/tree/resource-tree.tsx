@@ -19,7 +19,8 @@ export const ResourceTree = component('tavrikNavigationResourceTreeSection', (_,
   const { organizationsById$ } = scope.service('TavrikOrganizationService')
 
   // In their own app notebooks have no other place.
-  const isShown = scope.service('globals').appType === 'quillbrook' ? isWorkspaceNotebook : isInTree
+  const isOfNotebooks = scope.service('globals').appType === 'quillbrook'
+  const isShown = isOfNotebooks ? isWorkspaceNotebook : isInTree
 
   const sections$ = scope.ComputedObservableValue((): Section[] => {
     const top = cache.buildNestedWorkspaces(workspaces$.getValue().filter(isShown))
@@ -40,7 +41,10 @@ export const ResourceTree = component('tavrikNavigationResourceTreeSection', (_,
 
   function drawSection({ id, name, workspaces }: Section, _: number, all: readonly Section[]) {
     // The selected organization is named above already.
-    const label = all.length === 1 && id === selectedOrganizationId$.getValue() ? text('NAVIGATION.WORKSPACES') : name
+    const label =
+      all.length === 1 && id === selectedOrganizationId$.getValue()
+        ? text(isOfNotebooks ? 'NOTEBOOKS.TITLE' : 'NAVIGATION.WORKSPACES')
+        : name
     const isOpen = collapse.isOrganizationOpen({ id })
     return (
       <div key={id} class="tavrik-navigation-tree tavrik-navigation-compact-list-container">

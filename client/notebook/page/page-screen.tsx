@@ -1,4 +1,5 @@
 /** One page or block: its outline, and beside it what refers to it. */
+import { lowerFirst } from 'es-toolkit'
 import {
   component,
   directive,
@@ -130,7 +131,7 @@ export const PageScreen = component<PageScreenProps>('tavrikNotebookPage', ({ ro
     const parts = [
       created_at &&
         text('PAGE_CREATED_AT_AND_BY', {
-          relative_date: formats.dateLocaleHumanized(created_at, false),
+          relative_date: lowerFirst(formats.dateLocaleDurationHumanized(created_at, false)),
           name: name ?? '',
         }),
       day && text('NOTEBOOK.DIARY_OF', { date: formats.formatDate(day) }),
