@@ -1,4 +1,5 @@
 import type { ListTimes, WorkspaceTimes } from '#contract/synchronization'
+import { getId } from '../lists/records'
 import type { Times } from '../lists/times'
 import {
   type AccessTarget,
@@ -6,6 +7,7 @@ import {
   listTarget,
   type ReadContext,
   type Right,
+  requireRight,
   workspaceTarget,
 } from '../rights/rights'
 import { defineRoutes } from '../routes'
@@ -53,11 +55,16 @@ function collect<T>(
   return Object.fromEntries(found)
 }
 
+const readListTimes = (from: ReadContext, ids: unknown[]): Record<number, ListTimes> =>
+  collect(from, ids, listTarget, call => Object.assign({ ...noListTimes }, ...areas.map(area => area.list?.(call))))
+
 export default defineRoutes({
-  'POST multiple-lists/updated-at': ({ body, ...from }) =>
-    collect(from, body.listIds, listTarget, call =>
-      Object.assign({ ...noListTimes }, ...areas.map(area => area.list?.(call))),
-    ),
+  'POST multiple-lists/updated-at': ({ body, ...from }) => readListTimes(from, body.listIds),
+  'GET lists/:listAllId/updated-at'({ path, ...from }) {
+    const id = getId(from.database, 'lists', path.listAllId)
+    requireRight(from, listTarget(id), 'getList')
+    return readListTimes(from, [id])[id] ?? noListTimes
+  },
   'POST multiple-workspaces/updated-at': ({ body, ...from }) =>
     collect(from, body.workspaceIds, workspaceTarget, call =>
       Object.assign({ ...noWorkspaceTimes }, ...areas.map(area => area.workspace?.(call))),

@@ -2,7 +2,7 @@
 import { isPlainObject } from 'es-toolkit'
 import { TavrikError } from '#shared/errors/errors'
 import { countAsking } from '../links/count-asking'
-import { defineHttp } from '../routes'
+import { defineHttp, type HttpRoutes } from '../routes'
 import { findByClientId, isSecretRight, type StoredClient } from './clients'
 import { answerAt, openRequest, trade } from './grants'
 
@@ -45,8 +45,8 @@ async function readFields(request: Request): Promise<Record<string, string | und
   return { ...fields, client_id, client_secret }
 }
 
-export default defineHttp({
-  'GET auth/oauth/authorize'(call) {
+const addresses = defineHttp({
+  'GET oauth/authorize'(call) {
     const query = new URL(call.request.url).searchParams
     const client = findByClientId(call.database, query.get('client_id') ?? undefined)
     // Nobody is sent to an address that is not the client's, not even with an error.
@@ -62,7 +62,7 @@ export default defineHttp({
     )
   },
 
-  async 'POST auth/oauth/token'({ runtime, database, request }) {
+  async 'POST oauth/token'({ runtime, database, request }) {
     const fields = await readFields(request).catch(() => undefined)
     if (!fields?.grant_type) return answer({ error: 'invalid_request' }, 400)
     if (fields.grant_type !== 'authorization_code') return answer({ error: 'unsupported_grant_type' }, 400)
@@ -75,3 +75,10 @@ export default defineHttp({
     return token ? answer({ access_token: token, token_type: 'Bearer' }, 200) : answer({ error: 'invalid_grant' }, 400)
   },
 })
+
+/** Applications know them by either name. */
+export default {
+  ...addresses,
+  'GET auth/oauth/authorize': addresses['GET oauth/authorize'],
+  'POST auth/oauth/token': addresses['POST oauth/token'],
+} as HttpRoutes
