@@ -1,5 +1,5 @@
-import type { AllId } from '#contract/define'
-import { activityTypes } from '#shared/constants/data-model/activities'
+import type { AllId, QueryOf } from '#contract/define'
+import { activityModes, activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { getVisibleList } from '../entries/visible-list'
 import { getId } from '../lists/records'
@@ -15,6 +15,7 @@ import {
 } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { readChangedActivities, readFeed, readLatest, readOrganizationActivities } from './feeds'
+import { hidesActions, hidesActionsIn } from './hidden-modes'
 import { getEntryKeys } from './named'
 
 const { LIST, WORKSPACE } = activityTypes.CREATED_IN
@@ -37,27 +38,36 @@ function findListIdsIn(from: ReadContext, workspaceId: number): number[] {
   return (lists as { id: number }[]).map(({ id }) => id).filter(id => findRight(from, listTarget(id)))
 }
 
+function readListFeed(from: ReadContext, listId: number, query: QueryOf<'GET lists/:listAllId/activities'>) {
+  const isWithoutActions = hidesActionsIn(from.database, listTarget(listId), activityModes.LIST)
+  return readFeed(from, { listIds: [listId] }, query, LIST, isWithoutActions)
+}
+
 export default defineRoutes({
   'GET lists/:listAllId/activities': ({ path, query, ...from }) =>
-    readFeed(from, { listIds: [getReadableList(from, path.listAllId)] }, query, LIST),
+    readListFeed(from, getReadableList(from, path.listAllId), query),
   'GET lists/:listAllId/entries/:entryAllId/activities'({ path, query, ...from }) {
     const listId = getReadableList(from, path.listAllId)
     const entry = getVisibleList(from, listId).getEntry(getEntryKeys(from.database, listId, path.entryAllId).uuid)
-    return readFeed(from, { listIds: [listId], entry }, query, null)
+    const isWithoutActions = hidesActionsIn(from.database, listTarget(listId), activityModes.LIST_ENTRY)
+    return readFeed(from, { listIds: [listId], entry }, query, null, isWithoutActions)
   },
   'GET workspaces/:workspaceAllId/activities'({ path, query, ...from }) {
     const workspaceId = getId(from.database, 'workspaces', path.workspaceAllId)
     const listIds = findListIdsIn(from, workspaceId)
     // Some see no more of a workspace than a list in it.
     if (!listIds.length && !findRight(from, workspaceTarget(workspaceId))) throw new TavrikError('NOT_FOUND')
-    return readFeed(from, { listIds, workspaceIds: [workspaceId] }, query, WORKSPACE)
+    const isWithoutActions = hidesActionsIn(from.database, workspaceTarget(workspaceId), activityModes.WORKSPACE)
+    return readFeed(from, { listIds, workspaceIds: [workspaceId] }, query, WORKSPACE, isWithoutActions)
   },
   'GET users/me/activities'({ query, ...from }) {
     const workspaces = readWorkspacesWithLists(from.database, asMember(from.caller))
     const listIds = workspaces
       .flatMap(({ lists = [] }) => lists.map(({ id }) => id as number))
       .filter(id => query.listIds?.includes(id) ?? true)
-    return readFeed(from, { listIds, workspaceIds: workspaces.map(({ id }) => id as number) }, query, null)
+    const isWithoutActions = hidesActions(from.database, from.caller.user?.organizationId, activityModes.USER)
+    const places = { listIds, workspaceIds: workspaces.map(({ id }) => id as number) }
+    return readFeed(from, places, query, null, isWithoutActions)
   },
   'GET organizations/:organizationId/activities'({ path, query, ...from }) {
     const organizationId = Number(path.organizationId)
@@ -66,8 +76,17 @@ export default defineRoutes({
   },
   'POST latest-activities': ({ body, ...from }) =>
     readLatest(from, body, workspaceId => findListIdsIn(from, workspaceId)),
-  'POST lists/:listAllId/activities/sync': ({ path, body, ...from }) =>
-    readChangedActivities(from, { listIds: [getReadableList(from, path.listAllId)] }, body),
-  'POST workspaces/:workspaceAllId/activities/sync': ({ path, body, ...from }) =>
-    readChangedActivities(from, { workspaceIds: [getReadableWorkspace(from, path.workspaceAllId)] }, body),
+  'POST lists/:listAllId/activities/sync'({ path, body, ...from }) {
+    const listId = getReadableList(from, path.listAllId)
+    // The copy serves the feeds of the list and of its entries.
+    const isWithoutActions = [activityModes.LIST, activityModes.LIST_ENTRY].every(mode =>
+      hidesActionsIn(from.database, listTarget(listId), mode),
+    )
+    return readChangedActivities(from, { listIds: [listId] }, body, isWithoutActions)
+  },
+  'POST workspaces/:workspaceAllId/activities/sync'({ path, body, ...from }) {
+    const workspaceId = getReadableWorkspace(from, path.workspaceAllId)
+    const isWithoutActions = hidesActionsIn(from.database, workspaceTarget(workspaceId), activityModes.WORKSPACE)
+    return readChangedActivities(from, { workspaceIds: [workspaceId] }, body, isWithoutActions)
+  },
 })

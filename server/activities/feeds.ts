@@ -51,6 +51,10 @@ function withFilter(where: Where, filter: number | undefined, level: ChatLevel):
   return filter === FILTER.SYSTEM_MESSAGES ? and(where, `type != ${TYPE.COMMENT}`) : where
 }
 
+/** Chats are not what happened. */
+const withoutActions = (where: Where, filter: number | undefined) =>
+  filter === FILTER.CHAT || filter === FILTER.PRIVATE_CHAT ? where : and(where, `type = ${TYPE.COMMENT}`)
+
 function withQuestion(seen: Where, question: FeedQuestion, level: ChatLevel): Where {
   let where = and(
     withFilter(seen, question.filter, level),
@@ -98,9 +102,11 @@ export function readFeed(
   places: Places & { entry?: { id?: number } },
   question: FeedQuestion,
   level: ChatLevel,
+  isWithoutActions = false,
 ): ActivityPage {
   const sight = openActivitySight(from)
-  const seen = sight.whereSeen(places)
+  const allSeen = sight.whereSeen(places)
+  const seen = isWithoutActions ? withoutActions(allSeen, question.filter) : allSeen
   return readPage(
     from.database,
     sight,
@@ -183,13 +189,16 @@ export function readChangedActivities(
   from: ReadContext,
   place: OnePlace,
   body: BodyOf<'POST lists/:listAllId/activities/sync'>,
+  isWithoutActions = false,
 ) {
   const { database } = from
   const { filter, limit = 5000, watermark, excludeDeprecatedBefore = '' } = body
   const sight = openActivitySight(from)
   const time = timeOfChange(sight, place)
   const mark = watermark ? checked(watermark, { id: integer, updated_at: string }) : { id: 0, updated_at: '' }
-  const since = and(whereKept(sight, place, filter), `(${time}, id) > (?, ?)`, mark.updated_at, mark.id)
+  const kept = whereKept(sight, place, filter)
+  const told = isWithoutActions ? withoutActions(kept, filter) : kept
+  const since = and(told, `(${time}, id) > (?, ?)`, mark.updated_at, mark.id)
   const where = and(since, '(deprecated_at IS NULL OR deprecated_at >= ?)', excludeDeprecatedBefore)
   const activities = find(
     database,
