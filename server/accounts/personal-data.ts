@@ -20,6 +20,7 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
   accountOrigins: ['provider, inviterId', 'accountOrigins WHERE userId = ?1'],
   activeDays: ['day, last_at', 'activeDays WHERE userId = ?1'],
   accountClaims: ['organizationId', 'accountClaims WHERE userId = ?1'],
+  provisionedUsers: ['userName, externalId, givenName, familyName', 'provisionedUsers WHERE userId = ?1'],
   accesses: ['resourceType, resourceId, roleId, created_at, updated_at, deprecated_at', 'accesses WHERE userId = ?1'],
   groupUsers: ['groupId, organizationId, name', 'groupUsers JOIN groups ON groups.id = groupId WHERE userId = ?1'],
   lists: ['id, uuid, created_at', 'lists WHERE created_by = ?1'],
