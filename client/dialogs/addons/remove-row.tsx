@@ -17,7 +17,7 @@ export const RemoveAddonRow = component<{ list$: Observable<List>; id: ListAddon
         const question = scope.service('TavrikConfirmService').confirmDelete({
           title: text('LIST_ADD_ONS.REMOVE_CONFIRMATION.TITLE', { name: addon.name }),
           text: text('LIST_ADD_ONS.REMOVE_CONFIRMATION.TEXT'),
-          okButtonText: text('BUTTONS.REMOVE'),
+          okButtonText: text('BUTTONS.DISABLE'),
         })
         if (!(await isConfirmed(question))) return
         await addons.disableListAddon(peek(list$), addon)

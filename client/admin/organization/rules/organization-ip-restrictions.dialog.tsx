@@ -1,0 +1,154 @@
+import { type Observable, ObservableValue, peek, text } from '#client/core'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Form,
+  isConfirmed,
+  ListRow,
+  ListSection,
+  makeForm,
+  SubmitButton,
+  TextField,
+} from '#client/ui'
+import type { Organization, OrganizationSettings } from '#contract/organizations'
+
+type Restrictions = OrganizationSettings['ipAddressRestrictions']
+
+const normalized = (address: string) => address.trim().toLowerCase()
+const isAddress = (address: string) => /^[\da-f.:]+(\/\d+)?$/.test(address)
+
+/** From which network addresses the organization can be used. Nothing counts before the whole list is saved. */
+export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Observable<Organization> }>(
+  'OrganizationIpRestrictionsDialog',
+  { isForm: false },
+  ({ organization$ }, scope, $dialog) => {
+    const { id: organizationId, settings } = peek(organization$)
+    const addresses$ = ObservableValue<readonly string[]>(settings.ipAddressRestrictions?.[0]?.addresses ?? [])
+    const address$ = ObservableValue('')
+    const isSaving$ = ObservableValue(false)
+    const form = makeForm(scope)
+
+    const add = (address: string) => addresses$.setValue([...new Set([...peek(addresses$), address])])
+    const remove = (address: string) => addresses$.setValue(peek(addresses$).filter(each => each !== address))
+    function addTyped(): void {
+      const address = normalized(peek(address$))
+      if (!isAddress(address)) return
+      add(address)
+      address$.setValue('')
+    }
+    async function addCurrent(): Promise<void> {
+      if (peek(isSaving$)) return
+      // Nothing is added without a connection, and everything that was added stays.
+      const current = await scope
+        .service('TavrikStore')
+        .getCurrentIP()
+        .catch(() => undefined)
+      if (current) add(current.ip)
+    }
+
+    /** Whether it was written. What went wrong is said. */
+    async function write(ipAddressRestrictions: NonNullable<Restrictions>): Promise<boolean> {
+      isSaving$.setValue(true)
+      try {
+        await scope
+          .service('TavrikOrganizationService')
+          .updateSettings({ organizationId, settings: { ipAddressRestrictions } })
+        return true
+      } catch (error) {
+        const { description, message } = error as { description?: string; message: string }
+        const title = text('IP_RESTRICTIONS_COULD_NOT_BE_SAVED')
+        await scope.service('TavrikConfirmService').alert({ title, text: description ?? message })
+        return false
+      } finally {
+        isSaving$.setValue(false)
+      }
+    }
+    async function save(): Promise<void> {
+      // An address that still stands in the field is meant, too.
+      addTyped()
+      if (peek(address$).trim() || !peek(addresses$).length || peek(isSaving$)) return
+      if (await write([{ addresses: [...peek(addresses$)] }]))
+        scope.service('ToastService').success(text('IP_RESTRICTIONS_WERE_SAVED')).setToastTimeout(3000)
+    }
+    async function lift(): Promise<void> {
+      const question = scope.service('TavrikConfirmService').confirm({
+        title: text('DISABLE_IP_RESTRICTIONS'),
+        text: text('DISABLE_IP_RESTRICTIONS_CONFIRMATION'),
+        okButtonText: text('BUTTONS.REMOVE'),
+        okButtonClass: 'tavrik-button--danger',
+      })
+      if (!(await isConfirmed(question))) return
+      await write([])
+      await $dialog.submit('restrictions removed')
+    }
+
+    return () => {
+      const addresses = addresses$.getValue()
+      const typed = normalized(address$.getValue())
+      const isEnabled = Boolean(organization$.getValue().settings.ipAddressRestrictions?.length)
+      return (
+        <>
+          <DialogHeader title={text('IP_RESTRICTIONS')} />
+          <DialogContent>
+            <ListSection header={text('IP_RESTRICTIONS_ALLOWED')} footer={text('IP_RESTRICTIONS_HINT')}>
+              {addresses.map(address => (
+                <ListRow
+                  key={address}
+                  title={address}
+                  actions={
+                    <Button
+                      kind="quiet"
+                      icon="x"
+                      label={text('IP_RESTRICTIONS_REMOVE', { address })}
+                      onPress={() => remove(address)}
+                    />
+                  }
+                />
+              ))}
+              {!addresses.length && <ListRow title={text('IP_RESTRICTIONS_NONE')} />}
+              <ListRow
+                kind="action"
+                icon="plus"
+                title={text('IP_RESTRICTIONS_ADD_CURRENT')}
+                isDisabled={isSaving$.getValue()}
+                onPress={() => void addCurrent()}
+              />
+            </ListSection>
+            <Form of={form} onSubmit={addTyped}>
+              <TextField
+                label={text('IP_RESTRICTIONS_ADDRESS')}
+                hint={text('IP_RESTRICTIONS_ADDRESS_HINT')}
+                value$={address$}
+                error={typed && !isAddress(typed) ? text('INVALID_IP_ADDRESS') : undefined}
+                attributes={{ spellcheck: false, autocapitalize: 'off', autocomplete: 'off' }}
+              />
+              <SubmitButton>{text('BUTTONS.ADD')}</SubmitButton>
+            </Form>
+            <Button
+              kind="primary"
+              size="l"
+              isBusy={isSaving$.getValue()}
+              disabled={!addresses.length && !isAddress(typed)}
+              onPress={() => void save()}
+            >
+              {text('BUTTONS.SAVE')}
+            </Button>
+            {isEnabled && (
+              <Button kind="quiet-danger" disabled={isSaving$.getValue()} onPress={() => void lift()}>
+                {text('DISABLE_IP_RESTRICTIONS_ACTION')}
+              </Button>
+            )}
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    OrganizationIpRestrictionsDialog: typeof OrganizationIpRestrictionsDialog
+  }
+}
