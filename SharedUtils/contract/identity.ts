@@ -24,6 +24,18 @@ export interface ScimConfiguration {
   scimSecretCreated_at: string | null
 }
 
+/** What is typed into the identity provider, and told to members. */
+export interface IdentityAddresses {
+  /** Names the organization, and describes it under this address. */
+  entityId: string
+  /** Where the identity provider sends its answers. */
+  consumerUrl: string
+  /** Where members begin: leads to the identity provider. */
+  signInUrl: string
+  /** Where a directory provisions accounts. */
+  scimUrl: string
+}
+
 declare module '#contract/organizations' {
   interface Organization extends Partial<SamlConfiguration>, Partial<ScimConfiguration> {}
 }
@@ -31,6 +43,7 @@ declare module '#contract/organizations' {
 const organization = { answer: type<Organization>() } as const
 
 export const identityRequests = requests({
+  'GET organizations/:organizationId/identity-addresses': { answer: type<IdentityAddresses>() },
   /** What is left out stays as it is. */
   'PUT organizations/:organizationId/saml': {
     ...organization,

@@ -54,7 +54,7 @@ export const personalStates = states({
 
 /** Ways in and out beside signing in with a password. */
 export const entranceStates = states({
-  ssoLogin: { url: '/sso' },
+  ssoLogin: { url: '/sso?nextState&email' },
   logout: { url: '/logout' },
   accountHasBeenDeleted: { url: '/account-deleted' },
   'authenticate-password-protected-access': { url: '/unlock/:accessAllId?redirect' },

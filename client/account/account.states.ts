@@ -1,11 +1,17 @@
 import type { FunctionComponent } from 'preact'
 import { type TextKey, text } from '#client/core'
-import { defineStates, isPublicHost, type StateContext } from '#client/shell'
+import { defineStates, isPublicHost, loadWordingsOf, type StateContext } from '#client/shell'
 import { accountStates } from '#contract/accounts'
 import { entranceStates } from '#contract/states'
 import { errorKeyOf } from '#shared/errors/errors'
 
 type View = () => Promise<FunctionComponent<never>>
+
+/** All but the sign-in screen have texts that come with them. */
+const withTexts =
+  (view: View): View =>
+  async () =>
+    (await Promise.all([view(), loadWordingsOf('account')]))[0]
 
 /** Each gets what its address holds as `given`. */
 const sheet = (title: TextKey, view: View) => ({
@@ -16,7 +22,7 @@ const sheet = (title: TextKey, view: View) => ({
   resolve: { given: ({ params }: StateContext) => params },
 })
 const unlessPublic = (view: View): View =>
-  isPublicHost() ? () => import('./notice-pages').then(file => file.LoginNotSupportedPage) : view
+  isPublicHost() ? withTexts(() => import('./notice-pages').then(file => file.LoginNotSupportedPage)) : view
 const userOf = ({ service }: StateContext) => service('AuthenticationService').requestCurrentUser()
 
 export default defineStates(
@@ -38,15 +44,25 @@ export default defineStates(
         return authentication.getStateAfterLogin(nextState)
       },
     },
+    ssoLogin: {
+      ...sheet(
+        'SSO.SINGLE_SIGN_ON',
+        unlessPublic(withTexts(() => import('./single-sign-on-page').then(file => file.SingleSignOnPage))),
+      ),
+      redirectTo: async context => ((await userOf(context)) ? 'index' : undefined),
+    },
     register: {
       ...sheet(
         'ACCOUNT.REGISTER.TITLE',
-        unlessPublic(() => import('./register-page').then(file => file.RegisterPage)),
+        unlessPublic(withTexts(() => import('./register-page').then(file => file.RegisterPage))),
       ),
       redirectTo: async context => ((await userOf(context)) && !context.params.verify ? 'index' : undefined),
     },
     verifyEmail: {
-      ...sheet('ACCOUNT.VERIFY.TITLE', () => import('./verify-page').then(file => file.VerifyPage)),
+      ...sheet(
+        'ACCOUNT.VERIFY.TITLE',
+        withTexts(() => import('./verify-page').then(file => file.VerifyPage)),
+      ),
       async redirectTo(context) {
         const { didRegister, emailShortId } = context.params
         const isOwn = (await userOf(context))?.emails?.some(
@@ -55,24 +71,31 @@ export default defineStates(
         return didRegister && isOwn ? 'index' : undefined
       },
     },
-    passwordresetInit: sheet('ACCOUNT.NEW_PASSWORD.TITLE', () =>
-      import('./forgotten-page').then(file => file.ForgottenPage),
+    passwordresetInit: sheet(
+      'ACCOUNT.NEW_PASSWORD.TITLE',
+      withTexts(() => import('./forgotten-page').then(file => file.ForgottenPage)),
     ),
-    passwordresetFinish: sheet('ACCOUNT.NEW_PASSWORD.TITLE', () =>
-      import('./new-password-page').then(file => file.NewPasswordPage),
+    passwordresetFinish: sheet(
+      'ACCOUNT.NEW_PASSWORD.TITLE',
+      withTexts(() => import('./new-password-page').then(file => file.NewPasswordPage)),
     ),
     'authenticate-password-protected-access': {
-      ...sheet('ACCOUNT.UNLOCK.TITLE', () => import('./unlock-page').then(file => file.UnlockPage)),
+      ...sheet(
+        'ACCOUNT.UNLOCK.TITLE',
+        withTexts(() => import('./unlock-page').then(file => file.UnlockPage)),
+      ),
       redirectTo: async context =>
         (await context.service('AuthenticationService').checkAuthenticated())
           ? (await import('./has-access')).findOpenTarget(context)
           : undefined,
     },
-    organizationInvite: sheet('ORGANIZATION_INVITE', () =>
-      import('./organization-invite-page').then(file => file.OrganizationInvitePage),
+    organizationInvite: sheet(
+      'ORGANIZATION_INVITE',
+      withTexts(() => import('./organization-invite-page').then(file => file.OrganizationInvitePage)),
     ),
-    accountHasBeenDeleted: sheet('ACCOUNT.DELETED.TITLE', () =>
-      import('./notice-pages').then(file => file.AccountDeletedPage),
+    accountHasBeenDeleted: sheet(
+      'ACCOUNT.DELETED.TITLE',
+      withTexts(() => import('./notice-pages').then(file => file.AccountDeletedPage)),
     ),
     logout: {
       async redirectTo({ service, transition }) {

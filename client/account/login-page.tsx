@@ -1,7 +1,7 @@
 import { component, ObservableValue, peek, text } from '#client/core'
-import { describeError, nameError, tavrikIsInsideDesktopShell } from '#client/shell'
+import { loadWordingsOf, tavrikIsInsideDesktopShell } from '#client/shell'
 import { Field, Form, PasswordInput, SubmitButton, TextField } from '#client/ui'
-import { errorKeyOf, TavrikError } from '#shared/errors/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { AccountSheet, Problem, Way } from './account-sheet'
 import { ThirdPartyAuthenticationButtons } from './provider-buttons'
 import { makeAttempts } from './say-error'
@@ -22,25 +22,35 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
   ]
   const { nextState, email, errorCode } = peek(given$)
   // Browsers remember names themselves.
-  const remembersName = tavrikIsInsideDesktopShell || scope.service('globals').isMobileApp
+  const { isMobileApp, signInProviders } = scope.service('globals')
+  const remembersName = tavrikIsInsideDesktopShell || isMobileApp
   const name$ = ObservableValue(email ?? (remembersName ? storage.getItem(lastNameKey) : null) ?? '')
   const [password$, code$] = [ObservableValue(''), ObservableValue('')]
   const knowsName = peek(name$) !== ''
   const asksForCode$ = ObservableValue(false)
   const { attempt, failure$, sayProblem } = makeAttempts({ FORBIDDEN: 'ACCOUNT.ERRORS.NOT_CONFIRMED' })
-  const failedElsewhere$ = ObservableValue(errorCode ? new TavrikError(errorKeyOf(errorCode)) : undefined)
+  /** Few people come back from elsewhere, or have no password: what those need comes late. */
+  const late$ = ObservableValue<Awaited<ReturnType<typeof loadLateParts>> | undefined>(undefined)
+  const hasFailedElsewhere$ = ObservableValue(Boolean(errorCode))
+  const needsSignOn$ = ObservableValue(false)
+  const addLateParts = async () => late$.setValue(await loadLateParts())
+  if (errorCode) void addLateParts()
 
   const signIn = () =>
     attempt(async () => {
       const name = peek(name$).trim()
-      failedElsewhere$.setValue(undefined)
+      hasFailedElsewhere$.setValue(false)
       try {
         await login(name, peek(password$), peek(code$).replace(/\s/g, ''), nextState)
         // Not before: what failed may be a password in the wrong field.
         if (remembersName) storage.setItem(lastNameKey, name)
       } catch (error) {
-        if (TavrikError.from(error).key !== 'TWO_FA_NO_TOKEN') throw error
-        asksForCode$.setValue(true)
+        const { key } = TavrikError.from(error)
+        if (key === 'SAML_LOGIN_REQUIRED') {
+          await addLateParts()
+          needsSignOn$.setValue(true)
+        } else if (key === 'TWO_FA_NO_TOKEN') asksForCode$.setValue(true)
+        else throw error
       }
     })
 
@@ -74,12 +84,22 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
 
   return () => {
     if (asksForCode$.getValue()) return askForCode()
+    const late = late$.getValue()
+    if (late && needsSignOn$.getValue())
+      return (
+        <late.SingleSignOnPage
+          given={{ nextState, email: name$.getValue() }}
+          isRequired
+          onBack={() => needsSignOn$.setValue(false)}
+        />
+      )
     const typed = name$.getValue().trim()
     const params = { nextState, email: typed.includes('@') ? typed : undefined }
-    const failed = failedElsewhere$.getValue()
     return (
       <AccountSheet title={text('ACCOUNT.LOGIN.TITLE')}>
-        <Problem>{failed && sayWhatFailedElsewhere(failed)}</Problem>
+        <Problem>
+          {hasFailedElsewhere$.getValue() && errorCode ? late?.sayOutsideFailure(errorCode) : undefined}
+        </Problem>
         <Form key="login" onSubmit={signIn}>
           <TextField
             label={text('ACCOUNT.LOGIN.NAME')}
@@ -100,17 +120,27 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
           <SubmitButton>{text('ACCOUNT.LOGIN.TITLE')}</SubmitButton>
         </Form>
         <ThirdPartyAuthenticationButtons nextState={nextState} isLogin />
-        {appConfig.get('LoginDialog.showRegisterButton') && (
-          <p class="ui-secondary">
-            {text('ACCOUNT.LOGIN.NEW_HERE')}{' '}
-            <Way to={{ name: 'register', params }}>{text('ACCOUNT.REGISTER.TITLE')}</Way>
-          </p>
-        )}
+        <p class="ui-secondary tavrik-account__ways">
+          {appConfig.get('LoginDialog.showRegisterButton') && (
+            <span>
+              {text('ACCOUNT.LOGIN.NEW_HERE')}{' '}
+              <Way to={{ name: 'register', params }}>{text('ACCOUNT.REGISTER.TITLE')}</Way>
+            </span>
+          )}
+          {signInProviders.includes('saml') && (
+            <Way to={{ name: 'ssoLogin', params }}>{text('SSO.SINGLE_SIGN_ON')}</Way>
+          )}
+        </p>
       </AccountSheet>
     )
   }
 })
 
-/** The words of the errors are written for whoever runs a sign-in provider; a used link is met by everybody. */
-const sayWhatFailedElsewhere = (error: TavrikError) =>
-  error.key === 'HASH_INVALID' ? text('ACCOUNT.LOGIN.LINK_USED') : `${nameError(error)}: ${describeError(error)}`
+async function loadLateParts() {
+  const [{ SingleSignOnPage }, { sayOutsideFailure }] = await Promise.all([
+    import('./single-sign-on-page'),
+    import('./outside-failures'),
+    loadWordingsOf('account'),
+  ])
+  return { SingleSignOnPage, sayOutsideFailure }
+}

@@ -13,9 +13,16 @@ export const providers = {
 } as const
 export type Provider = (typeof providers)[keyof typeof providers]
 
+interface Leaving {
+  nextState?: string | null
+}
 export interface ThirdPartyAuthenticationService {
   providers: typeof providers
-  authenticate(given: { provider: Provider; isLogin: boolean; nextState?: string | null }): Promise<void>
+  authenticate(given: { provider: Provider; isLogin: boolean } & Leaving): Promise<void>
+  /** Where the organizations of this person sign them in. */
+  findSignOnUrls(emailOrUsername: string): Promise<string[]>
+  /** `url`: one of those. */
+  signOn(url: string, given?: Leaving): Promise<void>
 }
 
 declare module '#client/core' {
@@ -24,21 +31,27 @@ declare module '#client/core' {
   }
 }
 
-export const makeThirdPartyAuthenticationService = ({
+export function makeThirdPartyAuthenticationService({
   TavrikUrlService: { getAbsolutePath },
   DesktopShell,
-}: Needs<'TavrikUrlService' | 'DesktopShell'>): ThirdPartyAuthenticationService => ({
-  providers,
-  async authenticate({ provider, nextState }) {
+  HttpService,
+}: Needs<'TavrikUrlService' | 'DesktopShell' | 'HttpService'>): ThirdPartyAuthenticationService {
+  async function leaveFor(path: string, { nextState }: Leaving): Promise<void> {
     // Providers refuse windows of apps: there the system's browser signs in, and the app waits at an address of its
     // own.
     const waitingAt =
       DesktopShell.openUrl &&
       (await DesktopShell.startOAuthServer?.({ data: text('THIRD_PARTY_AUTH.LOGIN_SUCCESS_IN_DESKTOP_APP') }))
     const redirectUrl = (waitingAt ?? getAbsolutePath('/login')) + stringifyQuery({ nextState })
-    const address =
-      getAbsolutePath(`/api/v1/auth/${provider.name}`) + stringifyQuery({ redirectUrl, language: getLanguage() })
+    const address = getAbsolutePath(path) + stringifyQuery({ redirectUrl, language: getLanguage() })
     if (waitingAt) await DesktopShell.openUrl?.(address)
     else location.assign(address)
-  },
-})
+  }
+  return {
+    providers,
+    authenticate: ({ provider, nextState }) => leaveFor(`/api/v1/auth/${provider.name}`, { nextState }),
+    findSignOnUrls: emailOrUsername => HttpService.ask('POST auth/saml/urls', { emailOrUsername }),
+    // Under the address that people use: there the browser has its cookies.
+    signOn: (url, given = {}) => leaveFor(new URL(url).pathname, given),
+  }
+}

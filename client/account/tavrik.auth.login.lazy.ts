@@ -1,14 +1,15 @@
 import { module } from '#client/core'
 import type texts from '#localization/en/account.json'
+import type textsOfScreens from '#localization/en/account.screens.json'
 import { makeThirdPartyAuthenticationService } from './providers'
 
 export default module('tavrik.auth.login').factory(
   'ThirdPartyAuthenticationService',
-  ['TavrikUrlService', 'DesktopShell'],
+  ['TavrikUrlService', 'DesktopShell', 'HttpService'],
   makeThirdPartyAuthenticationService,
 )
 
 declare module '#client/core' {
   interface Texts extends AccountTexts {}
 }
-type AccountTexts = typeof texts
+type AccountTexts = typeof texts & typeof textsOfScreens

@@ -9,10 +9,8 @@ import type { ComponentChildren } from 'preact'
 import type { Observable, ObservableValue } from './reactive/observable'
 
 /** By name: what the dialog is opened with, and its result. */
-export interface PendingDialogs {
-  MSTeamsTabConfigDialog: [input: object, result: unknown]
-  OrganizationIpRestrictionsDialog: [input: { organization$: object }, result: unknown]
-}
+// biome-ignore lint/suspicious/noEmptyInterface: whoever refers to one adds it
+export interface PendingDialogs {}
 
 /** By name: the props. */
 export interface PendingElements {

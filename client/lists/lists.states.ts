@@ -5,7 +5,7 @@ import {
   defineStates,
   findParamsOf,
   leaveWhenGone,
-  loadFormWordings,
+  loadWordingsOf,
   type StateContext,
   selectOrganizationOf,
 } from '#client/shell'
@@ -133,7 +133,7 @@ export default defineStates(listStates, {
         if (view.type !== viewTypes.FORM || !isMeant) throw new TavrikError('NOT_FOUND')
         return view
       }),
-      areTextsThere: loadFormWordings,
+      areTextsThere: () => loadWordingsOf('form'),
       entryDefaults: ({ params }) => readValues(params.entryDefaults),
       entryOverwrites: ({ params }) => readValues(params.entry),
     },

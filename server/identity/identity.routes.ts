@@ -4,12 +4,13 @@ import type { BodyOf } from '#contract/define'
 import type { SamlConfiguration } from '#contract/identity'
 import type { Organization } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
+import { originOf } from '../accounts/links'
 import { countAttempt } from '../accounts/sign-in'
 import { changeOrganization } from '../organizations/organizations'
 import { organizations } from '../organizations/records'
 import { organizationTarget, requireRight } from '../rights/rights'
 import { defineRoutes } from '../routes'
-import { readCertificate, samlAddressOf } from './saml'
+import { consumerUrlOf, entityIdOf, readCertificate, samlAddressOf } from './saml'
 import { findSamlOrganizationIds } from './ways-in'
 
 const refuse = (name: keyof SamlConfiguration, why: string) =>
@@ -39,6 +40,17 @@ function readConfiguration(
 }
 
 export default defineRoutes({
+  'GET organizations/:organizationId/identity-addresses'(call) {
+    const id = Number(call.path.organizationId)
+    requireRight(call, organizationTarget(id), 'getOrganizationDetails')
+    return {
+      entityId: entityIdOf(call, { id }),
+      consumerUrl: consumerUrlOf(call, { id }),
+      signInUrl: samlAddressOf(call, { id }),
+      scimUrl: `${originOf(call)}/api/scim/v2/organizations/${id}/`,
+    }
+  },
+
   'PUT organizations/:organizationId/saml'(call) {
     const { database, user, body } = call
     const id = Number(call.path.organizationId)

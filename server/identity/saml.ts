@@ -37,9 +37,10 @@ const makeMemory = (database: Database): CacheProvider => {
 /** By which the identity provider knows this organization. No other organization's assertions name it. */
 export const entityIdOf = (call: AnyCall, { id }: Pick<Organization, 'id'>): string =>
   `${originOf(call)}/api/v1/organizations/${id}/saml/metadata`
-const pathOf = ({ id }: Pick<Organization, 'id'>) => `/api/v1/auth/saml/organizations/${id}`
-export const samlAddressOf = (call: AnyCall, organization: Pick<Organization, 'id'>): string =>
-  originOf(call) + pathOf(organization)
+export const samlAddressOf = (call: AnyCall, { id }: Pick<Organization, 'id'>): string =>
+  `${originOf(call)}/api/v1/auth/saml/organizations/${id}`
+export const consumerUrlOf = (call: AnyCall, organization: Pick<Organization, 'id'>): string =>
+  `${samlAddressOf(call, organization)}/acs`
 
 async function openSaml(call: AnyCall, organization: Organization): Promise<SAML> {
   // Large, and few servers need it.
@@ -49,7 +50,7 @@ async function openSaml(call: AnyCall, organization: Organization): Promise<SAML
   return new SAML({
     issuer,
     audience: issuer,
-    callbackUrl: `${samlAddressOf(call, organization)}/acs`,
+    callbackUrl: consumerUrlOf(call, organization),
     entryPoint: samlLoginUrl ?? '',
     idpIssuer: samlEntityId ?? '',
     idpCert: samlCertificate ?? '',
@@ -74,7 +75,7 @@ export async function writeMetadata(call: AnyCall, organization: Organization): 
   const { generateServiceProviderMetadata } = await import('@node-saml/node-saml')
   return generateServiceProviderMetadata({
     issuer: entityIdOf(call, organization),
-    callbackUrl: `${samlAddressOf(call, organization)}/acs`,
+    callbackUrl: consumerUrlOf(call, organization),
     identifierFormat: formatOfNames,
     wantAssertionsSigned: true,
   })

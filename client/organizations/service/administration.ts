@@ -23,6 +23,10 @@ export function makeAdministration({ HttpService: http, Injector }: Needs<'HttpS
   const removeFromResources = (address: OfMember & { appType?: string }) =>
     http.ask('DELETE organizations/:organizationId/members/:userId/accesses', address)
 
+  const signingIn = async () =>
+    (await Injector.get('tavrikLazyLoad').load('tavrik.auth.login', ['ThirdPartyAuthenticationService']))
+      .ThirdPartyAuthenticationService
+
   return {
     addUserToOrganization: ({ organizationId, ...member }: In<BodyOf<'POST organizations/:organizationId/members'>>) =>
       sayingFailure(http.ask('POST organizations/:organizationId/members', member, { organizationId })),
@@ -48,6 +52,18 @@ export function makeAdministration({ HttpService: http, Injector }: Needs<'HttpS
       permissions,
     }: In<{ permissions: BodyOf<'PUT organizations/:organizationId/permissions'> }>) =>
       http.ask('PUT organizations/:organizationId/permissions', permissions, { organizationId }),
+    updateSAMLConfig: ({ organizationId, config }: In<{ config: BodyOf<'PUT organizations/:organizationId/saml'> }>) =>
+      http.ask('PUT organizations/:organizationId/saml', config, { organizationId }),
+    updateSCIMConfig: ({ organizationId, config }: In<{ config: BodyOf<'PUT organizations/:organizationId/scim'> }>) =>
+      sayingFailure(http.ask('PUT organizations/:organizationId/scim', config, { organizationId })),
+    /** The answer is the only place where the secret can be read. */
+    generateSCIMSecret: ({ organizationId }: In) =>
+      sayingFailure(http.ask('POST organizations/:organizationId/scim/secret', { organizationId })),
+    deleteSCIMSecret: ({ organizationId }: In) =>
+      sayingFailure(http.ask('DELETE organizations/:organizationId/scim/secret', { organizationId })),
+    getSAMLUrlsForUser: async ({ emailOrUsername }: { emailOrUsername: string }) =>
+      (await signingIn()).findSignOnUrls(emailOrUsername),
+    authenticateWithSAMLUrl: async (url: string) => (await signingIn()).signOn(url),
     installAppForUser: (address: OfApp) =>
       http.ask('PUT organizations/:organizationId/users/:userId/apps/:appType', address),
     uninstallAppForUser: (address: OfApp) =>

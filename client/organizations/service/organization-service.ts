@@ -2,10 +2,10 @@
 import { type Needs, ObservableValue, peek, Scope } from '#client/core'
 import { type Dialog, findDialog } from '#client/ui'
 import type { Organization } from '#contract/organizations'
-import { makeAdministration } from './administration'
 import { makeCaptchaLoader } from './captcha'
 import { facts } from './facts'
 import { holdOrganizations } from './held-organizations'
+import { makeLateAdministration } from './late-administration'
 
 export type TavrikOrganizationService = ReturnType<typeof makeOrganizationService>
 
@@ -73,7 +73,7 @@ export function makeOrganizationService(needed: Needs<(typeof organizationNeeds)
   return {
     ...held,
     ...facts,
-    ...makeAdministration(needed),
+    ...makeLateAdministration(needed),
     initializeRecaptcha: makeCaptchaLoader(needed),
     organizationOfCurrentUser$,
     onChange: (callback: () => void) => organizationsById$.onChange(() => callback()),

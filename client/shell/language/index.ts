@@ -1,3 +1,3 @@
 export { LanguagePicker, languageItems } from './language-picker'
 export type { Language, TavrikLanguageService } from './language-service'
-export { loadFormWordings } from './wordings'
+export { loadWordingsOf } from './wordings'

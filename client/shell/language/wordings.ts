@@ -27,8 +27,9 @@ export type TextStep = (typeof steps)[number]
 /** How many of them a language comes with by now, and how many are shown. */
 let wantedSteps = 1
 let shownSteps = 0
-/** A published form has texts of its own, which come before those of the areas. */
-let isFormOpen = false
+/** A published form, and what lies beside signing in, have texts of their own, which come before those of the areas. */
+type Screen = 'form' | 'account'
+const openScreens = new Map<Screen, Promise<void>>()
 
 /**
  * Answers with the function that shows them. A language without texts of its own reads English ones, with its own dates
@@ -43,7 +44,8 @@ export async function loadWordings(language: LanguageKey, upTo: TextStep = 'entr
     loaded.push(...(await Promise.all(steps.slice(loaded.length, wantedSteps).map(step => files[step]()))))
   }
   const loadedSteps = loaded.length
-  if (isFormOpen && loadedSteps < steps.length) loaded.push(await files.form())
+  if (loadedSteps < steps.length)
+    loaded.push(...(await Promise.all([...openScreens.keys()].map(screen => files[screen]()))))
   const texts = Object.assign({}, ...loaded.map(file => file.texts))
   const english = Object.assign({}, ...loaded.map(file => file.english))
   return () => {
@@ -54,10 +56,16 @@ export async function loadWordings(language: LanguageKey, upTo: TextStep = 'entr
   }
 }
 
-export async function loadFormWordings(): Promise<void> {
-  if (isFormOpen || shownSteps === steps.length) return
-  isFormOpen = true
+export function loadWordingsOf(screen: Screen): Promise<void> {
+  const loading = openScreens.get(screen) ?? (shownSteps === steps.length ? Promise.resolve() : addOpenScreen())
+  openScreens.set(screen, loading)
+  loading.catch(() => openScreens.delete(screen))
+  return loading
+}
+async function addOpenScreen(): Promise<void> {
   const language = getLanguageForTag(getLanguage())
+  // Only then it is among those that are open.
+  await null
   const show = await loadWordings(language)
   if (language === getLanguage()) show()
 }
