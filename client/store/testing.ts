@@ -70,6 +70,11 @@ const anOrganization: Organization = {
   canUsersChangeTheirNames: true,
   canUsersChangeTheirUsernames: true,
   canUsersLoginWithPassword: true,
+  canUsersLoginWithGoogle: true,
+  canUsersLoginWithApple: true,
+  canUsersLoginWithMicrosoft: true,
+  canUsersLoginWithFacebook: true,
+  canUsersLoginWithTrello: true,
   allowManualProvisioning: true,
 }
 
