@@ -2,6 +2,7 @@ import { findRole } from '#shared/people/roles'
 import { listTarget, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { listOf, workspaceOf } from './changing'
+import { cloneList } from './cloning/clone-in-steps'
 import { allListsOf, cloneLists } from './cloning/clone-lists'
 import { findLastTarget, suggestMapping } from './mappings'
 import { getId, getRecord } from './records'
@@ -17,7 +18,7 @@ export default defineRoutes({
 
   /** A template is a list that the person may read, usually a public one. */
   'POST clone/template/list/:listAllId/workspace/:workspaceAllId': call =>
-    call.act('CLONE_LIST', listOf(call), { ...call.body, workspaceId: workspaceOf(call).id }),
+    cloneList(call, listOf(call).id, { ...call.body, workspaceId: workspaceOf(call).id }),
   'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId': call =>
     call.write(({ now }) => {
       const targetId = getId(call.database, 'workspaces', call.path.targetWorkspaceAllId)

@@ -2,20 +2,21 @@
  * The entries of copied lists, as the person sees them, without their history. What they are to each other holds among
  * the copies.
  */
-import { pick, pickBy } from 'es-toolkit'
+import { chunk, pick, pickBy } from 'es-toolkit'
 import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { getReferenceInList } from '#shared/entries/references'
 import { byUser, getEntry, readRules, typeNameOf } from '#shared/entries/rules'
 import { changeEntries, type Step } from '../../entries/step'
 import { makeFileCopier } from '../../files/copy'
-import type { CloningCall, CopiedList, FilledList } from './cloning'
+import type { CloningCall, CloningSteps, CopiedList, FilledList } from './cloning'
 import type { Renaming } from './renaming'
 
 export interface CopiedEntries extends CopiedList {
   entries: readonly ListEntry[]
 }
 type Values = Record<string, unknown>
+type FindLinks = (entry: ListEntry) => Values
 
 function valuesOf(
   original: ListEntry,
@@ -67,7 +68,11 @@ function linkAnew(
 }
 
 /** For a list whose copies all have their ids: what one of them holds of the others. */
-function linking(step: Step, { targetListId: listId, elements }: CopiedList, copiedListIds: ReadonlySet<number>) {
+function linking(
+  step: Step,
+  { targetListId: listId, elements }: CopiedList,
+  copiedListIds: ReadonlySet<number>,
+): FindLinks {
   const { taskData } = readRules(step, listId)
   const links = elements.flatMap(([, element]) => {
     const isAcross = typeNameOf(element) === 'References'
@@ -76,7 +81,7 @@ function linking(step: Step, { targetListId: listId, elements }: CopiedList, cop
       ? [{ element, target, tasks: isAcross ? null : taskData }]
       : []
   })
-  return (entry: ListEntry): Values =>
+  return entry =>
     Object.assign(
       {},
       ...links.map(({ element, target, tasks }) =>
@@ -85,46 +90,64 @@ function linking(step: Step, { targetListId: listId, elements }: CopiedList, cop
     )
 }
 
-function link(step: Step, copied: CopiedList, copiedListIds: ReadonlySet<number>): void {
-  const listId = copied.targetListId
-  const findLinks = linking(step, copied, copiedListIds)
-  for (const { uuid } of [...step.entries(listId).values()]) {
+/** A part of a list, in one write. */
+function link(step: Step, { targetListId: listId }: CopiedList, uuids: readonly string[], findLinks: FindLinks): void {
+  for (const uuid of uuids) {
     const entry = getEntry(step, listId, uuid)
     const values = findLinks(entry)
     if (Object.keys(values).length) step.put({ ...entry, ...values })
   }
 }
 
+/** They are copied in about a twentieth of a second. */
+const atOnce = 250
+
 /**
  * Says nothing of the single entries: they come with their list, which nobody has seen yet. Answers with the lists for
  * those who copy what else belongs to entries.
  */
-export function cloneEntries(call: CloningCall, lists: readonly CopiedEntries[], renaming: Renaming): FilledList[] {
+export function* cloneEntries(
+  begun: CloningCall,
+  lists: readonly CopiedEntries[],
+  renaming: Renaming,
+): CloningSteps<FilledList[]> {
   const copiedListIds = new Set(lists.map(({ targetListId }) => targetListId))
-  changeEntries(call, step => {
-    const made = {
-      ...byUser(step, 'created'),
-      ...byUser(step, 'updated'),
-      created_at: call.now,
-      deprecated_at: null,
-      comment_count: 0,
+  let call = begun
+  for (const copied of lists) {
+    const listId = copied.targetListId
+    const copyFile = makeFileCopier(begun, { listId })
+    for (const entries of chunk(copied.entries, atOnce)) {
+      changeEntries(call, step => {
+        const made = {
+          ...byUser(step, 'created'),
+          ...byUser(step, 'updated'),
+          created_at: call.now,
+          deprecated_at: null,
+          comment_count: 0,
+        }
+        for (const entry of entries) {
+          const own = pick(entry, ['sortOrder', 'displayString', 'checklists'])
+          step.put({
+            ...valuesOf(entry, copied, renaming, copyFile),
+            ...own,
+            ...made,
+            listId,
+            uuid: renaming.of(entry.uuid),
+          })
+        }
+      })
+      call = yield []
     }
-    for (const copied of lists) {
-      const listId = copied.targetListId
-      const copyFile = makeFileCopier(call, { listId })
-      for (const entry of copied.entries) {
-        const own = pick(entry, ['sortOrder', 'displayString', 'checklists'])
-        step.put({
-          ...valuesOf(entry, copied, renaming, copyFile),
-          ...own,
-          ...made,
-          listId,
-          uuid: renaming.of(entry.uuid),
-        })
-      }
+  }
+  for (const copied of lists) {
+    for (const entries of chunk(copied.entries, atOnce)) {
+      changeEntries(call, step => {
+        const uuids = entries.map(({ uuid }) => renaming.of(uuid))
+        link(step, copied, uuids, linking(step, copied, copiedListIds))
+      })
+      call = yield []
     }
-    for (const copied of lists) link(step, copied, copiedListIds)
-  })
+  }
   return lists.map(copied => ({
     ...copied,
     findCopy: (step, { uuid }) => step.entries(copied.targetListId).get(renaming.of(uuid)),

@@ -18,7 +18,7 @@ import { keyedSettings } from '../show-list'
 import { cloningAreas } from './areas'
 import { cloneElements } from './clone-elements'
 import { cloneEntries } from './clone-entries'
-import type { CloningCall } from './cloning'
+import type { CloningCall, CloningSteps } from './cloning'
 import { Renaming } from './renaming'
 
 export interface WantedCopy {
@@ -26,6 +26,8 @@ export interface WantedCopy {
   workspaceId: number
   uuid?: string
   name?: string
+  /** Nobody opens it yet. */
+  isBuilding?: boolean
 }
 
 /** Add-ons that hold an address or a key of their own. */
@@ -51,13 +53,19 @@ function readOriginal(call: CloningCall, wanted: WantedCopy, withEntries: boolea
   return { wanted, list, elements, entries }
 }
 
-function addCopy(call: CloningCall, list: List, { workspaceId, name }: WantedCopy, renaming: Renaming): Changed<List> {
+function addCopy(
+  call: CloningCall,
+  list: List,
+  { workspaceId, name, isBuilding }: WantedCopy,
+  renaming: Renaming,
+): Changed<List> {
   const { database } = call
   const { result, changes } = addList(call, call.user.id, {
     ...pick(list, keptKeys),
     uuid: renaming.of(list.uuid),
     name: name?.trim() ?? list.name,
     workspaceId,
+    isBuilding,
     settings: renaming.apply(omit(list.settings ?? {}, keyedSettings)),
     backgroundId: list.backgroundId && isOfPlatform(database, list.backgroundId) ? list.backgroundId : null,
   })
@@ -68,12 +76,16 @@ function addCopy(call: CloningCall, list: List, { workspaceId, name }: WantedCop
   }
 }
 
-/** Answers with the copies, in the order asked. */
-export function cloneLists(call: CloningCall, wanted: readonly WantedCopy[], withEntries: boolean): Changed<List[]> {
+/** Answers with the copies, in the order asked. All show what the originals held in the beginning. */
+export function* cloneStepwise(
+  begun: CloningCall,
+  wanted: readonly WantedCopy[],
+  withEntries: boolean,
+): CloningSteps<Changed<List[]>> {
   const renaming = new Renaming()
-  const originals = wanted.map(each => readOriginal(call, each, withEntries, renaming))
+  const originals = wanted.map(each => readOriginal(begun, each, withEntries, renaming))
   refuseCopyingTooMany(originals.reduce((count, { entries }) => count + entries.length, 0))
-  const added = originals.map(({ list, wanted }) => addCopy(call, list, wanted, renaming))
+  const added = originals.map(({ list, wanted }) => addCopy(begun, list, wanted, renaming))
   const copies = added.map(({ result }) => result)
   const copied = originals.map(({ wanted, elements, entries }, index) => {
     const listId = copies[index]?.id as number
@@ -82,16 +94,31 @@ export function cloneLists(call: CloningCall, wanted: readonly WantedCopy[], wit
       targetListId: listId,
       entries,
       uuidOfCopy: (original: string) => renaming.of(original),
-      ...cloneElements(call, { elements, listId, renaming, copies }),
+      ...cloneElements(begun, { elements, listId, renaming, copies }),
     }
   })
-  const filled = cloneEntries(call, copied, renaming)
-  const changes: Change[] = [
+  let call = yield [
     ...added.flatMap(({ changes }) => changes),
     ...copied.flatMap(({ elements }) => elements.map(([, after]) => ({ resource: 'LIST_ELEMENT' as const, after }))),
-    ...filled.flatMap(each => cloningAreas.flatMap(area => area.list?.(call, each) ?? [])),
   ]
-  return { result: copies, changes }
+  const filled = yield* cloneEntries(call, copied, renaming)
+  call = yield []
+  return {
+    result: copies,
+    changes: filled.flatMap(each => cloningAreas.flatMap(area => area.list?.(call, each) ?? [])),
+  }
+}
+
+/** In one write. */
+export function cloneLists(call: CloningCall, wanted: readonly WantedCopy[], withEntries: boolean): Changed<List[]> {
+  const steps = cloneStepwise(call, wanted, withEntries)
+  const changes: Change[] = []
+  let step = steps.next()
+  while (!step.done) {
+    changes.push(...step.value)
+    step = steps.next(call)
+  }
+  return { result: step.value.result, changes: [...changes, ...step.value.changes] }
 }
 
 /** All lists of one workspace that this person may read, for another one. */

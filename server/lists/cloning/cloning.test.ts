@@ -160,3 +160,30 @@ test('a copy holds nothing that is hidden from whoever makes it', async () => {
   expect(Object.keys(entriesOf(listAllId))).toEqual(['Open'])
   expect(JSON.stringify(entriesOf(listAllId))).not.toContain('Salary')
 })
+
+test('a long list is copied in steps, and shows what it held when that began', async () => {
+  const { ask, act, addEntry, entriesOf, field, listId, workspaceId, list } = await openContent()
+  const first = await addEntry('First')
+  const entries = Array.from({ length: 1200 }, (_, place) => ({
+    uuid: createUUID(),
+    ...toValue(`${field('title').uuid}_text`, `Task ${place}`),
+    ...toValue(`${field('dependencies').uuid}_references`, [first.uuid]),
+  }))
+  await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
+  const uuid = createUUID()
+  const at = { ...list, workspaceAllId: workspaceId }
+  const copying = ask('POST clone/list/:listAllId/workspace/:workspaceAllId', { uuid, name: 'Copy' }, at)
+  const readCopy = () => ask('GET lists/:listAllId', { listAllId: uuid })
+  await expect.poll(async () => (await readCopy()).isBuilding).toBe(true)
+  await act('UPDATE_LIST_ENTRY', { listId, uuid: first.uuid }, toValue(`${field('title').uuid}_text`, 'Changed'))
+  const copy = await copying
+  expect([copy.isBuilding ?? null, (await readCopy()).isBuilding ?? null]).toEqual([null, null])
+  const own = byRole(await ask('GET lists/:listAllId/elements', { listAllId: copy.id }))
+  const copied = entriesOf(copy.id)
+  expect(Object.keys(copied)).toHaveLength(1201)
+  expect(copied['Task 1199']?.[`${own('dependencies').uuid}_references`]).toEqual([copied.First?.uuid])
+  // An answer that was lost is given again.
+  expect(await ask('POST clone/list/:listAllId/workspace/:workspaceAllId', { uuid, name: 'Copy' }, at)).toMatchObject({
+    id: copy.id,
+  })
+})

@@ -16,6 +16,12 @@ export interface CloningCall extends WriteContext {
   user: User
 }
 
+/**
+ * Each `yield` may end a write, and says what it changed. What follows goes on with the call that it answers with, which
+ * has a time of its own.
+ */
+export type CloningSteps<Result> = Generator<Change[], Result, CloningCall>
+
 export interface CopiedList {
   sourceListId: number
   targetListId: number
