@@ -1,5 +1,5 @@
 import './console.css'
-import { component, RouterView } from '#client/core'
+import { component, directive, RouterView } from '#client/core'
 import { Icon, Tab, Tabs } from '#client/ui'
 import type { StateName } from '#contract/define'
 
@@ -20,6 +20,14 @@ const tabs = [
 /** What stands around each page of the console. */
 export const ConsoleFrame = component('adminLayout', (_, scope) => {
   const { state$, goToState } = scope.service('TavrikUrlService')
+  // There are more than a phone has room for.
+  const showsChosen = directive((bar: HTMLElement) =>
+    state$.stream(() =>
+      scope.after(0, () =>
+        bar.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest', inline: 'center' }),
+      ),
+    ),
+  )
   return () => (
     <main class="ui-sheet tavrik-staff">
       <header class="ui-bar">
@@ -28,7 +36,7 @@ export const ConsoleFrame = component('adminLayout', (_, scope) => {
         </span>
         <h1 class="ui-bar__title">Admin</h1>
       </header>
-      <div class="ui-bar ui-bar--line">
+      <div class="ui-bar ui-bar--line" ref={showsChosen}>
         <Tabs
           label="Pages"
           value={state$.getValue().name}

@@ -5,7 +5,8 @@ import { findOwner, settled, writeEmails } from './people'
 
 const describe = (organization: StaffOrganization) => {
   const owner = findOwner(organization)
-  const members = `${organization.users.length} members`
+  const count = organization.users.length
+  const members = `${count} ${count === 1 ? 'member' : 'members'}`
   return [owner && `${owner.fullname} (${writeEmails(owner)})`, members, organization.frozen_at && 'in cold storage']
     .filter(Boolean)
     .join(' · ')

@@ -2,6 +2,7 @@ import './registrations.css'
 import { component, ObservableValue, peek, TavrikCSVService } from '#client/core'
 import { Button, DialogContent, defineDialog, Empty, InlineDialog, NumberInput, SearchField } from '#client/ui'
 import type { RegisteredUser } from '#contract/staff'
+import { leavesFor } from '../organizations/organizations-page'
 import { QueryLine, wholeNumber } from '../parts'
 import type { Column } from './registrations-service'
 
@@ -170,5 +171,6 @@ export const AdminRegistrationsDialog = defineDialog(
 
 export const RegistrationsPage = component('adminRegistrations', (_, scope) => {
   const dialogs = scope.service('TavrikUiDialogService')
-  return () => <InlineDialog dialog={() => dialogs.createDialog(AdminRegistrationsDialog)} />
+  const leaves = leavesFor(scope, 'admin.registrations', 'admin.summary')
+  return () => <InlineDialog dialog={() => dialogs.createDialog(AdminRegistrationsDialog)} onToggle={leaves} />
 })
