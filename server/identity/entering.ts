@@ -10,6 +10,7 @@ import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { getAccount } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
 import { changed } from '../accounts/change'
+import { noteOrigin } from '../accounts/origins'
 import { addPerson, findByAddress, keepApps } from '../accounts/people'
 import type { Change } from '../action'
 import { claim } from '../organizations/managed-accounts'
@@ -59,6 +60,7 @@ export async function enterOrganization(
     const id = known?.id ?? addPerson(database, { fullname, email }, now)
     if (!known) {
       claim(database, id, organization.id)
+      noteOrigin(database, id, { provider: 'saml' })
       made.push(...moveAccount(writing, id, organization.id), ...addMember(writing, organization.id, id))
     }
     const { changes } = changed(database, id, now, () => {

@@ -15,6 +15,7 @@ import { changed } from '../accounts/change'
 import { asInviter, checkInvitedName, deliverInvitation, findKnown } from '../accounts/invitations'
 import { issueKey, takeKey } from '../accounts/keys'
 import { originOf } from '../accounts/links'
+import { noteOrigin } from '../accounts/origins'
 import { checkNewPassword, hashPassword } from '../accounts/passwords'
 import { addPerson, findByAddress, forgetPerson } from '../accounts/people'
 import { countMail } from '../accounts/sent-mails'
@@ -78,6 +79,7 @@ export async function createAccount(call: Call, organizationId: number, { name, 
     if (findKnown(database, email)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
     const id = addPerson(database, { fullname: name.trim(), email }, now)
     claim(database, id, organizationId)
+    noteOrigin(database, id, { provider: 'invitation', inviterId: call.user.id })
     const changes = [
       ...moveAccount({ database, now }, id, organizationId),
       ...addMember({ database, now }, organizationId, id),
