@@ -100,9 +100,11 @@ export const OrganizationSamlSettingDialog = defineDialog<{ organization$: Obser
           <CopiedRow title={text('IDENTITY.CERTIFICATE')} value={samlCertificate ?? ''} />
         </ListSection>
         {drawFailure()}
-        <Button kind="quiet-danger" onPress={() => void switchOff()}>
-          {text('SAML_SWITCH_OFF')}
-        </Button>
+        <p class="tavrik-identity__end">
+          <Button kind="quiet-danger" onPress={() => void switchOff()}>
+            {text('SAML_SWITCH_OFF')}
+          </Button>
+        </p>
       </>
     )
 
@@ -131,8 +133,10 @@ export const OrganizationSamlSettingDialog = defineDialog<{ organization$: Obser
             {isOn ? (
               drawPresent(organization)
             ) : (
-              <section class="tavrik-identity__form">
-                <h3>{text('IDENTITY.FROM_PROVIDER')}</h3>
+              <section class="ui-section">
+                <div class="ui-section__header">
+                  <h3>{text('IDENTITY.FROM_PROVIDER')}</h3>
+                </div>
                 {drawFields()}
               </section>
             )}

@@ -84,9 +84,11 @@ export const OrganizationScimSettingsDialog = defineDialog<{ organization$: Obse
           </ListSection>
           {secret && <Notice kind="warning">{text('IDENTITY.SECRET_ONCE')}</Notice>}
           {createdAt && (
-            <Button kind="quiet-danger" disabled={isBusy$.getValue()} onPress={() => void deleteSecret()}>
-              {text('IDENTITY.SECRET_DELETE')}
-            </Button>
+            <p class="tavrik-identity__end">
+              <Button kind="quiet-danger" disabled={isBusy$.getValue()} onPress={() => void deleteSecret()}>
+                {text('IDENTITY.SECRET_DELETE')}
+              </Button>
+            </p>
           )}
         </>
       )
