@@ -15,13 +15,17 @@ export const followReferences =
         if (id === uuid || id === shortId) return uuid
       return undefined
     }
-    return scope.listen<MouseEvent>(element, 'click', event => {
-      const link = event.target instanceof Element ? event.target.closest<HTMLAnchorElement>('a[href]') : null
-      if (!link || event.defaultPrevented || link.target === '_blank' || !urls.isInAppUrl(link.href)) return
+    function follow(event: MouseEvent): void {
+      const link =
+        event.target instanceof Element ? event.target.closest<HTMLAnchorElement>('.tavrik-rich-text a[href]') : null
+      if (!link || link.target === '_blank' || !urls.isInAppUrl(link.href)) return
       const note = event.shiftKey ? findNote(link.href) : undefined
       if (!note && events.didUserIntentToOpenContentInANewTab(event)) return
       event.preventDefault()
+      event.stopPropagation()
       if (note) sidebar.addEntryToSidebar(note)
       else void urls.openInAppUrl(link.href)
-    })
+    }
+    // Before the blocks: there a press with Shift selects all up to this one.
+    return scope.listen<MouseEvent>(element, 'click', follow, { capture: true })
   }

@@ -136,12 +136,14 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
       (get('supportsProjects') || get('supportsTaskLists')) &&
       ofEntry('ENTRY', 'CREATE_TASK_SUBTITLE', isListSomeKindOfTaskList),
     get('supportsProjects') && ofList('project', 'CREATE_PROJECT_SUBTITLE'),
-    get('supportsTaskLists') && ofList('taskList', 'CREATE_TASKLIST_SUBTITLE'),
+    // A notebook brings its own.
+    get('supportsTaskLists') && !get('supportsNotebooks') && ofList('taskList', 'CREATE_TASKLIST_SUBTITLE'),
     get('supportsDatabases') && ofEntry('DATABASE_ENTRY', 'CREATE_ITEM_SUBTITLE', isListDatabase),
     get('supportsDatabases') && ofList('database', 'CREATE_DATABASE_SUBTITLE'),
     get('supportsFormViews') && ofForm,
     get('supportsFolders') && ofWorkspace('folder', 'CREATE_FOLDER_SUBTITLE'),
     get('supportsFolders') && ofFiles,
+    !parent && get('supportsNotebooks') && ofWorkspace('notebook', 'CREATE_NOTEBOOK_SUBTITLE'),
     get('supportsDocuments') &&
       scope.service('Elements').has('tavrik-document') &&
       ofWorkspace('document', 'CREATE_DOCUMENT_SUBTITLE'),

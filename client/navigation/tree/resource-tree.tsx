@@ -2,7 +2,8 @@ import './tree.css'
 import { sortBy } from 'es-toolkit'
 import { component, text } from '#client/core'
 import { Icon, Loaded, type Loading, Skeleton } from '#client/ui'
-import { isWorkspaceNotebook } from '#shared/lists/resource-types'
+import type { Workspace } from '#contract/lists'
+import { isListNotesList, isWorkspaceNotebook } from '#shared/lists/resource-types'
 import { isInTree, type Nested } from './nodes'
 import { TreeRows } from './tree-rows'
 
@@ -23,7 +24,13 @@ export const ResourceTree = component('tavrikNavigationResourceTreeSection', (_,
   const isShown = isOfNotebooks ? isWorkspaceNotebook : isInTree
 
   const sections$ = scope.ComputedObservableValue((): Section[] => {
-    const top = cache.buildNestedWorkspaces(workspaces$.getValue().filter(isShown))
+    const shown = workspaces$.getValue().filter(isShown)
+    // Their own rows lead to their notes.
+    const withoutNotes = ({ lists, ...workspace }: Workspace) => ({
+      ...workspace,
+      lists: lists?.filter(list => !isListNotesList(list)),
+    })
+    const top = cache.buildNestedWorkspaces(isOfNotebooks ? shown.map(withoutNotes) : shown)
     const organizations = sortBy(Object.values(organizationsById$.getValue()), [
       ({ id }) => Number(id !== selectedOrganizationId$.getValue()),
       'name',

@@ -9,7 +9,7 @@ interface WordImportInput {
   listEntry: ListEntry
   filesElement: ListElement
 }
-const wordType = '.docx,application/vnd.openxmlformats-officedocument.wordprocessingml.document'
+const wordType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 
 /** Answers with what a Word file says, as markdown. */
 export const QuillbrookWordImportDialog = defineDialog<WordImportInput, string>(

@@ -23,6 +23,7 @@ export const NotebookGraph = component<{ initialList: List }>('tavrikNotebookGra
 /** Letters after which a title is cut. */
 const longestLabel = 28
 const margin = 90
+const leastSize = { width: 1000, height: 640 }
 const cut = (title: string) => (title.length > longestLabel ? `${title.slice(0, longestLabel - 1)}…` : title)
 
 const Graph = component<{ list: List }>('tavrikNotebookGraphDrawing', ({ list$ }, scope) => {
@@ -68,11 +69,16 @@ const Graph = component<{ list: List }>('tavrikNotebookGraphDrawing', ({ list$ }
       )
     const placeOf = new Map(places.map(place => [place.uuid, place]))
     const [xs, ys] = [places.map(({ x }) => x), places.map(({ y }) => y)]
-    const [left, top] = [Math.min(...xs) - margin, Math.min(...ys) - margin]
-    const [width, height] = [Math.max(...xs) + margin - left, Math.max(...ys) + margin - top]
+    const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
+    // A few pages are not drawn larger than they are.
+    const width = Math.max(leastSize.width, right - left + 2 * margin)
+    const height = Math.max(leastSize.height, bottom - top + 2 * margin)
     return (
       <ZoomContainer label={text('NOTEBOOK.GRAPH')}>
-        <svg class="tavrik-notebook-graph" viewBox={`${left} ${top} ${width} ${height}`}>
+        <svg
+          class="tavrik-notebook-graph"
+          viewBox={`${(left + right - width) / 2} ${(top + bottom - height) / 2} ${width} ${height}`}
+        >
           <title>{text('NOTEBOOK.GRAPH')}</title>
           {graph.links.map(({ from, to }) => {
             const [start, end] = [placeOf.get(from), placeOf.get(to)]

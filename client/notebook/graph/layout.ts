@@ -71,7 +71,7 @@ export function layOut({ pages, links }: Pick<Graph, 'pages' | 'links'>): Placed
   })
   for (let step = 0; step < steps; step++) {
     const reach = distance * (1 - step / steps)
-    const moves = places.map(({ x, y }) => ({ x: -x * 0.02, y: -y * 0.02 }))
+    const moves = places.map(({ x, y }) => ({ x: -x * 0.06, y: -y * 0.06 }))
     const push = (one: number, other: number, force: (length: number) => number) => {
       const [a, b, moveA, moveB] = [places[one], places[other], moves[one], moves[other]]
       if (!a || !b || !moveA || !moveB) return
@@ -84,7 +84,8 @@ export function layOut({ pages, links }: Pick<Graph, 'pages' | 'links'>): Placed
       moveB.y -= dy * strength
     }
     for (let one = 0; one < places.length; one++)
-      for (let other = one + 1; other < places.length; other++) push(one, other, length => distance ** 2 / length / 2)
+      for (let other = one + 1; other < places.length; other++)
+        push(one, other, length => (length > 3 * distance ? 0 : distance ** 2 / length / 2))
     for (const [one, other] of pairs) push(one, other, length => -(length ** 2) / distance / 2)
     for (const [index, place] of places.entries()) {
       const move = moves[index] ?? { x: 0, y: 0 }

@@ -116,6 +116,7 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
         {text('NOTEBOOKS.NEW')}
       </Button>
     )
+    const isNarrow = tavrikIsOnMobilePhone
     const search = hasNotebooks && (
       <span class="tavrik-notebooks__search">
         <SearchField value$={query$} placeholder={text('NOTEBOOKS.SEARCH')} />
@@ -124,11 +125,12 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
     return (
       <main class="ui-sheet">
         <NavigationBar hasLine title={text('NOTEBOOKS.TITLE')}>
-          {!tavrikIsOnMobilePhone && search}
-          {hasNotebooks && newNotebook}
+          {!isNarrow && search}
+          {hasNotebooks && !isNarrow && newNotebook}
+          {hasNotebooks && isNarrow && <Button kind="quiet" icon="plus" label={text('NOTEBOOKS.NEW')} onPress={ask} />}
         </NavigationBar>
         <ScrollPane class="tavrik-notebooks ui-scroll" axis="y" isPrimary="notebooks">
-          {tavrikIsOnMobilePhone && search}
+          {isNarrow && search}
           <Loaded
             of={notebooks}
             nothingFound={

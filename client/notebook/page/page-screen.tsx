@@ -70,15 +70,27 @@ export const PageScreen = component<PageScreenProps>('tavrikNotebookPage', ({ ro
     event.preventDefault()
     void urls.goToViewState()
   }
-  const drawPath = () => (
-    <>
-      <a href={urls.getHref(urls.getViewState())} dir="auto" onClick={toPages}>
-        {tavrikIsOnMobilePhone && <Icon name="chevron-left" size="l" />}
-        {selectedWorkspace$.getValue()?.name ?? text('NOTEBOOK.ALL_PAGES')}
-      </a>
-      {!tavrikIsOnMobilePhone && <span aria-hidden="true">/</span>}
-    </>
-  )
+  const drawPath = () => {
+    const href = urls.getHref(urls.getViewState())
+    const name = selectedWorkspace$.getValue()?.name ?? text('NOTEBOOK.ALL_PAGES')
+    if (tavrikIsOnMobilePhone)
+      return (
+        <a href={href} class="tavrik-navigation-bar__back ui-button ui-button--quiet" onClick={toPages}>
+          <Icon name="chevron-left" size="l" />
+          <span class="ui-truncate" dir="auto">
+            {name}
+          </span>
+        </a>
+      )
+    return (
+      <>
+        <a href={href} dir="auto" onClick={toPages}>
+          {name}
+        </a>
+        <span aria-hidden="true">/</span>
+      </>
+    )
+  }
   const drawTitle = () => {
     const entry = entry$.getValue()
     return (
@@ -135,7 +147,7 @@ export const PageScreen = component<PageScreenProps>('tavrikNotebookPage', ({ ro
           name: name ?? '',
         }),
       day && text('NOTEBOOK.DIARY_OF', { date: formats.formatDate(day) }),
-      verified && text('NOTEBOOK.CONFIRMED_AT', { date: formats.dateLocaleHumanized(verified, false) }),
+      verified && text('NOTEBOOK.CONFIRMED_AT', { date: lowerFirst(formats.dateLocaleHumanized(verified, false)) }),
     ]
     return <p class="tavrik-notebook-page__info">{parts.filter(Boolean).join(' · ')}</p>
   }
@@ -144,7 +156,7 @@ export const PageScreen = component<PageScreenProps>('tavrikNotebookPage', ({ ro
     <div class="tavrik-notebook-page ui-split" ref={measures}>
       <TavPortal to={navigationBarRegions.path}>{drawPath}</TavPortal>
       <TavPortal to={navigationBarRegions.title}>{drawTitle}</TavPortal>
-      <TavPortal to={navigationBarRegions.resourceSpecific}>{drawSteps}</TavPortal>
+      {!tavrikIsOnMobilePhone && <TavPortal to={navigationBarRegions.resourceSpecific}>{drawSteps}</TavPortal>}
       <TavPortal to={navigationBarRegions.menu}>{drawMenu}</TavPortal>
       <DynamicComponent
         component="tavrik-outline"

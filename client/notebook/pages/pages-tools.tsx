@@ -59,7 +59,9 @@ export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ p
             {!isNarrow && column && text(column.title)}
           </Button>
         </MenuToggle>
-        <Button kind="quiet" icon="sitemap" label={text('NOTEBOOK.GRAPH')} onPress={() => actions.showInGraph([])} />
+        {!isNarrow && (
+          <Button kind="quiet" icon="sitemap" label={text('NOTEBOOK.GRAPH')} onPress={() => actions.showInGraph([])} />
+        )}
         <span class="ui-push" />
         <span class="tavrik-notebook-pages__search">
           <SearchField value$={query$} placeholder={text('NOTEBOOK.SEARCH')} />
