@@ -65,7 +65,7 @@ export const OutlineRowContent = component<RowProps>('tavrikOutlineRow', (props,
   const renderTitle = (row: OutlineRow) => {
     const isBlock = (row.entry[notes.keys.parents] ?? []).length > 0
     return (
-      <div class="tavrik-outline-view__row--title">
+      <div class="tavrik-outline-view__head">
         <h1
           class={classes('tavrik-outline-view__title', isBlock && 'tavrik-outline-view__title--block')}
           dir="auto"
@@ -165,6 +165,6 @@ export const OutlineRowContent = component<RowProps>('tavrikOutlineRow', (props,
     const row = row$.getValue()
     outline.countRender()
     if (row.type === 'end') return renderEnd()
-    return row.type === 'title' && !isPart ? renderTitle(row) : renderBlock({ ...row, level: row.level || 1 })
+    return row.type === 'title' ? renderTitle(row) : renderBlock(row)
   }
 })

@@ -213,6 +213,15 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
   })
   let showRow: (uuid: string) => void = () => {}
 
+  /** Whoever opens a page that has nothing yet begins with its title. */
+  scope.own(
+    root$.stream((root, before) => {
+      if (!root || root.uuid === before?.uuid || peek(writing.focused$) !== null) return
+      const isNew = isPage(root, notes.keys) && !textOf(root) && !hasChildren(notes, root)
+      if (isNew) scope.after(0, () => peek(root$)?.uuid === root.uuid && writing.open(root.uuid))
+    }),
+  )
+
   function startInlineEditForBlock({
     listEntryUuid,
     caretPosition,

@@ -205,17 +205,21 @@ function makeScroller(scope: Scope, outline: OutlineController, renderRow: Rende
   )
 }
 
+/** Among others the root is a block like those below it. */
 const FlowRow = component<{ row: OutlineRow; renderRow: RenderRow }>(
   'tavrikOutlineFlowRow',
-  ({ row$, renderRow }) =>
-    () => {
-      const row = row$.getValue()
-      return (
-        <div class={classOf(row)} {...attributesOf(row)}>
-          {renderRow(row$)}
-        </div>
-      )
-    },
+  ({ row$, renderRow }, scope) => {
+    const block$ = scope.ComputedObservableValue([row$], row => ({
+      ...row,
+      type: 'block' as const,
+      level: row.level + 1,
+    }))
+    return () => (
+      <div class={classOf(block$.getValue())} {...attributesOf(block$.getValue())}>
+        {renderRow(block$)}
+      </div>
+    )
+  },
 )
 
 /** For a few blocks among others. */

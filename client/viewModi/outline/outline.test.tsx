@@ -1,0 +1,100 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { page as browser, userEvent } from 'vitest/browser'
+import { mount, ObservableValue } from '#client/core'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { writeSegment } from '#shared/entries/subentry-paths'
+import { aField, aList, anEntry } from '#shared/entries/testing'
+import { painted } from '../../core/testing'
+import { openTestPage } from '../../testing'
+
+const notesList = aList({ resourceType: 'notesList', name: 'Notes' })
+const taskList = aList({ id: 2, resourceType: 'taskList', name: 'Tasks' })
+const referring = (listId: number, mirrorElementUUID: string) => ({
+  elementData: { childList: { id: listId }, mirrorElementUUID },
+})
+const elements: ListElement[] = [
+  aField('Textfield', 'title', { isPrimary: true, resourceRole: 'title' }),
+  aField('Subentries', 'tree', { resourceRole: 'subpages' }),
+  aField('References', 'says', { resourceRole: 'mentions', ...referring(1, 'saidBy') }),
+  aField('References', 'saidBy', { resourceRole: 'mentionsMirror', ...referring(1, 'says') }),
+  aField('References', 'tasks', { resourceRole: 'attachedTasks', ...referring(2, 'notes') }),
+  aField('Files', 'files', { resourceRole: 'files' }),
+  aField('Textfield', 'task', { isPrimary: true, resourceRole: 'title', listId: 2 }),
+]
+
+/** All blocks stand right below the page. */
+async function openNotebook(blocks: readonly string[] = [], { roleId }: { roleId?: string } = {}) {
+  const uuids = blocks.map((_, place) => `00000000-0000-4000-8000-${String(place).padStart(12, '0')}`)
+  const note = (uuid: string, values: EntryValues): ListEntry =>
+    anEntry(uuid, { tree_connected: true, displayString: values.title_text, ...values } as Partial<ListEntry>)
+  const page = await openTestPage({
+    workspaces: [
+      { id: 1, uuid: 'notebook', name: 'Ideas', resourceType: 'notebook', parentWorkspaceId: null, visibility: 0 },
+    ],
+    lists: [notesList, taskList],
+    elements,
+    ...(roleId && { roleId }),
+    entries: [
+      note('page', { title_text: 'Paper', tree_path: writeSegment(1), tree_parents: [], tree_references: uuids }),
+      ...blocks.map((text, place) =>
+        note(uuids[place] as string, {
+          title_text: text,
+          tree_path: `${writeSegment(1)}.${writeSegment(place + 1)}`,
+          tree_parents: ['page'],
+        }),
+      ),
+    ],
+  })
+  await browser.viewport(1000, 700)
+  page.application.get('CollectionService').setList(notesList as List)
+  await page.application.get('tavrikLazyLoad').load('tavrik.quillbrook')
+  const { Outline } = await import('./outline')
+  const place = document.createElement('div')
+  place.style.cssText = 'display: flex; width: 900px; height: 600px'
+  document.body.append(place)
+  const scope = page.scope.child('outline')
+  const rootEntryUuid$ = ObservableValue('page')
+  mount(scope, place, <Outline rootEntryUuid$={rootEntryUuid$} />)
+  onTestFinished(() => {
+    scope.end()
+    place.remove()
+  })
+  await expect.poll(() => place.querySelector('h1')?.textContent).toContain('Paper')
+  const rows = () =>
+    [...place.querySelectorAll<HTMLElement>('[role=treeitem]')]
+      .filter(row => row.style.visibility !== 'hidden')
+      .sort((one, other) => one.getBoundingClientRect().top - other.getBoundingClientRect().top)
+  const show = () =>
+    rows().map(row => {
+      const text = row.querySelector('.tavrik-outline__painted, .tavrik-outline-view__row__text')?.textContent ?? ''
+      return '  '.repeat(Number(row.ariaLevel) - 1) + text.replace('\u200b', '')
+    })
+  const read = async () => {
+    const entries = new Map((await page.store.entries({ listId: 1 }).load({})).map(entry => [entry.uuid, entry]))
+    const lines = (uuid: string, level: number): string[] =>
+      (entries.get(uuid)?.tree_references ?? []).flatMap(child => [
+        '  '.repeat(level) + (entries.get(child)?.title_text ?? ''),
+        ...lines(child, level + 1),
+      ])
+    return lines('page', 0)
+  }
+  const press = (text: string) =>
+    rows()
+      .find(row => row.textContent?.includes(text))
+      ?.querySelector<HTMLElement>('.tavrik-outline-view__text')
+      ?.click()
+  await painted()
+  return { ...page, place, rows, show, read, press, rootEntryUuid$ }
+}
+
+test('an outline is written by keys alone, without a pause, and is the same in the store', async () => {
+  const { place, show, read, store } = await openNotebook()
+  place.querySelector<HTMLElement>('.tavrik-outline-view__more')?.click()
+  await userEvent.keyboard('one{Enter}{Tab}two{Enter}three{Enter}{Shift>}{Tab}{/Shift}four{Enter}five')
+  const expected = ['one', '  two', '  three', 'four', 'five']
+  await expect.poll(show).toEqual(expected)
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(read).toEqual(expected)
+  expect(await store.entries({ listId: 1 }).load({})).toHaveLength(6)
+})
