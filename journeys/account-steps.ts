@@ -1,6 +1,6 @@
 /** What people do on the account screens, for the journeys that lead there. */
 import type { Page } from 'playwright'
-import { anja } from '../server/accounts/testing'
+import { anja, registerAnja } from '../server/accounts/testing'
 import { openApp } from './testing'
 
 export type App = Awaited<ReturnType<typeof openApp>>
@@ -34,11 +34,7 @@ export async function useMenu(page: Page, entry: string): Promise<void> {
 /** Anja has an account, and a second device that only asks the server. */
 export async function openWithAnja() {
   const app = await openApp()
-  const guest = app.signIn('')
-  await guest('POST auth/register', anja)
-  const elsewhere = app.signIn(
-    (await guest('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).token,
-  )
+  const { ask: elsewhere } = await registerAnja(app)
   return { app, elsewhere, nameOnServer: async () => (await elsewhere('GET auth/currentuser')).fullname }
 }
 

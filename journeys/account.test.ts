@@ -46,7 +46,8 @@ test.each(devices)(
     await mails.next()
     const { link } = await mails.next()
     await follow(page, app, link)
-    await useMenu(page, 'Sign out')
+    await page.getByRole('heading', { name: 'Create your first project' }).waitFor()
+    await press(page, 'Sign out')
     await page.getByRole('heading', { name: 'Sign in' }).waitFor()
     await follow(page, app, link)
     await reads(page, 'Confirmed already')
@@ -63,7 +64,7 @@ test.each(devices)(
     await signIn(page)
     await reads(page, 'Name and password do not match')
     await signIn(page, 'blue8teapot')
-    await accountMenu(page).waitFor()
+    await page.getByRole('heading', { name: 'Create your first project' }).waitFor()
   },
 )
 
@@ -82,6 +83,8 @@ test('an invitation opened where somebody else is signed in asks first, and then
   await press(page, 'Sign out')
   await reads(page, `You were invited as ${anja.email}`)
   await fill(page, { 'Full name': anja.fullname, Password: anja.password })
+  // There is something to work in already, so she sets nothing up, and only gets a tour.
+  await press(page, 'End the tour')
   await page
     .getByRole('button', { name: `Account of ${anja.fullname}` })
     .first()

@@ -1,7 +1,7 @@
 /** Somebody leaves, and what others work in stays with them. */
 import { expect, test, vi } from 'vitest'
 import { createUUID } from '#shared/utils/random'
-import { anja } from '../server/accounts/testing'
+import { anja, registerAnja } from '../server/accounts/testing'
 import { accountMenu, choose, makeList } from './account-steps'
 import { openApp, tokenCookieFor } from './testing'
 
@@ -9,9 +9,7 @@ vi.setConfig({ testTimeout: 180_000 })
 
 test('the owner of a shared list deletes the account, a wrong password costs nothing, and the colleague owns the list', async () => {
   const app = await openApp()
-  const guest = app.signIn('')
-  await guest('POST auth/register', { ...anja, language: 'en' })
-  const { token } = await guest('POST auth/login', { emailOrUsername: anja.email, password: anja.password })
+  const { token } = await registerAnja(app)
   const { list } = await makeList({ ...app, signIn: () => app.signIn(token) })
   const mara = app.signIn()
   const listAllId = list.id as number

@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { watchWire } from '../bench/start/wire'
 import { codeAt, stepAt } from '../server/accounts/one-time-codes'
-import { anja } from '../server/accounts/testing'
+import { anja, registerAnja } from '../server/accounts/testing'
 import { client, openApp } from './testing'
 
 vi.setConfig({ testTimeout: 90_000 })
@@ -19,11 +19,7 @@ test('signing in weighs at most 200 kB and needs nothing of the areas, which may
   const isOfAreas = (path: string) => /assets.(store-)?areas-/.test(path)
   await cp(client, folder, { recursive: true, filter: path => !isOfAreas(path) && !/icons-\d/.test(path) })
   const app = await openApp({ client: folder })
-  const guest = app.signIn('')
-  await guest('POST auth/register', anja)
-  const elsewhere = app.signIn(
-    (await guest('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).token,
-  )
+  const { ask: elsewhere } = await registerAnja(app)
   const { secret } = await elsewhere('GET users/me/twofactor/setup')
   const { backupCodes } = await elsewhere('PUT users/me/twofactor/setup', {
     token: codeAt(secret, stepAt(Date.now())),

@@ -15,8 +15,8 @@ const Mark = () => (
   </svg>
 )
 
-/** The picture follows the sheet, and whoever is signed in goes without it. */
-const Desk = component('tavrikAccountDesk', () => {
+/** The picture behind whoever is on the way in. It follows what lies on it. */
+export const Desk = component('tavrikAccountDesk', () => {
   const Picture$ = ObservableValue<FunctionComponent | undefined>(undefined)
   import('./desk-picture').then(
     ({ DeskPicture }) => Picture$.setValue(DeskPicture),

@@ -8,6 +8,19 @@ vi.setConfig({ testTimeout: 30_000 })
 
 export const anja = { fullname: 'Anja Berg', email: 'anja@example.org', password: 'green7kettle' }
 
+/** Anja has an account, and has used the app before: no setup waits for her. */
+export async function registerAnja(
+  { signIn }: Pick<Awaited<ReturnType<typeof startServer>>, 'signIn'>,
+  language = 'en',
+): Promise<{ token: string; ask: AskAs }> {
+  const guest = signIn('')
+  await guest('POST auth/register', { ...anja, language })
+  const { token } = await guest('POST auth/login', { emailOrUsername: anja.email, password: anja.password })
+  const ask = signIn(token)
+  await ask('POST users/me/apps', { appType: 'base' })
+  return { token, ask }
+}
+
 export async function openServer(settings: Parameters<typeof startServer>[0] = {}) {
   const server = await startServer(settings)
   const guest = server.signIn('')

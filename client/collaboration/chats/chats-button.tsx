@@ -21,6 +21,7 @@ export const ChatsButton = component<{ isInFooter?: boolean }>('tavrikChatsButto
       <Button
         kind="quiet"
         class="tavrik-chats-button"
+        data-onboarding-anchor-id="tavrik-navigation:chats"
         icon="message-circle"
         label={text('CHATS')}
         onPress={() => void showChats()}

@@ -115,7 +115,7 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
   return () => {
     const { hidden } = tabs$.getValue()
     return (
-      <span class="tavrik-view-tabs" ref={attach}>
+      <span class="tavrik-view-tabs" ref={attach} data-onboarding-anchor-id="tavrik-navigation-bar:list-views">
         <Tabs value={view$.getValue().uuid} onChange={open} label={text('LIST.VIEWS')}>
           {shown$.getValue().map(view => (
             <Tab key={view.uuid} of={view.uuid} icon={iconOf(getIconClassNamesForViewType(view.type))}>

@@ -16,7 +16,14 @@ export const CreateButton = component<{ children?: VNode }>('tavrikNavigationCre
   return () =>
     create && (
       <DialogToggle opens={() => create({ workspace: findOpenFolder() })}>
-        {children$.getValue() ?? <Button kind="quiet" icon="plus" label={text('BUTTONS.CREATE')} />}
+        {children$.getValue() ?? (
+          <Button
+            kind="quiet"
+            icon="plus"
+            label={text('BUTTONS.CREATE')}
+            data-onboarding-anchor-id="tavrik-navigation:create-resource"
+          />
+        )}
       </DialogToggle>
     )
 })

@@ -5,6 +5,7 @@ import type { List } from '#contract/lists'
 import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
 
 const mostFaces = 4
+const anchor = { 'data-onboarding-anchor-id': 'tavrik-navigation-bar:list-users' }
 
 /** In the bar of a list: who is there, and the way to let others in. */
 export const ListMembersButton = component<{ list$: Observable<List> }>(
@@ -28,9 +29,13 @@ export const ListMembersButton = component<{ list$: Observable<List> }>(
           {users.length > 1 && <People people={users.map(faceOf)} max={mostFaces} size="m" />}
           <DialogToggle opens={() => dialogs.createDialog('ListAccessDialog', { list: peek(list$) })}>
             {canShare() ? (
-              <Button icon={isAlone() ? 'lock' : 'share-2'}>{text('BUTTONS.SHARE')}</Button>
+              <Button icon={isAlone() ? 'lock' : 'share-2'} {...anchor}>
+                {text('BUTTONS.SHARE')}
+              </Button>
             ) : (
-              <Button icon="users">{text('MEMBERS')}</Button>
+              <Button icon="users" {...anchor}>
+                {text('MEMBERS')}
+              </Button>
             )}
           </DialogToggle>
         </>

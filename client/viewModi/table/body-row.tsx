@@ -208,6 +208,7 @@ export const BodyRow = component<BodyRowProps>(
           class={classes(
             'ui-table__row ui-virtual-rows__row tavrik-table-view-body-row',
             kind,
+            row.type === 'entryRow' && 'tavrik-table-view__body-entry-row',
             isSelected$.getValue() && 'tavrik-table-view-body-row--selected',
           )}
           style={indentOf(row) ? { '--tavrik-indent': `${indentOf(row)}px` } : undefined}
@@ -216,6 +217,7 @@ export const BodyRow = component<BodyRowProps>(
             isExpanded: row.type === 'groupHeaderRow' ? !row.groupIsCollapsed : undefined,
           })}
           data-key={row.key}
+          data-onboarding-anchor-id={row.type === 'addEntryRow' ? 'tavrik-table-view:add-entry' : undefined}
         >
           {columns.flatMap((column, index) => [
             index === before.index && gap(before.width, 'before'),

@@ -63,18 +63,9 @@ export function answerForApp({ setInContext }: AppConfigProvider): void {
     return to === 'index' && isOpenedFromHome(from) ? { slide: 'out' } : null
   })
 
-  setInContext('installApp', ['TavrikStore', 'AuthenticationService', 'appConfig', 'globals'], services => async () => {
-    const { TavrikStore, AuthenticationService, appConfig, globals } = services
+  setInContext('installApp', ['TavrikStore', 'tavrikLazyLoad'], ({ TavrikStore, tavrikLazyLoad }) => async () => {
     // What lies on the device opens all the same; the next screen with a connection asks again.
     if (!TavrikStore.isOnline()) return null
-    const { appType } = globals
-    // Whoever uses another app of the suite is asked first.
-    const ask = AuthenticationService.currentUser?.appInstances?.length
-      ? appConfig.getInContext('InstallAppDialog')
-      : null
-    if (ask) return (await ask({ appType })).open().catch(() => window.close())
-    const options = { addToUndoStack: false, waitForServerResponse: true, manualErrorHandling: true }
-    await TavrikStore.dispatch(TavrikStore.currentUser().installApp({ appType }), options)
-    return TavrikStore.syncAllUserResources()
+    return (await tavrikLazyLoad.load('tavrik.base.onboarding', ['installBaseApp'])).installBaseApp()
   })
 }

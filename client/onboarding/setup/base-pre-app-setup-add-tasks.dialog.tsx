@@ -1,0 +1,68 @@
+import { ObservableValue, peek, text } from '#client/core'
+import { defineDialog, Input } from '#client/ui'
+import type { SetupInputs, SetupResult } from './first-project'
+import { focusFirstEmpty, SetupStep } from './setup-step'
+import { leadBack, leadOn, makeTracking, stepOptions } from './wizard'
+
+type Given = { debugMode: boolean } & Pick<SetupInputs, 'projectName' | 'organizationName'>
+
+const places = ['one', 'two', 'three'] as const
+
+export const BasePreAppSetupAddTasksDialog = defineDialog<Given, SetupResult>(
+  'BasePreAppSetupAddTasksDialog',
+  stepOptions,
+  (props, scope, $dialog) => {
+    const [debugMode, projectName, organizationName] = [
+      peek(props.debugMode$),
+      peek(props.projectName$),
+      peek(props.organizationName$),
+    ]
+    const track = makeTracking(scope, debugMode)
+    const dialogs = scope.service('TavrikUiDialogService')
+    const lead = leadOn($dialog)
+    const tasks = [ObservableValue(''), ObservableValue(''), ObservableValue('')]
+    const current$ = ObservableValue<number | undefined>(0)
+    const goBack = leadBack($dialog, () => track({ name: 'pre-app-add-tasks-back' }))
+
+    function next(): void {
+      const titles = tasks.map(task$ => peek(task$).trim())
+      if (!titles.every(Boolean)) return void focusFirstEmpty()
+      track({ name: 'pre-app-add-tasks-completed', tasks: titles })
+      const given = { debugMode, projectName, organizationName, tasks: titles }
+      void lead(options => dialogs.show('BasePreAppSetupChooseViewDialog', given, options))
+    }
+    return () => (
+      <SetupStep
+        step={3}
+        title={text('PRE_APP_SETUP.TASKS_HEADING', { project: projectName })}
+        lead={text('PRE_APP_SETUP.TASKS_TEXT')}
+        back={{ label: text('PRE_APP_SETUP.BACK'), onPress: goBack }}
+        next={{ label: text('BUTTONS.CONTINUE'), onPress: next }}
+        preview={{
+          projectName,
+          organizationName,
+          tasks: tasks.map(task$ => task$.getValue()),
+          current: current$.getValue(),
+        }}
+      >
+        {places.map((place, index) => (
+          <Input
+            key={place}
+            value$={tasks[index] as ObservableValue<string>}
+            label={text('PRE_APP_SETUP.TASK', { place })}
+            placeholder={text('PRE_APP_SETUP.TASK', { place })}
+            attributes={{ maxLength: 500, autocomplete: 'off' }}
+            autofocus={index === 0}
+            onFocus={() => current$.setValue(index)}
+          />
+        ))}
+      </SetupStep>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    BasePreAppSetupAddTasksDialog: typeof BasePreAppSetupAddTasksDialog
+  }
+}

@@ -1,0 +1,127 @@
+import { ObservableValue, peek, text } from '#client/core'
+import { Button, defineDialog, Input, Notice } from '#client/ui'
+import { isEmailAddress } from '#contract/accounts'
+import { TavrikError } from '#shared/errors/errors'
+import type { SetupInputs, SetupResult } from './first-project'
+import { SetupStep } from './setup-step'
+import { makeTracking, stepOptions } from './wizard'
+
+type Given = { debugMode: boolean } & Omit<SetupInputs, 'emails'>
+
+const isValid = (email: string) => !email.trim() || isEmailAddress(email.trim())
+
+/** The last step. It makes the project, and stays with all that was typed until that has succeeded. */
+export const BasePreAppSetupInviteMembersDialog = defineDialog<Given, SetupResult>(
+  'BasePreAppSetupInviteMembersDialog',
+  { ...stepOptions, isWizard: true },
+  (props, scope, $dialog) => {
+    const [debugMode, inputs] = [
+      peek(props.debugMode$),
+      {
+        projectName: peek(props.projectName$),
+        organizationName: peek(props.organizationName$),
+        tasks: peek(props.tasks$),
+        viewType: peek(props.viewType$),
+      },
+    ]
+    const track = makeTracking(scope, debugMode)
+    const emails$ = ObservableValue<readonly string[]>(['', '', ''])
+    /** While somebody types an address it is not wrong yet. */
+    const focusedEmailIndex$ = ObservableValue<number | null>(0)
+    const setupInProgress$ = ObservableValue(false)
+    const failure$ = ObservableValue<TavrikError | undefined>(undefined)
+    const { backButtonClicked } = $dialog.reasonsToClose
+
+    const updateEmail = (email: string, index: number) =>
+      emails$.setValue(peek(emails$).map((each, place) => (place === index ? email : each)))
+    function addEmail(): void {
+      focusedEmailIndex$.setValue(peek(emails$).length)
+      emails$.setValue([...peek(emails$), ''])
+    }
+
+    $dialog.setCloseHandler(async ({ reasonToClose, isCancel, resolve, reject }) => {
+      if (peek(setupInProgress$)) return
+      if (reasonToClose === backButtonClicked) {
+        track({ name: 'pre-app-invite-members-back' })
+        return reject()
+      }
+      const isSkipped = reasonToClose === 'skip'
+      if (isCancel || (!isSkipped && !peek(emails$).every(isValid))) return focusedEmailIndex$.setValue(null)
+      const typed = [...new Set(peek(emails$).map(email => email.trim()))].filter(Boolean)
+      const emails = isSkipped ? [] : typed
+      track({ name: 'pre-app-invite-members-completed', emails, count: emails.length })
+      if (debugMode) return resolve({ ...inputs, emails })
+      setupInProgress$.setValue(true)
+      failure$.setValue(undefined)
+      try {
+        resolve(await scope.service('BasePreAppSetupService').createInitialProject({ ...inputs, emails }))
+      } catch (error) {
+        failure$.setValue(TavrikError.from(error))
+      } finally {
+        setupInProgress$.setValue(false)
+      }
+    })
+
+    return () => {
+      const [emails, failure, focused] = [emails$.getValue(), failure$.getValue(), focusedEmailIndex$.getValue()]
+      const isBusy = setupInProgress$.getValue()
+      const userEnteredSomething = emails.some(Boolean)
+      return (
+        <SetupStep
+          step={5}
+          title={text('PRE_APP_SETUP.INVITE_HEADING')}
+          lead={text('PRE_APP_SETUP.INVITE_TEXT', { project: inputs.projectName })}
+          back={{ label: text('PRE_APP_SETUP.BACK'), onPress: () => void $dialog.cancel(backButtonClicked) }}
+          next={{ label: text('PRE_APP_SETUP.CREATE'), onPress: () => $dialog.submit(), isBusy }}
+          skip={
+            userEnteredSomething &&
+            !isBusy && (
+              <Button kind="quiet" size="l" onPress={() => void $dialog.submit('skip')}>
+                {text('PRE_APP_SETUP.SKIP')}
+              </Button>
+            )
+          }
+          preview={inputs}
+        >
+          {emails.map((email, index) => {
+            const isWrong = index !== focused && !isValid(email)
+            return (
+              <span key={index} class="tavrik-setup__email">
+                <Input
+                  type="email"
+                  value={email}
+                  onChange={typed => updateEmail(typed, index)}
+                  label={text('PRE_APP_SETUP.EMAIL', { number: index + 1 })}
+                  placeholder={text('PRE_APP_SETUP.EMAIL_PLACEHOLDER')}
+                  attributes={{ autocomplete: 'off', inputMode: 'email', 'aria-invalid': isWrong }}
+                  autofocus={index === focused}
+                  onFocus={() => focusedEmailIndex$.setValue(index)}
+                  onBlur={() => focusedEmailIndex$.setValue(null)}
+                />
+                {isWrong && (
+                  <span class="ui-field__error" role="alert">
+                    {text('PRE_APP_SETUP.EMAIL_WRONG')}
+                  </span>
+                )}
+              </span>
+            )
+          })}
+          <Button kind="quiet" icon="plus" onPress={addEmail}>
+            {text('PRE_APP_SETUP.ADD_EMAIL')}
+          </Button>
+          {failure && (
+            <Notice kind="error">
+              {text(failure.key === 'NOT_AVAILABLE_OFFLINE' ? 'PRE_APP_SETUP.OFFLINE' : 'PRE_APP_SETUP.FAILED')}
+            </Notice>
+          )}
+        </SetupStep>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    BasePreAppSetupInviteMembersDialog: typeof BasePreAppSetupInviteMembersDialog
+  }
+}

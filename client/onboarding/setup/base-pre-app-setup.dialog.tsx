@@ -1,0 +1,62 @@
+import { Desk } from '#client/account'
+import { mount, ObservableValue, peek, text } from '#client/core'
+import { defineDialog, Input } from '#client/ui'
+import type { SetupResult } from './first-project'
+import { focusFirstEmpty, SetupStep } from './setup-step'
+import { leadOn, makeTracking, stepOptions } from './wizard'
+
+/** The first step of five. It closes when the project is there. */
+export const BasePreAppSetupDialog = defineDialog<{ debugMode?: boolean }, SetupResult>(
+  'BasePreAppSetupDialog',
+  { ...stepOptions, windowClassNames: ['tavrik-ui-dialog-window--tavrik-world-background'] },
+  (props, scope, $dialog) => {
+    const debugMode = peek(props.debugMode$) ?? false
+    const track = makeTracking(scope, debugMode)
+    const dialogs = scope.service('TavrikUiDialogService')
+    const lead = leadOn($dialog)
+    const projectName$ = ObservableValue('')
+    scope.service('BasePreAppSetupService').updateTitle()
+    track({ name: 'pre-app-started' })
+    $dialog.setCloseHandler(() => {})
+
+    const world = document.createElement('div')
+    world.className = 'tavrik-setup-world'
+    document.body.append(world)
+    scope.own(() => world.remove())
+    mount(scope, world, <Desk />)
+
+    function next(): void {
+      const projectName = peek(projectName$).trim()
+      if (!projectName) return void focusFirstEmpty()
+      track({ name: 'pre-app-project-name-completed', projectName })
+      void lead(options => dialogs.show('BasePreAppSetupOrganizationDialog', { debugMode, projectName }, options))
+    }
+    return () => (
+      <SetupStep
+        step={1}
+        title={text('PRE_APP_SETUP.CREATE_FIRST_PROJECT_HEADING')}
+        lead={text('PRE_APP_SETUP.PROJECT_TEXT')}
+        back={{
+          label: text('BUTTONS.LOGOUT'),
+          onPress: () => void scope.service('AuthenticationService').signOut(),
+        }}
+        next={{ label: text('BUTTONS.CONTINUE'), onPress: next }}
+        preview={{ projectName: projectName$.getValue() }}
+      >
+        <Input
+          value$={projectName$}
+          label={text('PRE_APP_SETUP.PROJECT_NAME')}
+          placeholder={text('PRE_APP_SETUP.PROJECT_NAME')}
+          attributes={{ maxLength: 200, autocomplete: 'off' }}
+          autofocus
+        />
+      </SetupStep>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    BasePreAppSetupDialog: typeof BasePreAppSetupDialog
+  }
+}

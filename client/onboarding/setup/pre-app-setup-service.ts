@@ -1,0 +1,143 @@
+/**
+ * `BasePreAppSetupService`: what happens before somebody sees the app for the first time. A newcomer is led to a project of
+ * their own; whoever was invited, or uses another app of the suite, has something to look at already.
+ */
+import { type Needs, peek, text } from '#client/core'
+import { guessName } from '#client/sharing'
+import type { ActionName, ActionObject, ResultOf } from '#contract/define'
+import type { List } from '#contract/lists'
+import { toValue } from '#shared/entries/rules'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
+import type { SetupInputs } from './first-project'
+
+export interface BasePreAppSetupService {
+  updateTitle(): void
+  /** The first list of the person, to show them around in. */
+  startPreAppSetup(): Promise<List | undefined>
+  /** Goes on where an attempt before has failed. */
+  createInitialProject(inputs: SetupInputs): Promise<List>
+  /** The same questions, and nothing is made. */
+  debugPreAppSetup(): Promise<SetupInputs>
+}
+
+declare module '#client/core' {
+  interface Services {
+    BasePreAppSetupService: BasePreAppSetupService
+  }
+}
+
+export const preAppSetupNeeds = [
+  'TavrikStore',
+  'AuthenticationService',
+  'TavrikOrganizationService',
+  'WorkspacesAndListsLiveCache',
+  'TavrikTitleService',
+  'TavrikUiDialogService',
+  'TavrikOnboardingService',
+  'globals',
+] as const
+
+/** Nothing of it is undone with the first Ctrl+Z in the new project. */
+const once = { addToUndoStack: false }
+const answered = { ...once, waitForServerResponse: true, manualErrorHandling: true }
+
+export function makePreAppSetupService({
+  TavrikStore: store,
+  AuthenticationService: users,
+  TavrikOrganizationService: organizations,
+  WorkspacesAndListsLiveCache: cache,
+  TavrikTitleService,
+  TavrikUiDialogService: dialogs,
+  TavrikOnboardingService: onboarding,
+  globals: { appType },
+}: Needs<(typeof preAppSetupNeeds)[number]>): BasePreAppSetupService {
+  /** The same at every attempt: what an attempt before has made is found by them. */
+  const [folderUuid, listUuid] = [createUUID(), createUUID()]
+
+  async function isNewcomer(): Promise<boolean> {
+    const own = await organizations.getOrganizationOfCurrentUser()
+    if (Object.keys(peek(organizations.organizationsById$)).length > 1) return false
+    if ((await cache.getWorkspacesWithLists()).length || (await cache.getLists()).length) return false
+    return own !== undefined && organizations.doesCurrentUserOwnOrganization(own)
+  }
+
+  /** Who is offline is told at once, and nothing waits for the connection behind their back. */
+  function sure<Name extends ActionName>(action: ActionObject<Name>): Promise<ResultOf<Name>> {
+    if (!store.isOnline()) throw new TavrikError('NOT_AVAILABLE_OFFLINE')
+    return store.dispatch(action, answered)
+  }
+
+  async function install(organizationName = ''): Promise<void> {
+    if (!users.isCurrentAppInstalled()) await sure(store.currentUser().installApp({ appType }))
+    const organization = await organizations.getOrganizationOfCurrentUser()
+    if (organization && organizationName && organizationName !== organization.name)
+      await store
+        .dispatch(store.organization({ id: organization.id }).update({ name: organizationName }), {
+          ...once,
+          failSilently: true,
+        })
+        .catch(() => {})
+    await store.syncAllUserResources()
+  }
+
+  async function createProject({ projectName, viewType }: SetupInputs): Promise<List> {
+    const known = peek(cache.allWorkspaces$).find(({ uuid }) => uuid === folderUuid)
+    const name = text('LISTS', { listType: 'project' })
+    const folder = known ?? (await sure(store.workspaces().create({ uuid: folderUuid, name, resourceType: 'folder' })))
+    const list = known?.lists?.find(({ uuid }) => uuid === listUuid)
+    const values = { name: projectName, defaultViewModus: viewType }
+    if (list) return sure(store.list({ id: list.id as number }).update(values))
+    const { createList } = store.workspace({ id: folder.id as number })
+    return sure(createList({ uuid: listUuid, ...values, resourceType: 'project' }))
+  }
+
+  async function addTasks(listId: number, tasks: readonly string[]): Promise<void> {
+    const title = (await store.elements({ listId }).load()).find(({ isPrimary }) => isPrimary)
+    const entries = tasks.map(task => toValue(`${title?.uuid}_text`, task))
+    // What can't be sent now waits in the queue: it was typed.
+    await store.dispatch(store.entries({ listId }).create(entries), once)
+  }
+
+  async function invite(listId: number, emails: readonly string[]): Promise<void> {
+    const organization = emails.length ? await organizations.getOrganizationOfCurrentUser() : undefined
+    if (!organization) return
+    const bringIn = async (email: string) => {
+      const given = { organizationId: organization.id, email, name: guessName(email) || text('ORGANIZATION_GUEST') }
+      const { user } = await organizations.inviteUserToOrganization(given)
+      const access = { uuid: createUUID(), userUUID: user.uuid }
+      await store.dispatch(store.listAccesses({ listId }).create(access), once)
+    }
+    const ends = await Promise.allSettled(emails.map(bringIn))
+    const failed = ends.find(({ status }) => status === 'rejected')
+    if (failed?.status === 'rejected') throw failed.reason
+  }
+
+  const service: BasePreAppSetupService = {
+    updateTitle: () => TavrikTitleService.setTitle(() => text('PRE_APP_SETUP.CREATE_FIRST_PROJECT_HEADING')),
+
+    async startPreAppSetup() {
+      await users.whenInitialUserResourceSyncDone
+      if (await isNewcomer()) await dialogs.createDialog('BasePreAppSetupDialog', {}).open()
+      else if (users.currentUser?.appInstances?.length)
+        await dialogs.createDialog('InstallAppDialog', { appType }).open()
+      else await install()
+      return (await cache.getLists())[0]
+    },
+
+    async createInitialProject(inputs) {
+      await install(inputs.organizationName)
+      const list = await createProject(inputs)
+      const listId = list.id as number
+      const ends = await Promise.allSettled([addTasks(listId, inputs.tasks), invite(listId, inputs.emails)])
+      for (const end of ends)
+        if (end.status === 'rejected') console.error('Failed to initialize default project', end.reason)
+      onboarding.trackEvent({ name: 'pre-app-finished' }).catch(() => {})
+      return list
+    },
+
+    debugPreAppSetup: () =>
+      dialogs.createDialog('BasePreAppSetupDialog', { debugMode: true }).open() as Promise<SetupInputs>,
+  }
+  return service
+}

@@ -1,0 +1,47 @@
+/** How the steps of the setup lead to each other: the next one lies on this one, which keeps its inputs. */
+import type { Scope } from '#client/core'
+import type { DialogHandle, DialogOptions } from '#client/ui'
+import type { OnboardingEvent } from '#contract/onboarding'
+import type { SetupResult } from './first-project'
+
+export const stepOptions: DialogOptions = {
+  size: 'extra-large',
+  showHeader: false,
+  swipeToDismiss: false,
+  shouldCloseOnStateChange: () => false,
+  windowClassNames: ['tavrik-ui-dialog-window--transparent-backdrop'],
+  dialogClassNames: ['tavrik-pre-app-setup-dialog'],
+}
+
+export function makeTracking(scope: Scope, debugMode: boolean) {
+  const { trackEvent } = scope.service('TavrikOnboardingService')
+  return (event: OnboardingEvent) => void trackEvent(event, { debugMode }).catch(() => {})
+}
+
+/** Only its way back closes a step. With the last one all of them end. */
+export function leadBack($dialog: DialogHandle<SetupResult>, onBack: () => void): () => void {
+  const { backButtonClicked } = $dialog.reasonsToClose
+  $dialog.setCloseHandler(({ reasonToClose, reject }) => {
+    if (reasonToClose !== backButtonClicked) return
+    onBack()
+    reject()
+  })
+  return () => void $dialog.cancel(backButtonClicked)
+}
+
+/**
+ * Opens the next step, once, however often Enter is pressed. Its field gets what is typed until it is there, and the way back
+ * ends in the field where people were.
+ */
+export function leadOn({ containerKey }: DialogHandle<SetupResult>) {
+  let isOpen = false
+  return async (open: (options: DialogOptions) => Promise<unknown>): Promise<void> => {
+    if (isOpen) return
+    isOpen = true
+    const field = document.activeElement as HTMLElement | null
+    field?.blur()
+    await open({ containerKey })
+    isOpen = false
+    field?.focus()
+  }
+}

@@ -1,0 +1,132 @@
+/**
+ * `openUserInterfaceOnboardingDialog`: one step of a tour on the real page, a card that points at a control. Only its own
+ * buttons close it, and whoever ends the whole tour.
+ */
+import './tour.css'
+import { linkTo, type Needs, text } from '#client/core'
+import { Button, Cover, defineDialog, Icon } from '#client/ui'
+import { findAnchor } from './find-anchor'
+import { lightUp } from './spotlight'
+
+export interface TourStep {
+  title: string
+  text: string
+  image?: 'switch-views' | 'drag-and-drop'
+  learnMoreLink?: string
+  /** Under this name the server hears how it ended. */
+  event?: string
+  showSkipButton?: boolean
+  /** The control can be pressed, as a way to go on. */
+  onToggleCloneClicked?: (step: { next(): void }) => void
+}
+/** Resolves when people go on, or when the control is not there; rejects when they end the tour. */
+export type OpenTourStep = (selector: string, step: TourStep) => Promise<void>
+
+declare module '#client/core' {
+  interface Services {
+    openUserInterfaceOnboardingDialog: OpenTourStep
+  }
+  interface ApplicationEvents {
+    /** Somebody has ended the tour: the open step goes with it. */
+    'tavrik-onboarding-flow:abort': []
+  }
+}
+
+export const reasons = { next: 'onboarding:next', abort: 'onboarding:abort' } as const
+
+const pictures = {
+  'switch-views': () => (
+    <div class="tavrik-tour__picture">
+      <Cover view="board" color="violet" />
+      <Icon name="arrows-left-right" />
+      <Cover view="table" color="violet" />
+    </div>
+  ),
+  'drag-and-drop': () => (
+    <div class="tavrik-tour__picture tavrik-tour__picture--dragging">
+      <span class="tavrik-tour__column">
+        <span />
+        <span />
+      </span>
+      <span class="tavrik-tour__column">
+        <span />
+      </span>
+      <span class="tavrik-tour__card">
+        <Icon name="hand-grab" />
+      </span>
+    </div>
+  ),
+}
+
+interface StepInput extends TourStep {
+  /** How it ended. */
+  track(outcome: 'completed' | 'aborted'): void
+}
+
+const StepCard = defineDialog<StepInput>(
+  'tavrikUserInterfaceOnboardingDialog',
+  { isForm: false, showHeader: false, shouldCloseOnStateChange: () => false },
+  ({ title$, text$, image$, learnMoreLink$, showSkipButton$, track }, scope, $dialog) => {
+    const abort = () => void $dialog.cancel(reasons.abort)
+    scope.own(scope.service('ApplicationEventBus').on('tavrik-onboarding-flow:abort', abort))
+    $dialog.setCloseHandler(({ reasonToClose, resolve, reject }) => {
+      if (reasonToClose === reasons.next) {
+        track('completed')
+        resolve(null)
+      } else if (reasonToClose === reasons.abort) {
+        track('aborted')
+        reject()
+      }
+    })
+    return () => {
+      const [image, link] = [image$.getValue(), learnMoreLink$.getValue()]
+      return (
+        <div class="tavrik-tour">
+          {image && pictures[image]()}
+          <h2 class="tavrik-tour__title">{title$.getValue()}</h2>
+          <p class="ui-secondary">{text$.getValue()}</p>
+          {link && (
+            <a class="ui-link" {...linkTo(link)}>
+              {text('IN_APP_ONBOARDING.LEARN_MORE')}
+            </a>
+          )}
+          <footer class="tavrik-tour__foot">
+            <Button kind="primary" onPress={() => void $dialog.submit(reasons.next)}>
+              {text('IN_APP_ONBOARDING.NEXT')}
+            </Button>
+            {/* The checklist has this for the mouse. With the keyboard one gets only here, so it shows when it is reached. */}
+            <Button kind="quiet" class={showSkipButton$.getValue() ? '' : 'tavrik-tour__skip'} onPress={abort}>
+              {text('IN_APP_ONBOARDING.ABORT')}
+            </Button>
+          </footer>
+        </div>
+      )
+    }
+  },
+)
+
+export const openStepNeeds = ['TavrikUiDialogService', 'TavrikOnboardingService'] as const
+
+export const makeOpenStep =
+  ({ TavrikUiDialogService, TavrikOnboardingService }: Needs<(typeof openStepNeeds)[number]>): OpenTourStep =>
+  async (selector, step) => {
+    const anchor = await findAnchor(selector)
+    if (!anchor) return console.error('openUserInterfaceOnboardingDialog: toggleElement not found', selector)
+    anchor.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const track = (outcome: string) => {
+      if (step.event) TavrikOnboardingService.trackEvent({ name: `in-app-${step.event}-${outcome}` }).catch(() => {})
+    }
+    const dialog = TavrikUiDialogService.createDialog(
+      StepCard,
+      { ...step, track },
+      {
+        mode: 'dropdown',
+        toggleElement: anchor,
+        windowClassNames: ['tavrik-user-interface-onboarding-dialog-window'],
+      },
+    )
+    const { onToggleCloneClicked } = step
+    const next = () => void dialog.submit(reasons.next)
+    const putOut = lightUp(anchor, onToggleCloneClicked && (() => onToggleCloneClicked({ next })))
+    await dialog.open().finally(putOut)
+  }
