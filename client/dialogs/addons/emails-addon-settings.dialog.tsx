@@ -102,7 +102,7 @@ export const EmailsAddonSettingsDialog = defineDialog<{ list: List }>(
     const showMappings = (elements: readonly ListElement[]) =>
       void dialogs.show(
         'EmailsAddonMappingsDialog',
-        { elements, mapping: peek(elementIds$), onChange: elementIds$.setValue },
+        { elements, mapping: peek(elementIds$), onChange: mapping => elementIds$.setValue(mapping) },
         asPage,
       )
 
