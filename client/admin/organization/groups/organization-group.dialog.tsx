@@ -14,6 +14,7 @@ import type { Group } from '#contract/groups'
 import { findRole } from '#shared/people/roles'
 import { type Administered, administer } from '../administer'
 import { Rows } from '../more'
+import { closeInPane } from '../panes'
 import { MemberFace } from '../people'
 import { PlaceRows } from '../places/place-rows'
 import { selectRole, storedRoles } from '../roles'
@@ -89,7 +90,7 @@ export const OrganizationGroupDialog = defineDialog<Administered & { group$: Obs
       const isFixed = group.isAllUsers
       return (
         <>
-          <DialogHeader title={getGroupName(group)} />
+          <DialogHeader title={getGroupName(group)} cancel={closeInPane($dialog)} />
           <DialogContent>
             {!isFixed && (
               <ListSection>

@@ -46,48 +46,61 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
     const places$ = ObservableValue<readonly ResourceOption[]>([])
     const lacksPlace$ = ObservableValue(false)
     const isBusy$ = ObservableValue(false)
-    /** Whom an earlier attempt has brought in already, by address: only the accesses are left to make. */
-    const made = new Map<string, { uuid: string }>()
+    /** Errors come with the first attempt, not while somebody is still typing. */
+    const isTried$ = ObservableValue(false)
+    /** What an earlier attempt has done already is not done again: the server would refuse it. */
+    const done = new Map<string, unknown>()
+    async function once<T>(step: string, work: () => Promise<T>): Promise<T> {
+      if (!done.has(step)) done.set(step, await work())
+      return done.get(step) as T
+    }
 
     const isWrong = (email: string) => email.trim() !== '' && !isEmailAddress(email.trim())
+    /** Empty fields are left out, unless there is nothing else. */
+    const lacksAddress = (email: string) => isWrong(email) || addresses$.getValue().every(each => !each.email.trim())
     const change = (index: number, email: string) =>
       addresses$.setValue(peek(addresses$).map((each, place) => (place === index ? { email } : each)))
 
     async function bringIn(email: string): Promise<{ uuid: string }> {
       const [name, role] = [guessName(email), peek(role$)]
       const roleId = role.id === noRole.id ? undefined : role.id
-      if (!peek(isManaged$))
-        return (await organizations.inviteUserToOrganization({ organizationId, email, name, roleId })).user
-      const user = await store.createOrganizationUser({ organizationId, name, email })
-      made.set(email, user)
+      if (!peek(isManaged$)) {
+        const invited = { organizationId, email, name, roleId }
+        return once(`${email} came`, async () => (await organizations.inviteUserToOrganization(invited)).user)
+      }
+      const user = await once(`${email} came`, () => store.createOrganizationUser({ organizationId, name, email }))
+      const access = { uuid: createUUID(), userId: user.id }
       if (roleId)
-        await store.dispatch(
-          store.organizationAccesses({ organizationId }).create({ uuid: createUUID(), userId: user.id, roleId }),
-          { waitForServerResponse: true },
+        await once(`${email} has a role`, () =>
+          store.dispatch(store.organizationAccesses({ organizationId }).create({ ...access, roleId }), {
+            waitForServerResponse: true,
+          }),
         )
       return user
     }
     async function invite(email: string): Promise<void> {
-      const user = made.get(email) ?? (await bringIn(email))
-      made.set(email, user)
-      const access = () => ({ uuid: createUUID(), userUUID: user.uuid })
+      const { uuid: userUUID } = await bringIn(email)
+      const admit = ({ type, resource }: ResourceOption) => {
+        const id = resource.id as number
+        const access = { uuid: createUUID(), userUUID }
+        return store.dispatch(
+          type === 'list'
+            ? store.listAccesses({ listId: id }).create(access)
+            : store.workspaceAccesses({ workspaceId: id }).create(access),
+          { waitForServerResponse: true },
+        )
+      }
       await Promise.all(
-        peek(places$).map(({ type, resource }) =>
-          store.dispatch(
-            type === 'list'
-              ? store.listAccesses({ listId: resource.id as number }).create(access())
-              : store.workspaceAccesses({ workspaceId: resource.id as number }).create(access()),
-            { waitForServerResponse: true },
-          ),
-        ),
+        peek(places$).map(place => once(`${email} ${place.type} ${place.resource.id}`, () => admit(place))),
       )
     }
 
     $dialog.onSubmit(async resolve => {
       const wanted = [...new Set(peek(addresses$).map(({ email }) => email.trim()))].filter(isEmailAddress)
-      if (peek(isBusy$) || !wanted.length || peek(addresses$).some(({ email }) => isWrong(email))) return
+      if (peek(isBusy$)) return
+      isTried$.setValue(true)
       lacksPlace$.setValue(!peek(places$).length)
-      if (peek(lacksPlace$)) return
+      if (!wanted.length || peek(lacksPlace$) || peek(addresses$).some(({ email }) => isWrong(email))) return
       isBusy$.setValue(true)
       const ends = await Promise.allSettled(wanted.map(invite))
       isBusy$.setValue(false)
@@ -117,8 +130,8 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
                 <Field
                   key={index}
                   label={text('ADD_MEMBER_DIALOG.EMAIL')}
-                  error={problem ?? (isWrong(email) ? text('REGISTER.ERROR_MESSAGES.EMAIL_INVALID') : undefined)}
-                  showErrors={Boolean(problem)}
+                  error={problem ?? (lacksAddress(email) ? text('REGISTER.ERROR_MESSAGES.EMAIL_INVALID') : undefined)}
+                  showErrors={isTried$.getValue()}
                 >
                   <Input
                     type="email"

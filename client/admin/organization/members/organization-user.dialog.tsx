@@ -14,6 +14,7 @@ import type { Member } from '#contract/organizations'
 import { createUUID } from '#shared/utils/random'
 import { type Administered, administer } from '../administer'
 import { Rows } from '../more'
+import { closeInPane } from '../panes'
 import { everybody, MemberFace, MemberTitle } from '../people'
 import { guestRole, noRole, offerRoles, ownerRoleId, type RoleChoice, selectRole, storedRoles } from '../roles'
 
@@ -177,7 +178,7 @@ export const OrganizationUserDialog = defineDialog<Administered & { user: Member
       const shared = { user, organization$, resources$ }
       return (
         <>
-          <DialogHeader title={user.fullname} />
+          <DialogHeader title={user.fullname} cancel={closeInPane($dialog)} />
           <DialogContent>
             <ListSection>
               <ListRow

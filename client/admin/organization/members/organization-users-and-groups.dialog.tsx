@@ -3,7 +3,7 @@ import { sortBy } from 'es-toolkit'
 import { component, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
-  DialogContent,
+  type DialogOptions,
   DialogToggle,
   defineDialog,
   Empty,
@@ -20,6 +20,7 @@ import type { Group } from '#contract/groups'
 import type { Member, OrganizationResources } from '#contract/organizations'
 import { type Administered, administer, followOrganization } from '../administer'
 import { Rows } from '../more'
+import { makePanes } from '../panes'
 import { byRoleAndName, everybody, MemberFace, MemberTitle } from '../people'
 
 /** After the last key, in milliseconds. */
@@ -28,7 +29,7 @@ const pause = 200
 /** Who belongs to an organization or works in it, and its groups. */
 export const OrganizationUsersAndGroupsDialog = defineDialog<{ organizationId: number }>(
   'OrganizationUsersAndGroupsDialog',
-  { isForm: false, title: () => text('ORGANIZATION_TABS.USERS') },
+  { isForm: false, size: 'extra-large', title: () => text('ORGANIZATION_TABS.USERS') },
   ({ organizationId$ }, scope, $dialog) => {
     const organizationId = peek(organizationId$)
     const store = scope.service('TavrikStore')
@@ -37,11 +38,12 @@ export const OrganizationUsersAndGroupsDialog = defineDialog<{ organizationId: n
     const first = load(scope, () => store.organization({ id: organizationId }).loadResources())
     scope.own(first.state$.stream(state => state.at === 'loaded' && resources$.setValue(state.value)))
     const tab$ = ObservableValue('users')
+    const { beside, draw } = makePanes(scope, $dialog)
     return () => {
       const resources = resources$.getValue()
-      const given = { organization$, containerKey: $dialog.containerKey }
-      return (
-        <DialogContent>
+      const given = { organization$, containerKey: $dialog.containerKey, beside }
+      return draw(
+        <>
           <Tabs label={text('ORGANIZATION_TABS.USERS')} value$={tab$}>
             <Tab of="users" count={resources ? everybody(resources).length : undefined}>
               {text('ORGANIZATION_DETAILS.MEMBERS')}
@@ -59,16 +61,16 @@ export const OrganizationUsersAndGroupsDialog = defineDialog<{ organizationId: n
               )
             }
           </Loaded>
-        </DialogContent>
+        </>,
       )
     }
   },
 )
 
-type InDialog = Administered & { containerKey: string | undefined }
+type InDialog = Administered & { containerKey: string | undefined; beside: () => DialogOptions }
 
 const OrganizationUsers = component<InDialog>('tavrikOrganizationUsers', (props, scope) => {
-  const { organization$, resources$, containerKey$ } = props
+  const { organization$, resources$, containerKey$, beside } = props
   const dialogs = scope.service('TavrikUiDialogService')
   const organizations = scope.service('TavrikOrganizationService')
   const { reload } = administer(scope, { organization$, resources$ })
@@ -93,13 +95,7 @@ const OrganizationUsers = component<InDialog>('tavrikOrganizationUsers', (props,
   const drawMember = (user: Member) => (
     <DialogToggle
       key={user.id}
-      opens={() =>
-        dialogs.createDialog(
-          'OrganizationUserDialog',
-          { user, organization$, resources$ },
-          { containerKey: peek(containerKey$) },
-        )
-      }
+      opens={() => dialogs.createDialog('OrganizationUserDialog', { user, organization$, resources$ }, beside())}
     >
       <ListRow
         tag="button"
@@ -157,13 +153,12 @@ const OrganizationUsers = component<InDialog>('tavrikOrganizationUsers', (props,
 })
 
 const OrganizationGroups = component<InDialog>('tavrikOrganizationGroups', (props, scope) => {
-  const { organization$, resources$, containerKey$ } = props
+  const { organization$, resources$, containerKey$, beside } = props
   const dialogs = scope.service('TavrikUiDialogService')
   const { getGroupName, getGroupMembershipSummary } = scope.service('TavrikOrganizationService')
   const { reload } = administer(scope, { organization$, resources$ })
   const query$ = ObservableValue('')
   const wanted$ = scope.DebouncedObservableValue(query$, pause)
-  const beside = () => ({ containerKey: peek(containerKey$) })
   const opens = (id: number) => () => {
     const group$ = scope.ComputedObservableValue(
       () => resources$.getValue().groups.find(group => group.id === id) as Group,
@@ -171,7 +166,11 @@ const OrganizationGroups = component<InDialog>('tavrikOrganizationGroups', (prop
     return dialogs.createDialog('OrganizationGroupDialog', { group$, organization$, resources$ }, beside())
   }
   const creates = () =>
-    dialogs.createDialog('CreateOrganizationGroupDialog', { organization$, name: peek(query$) }, beside())
+    dialogs.createDialog(
+      'CreateOrganizationGroupDialog',
+      { organization$, name: peek(query$) },
+      { containerKey: peek(containerKey$) },
+    )
   return () => {
     const wanted = wanted$.getValue().trim().toLowerCase()
     const groups = resources$.getValue().groups.filter(group => getGroupName(group).toLowerCase().includes(wanted))

@@ -1,15 +1,16 @@
 import { keyBy } from 'es-toolkit'
 import { ObservableValue, peek, text } from '#client/core'
-import { DialogContent, defineDialog, Empty, Loaded, load, NothingFound, SearchField } from '#client/ui'
+import { defineDialog, Empty, Loaded, load, NothingFound, SearchField } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import type { OrganizationResources } from '#contract/organizations'
 import { followOrganization } from '../administer'
+import { makePanes } from '../panes'
 import { PlaceRows } from './place-rows'
 
 /** Everything that belongs to an organization. Lists and nested folders appear as soon as they are searched for. */
 export const OrganizationResourcesDialog = defineDialog<{ organizationId: number }>(
   'OrganizationResourcesDialog',
-  { isForm: false, title: () => text('ORGANIZATION_TABS.RESOURCES') },
+  { isForm: false, size: 'extra-large', title: () => text('ORGANIZATION_TABS.RESOURCES') },
   ({ organizationId$ }, scope, $dialog) => {
     const organizationId = peek(organizationId$)
     const { getResourceAccessSummary } = scope.service('TavrikOrganizationService')
@@ -36,32 +37,42 @@ export const OrganizationResourcesDialog = defineDialog<{ organizationId: number
         .filter(Boolean)
         .join(' · ')
     }
-    return () => (
-      <DialogContent>
-        <div class="tavrik-administration__tools">
-          <SearchField value$={query$} placeholder={text('ADMINISTRATION.SEARCH_PLACES')} />
-        </div>
-        <Loaded of={first}>
-          {() => {
-            const { workspaces, lists } = resources$.getValue() as OrganizationResources
-            const wanted = wanted$.getValue().trim().toLowerCase()
-            const matches = ({ name }: { name: string }) => name.toLowerCase().includes(wanted)
-            const found = {
-              workspaces: workspaces.filter(wanted ? matches : ({ parentWorkspaceId }) => !parentWorkspaceId),
-              lists: wanted ? lists.filter(matches) : [],
-            }
-            if (!found.workspaces.length && !found.lists.length)
-              return wanted ? (
-                <NothingFound onClear={() => query$.setValue('')} />
-              ) : (
-                <Empty icon="folders" title={text('ADMINISTRATION.NO_PLACES')} />
+    const { beside, draw } = makePanes(scope, $dialog)
+    return () =>
+      draw(
+        <>
+          <div class="tavrik-administration__tools">
+            <SearchField value$={query$} placeholder={text('ADMINISTRATION.SEARCH_PLACES')} />
+          </div>
+          <Loaded of={first}>
+            {() => {
+              const { workspaces, lists } = resources$.getValue() as OrganizationResources
+              const wanted = wanted$.getValue().trim().toLowerCase()
+              const matches = ({ name }: { name: string }) => name.toLowerCase().includes(wanted)
+              const found = {
+                workspaces: workspaces.filter(wanted ? matches : ({ parentWorkspaceId }) => !parentWorkspaceId),
+                lists: wanted ? lists.filter(matches) : [],
+              }
+              if (!found.workspaces.length && !found.lists.length)
+                return wanted ? (
+                  <NothingFound onClear={() => query$.setValue('')} />
+                ) : (
+                  <Empty icon="folders" title={text('ADMINISTRATION.NO_PLACES')} />
+                )
+              const given = { organization$, resources$: resources$ as ObservableValue<OrganizationResources> }
+              return (
+                <PlaceRows
+                  {...found}
+                  subtitleOf={describe}
+                  given={given}
+                  containerKey={$dialog.containerKey}
+                  beside={beside}
+                />
               )
-            const given = { organization$, resources$: resources$ as ObservableValue<OrganizationResources> }
-            return <PlaceRows {...found} subtitleOf={describe} given={given} containerKey={$dialog.containerKey} />
-          }}
-        </Loaded>
-      </DialogContent>
-    )
+            }}
+          </Loaded>
+        </>,
+      )
   },
 )
 

@@ -5,6 +5,7 @@ import {
   DialogContent,
   DialogHeader,
   DialogToggle,
+  dialogAround,
   Empty,
   ListRow,
   ListSection,
@@ -15,6 +16,7 @@ import type { Member, ResourceAccess } from '#contract/organizations'
 import { findRole } from '#shared/people/roles'
 import type { Administered } from '../administer'
 import { Rows } from '../more'
+import { closeInPane } from '../panes'
 import { everybody, MemberFace } from '../people'
 import { PlaceRows } from './place-rows'
 
@@ -36,6 +38,7 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
   const { given$, place$, accesses$, inside$, containerKey$, ownerRoleId$, removeAccess, transfer, archive, leave } =
     props
   const { resources$ } = peek(given$)
+  const $dialog = dialogAround(scope)
   const dialogs = scope.service('TavrikUiDialogService')
   const confirming = scope.service('TavrikConfirmService')
   const { getGroupName } = scope.service('TavrikOrganizationService')
@@ -119,7 +122,7 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
       )
     return (
       <>
-        <DialogHeader title={place.name} />
+        <DialogHeader title={place.name} cancel={$dialog && closeInPane($dialog)} />
         <DialogContent>
           <ListSection>
             <DialogToggle opens={opensOwners} onResult={user => act(() => handOver(user))()}>

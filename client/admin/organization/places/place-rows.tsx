@@ -1,5 +1,5 @@
 import { component, peek, text } from '#client/core'
-import { DialogToggle, ListRow, ListSection, ResourceIcon } from '#client/ui'
+import { type DialogOptions, DialogToggle, ListRow, ListSection, ResourceIcon } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import type { Administered } from '../administer'
 import { Rows } from '../more'
@@ -12,13 +12,15 @@ interface PlaceRowsProps {
   subtitleOf?: (workspace: Workspace) => string | undefined
   given: Administered
   containerKey: string | undefined
+  /** Where they open, if not as the next page. */
+  beside?: () => DialogOptions
 }
 
 /** Workspaces and lists of the organization. Each opens its own page of the administration. */
 export const PlaceRows = component<PlaceRowsProps>('tavrikOrganizationWorkspaceResources', (props, scope) => {
   const { workspaces$, lists$, describe, subtitleOf, given$, containerKey$ } = props
   const dialogs = scope.service('TavrikUiDialogService')
-  const beside = () => ({ containerKey: peek(containerKey$) })
+  const beside = () => props.beside?.() ?? { containerKey: peek(containerKey$) }
   const opensWorkspace = (workspaceId: number) => () =>
     dialogs.createDialog('OrganizationWorkspaceResourceDialog', { ...peek(given$), workspaceId }, beside())
   const opensList = (listId: number) => () =>

@@ -4,13 +4,10 @@ import {
   DialogContent,
   DialogHeader,
   defineDialog,
-  Form,
   isConfirmed,
   ListRow,
+  ListRowInput,
   ListSection,
-  makeForm,
-  SubmitButton,
-  TextField,
 } from '#client/ui'
 import type { Organization, OrganizationSettings } from '#contract/organizations'
 
@@ -20,7 +17,7 @@ const normalized = (address: string) => address.trim().toLowerCase()
 const isAddress = (address: string) => /^[\da-f.:]+(\/\d+)?$/.test(address)
 
 /** From which network addresses the organization can be used. Nothing counts before the whole list is saved. */
-export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Observable<Organization> }>(
+export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Observable<Organization> }, null>(
   'OrganizationIpRestrictionsDialog',
   { isForm: false },
   ({ organization$ }, scope, $dialog) => {
@@ -28,7 +25,6 @@ export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Ob
     const addresses$ = ObservableValue<readonly string[]>(settings.ipAddressRestrictions?.[0]?.addresses ?? [])
     const address$ = ObservableValue('')
     const isSaving$ = ObservableValue(false)
-    const form = makeForm(scope)
 
     const add = (address: string) => addresses$.setValue([...new Set([...peek(addresses$), address])])
     const remove = (address: string) => addresses$.setValue(peek(addresses$).filter(each => each !== address))
@@ -81,8 +77,10 @@ export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Ob
       })
       if (!(await isConfirmed(question))) return
       await write([])
-      await $dialog.submit('restrictions removed')
+      await $dialog.finish(null)
     }
+    // It stays open: other addresses may follow.
+    $dialog.onSubmit(save)
 
     return () => {
       const addresses = addresses$.getValue()
@@ -90,7 +88,7 @@ export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Ob
       const isEnabled = Boolean(organization$.getValue().settings.ipAddressRestrictions?.length)
       return (
         <>
-          <DialogHeader title={text('IP_RESTRICTIONS')} />
+          <DialogHeader title={text('IP_RESTRICTIONS')} submit={text('BUTTONS.SAVE')} />
           <DialogContent>
             <ListSection header={text('IP_RESTRICTIONS_ALLOWED')} footer={text('IP_RESTRICTIONS_HINT')}>
               {addresses.map(address => (
@@ -100,6 +98,7 @@ export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Ob
                   actions={
                     <Button
                       kind="quiet"
+                      size="s"
                       icon="x"
                       label={text('IP_RESTRICTIONS_REMOVE', { address })}
                       onPress={() => remove(address)}
@@ -108,6 +107,18 @@ export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Ob
                 />
               ))}
               {!addresses.length && <ListRow title={text('IP_RESTRICTIONS_NONE')} />}
+              <ListRowInput
+                label={text('IP_RESTRICTIONS_ADDRESS')}
+                hint={typed ? undefined : text('IP_RESTRICTIONS_ADDRESS_HINT')}
+                value$={address$}
+                error={typed && !isAddress(typed) ? text('INVALID_IP_ADDRESS') : undefined}
+                onEnter={addTyped}
+                right={
+                  <Button disabled={!isAddress(typed)} onPress={addTyped}>
+                    {text('BUTTONS.ADD')}
+                  </Button>
+                }
+              />
               <ListRow
                 kind="action"
                 icon="plus"
@@ -116,25 +127,6 @@ export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Ob
                 onPress={() => void addCurrent()}
               />
             </ListSection>
-            <Form of={form} onSubmit={addTyped}>
-              <TextField
-                label={text('IP_RESTRICTIONS_ADDRESS')}
-                hint={text('IP_RESTRICTIONS_ADDRESS_HINT')}
-                value$={address$}
-                error={typed && !isAddress(typed) ? text('INVALID_IP_ADDRESS') : undefined}
-                attributes={{ spellcheck: false, autocapitalize: 'off', autocomplete: 'off' }}
-              />
-              <SubmitButton>{text('BUTTONS.ADD')}</SubmitButton>
-            </Form>
-            <Button
-              kind="primary"
-              size="l"
-              isBusy={isSaving$.getValue()}
-              disabled={!addresses.length && !isAddress(typed)}
-              onPress={() => void save()}
-            >
-              {text('BUTTONS.SAVE')}
-            </Button>
             {isEnabled && (
               <Button kind="quiet-danger" disabled={isSaving$.getValue()} onPress={() => void lift()}>
                 {text('DISABLE_IP_RESTRICTIONS_ACTION')}
