@@ -58,6 +58,7 @@ test('mentions are whole words outside of references', () => {
     '[[K]], kraft papers, [[Kraft paper]], `kraft paper`, ([[K]])',
   )
   expect(findMentions('C++ and c++', 'C++')).toHaveLength(2)
+  expect(findMentions('an A-B/c? test', 'a-b/C?')).toHaveLength(1)
 })
 
 test.each([

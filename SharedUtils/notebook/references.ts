@@ -165,7 +165,7 @@ export function findMentions(text: string, title: string): { start: number; end:
   const wanted = title.trim()
   if (!wanted || !text.toLowerCase().includes(wanted.toLowerCase())) return []
   const pattern = new RegExp(
-    `${skipped.join('|')}|(?<mention>${wanted.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&')})`,
+    `${skipped.join('|')}|(?<mention>${wanted.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')})`,
     'giu',
   )
   const references = parseReferences(text)

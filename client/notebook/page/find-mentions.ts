@@ -1,7 +1,7 @@
 /** What refers to a page or block, and what names it without a reference. */
 import { type Observable, peek, type Scope } from '#client/core'
 import type { ListEntry } from '#contract/entries'
-import { pageUuidOf } from '#shared/notebook/outline'
+import { isPage, pageUuidOf } from '#shared/notebook/outline'
 import { findMentions } from '#shared/notebook/references'
 
 /** One letter is named everywhere. */
@@ -39,7 +39,10 @@ export function followMentions(scope: Scope, uuid$: Observable<string>) {
       const referring = new Set(entry[keys.mentionedBy] ?? [])
       const page = pageUuidOf(entry, keys)
       return all.flatMap(each =>
-        !referring.has(each.uuid) && pageUuidOf(each, keys) !== page && names(each, title) ? each.uuid : [],
+        // In a title a reference would say something else: it is what others refer to.
+        names(each, title) && !isPage(each, keys) && !referring.has(each.uuid) && pageUuidOf(each, keys) !== page
+          ? each.uuid
+          : [],
       )
     },
     { distinctUntilChanged: true },

@@ -45,6 +45,8 @@ export function makePagesController(scope: Scope, { list$, rights, selection }: 
     [
       ...([columns$, entries.pages$, entries.keys$, entries.connectedListEntriesByUuid$] as const),
       ...([entries.descendentsPerEntry$, entries.openTasksCountPerConnectedEntryIncludingDescendents$] as const),
+      // A task that is done changes what the lookup before says.
+      entries.taskListEntriesByUuid$,
     ],
     (columns, pages, keys, byUuid, descendents, tasks) =>
       pages.map((listEntry): PageRow => {

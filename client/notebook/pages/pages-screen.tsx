@@ -62,9 +62,11 @@ export const PagesScreen = component<PagesProps>('tavrikOutlineTable', ({ contex
     const isCards = isCards$.getValue()
     return (
       <div class="tavrik-notebook-pages" ref={measures}>
-        <TavPortal to={navigationBarRegions.viewSpecific}>
-          {() => <PagesTools pages={pages} actions={actions} />}
-        </TavPortal>
+        {hasPages$.getValue() && (
+          <TavPortal to={navigationBarRegions.viewSpecific}>
+            {() => <PagesTools pages={pages} actions={actions} />}
+          </TavPortal>
+        )}
         <TavPortal to={navigationBarRegions.resourceSpecific}>{() => <ShareButton />}</TavPortal>
         {rows$.getValue().length === 0 ? (
           drawNothing()

@@ -44,8 +44,11 @@ function follow(
   return opened$.readOnly()
 }
 
-const byUuid = (entries: readonly ListEntry[]): ReadonlyMap<string, ListEntry> =>
-  new Map(entries.map(entry => [entry.uuid, entry]))
+function byUuid(entries: readonly ListEntry[]): ReadonlyMap<string, ListEntry> {
+  const found = new Map<string, ListEntry>()
+  for (const entry of entries) found.set(entry.uuid, entry)
+  return found
+}
 
 /** Remembers its answers. */
 function makeLookup<T>(find: (uuid: string) => T | undefined): Lookup<T> {
@@ -54,6 +57,20 @@ function makeLookup<T>(find: (uuid: string) => T | undefined): Lookup<T> {
     get(uuid) {
       if (!found.has(uuid)) found.set(uuid, find(uuid))
       return found.get(uuid)
+    },
+  }
+}
+
+/** Whoever asks in a render hears only of changes in what was answered: each row of a page shows figures of its own. */
+function makeLiveLookup(scope: Scope, listId$: Observable<unknown>, count: (uuid: string) => number): Lookup<number> {
+  const counts = new Map<string, Observable<number>>()
+  scope.own(listId$.onChange(() => counts.clear()))
+  return {
+    get(uuid) {
+      const count$ =
+        counts.get(uuid) ?? scope.ComputedObservableValue(() => count(uuid), { distinctUntilChanged: true })
+      counts.set(uuid, count$)
+      return count$.getValue()
     },
   }
 }
@@ -128,35 +145,35 @@ export function makeEntriesService(needed: Needs<(typeof entriesServiceNeeds)[nu
       return below
     })
   })
-  const openTasksCount$ = scope.ComputedObservableValue(() => {
-    const [entries, descendents, tasks] = [
-      connectedByUuid$.getValue(),
-      descendents$.getValue(),
-      tasksByUuid$.getValue(),
-    ]
+  const listId$ = scope.ComputedObservableValue(() => notesList$.getValue()?.id, { distinctUntilChanged: true })
+  const openTasks$ = scope.ComputedObservableValue(() => {
     const list = taskList$.getValue()
     const taskData = list && getTaskData({ list, listElements: taskListElements$.getValue() })
-    const key = keys$.getValue().tasks
-    return makeLookup(uuid => {
-      const named = [uuid, ...(descendents.get(uuid) ?? [])].flatMap(each => entries.get(each)?.[key] ?? [])
-      return [...new Set(named)].filter(each => {
-        const task = tasks.get(each)
-        return task && !(taskData && isDoneFirst(task, taskData))
-      }).length
-    })
+    const open = new Set<string>()
+    for (const task of tasksByUuid$.getValue().values())
+      if (!taskData || !isDoneFirst(task, taskData)) open.add(task.uuid)
+    return open
   })
-  const notificationCount$ = scope.ComputedObservableValue(() => {
-    const counts = findService(Injector, 'NotificationService')?.newNotificationsCountPerListAndEntry$.getValue()[
-      notesList$.getValue()?.id ?? Number.NaN
-    ]
-    if (!counts) return { get: () => 0 }
-    const [entries, descendents] = [connectedByUuid$.getValue(), descendents$.getValue()]
-    return makeLookup(uuid =>
-      [uuid, ...(descendents.get(uuid) ?? [])].reduce(
-        (sum, each) => sum + (counts[entries.get(each)?.id ?? Number.NaN] ?? 0),
-        0,
-      ),
-    )
+  const withDescendents = (uuid: string) => [uuid, ...(descendents$.getValue().get(uuid) ?? [])]
+  const openTasksCount = makeLiveLookup(scope, listId$, uuid => {
+    const open = openTasks$.getValue()
+    if (!open.size) return 0
+    const [entries, key] = [connectedByUuid$.getValue(), keys$.getValue().tasks]
+    const named = withDescendents(uuid).flatMap(each => entries.get(each)?.[key] ?? [])
+    return new Set(named.filter(each => open.has(each))).size
+  })
+  const news$ = scope.ComputedObservableValue(
+    () =>
+      findService(Injector, 'NotificationService')?.newNotificationsCountPerListAndEntry$.getValue()[
+        listId$.getValue() ?? Number.NaN
+      ],
+    { distinctUntilChanged: true },
+  )
+  const notificationCount = makeLiveLookup(scope, listId$, uuid => {
+    const news = news$.getValue()
+    if (!news) return 0
+    const entries = connectedByUuid$.getValue()
+    return withDescendents(uuid).reduce((sum, each) => sum + (news[entries.get(each)?.id ?? Number.NaN] ?? 0), 0)
   })
 
   const isTaskDone = (task: ListEntry): boolean => {
@@ -185,8 +202,8 @@ export function makeEntriesService(needed: Needs<(typeof entriesServiceNeeds)[nu
     filesElement$: element('filesElement'),
     selfReferencingElement$: element('selfReferencingElement'),
     taskElement$: element('taskElement'),
-    openTasksCountPerConnectedEntryIncludingDescendents$: openTasksCount$,
-    notificationCountPerEntryIncludingDescendents$: notificationCount$,
+    openTasksCountPerConnectedEntryIncludingDescendents$: ObservableValue(openTasksCount).readOnly(),
+    notificationCountPerEntryIncludingDescendents$: ObservableValue(notificationCount).readOnly(),
     findPageByTitle: title => pagesByTitle$.getValue().get(foldTitle(title)),
     findTaskTitle(uuid) {
       const key = taskTitle$.getValue()
