@@ -76,8 +76,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
 
   // ---- Writing
   let isStepping = false
-  let isReverting = false
-  /** Where the caret goes when an undo takes its block away. */
+  /** Where the caret goes when an undo takes its block away. The store tells of that when it has time. */
   let above: Focus | undefined
 
   const writing = makeWritingField(scope, {
@@ -88,8 +87,8 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     },
     save,
     onLost(lost) {
-      if (isReverting && above) focus(above)
-      else if (lost.trim()) offerLostText(lost)
+      if (lost.trim()) offerLostText(lost)
+      else if (above) focus(above)
     },
     onLeave: () => {},
     onFocus: () => selected.resetSelection({ listId }),
@@ -176,15 +175,14 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
       await notes.whenSent()
       await store.whenChangesAreNoted()
       above = findAbove()
-      isReverting = true
       try {
         await store[way]()
       } catch {
         // There is nothing left to take back.
       }
-      isReverting = false
     })
   }
+  scope.own(writing.writing$.onChange(({ text: now }, before) => now !== before?.text && (above = undefined)))
   function findAbove(): Focus | undefined {
     const now = shown()
     const place = now?.visible.findIndex(({ uuid }) => uuid === peek(writing.focused$)) ?? -1
