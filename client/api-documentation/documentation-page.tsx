@@ -144,11 +144,12 @@ export const DocumentationPage = component('tavrikApiDocumentation', (_, scope) 
       <main class="tavrik-api" data-shows={details ? 'details' : isAtMenu ? 'menu' : 'page'}>
         <section class="ui-sheet tavrik-api__sheet">
           <header class="ui-bar ui-bar--line">
-            {tavrikIsOnMobilePhone && !isAtMenu && (
+            {!isAtMenu && (
               <Button
                 kind="quiet"
                 icon="chevron-left"
                 label="Contents"
+                class="tavrik-api__back"
                 onPress={() => void urls.goToState({ name: 'apiDocumentation' })}
               />
             )}
