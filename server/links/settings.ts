@@ -10,7 +10,7 @@ export interface OutsideSettings {
   privateHosts: string[]
   /**
    * TAVRIK_SCRIPT_HOSTS: sites whose scripts the page may run, besides those of the services named in it, as
-   * `www.gstatic.com`. That of the video service is among them.
+   * `www.gstatic.com`. Those of the video service and of Microsoft Teams are among them.
    */
   scriptHosts: string[]
   /**
@@ -18,15 +18,25 @@ export interface OutsideSettings {
    * site's secret there.
    */
   captchaProvider?: { address: string; secret: string }
+  /**
+   * TAVRIK_TEAMS_SDK: where pages find the client SDK of Microsoft Teams, version 2.21.0. Without it lists can't be
+   * shown there.
+   */
+  teamsScript?: string
 }
 
 export const outsideSettings = defineService(({ folder }): OutsideSettings => {
   const read = openSetup(folder)
   const [address, secret] = [read('captcha_check'), read('captcha_secret')]
+  const teamsScript = read('teams_sdk')
   const hostsIn = (text = '') => text.toLowerCase().match(/[^\s,;']+/g) ?? []
   return {
     privateHosts: hostsIn(read('private_hosts')),
-    scriptHosts: [...hostsIn(read('script_hosts')), ...hostsIn(read('meeting_domain'))].map(host => `https://${host}`),
+    scriptHosts: [
+      ...[...hostsIn(read('script_hosts')), ...hostsIn(read('meeting_domain'))].map(host => `https://${host}`),
+      ...(teamsScript ? [new URL(teamsScript).origin] : []),
+    ],
+    teamsScript,
     captchaProvider: address && secret ? { address, secret } : undefined,
   }
 })

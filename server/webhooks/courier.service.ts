@@ -5,10 +5,12 @@
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { WebhookMessage } from '#contract/webhooks'
+import { webhookProviders } from '#shared/constants/data-model/connections'
 import { fetchOutside } from '../links/fetch-outside'
 import { log } from '../log'
 import { defineService } from '../service'
 import { findNextMessage, findWaitingWebhooks, removeMessage, removeWebhook, webhooks } from './records'
+import { writeTeamsCard } from './teams-card'
 
 const pauses = [1000, 10_000, 60_000]
 const gone = 410
@@ -27,7 +29,7 @@ export const courier = defineService(runtime => {
     if (!webhook) return gone
     const request = {
       headers: { 'content-type': 'application/json' },
-      body: JSON.stringify(message),
+      body: JSON.stringify(webhook.provider === webhookProviders.msteams.id ? writeTeamsCard(message) : message),
       mostBytes: 1000,
       isBeginningEnough: true,
     }

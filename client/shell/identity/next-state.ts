@@ -4,7 +4,8 @@ import type { RawParams, StateDeclaration, UIRouter } from '@uirouter/core'
 /** The name of a state, without the punctuation that links put before it. */
 export function findStateName({ stateRegistry }: UIRouter, value: string | null | undefined): string | null {
   const name = value?.replace(/^\W+/, '')
-  return (name && stateRegistry.get(name)?.name) || null
+  // One that is not loaded yet is found by the name that stands for it and its neighbours.
+  return (name && stateRegistry.get(name)?.name?.replace(/.*\*$/, name)) || null
 }
 
 /** `nextState` is an address of this page or the name of a state. Nothing else leads anywhere. */

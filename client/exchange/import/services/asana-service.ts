@@ -1,8 +1,8 @@
 /** `AsanaService`: the connection with somebody's projects at Asana, and their import. */
-import { type Needs, openPostMessagePopup, text } from '#client/core'
+import { type Needs, text } from '#client/core'
 import type { AllId } from '#contract/define'
 import type { List } from '#contract/lists'
-import { askOutside, grantWindow } from './ask-outside'
+import { askOutside, openGrantWindow } from './ask-outside'
 
 export interface AsanaProject {
   gid: string
@@ -22,6 +22,7 @@ interface AsanaOptions {
 export const asanaNeeds = [
   'AuthenticationService',
   'ListModelService',
+  'TavrikConfirmService',
   'TavrikUrlService',
   'ToastService',
   'globals',
@@ -50,8 +51,7 @@ export function makeAsanaService(needed: Needs<(typeof asanaNeeds)[number]>) {
   }
 
   async function openAsanaPopup(): Promise<string> {
-    const token = await openPostMessagePopup({
-      ...grantWindow,
+    const token = await openGrantWindow(needed.TavrikConfirmService, 'Asana', {
       url: TavrikUrlService.getAbsolutePath('/api/v1/users/me/oauth/asana'),
       name: 'asana',
       origin: new URL(globals.serverUrl).origin,

@@ -1,9 +1,9 @@
 /** `MSTodoService`: lists from Microsoft To Do. Nothing of the connection is kept: each import asks for it anew. */
-import { type Needs, openPostMessagePopup, text } from '#client/core'
+import { type Needs, text } from '#client/core'
 import type { AllId } from '#contract/define'
 import type { MSTodoGroup } from '#contract/list-exchange'
 import type { List, Workspace } from '#contract/lists'
-import { grantWindow } from './ask-outside'
+import { openGrantWindow } from './ask-outside'
 
 export type MSTodoFolder = MSTodoGroup['folders'][number]
 type Chosen = MSTodoFolder & { uuid: string }
@@ -16,6 +16,7 @@ export const msTodoNeeds = [
   'HttpService',
   'ListModelService',
   'TavrikStore',
+  'TavrikConfirmService',
   'TavrikUrlService',
   'ToastService',
   'showSpinnerForListImport',
@@ -48,7 +49,11 @@ export function makeMSTodoService(needed: Needs<(typeof msTodoNeeds)[number]>) {
     getAccessToken: () =>
       orTell(async () => {
         const url = findAddress()
-        const token = await openPostMessagePopup({ ...grantWindow, url, name: 'mstodo', origin: new URL(url).origin })
+        const token = await openGrantWindow(needed.TavrikConfirmService, 'Microsoft To Do', {
+          url,
+          name: 'mstodo',
+          origin: new URL(url).origin,
+        })
         if (typeof token !== 'string' || !token) throw new Error('Token was empty')
         return token
       }),

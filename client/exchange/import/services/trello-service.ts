@@ -1,11 +1,11 @@
 /** `TrelloService`: the connection with somebody's boards at Trello, and their import. */
-import { type Needs, openPostMessagePopup, text } from '#client/core'
+import { type Needs, text } from '#client/core'
 import { describeError } from '#client/shell'
 import type { AllId } from '#contract/define'
 import type { TrelloBoard, TrelloData } from '#contract/list-exchange'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
-import { askOutside, grantWindow } from './ask-outside'
+import { askOutside, openGrantWindow } from './ask-outside'
 
 export interface ChoosableBoard extends Pick<TrelloBoard, 'id' | 'name' | 'idOrganization'> {
   organization: { id: string; name: string } | null
@@ -17,6 +17,7 @@ export const trelloNeeds = [
   'AuthenticationService',
   'HttpService',
   'ListModelService',
+  'TavrikConfirmService',
   'TavrikUrlService',
   'ToastService',
   'globals',
@@ -49,8 +50,7 @@ export function makeTrelloService(needed: Needs<(typeof trelloNeeds)[number]>) {
       return_url: TavrikUrlService.getAbsolutePath('trello'),
       key,
     }
-    const token = await openPostMessagePopup({
-      ...grantWindow,
+    const token = await openGrantWindow(needed.TavrikConfirmService, 'Trello', {
       url: `${loginAddress}/1/authorize${TavrikUrlService.stringifyQuery(query)}`,
       name: 'trello',
       origin: new URL(loginAddress).origin,
