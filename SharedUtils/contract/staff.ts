@@ -122,9 +122,10 @@ export interface GeneralCounts {
 
 /** The most periods that one question may be about. */
 export const maxPeriods = 400
+const isCount = (count = 0) => Number.isSafeInteger(count) && count >= 0
 const periods = {
   type: 'number',
-  customCheck: (count?: number) => Number.isInteger(count) && (count as number) >= 0 && (count as number) <= maxPeriods,
+  customCheck: (count?: number) => isCount(count) && (count as number) <= maxPeriods,
 } as const
 const time = { type: 'string', customCheck: (text?: string) => !Number.isNaN(Date.parse(text ?? '')) } as const
 const day = {
@@ -164,7 +165,7 @@ const organization = { answer: type<StaffOrganization>() } as const
 const groups = { answer: type<GroupedCount[]>() } as const
 const ranking = { answer: type<RankedPlace[]>() } as const
 const lostUsers = {
-  query: { date: time, minActivities: { type: 'number', customCheck: (count?: number) => (count ?? 0) >= 0 } },
+  query: { date: time, minActivities: { type: 'number', customCheck: isCount } },
 } as const
 
 export const staffRequests = requests({
@@ -179,7 +180,7 @@ export const staffRequests = requests({
   /** A whole address finds the organizations of its owner, the one that manages the account first. */
   'GET admin/organizations': {
     query: {
-      skip: { type: ['number', 'absent'], customCheck: (count?: number) => (count ?? 0) >= 0 },
+      skip: { type: ['number', 'absent'], customCheck: isCount },
       email: optionalString,
     },
     answer: type<{ total: number; organizations: StaffOrganization[] }>(),

@@ -1,8 +1,17 @@
 /** What the pages of the console are made of. */
 import type { ComponentChildren } from 'preact'
-import { component, ObservableValue, type Scope } from '#client/core'
+import { component, ObservableValue, type Scope, text } from '#client/core'
 import { describeError } from '#client/shell'
-import { Button, type DialogService, DialogToggle, Icon, type SelectInput, selectDialog } from '#client/ui'
+import {
+  Button,
+  type DialogService,
+  DialogToggle,
+  Empty,
+  Icon,
+  type SelectInput,
+  Spinner,
+  selectDialog,
+} from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 
 /** A question to the server that reads as a sentence, up to the button that asks it. */
@@ -74,6 +83,21 @@ export const Segments = component<SegmentsProps<string>>('adminSegments', ({ lab
     </div>
   )
 }) as <K extends string>(props: SegmentsProps<K>) => ComponentChildren
+
+export const Waiting = () => (
+  <div class="tavrik-staff__waiting" role="status" aria-busy="true" aria-label={text('UI.LOADED.LOADING')}>
+    <Spinner />
+  </div>
+)
+
+/** In the place of what could not be loaded: an empty page would tell that there is nothing. */
+export const FailedLoad = ({ onRetry }: { onRetry: () => unknown }) => (
+  <Empty icon="refresh-alert" title={text('UI.LOADED.FAILED.TITLE')} text={text('UI.LOADED.FAILED.TEXT')} role="alert">
+    <Button kind="primary" onPress={() => void onRetry()}>
+      {text('UI.LOADED.TRY_AGAIN')}
+    </Button>
+  </Empty>
+)
 
 /** Short notices of what was done or failed. */
 export function makeNotices(scope: Scope) {

@@ -3,7 +3,7 @@ import { Button, Checkbox, NumberInput } from '#client/ui'
 import type { ActiveUser } from '#contract/staff'
 import { apps } from '#shared/apps/apps'
 import { ConsoleChart, stackedDays } from '../charts/console-chart'
-import { Choice, QueryLine, startOfDaysAgo, wholeNumber } from '../parts'
+import { Choice, FailedLoad, QueryLine, startOfDaysAgo, Waiting, wholeNumber } from '../parts'
 import { activeByDay, countActive } from './active-users'
 
 /** Who was active in the last days, and how many of them were new. */
@@ -19,7 +19,8 @@ export const ActiveUsersPage = component('adminActiveUsers', (_, scope) => {
   const hotTableCount$ = ObservableValue<number | string | null>('-')
   const selectedAppType$ = ObservableValue<string | null>(null)
   const loading$ = ObservableValue(false)
-  const loaded$ = ObservableValue<{ users: readonly ActiveUser[]; days: number }>({ users: [], days: 0 })
+  const hasFailed$ = ObservableValue(false)
+  const loaded$ = ObservableValue<{ users: readonly ActiveUser[]; days: number } | null>(null)
 
   async function reload(): Promise<void> {
     const days = wholeNumber(peek(activeSinceDays$) ?? 0)
@@ -34,6 +35,7 @@ export const ActiveUsersPage = component('adminActiveUsers', (_, scope) => {
       hotTableCount$.setValue(hotTableCount)
     } catch {
       // What was there before stays, and the service has noted why.
+      hasFailed$.setValue(true)
     } finally {
       loading$.setValue(false)
     }
@@ -45,10 +47,15 @@ export const ActiveUsersPage = component('adminActiveUsers', (_, scope) => {
     appType: selectedAppType$.getValue(),
   }))
   const plot$ = scope.ComputedObservableValue(() => {
-    const { users, days } = loaded$.getValue()
+    const { users, days } = loaded$.getValue() ?? { users: [], days: 0 }
     return { type: 'bar' as const, data: activeByDay(users, days, split$.getValue()), options: stackedDays }
   })
   const allApps = Object.values(apps)
+  const drawResult = () => {
+    if (loaded$.getValue()) return <ConsoleChart label="Active users by day" plot={plot$.getValue()} />
+    if (loading$.getValue()) return <Waiting />
+    return hasFailed$.getValue() && <FailedLoad onRetry={reload} />
+  }
   return () => (
     <section class="tavrik-staff__page">
       <QueryLine onLoad={reload}>
@@ -87,10 +94,12 @@ export const ActiveUsersPage = component('adminActiveUsers', (_, scope) => {
           days ago
         </span>
         <span class="ui-push" />
-        <span class="ui-number">{countActive(loaded$.getValue().users, split$.getValue())}</span>
+        <span class="ui-number">
+          {loaded$.getValue() && countActive(loaded$.getValue()?.users ?? [], split$.getValue())}
+        </span>
         <span class="ui-number ui-secondary">Hot tables: {hotTableCount$.getValue() ?? '-'}</span>
       </div>
-      <ConsoleChart label="Active users by day" plot={plot$.getValue()} />
+      {drawResult()}
     </section>
   )
 })

@@ -3,7 +3,7 @@ import { component, ObservableValue, peek } from '#client/core'
 import { Button, Spinner } from '#client/ui'
 import { automationUnits, type ChartData } from '#contract/staff'
 import { ConsoleChart, stackedDays } from '../charts/console-chart'
-import { makeNotices, QueryLine, Segments } from '../parts'
+import { FailedLoad, makeNotices, QueryLine, Segments, Waiting } from '../parts'
 import { type AutomationQuery, readQuery } from './automation-query'
 
 const units = automationUnits.map(id => ({ id, name: `${id[0]?.toUpperCase()}${id.slice(1)}s` }))
@@ -73,10 +73,8 @@ export const AutomationsPage = component('adminAutomations', (_, scope) => {
           <span class="ui-push" />
           <Segments label="A bar for each" value$={unit$} options={units} />
         </QueryLine>
-        <ConsoleChart
-          label="Automation runs"
-          plot={{ type: 'bar', data: data ?? { labels: [], datasets: [] }, options: stackedDays }}
-        />
+        {data && <ConsoleChart label="Automation runs" plot={{ type: 'bar', data, options: stackedDays }} />}
+        {!data && (isLoading$.getValue() ? <Waiting /> : <FailedLoad onRetry={load} />)}
       </section>
     )
   }

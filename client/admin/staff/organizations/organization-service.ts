@@ -139,6 +139,7 @@ export function makeOrganizationsState({ AdminOrganizationService: service }: Ne
     ...{ total$, email$, loading$, organizations$, hasAnswer$ },
     search(): Promise<void> {
       search++
+      hasAnswer$.setValue(false)
       organizations$.setValue([])
       return load()
     },

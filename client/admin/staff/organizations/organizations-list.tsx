@@ -1,6 +1,7 @@
 import { component, peek, type Scope, stateLink } from '#client/core'
 import { Button, DialogContent, defineDialog, Empty, ListRow, ListSection, SearchField, SkeletonRows } from '#client/ui'
 import type { StaffOrganization } from '#contract/staff'
+import { FailedLoad } from '../parts'
 import { findOwner, settled, writeEmails } from './people'
 
 const describe = (organization: StaffOrganization) => {
@@ -46,6 +47,9 @@ export const AdminOrganizationsDialog = defineDialog(
           </form>
           {organizations.length > 0 && drawRows(organizations)}
           {!organizations.length && isLoading && <SkeletonRows />}
+          {!organizations.length && !isLoading && !hasAnswer$.getValue() && (
+            <FailedLoad onRetry={() => settled(search())} />
+          )}
           {!organizations.length && !isLoading && hasAnswer$.getValue() && (
             <Empty icon="building" title="No organization found" text="Nobody has an email address like this." />
           )}

@@ -1,9 +1,18 @@
 import './registrations.css'
 import { component, ObservableValue, peek, TavrikCSVService } from '#client/core'
-import { Button, DialogContent, defineDialog, Empty, InlineDialog, NumberInput, SearchField } from '#client/ui'
+import {
+  Button,
+  DialogContent,
+  defineDialog,
+  Empty,
+  InlineDialog,
+  NothingFound,
+  NumberInput,
+  SearchField,
+} from '#client/ui'
 import type { RegisteredUser } from '#contract/staff'
 import { leavesFor } from '../organizations/organizations-page'
-import { QueryLine, wholeNumber } from '../parts'
+import { FailedLoad, QueryLine, Waiting, wholeNumber } from '../parts'
 import type { Column } from './registrations-service'
 
 const rowsAtOnce = 100
@@ -60,7 +69,8 @@ export const AdminRegistrationsDialog = defineDialog(
     const query$ = ObservableValue('')
     const effectiveQuery$ = scope.DebouncedObservableValue(query$, 100)
     const expandedUserId$ = ObservableValue<number | null>(null)
-    const users$ = ObservableValue<readonly RegisteredUser[]>([])
+    /** Null until they could be loaded. */
+    const users$ = ObservableValue<readonly RegisteredUser[] | null>(null)
 
     async function loadRegistrations(): Promise<void> {
       if (peek(loading$)) return
@@ -78,10 +88,11 @@ export const AdminRegistrationsDialog = defineDialog(
 
     const found$ = scope.ComputedObservableValue(() => {
       const wanted = effectiveQuery$.getValue().trim().toLowerCase()
-      if (!wanted) return users$.getValue()
-      return users$
-        .getValue()
-        .filter(user => columns.some(column => formatColumnValue({ user, column }).toLowerCase().includes(wanted)))
+      const users = users$.getValue() ?? []
+      if (!wanted) return users
+      return users.filter(user =>
+        columns.some(column => formatColumnValue({ user, column }).toLowerCase().includes(wanted)),
+      )
     })
     function toggleExpansionForUser({ id }: RegisteredUser): void {
       if (events.didCursorMoveDuringLastClick()) return
@@ -138,7 +149,7 @@ export const AdminRegistrationsDialog = defineDialog(
               CSV
             </Button>
           </QueryLine>
-          <p class="admin-registrations__summary ui-secondary">
+          <p class="admin-registrations__summary ui-secondary" hidden={!users$.getValue()}>
             {pluralize(found.length, 'user')} registered in the last {pluralize(sinceDays$.getValue(), 'day')}
           </p>
           {found.length > 0 && (
@@ -162,7 +173,9 @@ export const AdminRegistrationsDialog = defineDialog(
               )}
             </div>
           )}
-          {!found.length && !loading$.getValue() && <Empty icon="user-plus" title="Nobody" />}
+          {users$.getValue()?.length === 0 && <Empty icon="user-plus" title="Nobody registered" />}
+          {Boolean(users$.getValue()?.length) && !found.length && <NothingFound onClear={() => query$.setValue('')} />}
+          {!users$.getValue() && (loading$.getValue() ? <Waiting /> : <FailedLoad onRetry={loadRegistrations} />)}
         </DialogContent>
       )
     }

@@ -1,10 +1,20 @@
 import type { Chart } from 'chart.js'
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, Icon, multiSelectDialog, NumberInput, Spinner, tip } from '#client/ui'
+import { Button, DialogToggle, Icon, multiSelectDialog, NumberInput, tip } from '#client/ui'
 import { type OriginProvider, originProviders, type RetentionRow } from '#contract/staff'
 import { apps } from '#shared/apps/apps'
 import { ConsoleChart, type Plot } from '../charts/console-chart'
-import { Choice, localDay, makeAsking, makeNotices, QueryLine, Segments, wholeNumber } from '../parts'
+import {
+  Choice,
+  FailedLoad,
+  localDay,
+  makeAsking,
+  makeNotices,
+  QueryLine,
+  Segments,
+  Waiting,
+  wholeNumber,
+} from '../parts'
 import {
   formatPercentage,
   formatPeriodUnit,
@@ -326,7 +336,7 @@ export const RetentionPage = component('adminRetention', (_, scope) => {
             </>
           )}
         </div>
-        {!shown && <div class="tavrik-staff__waiting">{isLoading$.getValue() && <Spinner />}</div>}
+        {!shown && (isLoading$.getValue() ? <Waiting /> : <FailedLoad onRetry={reloadRetentionData} />)}
         {shown && type === 'matrix' && drawMatrix(shown.rows, shown.unit)}
         {shown && type !== 'matrix' && (
           <ConsoleChart label="Retention" plot={plot$.getValue()} onMade={made => (chart = made)} />
