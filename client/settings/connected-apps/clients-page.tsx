@@ -5,6 +5,7 @@ import { Button, Empty, ListRow, ListSection, Loaded, load, List as Rows, Skelet
 export const ClientsPage = component('tavrikClientsPage', (_, scope) => {
   const store = scope.service('TavrikStore')
   const dialogs = scope.service('TavrikUiDialogService')
+  const urls = scope.service('TavrikUrlService')
   const clients = load(scope, () => store.getOAuthClientsForSelf())
   const create = () =>
     void dialogs.createDialog('OAuthCreateClientDialog', {}).open().then(clients.reload, ignoreCancel)
@@ -13,6 +14,15 @@ export const ClientsPage = component('tavrikClientsPage', (_, scope) => {
       <header class="ui-bar ui-bar--line">
         <h1 class="ui-bar__title">{text('OAUTH.CLIENT_OVERVIEW.DIALOG_TITLE')}</h1>
         <span class="ui-push" />
+        <Button
+          kind="quiet"
+          icon="book"
+          onPress={() =>
+            void urls.openInNewTab(urls.getAbsolutePathOfState('apiDocumentation.overview', { page: 'authentication' }))
+          }
+        >
+          {text('HELP.API')}
+        </Button>
         <Button kind="primary" icon="plus" onPress={create}>
           {text('OAUTH.CLIENT_CREATE.DIALOG_TITLE')}
         </Button>

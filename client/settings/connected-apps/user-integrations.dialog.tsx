@@ -94,6 +94,16 @@ export const UserIntegrationsDialog = defineDialog(
                 opens="page"
                 onPress={() => void urls.openInNewTab(urls.getAbsolutePathOfState('oauthClients'))}
               />
+              <ListRow
+                icon="book"
+                title={text('HELP.API')}
+                opens="page"
+                onPress={() =>
+                  void urls.openInNewTab(
+                    urls.getAbsolutePathOfState('apiDocumentation.overview', { page: 'developer-portal' }),
+                  )
+                }
+              />
             </ListSection>
           </Rows>
         </DialogContent>
