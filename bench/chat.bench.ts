@@ -1,35 +1,11 @@
 /** How many messages a chat of 10,000 keeps in the page, and how much of a long list of chats a new message renders. */
 import { chunk } from 'es-toolkit'
-import type { CDPSession, Page } from 'playwright'
+import type { Page } from 'playwright'
 import { createUUID } from '#shared/utils/random'
 import { accounts } from '../server/accounts'
+import { openCallCounts } from './calls'
 import type { Figure } from './measure'
 import { isIdle, openApp, until } from './reads/app'
-
-/** Calls of the function of the app that holds this text, and no other function around it, since the last question. */
-async function openCallCounts(devtools: CDPSession, text: string): Promise<() => Promise<number>> {
-  const sources = new Map<string, string>()
-  const read = async (scriptId: string) => (await devtools.send('Debugger.getScriptSource', { scriptId })).scriptSource
-  await devtools.send('Debugger.enable')
-  await devtools.send('Profiler.enable')
-  await devtools.send('Profiler.startPreciseCoverage', { callCount: true, detailed: false })
-  return async () => {
-    const { result } = await devtools.send('Profiler.takePreciseCoverage')
-    let calls = 0
-    for (const { scriptId, url, functions } of result) {
-      if (!url.startsWith('http')) continue
-      const source = sources.get(scriptId) ?? (await read(scriptId))
-      sources.set(scriptId, source)
-      const place = source.indexOf(text)
-      const around = functions
-        .flatMap(({ ranges }) => ranges[0] ?? [])
-        .filter(({ startOffset, endOffset }) => place >= 0 && startOffset <= place && place < endOffset)
-        .toSorted((one, other) => one.endOffset - one.startOffset - (other.endOffset - other.startOffset))
-      calls += around[0]?.count ?? 0
-    }
-    return calls
-  }
-}
 
 export default async function chat(): Promise<Figure[]> {
   const app = await openApp()

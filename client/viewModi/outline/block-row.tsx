@@ -163,7 +163,6 @@ export const OutlineRowContent = component<RowProps>('tavrikOutlineRow', (props,
 
   return () => {
     const row = row$.getValue()
-    outline.countRender()
     if (row.type === 'end') return renderEnd()
     return row.type === 'title' ? renderTitle(row) : renderBlock(row)
   }

@@ -182,7 +182,11 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
       }
     })
   }
-  scope.own(writing.writing$.onChange(({ text: now }, before) => now !== before?.text && (above = undefined)))
+  scope.own(
+    writing.writing$.onChange(({ text: now }, before) => {
+      if (now !== before?.text) above = undefined
+    }),
+  )
   function findAbove(): Focus | undefined {
     const now = shown()
     const place = now?.visible.findIndex(({ uuid }) => uuid === peek(writing.focused$)) ?? -1
@@ -279,10 +283,6 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
       ]
         .filter(Boolean)
         .join('\n')
-    },
-    /** For measurements. */
-    countRender: () => {
-      performance.mark('tavrik-outline-row')
     },
     isIndentationRightDisabled(uuid: string | null): boolean {
       const blocks = visibleBlocks()

@@ -98,3 +98,52 @@ test('an outline is written by keys alone, without a pause, and is the same in t
   await expect.poll(read).toEqual(expected)
   expect(await store.entries({ listId: 1 }).load({})).toHaveLength(6)
 })
+
+test('one undo takes back one step, words before it, and the caret stays where people write', async () => {
+  const { press, show, read } = await openNotebook(['Ink', 'Paper'])
+  press('Paper')
+  await userEvent.keyboard(' cut{Enter}and glue{Tab}')
+  await expect.poll(show).toEqual(['Ink', 'Paper cut', '  and glue'])
+  const undone = [
+    ['Ink', 'Paper cut', 'and glue'],
+    ['Ink', 'Paper cut', ''],
+    ['Ink', 'Paper cut'],
+    ['Ink', 'Paper'],
+  ]
+  for (const expected of undone) {
+    await userEvent.keyboard('{Control>}z{/Control}')
+    await expect.poll(show).toEqual(expected)
+  }
+  await userEvent.keyboard('{End}!{Escape}')
+  await expect.poll(read).toEqual(['Ink', 'Paper!'])
+})
+
+test('what others do to the block that is written leaves what was typed', async () => {
+  const { press, show, read, store, server, place } = await openNotebook(['red ink', 'glue'])
+  press('red ink')
+  await userEvent.keyboard('{End} dries')
+  const [first = '', second = ''] = [...place.querySelectorAll('[role=treeitem]')].map(
+    row => row.getAttribute('outline-list-entry-uuid') ?? '',
+  )
+  await server.doElsewhere(store.entry({ listId: 1, uuid: first }).update({ title_text: 'dark red ink' }))
+  await expect.poll(show).toEqual(['dark red ink dries', 'glue'])
+  await userEvent.keyboard(' soon{Escape}')
+  await expect.poll(read).toEqual(['dark red ink dries soon', 'glue'])
+
+  press('glue')
+  await userEvent.keyboard('{End} holds')
+  await server.doElsewhere(store.entry({ listId: 1, uuid: second }).deprecate())
+  await expect.poll(() => document.body.textContent).toContain('Not saved: glue holds')
+  const keep = [...document.querySelectorAll('button')].find(button => button.textContent === 'Keep the text')
+  keep?.click()
+  await expect.poll(read).toEqual(['dark red ink dries soon', 'glue holds'])
+})
+
+test('readers see the outline, and nothing of it can be written', async () => {
+  const { press, place, rows } = await openNotebook(['Ink'], { roleId: 'readOnlyListUser' })
+  press('Ink')
+  await userEvent.keyboard('x{Enter}')
+  await painted()
+  expect(rows()).toHaveLength(1)
+  expect(place.querySelector('.tavrik-outline-view__more, .tavrik-outline__painted')).toBeNull()
+})

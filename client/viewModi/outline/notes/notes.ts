@@ -236,6 +236,8 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
     }),
   )
   scope.own(entries$.stream(take))
+  const events = scope.service('TavrikGlobalEventService')
+  scope.own(events.confirmUnsavedChangesBeforeUnload(() => onTheirWay > 0))
 
   return {
     listId: copy.listId,
