@@ -39,9 +39,10 @@ function findQuietLists(database: Database, changes: readonly Change[]) {
 }
 
 function draftActivities(
-  { database, changes, causeOf, user, now }: Consequence,
+  consequence: Consequence,
   namesOfList: (listId: number) => ReturnType<typeof findNames>,
 ): Draft[] {
+  const { database, changes, causeOf, user } = consequence
   const quiet = findQuietLists(database, changes)
   const newWorkspaces = changes.flatMap(change =>
     change.resource === 'WORKSPACE' && !change.before ? change.after?.id : [],
@@ -61,7 +62,7 @@ function draftActivities(
       ['DEPRECATE_WORKSPACE', 'RESTORE_WORKSPACE'].includes(causeOf(change)?.action ?? '')
     )
       continue
-    drafts.push(...describeOrganizationChange(database, change, now).map(activity => ({ activity })))
+    drafts.push(...describeOrganizationChange(consequence, change).map(activity => ({ activity })))
     const isOwnAccess = change.resource === 'ACCESS' && change.after?.userId === user?.id
     for (const activity of describePlaceChange(database, change)) {
       const isNewPlace = activity.listId

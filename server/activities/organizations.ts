@@ -1,10 +1,11 @@
 /** What is recorded for the administrators of an organization: who came and went, and what became of its groups. */
 import { difference } from 'es-toolkit'
-import type { Access } from '#contract/accesses'
+import type { Account } from '#contract/accounts'
 import type { Group } from '#contract/groups'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
+import type { Consequence } from '../consequences'
 import { groups } from '../organizations/records'
 import type { Database } from '../runtime'
 import { isLive } from './places'
@@ -39,28 +40,38 @@ function describeGroup(database: Database, before: Group | undefined, after: Gro
   ]
 }
 
-function describeMember(
-  database: Database,
-  before: Access | undefined,
-  after: Access | undefined,
-  now: string,
-): Told[] {
-  const { userId, roleId } = (after ?? before) as Access
-  const member =
-    userId && isLive(before) !== isLive(after) && roleId !== 'organizationOwner' && readAccount(database, userId)
-  if (!member) return []
-  const come = member.created_at === now ? TYPE.CREATED_ORGANIZATION_USER : TYPE.ADDED_USER_TO_ORGANIZATION
-  const gone = member.deprecated_at ? TYPE.DEPRECATED_ORGANIZATION_USER : TYPE.REMOVED_USER_FROM_ORGANIZATION
-  return [{ type: isLive(after) ? come : gone, changedData: { userDisplayname: member.displayname } }]
+/** Everybody who belongs to an organization is in its group of all users: a role alone makes no member. */
+function describeMembers({ database, changes, now }: Consequence, before: Group, after: Group): Told[] {
+  const told =
+    (come: Told['type'], special: Told['type'], isSpecial: (account: Account) => boolean) => (id: number) => {
+      const account = readAccount(database, id)
+      if (!account) return []
+      // Whoever was deleted bears no name any more.
+      const known = changes.find(each => each.resource === 'CURRENT_USER' && each.before?.id === id)?.before as
+        | Account
+        | undefined
+      const { displayname } = known ?? account
+      return { type: isSpecial(account) ? special : come, changedData: { userDisplayname: displayname } }
+    }
+  return [
+    ...difference(after.userIds, before.userIds).flatMap(
+      told(TYPE.ADDED_USER_TO_ORGANIZATION, TYPE.CREATED_ORGANIZATION_USER, account => account.created_at === now),
+    ),
+    ...difference(before.userIds, after.userIds).flatMap(
+      told(TYPE.REMOVED_USER_FROM_ORGANIZATION, TYPE.DEPRECATED_ORGANIZATION_USER, account =>
+        Boolean(account.deprecated_at),
+      ),
+    ),
+  ]
 }
 
-export function describeOrganizationChange(database: Database, change: Change, now: string): NewActivity[] {
-  const inside = (organizationId: number | undefined, told: Told[]) =>
-    told.map(each => ({ ...each, created_in: CREATED_IN.ORGANIZATION, organizationId }))
-  if (change.resource === 'GROUP')
-    return inside((change.after ?? change.before)?.organizationId, describeGroup(database, change.before, change.after))
-  if (change.resource !== 'ACCESS') return []
-  const { before, after } = change as { before?: Access; after?: Access }
-  const { resourceType, resourceId } = (after ?? before) as Access
-  return resourceType === 'Organization' ? inside(resourceId, describeMember(database, before, after, now)) : []
+export function describeOrganizationChange(consequence: Consequence, { resource, ...change }: Change): NewActivity[] {
+  if (resource !== 'GROUP') return []
+  const { before, after } = change as { before?: Group; after?: Group }
+  const { organizationId, isAllUsers } = (after ?? before) as Group
+  const isMembership = isAllUsers && before && after
+  const told = isMembership
+    ? describeMembers(consequence, before, after)
+    : describeGroup(consequence.database, before, after)
+  return told.map(each => ({ ...each, created_in: CREATED_IN.ORGANIZATION, organizationId }))
 }

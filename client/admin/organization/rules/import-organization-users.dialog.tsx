@@ -153,7 +153,13 @@ export const ImportOrganizationUsersDialog = defineDialog<{ organization$: Obser
                       ))}
                     />
                   </ListSection>
-                  <Button kind="primary" isBusy={isBusy$.getValue()} disabled={Boolean(trouble)} onPress={send}>
+                  <Button
+                    kind="primary"
+                    class="tavrik-administration__send"
+                    isBusy={isBusy$.getValue()}
+                    disabled={Boolean(trouble)}
+                    onPress={send}
+                  >
                     {text('IMPORT_USERS')}
                   </Button>
                 </>
