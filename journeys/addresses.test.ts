@@ -206,6 +206,19 @@ test('the address of a personal view or a dashboard opens it, and a wrong one sa
   await (await app.visit('/u/missing')).getByRole('alert').getByRole('heading', { name: 'Not found' }).waitFor()
 })
 
+test('addresses of earlier releases lead to what they named', async () => {
+  const { app, ask, path, list, rebrand } = await openSample()
+  const [entry] = await ask('POST lists/:listAllId/entries/filter', { limit: 1 }, list)
+  const page = await app.visit(`/collections-redirect/${rebrand.shortId}`)
+  await showsEntries(page)
+  await arrivesAt(page, `${path}/rebrand`)
+  for (const before of [`/collections/${rebrand.shortId}/entries/`, `/my-team/entries/${rebrand.shortId}/`]) {
+    await page.goto(`${app.url}${before}${entry?.shortId}`)
+    await page.waitForURL(url => url.pathname.includes(`/i/`) && url.pathname.includes(String(entry?.shortId)))
+    await page.getByText(String(entry?.displayString)).first().waitFor()
+  }
+})
+
 test('a stranger is asked in, and goes on to what he came for', async () => {
   const { app, path, visitAsGuest } = await openSample()
   const page = await visitAsGuest('/')
