@@ -57,10 +57,12 @@ export function contentOfEvent({ summary = '', description = '', start, end }: G
   if (from === undefined || behind === undefined || Number.isNaN(from) || Number.isNaN(behind)) return undefined
   const to = Math.max(from, hasTime ? behind : behind - dayLength)
   const write = (moment: number) => (hasTime ? new Date(moment).toISOString() : writeDay(dayAt(moment)))
-  const isHtml = /<\/?[a-z][^>]*>/i.test(description)
+  // The database would cut a text at a zero.
+  const [title, text] = [summary, description].map(each => each.replaceAll('\0', '')) as [string, string]
+  const isHtml = /<\/?[a-z][^>]*>/i.test(text)
   return {
-    title: summary,
-    description: isHtml ? htmlToLines(description) : description,
+    title,
+    description: isHtml ? htmlToLines(text) : text,
     date: { start: write(from), end: write(to), hasTime },
   }
 }

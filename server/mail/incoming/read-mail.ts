@@ -8,11 +8,14 @@ const mostAttachments = 50
 const longestText = 1_000_000
 const longestSubject = 1000
 
+/** The database would cut a text there. */
+const withoutZeros = (text: string) => text.replaceAll('\0', '')
+
 const refuse = (why: string) => new TavrikError('BAD_REQUEST', why, why)
 
 const mailboxOf = (address: Address | undefined) => {
   const [mailbox] = address?.group ?? (address ? [address] : [])
-  return { name: mailbox?.name ?? '', address: mailbox?.address ?? '' }
+  return { name: withoutZeros(mailbox?.name ?? ''), address: withoutZeros(mailbox?.address ?? '') }
 }
 
 export async function readMail(bytes: Uint8Array): Promise<ReadMail> {
@@ -25,10 +28,10 @@ export async function readMail(bytes: Uint8Array): Promise<ReadMail> {
   if (attachments.length > mostAttachments) throw refuse(`This mail has more than ${mostAttachments} attachments.`)
   const moment = Date.parse(date ?? '')
   return {
-    subject: subject.replace(/\s+/g, ' ').trim().slice(0, longestSubject),
+    subject: withoutZeros(subject).replace(/\s+/g, ' ').trim().slice(0, longestSubject),
     sender: mailboxOf(from ?? sender),
     date: Number.isNaN(moment) ? undefined : new Date(moment).toISOString(),
-    text: text.replace(/\r\n?/g, '\n'),
+    text: withoutZeros(text).replace(/\r\n?/g, '\n'),
     messageId,
     attachments: attachments.map(({ filename, mimeType, content }) => ({
       fileName: filename ?? '',
