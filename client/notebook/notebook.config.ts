@@ -10,6 +10,24 @@ export default configure('quillbrook', config => {
   for (const part of ['tavrik-navigation-personal-views', 'tavrik-docked-chats', 'tavrik-chats-button'] as const)
     config.transformComponent(part, [], () => null)
   config.transformComponent('tavrik-workspace-state-explorer', [], () => 'tavrik-notebook-entrance')
+  config.setInContext('restartOnboardingFlow', null)
+  config.setInContext(
+    'installApp',
+    ['TavrikStore', 'AuthenticationService', 'appConfig', 'globals'],
+    services => async () => {
+      const { TavrikStore, AuthenticationService, appConfig, globals } = services
+      // What lies on the device opens all the same; the next screen with a connection asks again.
+      if (!TavrikStore.isOnline()) return null
+      const { appType } = globals
+      // Whoever uses another app of the suite is asked first.
+      const isKnown = AuthenticationService.currentUser?.appInstances?.length
+      const ask = isKnown ? appConfig.getInContext('InstallAppDialog') : null
+      if (ask) return (await ask({ appType })).open().catch(() => window.close())
+      const options = { addToUndoStack: false, waitForServerResponse: true, manualErrorHandling: true }
+      await TavrikStore.dispatch(TavrikStore.currentUser().installApp({ appType }), options)
+      return TavrikStore.syncAllUserResources()
+    },
+  )
   config.setInContext('loadPreferredListViewParams', [], (_, { list, similarViewAllId }) =>
     isListNotesList(list)
       ? { viewType: viewTypes.OUTLINE, autoCreatePreferredViewType: true }
