@@ -5,12 +5,13 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { NewEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
+import { activityTypes } from '#shared/constants/data-model/activities'
 import { dropAccesses } from '../accesses/accesses'
 import type { Change } from '../action'
 import { noteFilesOfListGone } from '../files/sweep'
 import { type Changed, changeList } from '../lists/changing'
 import { eraseList, eraseWorkspace } from '../lists/erase'
-import { findRecord, findRecords } from '../lists/records'
+import { findRecord } from '../lists/records'
 import { log } from '../log'
 import { listTarget, workspaceTarget } from '../rights/rights'
 import type { AnyCall } from '../routes'
@@ -23,13 +24,15 @@ const entriesAtOnce = 500
 /** In milliseconds. A request that came meanwhile needs a few turns until it is answered. */
 const pause = 4
 
+/** Lists that came well, and whatever somebody has put there meanwhile. */
+const contentOfFolder = `SELECT 1 FROM workspaces WHERE parentWorkspaceId = ?1
+  UNION ALL SELECT 1 FROM activities WHERE workspaceId = ?1 AND type = ${activityTypes.TYPE.COMMENT}
+  ${['lists', 'files', 'workspaceViews', 'meetings'].map(table => `UNION ALL SELECT 1 FROM ${table} WHERE workspaceId = ?1`).join(' ')}`
+
 /** One that was made for an import, once nothing of that is left in it. */
 function removeEmptyFolder(database: Database, id: number, now: string): Change[] {
   const before = findRecord(database, 'workspaces', id)
-  const isUsed =
-    findRecords(database, 'lists', 'workspaceId = ?', id).length +
-    findRecords(database, 'workspaces', 'parentWorkspaceId = ?', id).length
-  if (!before || isUsed) return []
+  if (!before || database.prepare(contentOfFolder).get(id)) return []
   const accesses = dropAccesses({ database, now }, workspaceTarget(id))
   eraseWorkspace(database, id)
   return [...accesses, { resource: 'WORKSPACE', before }]

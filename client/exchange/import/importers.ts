@@ -22,5 +22,7 @@ export function makeListImporters(
   const offered = found.filter(
     importer => (importer.isForPhones || !tavrikIsOnMobile) && isConnected(importer) && isSupported(importer),
   )
-  return Object.fromEntries(sortBy(offered, ['sortOrder']).map(importer => [importer.key, importer]))
+  return Object.fromEntries(
+    sortBy(offered, ['sortOrder', ({ service }) => !service]).map(importer => [importer.key, importer]),
+  )
 }

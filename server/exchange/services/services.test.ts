@@ -1,9 +1,13 @@
-import { expect, test } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { createUUID } from '#shared/utils/random'
 import { findRecords } from '../../lists/records'
 import { openContent } from '../../lists/testing-content'
+import { startServer } from '../../testing'
 import { boardId, goodToken, openServices } from './testing'
 
 async function open() {
@@ -144,4 +148,18 @@ test('a token that counts no more is refused with its reason, and what fails on 
   expect(await importFolder()).toMatchObject([{ name: 'Mine' }])
   await expect.poll(() => findList(uuid)).toBeUndefined()
   expect(findRecords(runtime.database, 'workspaces', "name = 'Mine'")).toEqual([])
+})
+
+test('an import that the server does not live to end leaves neither lists nor folders', async () => {
+  const { state } = await openServices()
+  const data = mkdtempSync(join(tmpdir(), 'tavrik-test-'))
+  onTestFinished(() => rmSync(data, { recursive: true }))
+  const first = await startServer({ data })
+  const groups = [{ name: 'Mine', uuid: createUUID(), folders: [{ id: 'f1=', uuid: createUUID() }] }]
+  await first.signIn()('POST workspaces/import/mstodo', { token: goodToken, groups })
+  state.busyFor = Number.POSITIVE_INFINITY
+  await first.stop()
+  const { database } = (await startServer({ data })).runtime
+  await expect.poll(() => findRecords(database, 'lists', 'isBuilding = 1')).toEqual([])
+  expect(findRecords(database, 'workspaces', "name = 'Mine'")).toEqual([])
 })

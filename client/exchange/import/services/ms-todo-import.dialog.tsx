@@ -71,7 +71,7 @@ export const MSTodoImportDialog = defineDialog<{ workspace?: Workspace | null }>
         <DialogContent>
           <Loaded of={loaded} empty={<Empty icon="list" title={text('MS_TODO_IMPORT.EMPTY')} />}>
             {all => (
-              <div class="ui-stack">
+              <div class="tavrik-import__start">
                 <ListSection>
                   <CheckboxRow title={text('IMPORT.WITHOUT_COMPLETED')} value$={excludesCompleted$} />
                 </ListSection>

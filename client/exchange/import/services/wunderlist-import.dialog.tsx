@@ -81,7 +81,7 @@ export const WunderlistImportDialog = defineDialog<{ workspace?: Workspace | nul
           <ImportHeader title={title} count={chosen$.getValue().size} reason={reason} />
           <DialogContent>
             {file ? (
-              <div class="ui-stack" aria-busy={isReading$.getValue()}>
+              <div class="tavrik-import__start" aria-busy={isReading$.getValue()}>
                 {renderFile(file)}
                 <ListSection>
                   <CheckboxRow title={text('IMPORT.WITHOUT_COMPLETED')} value$={excludesCompleted$} />
@@ -89,7 +89,7 @@ export const WunderlistImportDialog = defineDialog<{ workspace?: Workspace | nul
                 <ChooseLists groups={groupLists(lists$.getValue())} chosen$={chosen$} />
               </div>
             ) : (
-              <div class="ui-stack">
+              <div class="tavrik-import__start">
                 <FilesSelect
                   accept={accept}
                   allowImages={false}
