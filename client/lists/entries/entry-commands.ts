@@ -2,7 +2,7 @@
  * What can be done to entries: one table for the card, the selection, the shortcuts and the open entry. Each shows the rows
  * that fit, and a row appears by itself when the dialog behind it exists.
  */
-import { union } from 'es-toolkit'
+import { sortBy, union } from 'es-toolkit'
 import { readValue, valuesFor } from '#client/controls'
 import { type Injector, text } from '#client/core'
 import { type Dialog, type DialogName, hasDialog, type IconName, type MenuItem } from '#client/ui'
@@ -55,12 +55,23 @@ const move =
 const canLeave = (_: EntryChoice, injector: Injector) =>
   Boolean(injector.get('appConfig').get('supportsMovingEntriesBetweenLists') && hasDialog('MoveEntriesDialog'))
 
+const maxLoaded = 100
+
+/** As many as are loaded at once, in the order in which the screen shows them. */
 async function loadEntries(choice: EntryChoice, injector: Injector): Promise<ListEntry[]> {
-  const { selectAll, listEntryUuids, filter } = choice
+  const { selectAll, listEntryUuids, filter, count } = choice
   const entries = injector.get('TavrikStore').entries({ listId: listIdOf(choice) })
-  if (!selectAll) return entries.loadViaUUID({ uuids: [...listEntryUuids] })
+  const shown = injector.get('CollectionService').getVisibleEntries()
+  const places = new Map(shown.map(({ uuid }, place) => [uuid, place]))
+  const inOrder = (found: readonly ListEntry[]) => sortBy(found, [({ uuid }) => places.get(uuid) ?? shown.length])
+  if (!selectAll) return inOrder(await entries.loadViaUUID({ uuids: [...listEntryUuids] }))
+  const leftOut = new Set(listEntryUuids)
+  const wanted = shown.filter(({ uuid }) => !leftOut.has(uuid))
+  // The screen may hold the beginning only.
+  if (wanted.length === count)
+    return inOrder(await entries.loadViaUUID({ uuids: wanted.slice(0, maxLoaded).map(({ uuid }) => uuid) }))
   // Left out before the limit counts.
-  return entries.load({ filter, excludeListEntryUUIDs: [...listEntryUuids] })
+  return inOrder(await entries.load({ filter, excludeListEntryUUIDs: [...listEntryUuids] }))
 }
 async function resolveUuids(choice: EntryChoice, injector: Injector): Promise<readonly string[]> {
   if (!choice.selectAll) return choice.listEntryUuids
