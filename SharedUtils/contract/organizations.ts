@@ -56,6 +56,8 @@ export interface Organization extends Stored, OrganizationPermissions {
 export interface OrganizationsContainer {
   organizations: readonly Organization[]
   primaryOrganizationId: number
+  /** One of them can't be used from this network address, and is left out. */
+  isRestrictedHere?: boolean
 }
 
 /**

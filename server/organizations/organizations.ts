@@ -48,13 +48,15 @@ export function readOrganizations(from: ReadContext): OrganizationsContainer {
   const { database, caller } = from
   const { workspaceIds, listIds } = findSeenPlaces(from)
   const borders = findBorders(database, caller)
+  const ownIds = findOrganizationIdsOf(database, caller.user?.id ?? 0)
   const ids = new Set([
-    ...findOrganizationIdsOf(database, caller.user?.id ?? 0).filter(id => !borders?.isClosed(id)),
+    ...ownIds.filter(id => !borders?.isClosed(id)),
     ...idsOf(database, ofPlaces, JSON.stringify(workspaceIds), JSON.stringify(listIds)),
   ])
   return {
     organizations: [...ids].sort((a, b) => a - b).map(id => readOrganization(from, id)),
     primaryOrganizationId: caller.user?.organizationId as number,
+    ...(ownIds.some(id => borders?.isBarred(id)) && { isRestrictedHere: true }),
   }
 }
 

@@ -8,6 +8,7 @@
  * What is public stays open, as it is to any visitor. What the server does by itself comes from no address.
  */
 import { BlockList, isIP } from 'node:net'
+import { findAccessOf } from '../accesses/records'
 import { remembered } from '../core/remembered'
 import type { Caller, Database } from '../runtime'
 
@@ -71,25 +72,34 @@ const findClaim = remembered(['accountClaims', 'users'], (database, userId: numb
   )?.organizationId,
 }))
 
+/** Addresses change, and nobody else could let an organization in again: so its owner gets in on the server's own machine. */
+const isOwnerAtHome = (database: Database, organizationId: number, userId: number, address: string) =>
+  admits(['127.0.0.0/8', '::1'], address) &&
+  findAccessOf(database, { resourceType: 'Organization', resourceId: organizationId }, userId)?.roleId ===
+    'organizationOwner'
+
+export interface Borders {
+  isClosed(organizationId: number | null): boolean
+  /** Because of the network address alone. */
+  isBarred(organizationId: number | null): boolean
+}
+
 /** Answers for one caller. Asked with every right, so it looks up nothing where nothing is restricted. */
-export function findBorders(
-  database: Database,
-  { user, sessionId, address }: Caller,
-): { isClosed(organizationId: number | null): boolean } | undefined {
+export function findBorders(database: Database, { user, sessionId, address }: Caller): Borders | undefined {
   if (!user) return undefined
-  if (user.deactivated_at) return { isClosed: () => true }
+  if (user.deactivated_at) return { isClosed: () => true, isBarred: () => false }
   const barred =
     address === undefined
       ? []
       : readRestrictions(database, 'all')
-          .filter(({ addresses }) => !admits(addresses, address))
+          .filter(({ id, addresses }) => !admits(addresses, address) && !isOwnerAtHome(database, id, user.id, address))
           .map(({ id }) => id)
   // Whoever is invited and has not come yet is told of everything by mail, and comes in by that mail.
   const claimedBy = sessionId || user.registered_at ? findClaim(database, user.id).organizationId : undefined
   if (!barred.length && claimedBy === undefined) return undefined
+  const isBarred = (organizationId: number | null) => organizationId !== null && barred.includes(organizationId)
   return {
-    isClosed: organizationId =>
-      (organizationId !== null && barred.includes(organizationId)) ||
-      (claimedBy !== undefined && organizationId !== claimedBy),
+    isBarred,
+    isClosed: organizationId => isBarred(organizationId) || (claimedBy !== undefined && organizationId !== claimedBy),
   }
 }
