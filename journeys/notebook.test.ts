@@ -1,0 +1,65 @@
+/** A notebook from its first page on: references, new titles, and files that come and go. */
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openApp } from './testing'
+
+test('a reference makes its page, a new title reaches every text in one step, and a Word file comes in', async () => {
+  const app = await openApp()
+  await app.signIn(app.signInSample())('POST users/me/apps', { appType: 'quillbrook' })
+  const page = await app.visit('/home', { app: 'quillbrook' })
+  const title = page.getByRole('heading', { level: 1 }).last()
+  const type = async (...keys: string[]) => {
+    for (const each of keys)
+      await (/^(Enter|Escape|Control\+.)$/.test(each) ? page.keyboard.press(each) : page.keyboard.type(each))
+  }
+
+  await page.getByRole('button', { name: 'New notebook' }).click()
+  await page.getByLabel('Name').fill('Roastery')
+  await page.getByRole('dialog').getByRole('button', { name: 'Create' }).click()
+  await page.getByRole('button', { name: 'New page' }).click()
+  // The title of a new page is being written at once.
+  await page.getByRole('textbox').last().waitFor()
+  await type('To do', 'Enter', 'Ask [[Roast log]] and #brew soon', 'Enter', 'Again #[[Roast log]](the log)', 'Escape')
+  await page.getByRole('treeitem').getByRole('link', { name: 'the log' }).click()
+  await expect.poll(() => title.textContent()).toBe('Roast log')
+
+  const mentions = () =>
+    page
+      .getByRole('complementary')
+      .getByRole('link', { name: /log|diary/ })
+      .allTextContents()
+  await expect.poll(mentions).toEqual(['Roast log', 'the log'])
+  await title.click()
+  await type('Control+a', 'Roast diary', 'Escape')
+  await expect.poll(mentions).toEqual(['Roast diary', 'the log'])
+  await type('Control+z')
+  await expect.poll(mentions).toEqual(['Roast log', 'the log'])
+  expect(await title.textContent()).toBe('Roast log')
+
+  await title.click()
+  await type('Control+a', ' BREW ', 'Escape')
+  await page.getByText('There is a page “BREW” already').waitFor()
+  expect(await title.textContent()).toBe('Roast log')
+
+  await page.getByRole('button', { name: 'New block' }).click()
+  await type('/word')
+  await page.getByRole('option', { name: 'Import Word file' }).click()
+  await page
+    .getByRole('dialog')
+    .locator('input[type=file]')
+    .first()
+    .setInputFiles(join(import.meta.dirname, 'files/roast-log.docx'))
+  const imported = page.getByRole('treeitem').filter({ hasText: 'Röstprotokoll' })
+  await imported.getByRole('cell', { name: 'Sumatra' }).waitFor()
+  expect(await imported.locator('li').allTextContents()).toEqual([
+    expect.stringContaining('Ethiopia'),
+    'Sidamo',
+    'Colombia',
+  ])
+
+  await page.locator('header').getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Export as PDF' }).click()
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Download' }).click()
+  expect((await download).suggestedFilename()).toBe('Roast_log.pdf')
+})
