@@ -53,7 +53,7 @@ function pathValues(world: World): Variants {
     userAllId: people, userId: people, assignedToUserAllId: [world.jonas.userId], emailAllId: [1], accessAllId: [createUUID],
     organizationId: [world.organizationId], id: [world.group.id], subgroupId: [world.group.id], automationUUID: [world.automation.uuid],
     webhookId: [world.webhook.id], clientId: [world.client.id], backgroundId: [1], appType: ['base'], targetAppType: ['todos'],
-    requestKey: ['unknown'], icalHash: ['unknown'], providerUUID: ['unknown'], meetingUuid: ['unknown'], code: ['unknown'],
+    requestKey: ['unknown'], provider: ['google'], icalHash: ['unknown'], providerUUID: ['unknown'], meetingUuid: ['unknown'], code: ['unknown'],
   }
 }
 
@@ -75,6 +75,7 @@ function fieldValues(world: World): Variants {
     'solution',
     'userShortId',
     'trelloToken',
+    'refreshToken',
     'asanaToken',
   ]
   const texts = [
@@ -97,6 +98,7 @@ function fieldValues(world: World): Variants {
     listId: [listId], targetListId: [listId], listIds: [listIds], workspaceIds: [[workspaceId, world.foreignWorkspace.id]], organizationId: [world.organizationId],
     uuids: [uuids], listEntryUuids: [uuids], listEntryIds: [[other.entry.id]], entryId: [other.entry.id, seen.entry.id], listEntryId: [other.entry.id],
     elementId: [field('dueDate').id, field('notes').id], elementIdX: [field('stage').id, world.categories.id], elementAllId: [field('subtasks').id],
+    titleElementId: [field('title').id], dateElementId: [field('dueDate').id], calendarId: ['unknown'],
     sources: [listIds.map(id => ({ listId: id, dateElementId: field('dueDate').id }))],
     dateFrom: ['2031-03-01'], dateTo: ['2031-03-09'], fromDate: ['2000-01-01'], dateFormat: ['YYYY-MM-DD'], exportFormat: ['json', 'csv', 'plain'],
     allowDeprecated: [true], includeDeprecatedEntries: [true], includeRecurrences: [true], includeParentActivities: [true], searchInArchive: [true, false],
@@ -110,7 +112,7 @@ function fieldValues(world: World): Variants {
     rule: [{ frequency: 'daily', interval: 1, count: 3 }], sequence: [1], alarmDate: ['2031-03-03T09:00:00Z'], markAsDone: [true], reminderTemplate: [{}],
     entryPrototype: [{}], elementRoles: [{}], newElementParams: [{}], mindmapData: [{}], settings: [{}], where: [{}], list: [{ name: 'Plain text' }],
     users: [[]], wunderlistData: [[]], trelloBoards: [[]], asanaProjects: [[]], folders: [[]], groups: [[]], trigger: [whenCreatedIn(listId)], triggerType: [0], url: ['http://127.0.0.1:1/'], redirectUri: ['https://example.org/'],
-    event: [{ id: 1, duration: 1 }], isPublic: [false], isSubscribed: [false], appType: ['base'], operatingSystem: ['ios'],
+    event: [{ id: 1, duration: 1 }], isPublic: [false], isSubscribed: [false], scimIsEnabled: [true], appType: ['base'], operatingSystem: ['ios'],
     actions: [[archive()], [{ uuid: createUUID(), action: 'COPY_LIST_COMMENT_FROM_ACTIVITY', identifiers: { listId, uuid: createUUID() }, payload: { sourceActivityIdentifiers: comment } }]],
   }
 }
