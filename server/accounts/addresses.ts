@@ -3,9 +3,11 @@ import type { Account, EmailAddress } from '#contract/accounts'
 import type { AllId } from '#contract/define'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
+import { validateFullname } from '#shared/text/names'
 import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
+import type { Database } from '../runtime'
 import { changeAccount } from './change'
 import { issueKey, takeKey } from './keys'
 import { linkTo } from './links'
@@ -39,10 +41,26 @@ export async function sendAddressLink(call: UserCall, { id, shortId, email, isVe
     timestamp: Date.now(),
     hash: issueKey(call.database, 'email', id),
   })
+  const { language } = user.settings ?? {}
+  const values = { name: user.fullname, email }
+  const organization = findMaker(call.database, user.id, email)
   await mailer(runtime).send({
     to: email,
-    ...writeLetter(user.settings?.language, 'confirmAddress', { name: user.fullname, email }, link),
+    ...(organization === undefined
+      ? writeLetter(language, 'confirmAddress', values, link)
+      : writeLetter(language, 'confirmMember', { ...values, organization }, link)),
   })
+}
+
+/** The organization that has made the account for this address: who confirms it agrees to that. Nothing for a name that advertises. */
+function findMaker(database: Database, userId: number, email: string): string | undefined {
+  const maker = database
+    .prepare(
+      `SELECT name FROM organizations JOIN users ON organizationId = organizations.id
+      WHERE users.id = ?1 AND organizations.id IN (SELECT organizationId FROM accountClaims WHERE userId = ?1 AND email = ?2)`,
+    )
+    .get(userId, email) as { name: string } | undefined
+  return maker && (validateFullname(maker.name) ? '' : maker.name)
 }
 
 /** The link itself is the proof: whoever opens it need not be signed in. */

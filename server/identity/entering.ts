@@ -10,6 +10,7 @@ import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { getAccount } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
 import { changed } from '../accounts/change'
+import { withdrawKeys } from '../accounts/keys'
 import { noteOrigin } from '../accounts/origins'
 import { addPerson, findByAddress, keepApps } from '../accounts/people'
 import type { Change } from '../action'
@@ -27,11 +28,15 @@ interface Entered {
 
 type StoredOrganization = Organization & { samlSetBy?: number | null }
 
-/** An address that is not confirmed names somebody only if the organization itself gave it. */
-const ofAddress = `SELECT users.id FROM users JOIN emails ON userId = users.id
-  WHERE organizationId = ?1 AND emails.email = ?2 AND deprecated_at IS NULL AND (isVerified OR (isPrimary AND EXISTS (
-    SELECT 1 FROM accountClaims WHERE accountClaims.userId = users.id AND accountClaims.organizationId = ?1)))
-  ORDER BY isVerified DESC, registered_at IS NULL, users.id LIMIT 1`
+/**
+ * An address that is not confirmed names somebody only if the organization itself gave it. So does the name under which
+ * its directory knows them.
+ */
+const ofAddress = `SELECT users.id FROM users LEFT JOIN emails ON emails.userId = users.id AND emails.email = ?2
+  WHERE organizationId = ?1 AND deprecated_at IS NULL AND (isVerified
+    OR users.id IN (SELECT userId FROM accountClaims WHERE organizationId = ?1 AND accountClaims.email = ?2)
+    OR users.id IN (SELECT userId FROM provisionedUsers WHERE organizationId = ?1 AND userName = ?2))
+  ORDER BY isVerified = 1 DESC, registered_at IS NULL, users.id LIMIT 1`
 
 /** Other administrators could set up an identity provider that says it was these people. */
 function checkReach(database: Database, organization: StoredOrganization, { id, isSuperAdmin }: Account): void {
@@ -51,6 +56,7 @@ export async function enterOrganization(
     const [knownId] = idsOf(database, ofAddress, organization.id, email)
     const known = knownId === undefined ? undefined : getAccount(database, knownId)
     if (known) checkReach(database, organization, known)
+    if (known?.deactivated_at) throw new TavrikError('FORBIDDEN')
     if (known?.registered_at) return { result: { id: known.id, isNew: false } }
     if (!known && !organization.samlProvisionUsers) throw new TavrikError('NOT_FOUND')
     if (!known && findByAddress(database, email) !== undefined) throw new TavrikError('NOT_ELIGIBLE')
@@ -68,6 +74,8 @@ export async function enterOrganization(
         .prepare('UPDATE users SET settings = ?, registered_at = ? WHERE id = ?')
         .run(JSON.stringify(getLocalizedUserSettings(language)), now, id)
       database.prepare('INSERT OR IGNORE INTO credentials (userId) VALUES (?)').run(id)
+      // Whoever has the letter confirms the address instead: the account is there now.
+      withdrawKeys(database, 'invitation', id)
       if (!known?.appInstances.length) keepApps(database, id, ['base'])
     })
     return { result: { id, isNew: true }, changes: [...made, ...changes] }

@@ -25,7 +25,8 @@ export async function enterFromProvider(
   const joined = { provider: provider.name, providerId }
   const joinedId = findJoined(database, joined)
   if (joinedId !== undefined) {
-    const { organizationId } = getAccount(database, joinedId)
+    const { organizationId, deactivated_at } = getAccount(database, joinedId)
+    if (deactivated_at) throw new TavrikError('FORBIDDEN')
     if (!organizations.get(database, organizationId as number)[provider.permissionKey])
       throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
     return joinedId

@@ -27,8 +27,8 @@ const findMade = (database: Database, email: string) =>
   (
     database
       .prepare(
-        `SELECT users.id FROM users JOIN emails ON emails.userId = users.id JOIN accountClaims USING (organizationId)
-        WHERE accountClaims.userId = users.id AND emails.email = ? AND isPrimary AND deprecated_at IS NULL ORDER BY users.id`,
+        `SELECT users.id FROM users JOIN accountClaims USING (organizationId)
+        WHERE accountClaims.userId = users.id AND accountClaims.email = ? AND deprecated_at IS NULL ORDER BY users.id`,
       )
       .all(email) as { id: number }[]
   ).map(({ id }) => id)

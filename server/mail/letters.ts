@@ -38,6 +38,15 @@ const english = {
     link: 'Confirm the address',
     after: ['The link holds for seven days. If you know nothing of this, just leave this mail.'],
   }),
+  confirmMember: ({ name, email, organization }: { name: string; email: string; organization: string }): Written => ({
+    subject: 'Confirm your e-mail address',
+    before: [
+      `Hello ${name},`,
+      `${organization || 'An organization'} has made a Tavrik account for ${email}, and manages it. Is this address yours? Then confirm it: from then on that account also gets what others share with you.`,
+    ],
+    link: 'Confirm the address',
+    after: ['The link holds for seven days. If you know nothing of this, just leave this mail.'],
+  }),
   resetPassword: ({ name }: { name: string }): Written => ({
     subject: 'Choose a new password',
     before: [`Hello ${name},`, 'Here you can choose a new password for Tavrik:'],
@@ -86,6 +95,15 @@ const german: typeof english = {
     before: [
       `Hallo ${name},`,
       `${email} wurde zu einem Tavrik-Konto hinzugefügt. Bitte bestätige, dass die Adresse dir gehört:`,
+    ],
+    link: 'Adresse bestätigen',
+    after: ['Der Link gilt sieben Tage. Falls du nichts davon weißt, ignoriere diese Mail einfach.'],
+  }),
+  confirmMember: ({ name, email, organization }) => ({
+    subject: 'Bestätige deine E-Mail-Adresse',
+    before: [
+      `Hallo ${name},`,
+      `${organization || 'Eine Organisation'} hat für ${email} ein Tavrik-Konto angelegt und verwaltet es. Gehört die Adresse dir? Dann bestätige sie: Von da an bekommt dieses Konto auch, was andere mit dir teilen.`,
     ],
     link: 'Adresse bestätigen',
     after: ['Der Link gilt sieben Tage. Falls du nichts davon weißt, ignoriere diese Mail einfach.'],
