@@ -68,10 +68,7 @@ export default [
     'msteams.authenticated': {
       module,
       redirectTo: after(['authenticatedUser'], (_, { authenticatedUser }) => (authenticatedUser ? null : toSignIn)),
-      onEnter({ service }) {
-        void service('MSTeamsService').notifyAuthentication()
-        return undefined
-      },
+      view: () => import('./authenticated-page').then(file => file.AuthenticatedPage),
     },
     'msteams.tab': { view: inside },
     'msteams.tab.config': {

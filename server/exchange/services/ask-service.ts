@@ -10,6 +10,7 @@ export interface Asking {
   runtime: Runtime
   /** Who is told when it fails, in their language. */
   user: User
+  /** Ends an import that goes on behind its answer. Without one somebody waits for the answer, and only for so long. */
   signal?: AbortSignal
 }
 interface Service {
@@ -23,8 +24,8 @@ type Query = Record<string, string | number | boolean>
 export type AskService = <T>(path: string, query?: Query) => Promise<T>
 
 /** In milliseconds. */
-const pauses = [1000, 4000, 15_000]
-const longestPause = 60_000
+const patient = { pauses: [1000, 4000, 15_000], longestPause: 60_000, timeout: 30_000 }
+const hasty = { pauses: [1000], longestPause: 5000, timeout: 10_000 }
 const maxPageBytes = 20 * 1024 * 1024
 const isPassing = (status: number) => status === 429 || status >= 500
 
@@ -32,12 +33,13 @@ const isPassing = (status: number) => status === 429 || status >= 500
 export function openService({ runtime, user, signal }: Asking, service: Service): AskService {
   const { name, address, headers, query: always } = service
   const words = wordsFor(user)
+  const { pauses, longestPause, timeout } = signal ? patient : hasty
   const fail = (sentence: string) => new TavrikError('BAD_REQUEST', sentence, sentence)
 
   async function ask(url: string) {
     for (const pause of [...pauses, undefined]) {
       signal?.throwIfAborted()
-      const options = { headers: { accept: 'application/json', ...headers }, mostBytes: maxPageBytes, timeout: 30_000 }
+      const options = { headers: { accept: 'application/json', ...headers }, mostBytes: maxPageBytes, timeout }
       const answer = await fetchOutside(runtime, url, options).catch(() => undefined)
       if (answer && !isPassing(answer.status)) return answer
       if (pause === undefined) break
