@@ -1,6 +1,6 @@
 /**
  * With which other sites people may sign in here. Whoever runs the server registers it there and writes down what they
- * get: TAVRIK_SIGN_IN_GOOGLE_ID and TAVRIK_SIGN_IN_GOOGLE_SECRET, and the same for Apple, Microsoft, Facebook and Trello.
+ * get: TAVRIK_SIGN_IN_GOOGLE_CLIENT and TAVRIK_SIGN_IN_GOOGLE_SECRET, and the same for Apple, Microsoft, Facebook and Trello.
  * TAVRIK_SIGN_IN_GOOGLE_ISSUER names another server that speaks OpenID Connect, such as that of one tenant.
  */
 import type { OrganizationPermissions } from '#contract/organizations'
@@ -63,7 +63,7 @@ const known: Readonly<Record<string, KnownProvider>> = {
 export const providerSettings = defineService(({ folder }): ReadonlyMap<string, Provider> => {
   const read = openSetup(folder)
   const configured = Object.entries(known).flatMap(([name, provider]): [string, Provider][] => {
-    const [clientId, secret, issuer] = ['id', 'secret', 'issuer'].map(each => read(`sign_in_${name}_${each}`))
+    const [clientId, secret, issuer] = ['client', 'secret', 'issuer'].map(each => read(`sign_in_${name}_${each}`))
     if (!clientId || !secret) return []
     const own = issuer && { protocol: { issuer }, parameters: { scope: 'openid email profile' } }
     return [[name, { ...provider, ...own, name, clientId, secret }]]

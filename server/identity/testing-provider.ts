@@ -60,7 +60,7 @@ export async function startProvider(serverUrl: string) {
     },
   })
   const answer = provider.callback()
-  vi.stubEnv('TAVRIK_SIGN_IN_GOOGLE_ID', client.client_id)
+  vi.stubEnv('TAVRIK_SIGN_IN_GOOGLE_CLIENT', client.client_id)
   vi.stubEnv('TAVRIK_SIGN_IN_GOOGLE_SECRET', client.client_secret)
   vi.stubEnv('TAVRIK_SIGN_IN_GOOGLE_ISSUER', url)
   onTestFinished(() => void vi.unstubAllEnvs())
