@@ -1,4 +1,7 @@
 import { module } from '#client/core'
 import { tellOfRestriction } from './organization/tell-of-restriction'
 
-export default module('tavrik.administration').run(['TavrikStore', 'ToastService', 'PageScope'], tellOfRestriction)
+export default module('tavrik.administration', { requires: ['tavrik.ui'] }).run(
+  ['TavrikStore', 'ToastService', 'PageScope'],
+  tellOfRestriction,
+)
