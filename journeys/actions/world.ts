@@ -35,7 +35,7 @@ const workspaceRoles: { [Each in Role]?: string } = {
   readOnly: 'readOnlyWorkspaceUser',
 }
 /** They change when somebody only asks. */
-const bookkeeping = ['clock', 'sessions', 'limits', 'writes', 'sqlite_sequence']
+const bookkeeping = ['clock', 'sessions', 'limits', 'activeDays', 'writes', 'sqlite_sequence']
 
 export async function openWorld(role: Role = 'owner') {
   const opened = await openList()

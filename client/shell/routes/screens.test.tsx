@@ -84,6 +84,7 @@ function open({ isGuest = false, listView = survey, without = '', recentListShor
     tavrikLazyLoad: { load: async () => ({}) },
     appConfig: {
       get: (name: string) => name.startsWith('supports') || undefined,
+      getComponent: (name: string) => name,
       getInContext: (name: string) => (name === 'EntryDetailsDialog' ? makeDetails : null),
     },
     AppRules: { isListSupportedByApp: () => true },
