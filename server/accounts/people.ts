@@ -167,7 +167,10 @@ export function forgetPerson(database: Database, userId: number, now: string): v
     'newsletterReaders',
     'oauthClients',
     'connectorTokens',
+    'calendarGrants',
   ])
     database.prepare(`DELETE FROM ${table} WHERE userId = ?`).run(userId)
+  // The list goes on saying what it was in step with, and that this has ended.
+  database.prepare("UPDATE calendarSyncs SET refreshToken = '', next_at = 0 WHERE userId = ?").run(userId)
   database.prepare('DELETE FROM webhooks WHERE created_by = ?').run(userId)
 }

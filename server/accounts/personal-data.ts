@@ -58,13 +58,14 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
     'oauthClients WHERE userId = ?1',
   ],
   webhooks: ['uuid, listId, provider, triggerType, created_at', 'webhooks WHERE created_by = ?1'],
+  calendarSyncs: ['listId, calendarId, fromDate', 'calendarSyncs WHERE userId = ?1'],
   releaseNoteReadings: ['releaseId, milliseconds, created_at', 'releaseNoteReadings WHERE userId = ?1'],
   onboardingEvents: ['name, viewType, count, created_at', 'onboardingEvents WHERE userId = ?1'],
 }
 
 /** They know people, and tell nothing more: secrets, copies that last for days, and what the account itself shows. */
 export const toldElsewhere: readonly string[] = [
-  ...['credentials', 'backupCodes', 'connectorTokens', 'oauthCodes', 'writes'],
+  ...['credentials', 'backupCodes', 'connectorTokens', 'calendarGrants', 'oauthCodes', 'writes'],
   ...['emails', 'providers', 'activities'],
 ]
 export const toldTables: readonly string[] = Object.keys(rowsOf)

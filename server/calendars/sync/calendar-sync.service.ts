@@ -16,6 +16,7 @@ import { type CalendarSync, changeSync, findDueLists, findSync } from './connect
 import type { SyncedFields } from './content'
 import { exchangeOnce } from './exchange'
 import { CalendarFailure, type GoogleCalendar, openGoogleCalendar } from './google-calendar'
+import { forgetOldGrants } from './grants'
 import { calendarSyncSetup } from './settings'
 
 /** In milliseconds. */
@@ -60,9 +61,11 @@ export const calendarSync = defineService(runtime => {
   async function exchange(sync: CalendarSync): Promise<number> {
     const user = readAccount(database, sync.userId)
     try {
-      // Archived lists, and those of which whoever connected them has no part any more, rest.
-      const fields = user && !user.deprecated_at ? findFields(runtime, sync) : undefined
-      if (!user || !fields) return pauseInTrouble
+      // Whoever connected the calendar has deleted their account.
+      if (!user || user.deprecated_at) throw new CalendarFailure('token')
+      // Archived lists, and those of which that person has no part any more, rest.
+      const fields = findFields(runtime, sync)
+      if (!fields) return pauseInTrouble
       const calendar = calendars.get(sync.id) ?? openGoogleCalendar(runtime, sync.refreshToken, stop.signal)
       calendars.set(sync.id, calendar)
       await exchangeOnce({ runtime, sync, user, fields, calendar, signal: stop.signal })
@@ -102,6 +105,7 @@ export const calendarSync = defineService(runtime => {
     await round
   }
 
+  forgetOldGrants(database)
   const looking = setInterval(() => {
     for (const listId of findDueLists(database, Date.now()))
       if (underWay.size < mostAtOnce && !underWay.has(listId)) syncNow(listId).catch(error => log('A calendar', error))

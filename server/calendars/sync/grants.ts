@@ -6,9 +6,13 @@ import type { Database } from '../../runtime'
 /** In milliseconds. */
 const lifetime = 60 * 60_000
 
+/** Nobody has chosen a calendar with these. */
+export const forgetOldGrants = (database: Database): void =>
+  void database.prepare('DELETE FROM calendarGrants WHERE granted_at < ?').run(Date.now() - lifetime)
+
 export function keepGrant(database: Database, userId: number, refreshToken: string): string {
   const handle = randomUUID()
-  database.prepare('DELETE FROM calendarGrants WHERE granted_at < ?').run(Date.now() - lifetime)
+  forgetOldGrants(database)
   database.prepare('INSERT INTO calendarGrants VALUES (?, ?, ?, ?)').run(handle, userId, refreshToken, Date.now())
   return handle
 }
