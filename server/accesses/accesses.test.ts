@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
+import { receiveMails } from '../mail/testing'
 import { openOrganization } from '../organizations/testing'
 import { findRight, findUserIds, listTarget } from '../rights/rights'
 
@@ -161,4 +162,25 @@ test('nobody takes over an invitation by sending it to an address of his own', a
     (await asAdmin('POST users/:userAllId/invite', { name: 'Ines', email: 'his@example.org' }, { userAllId })).error
       ?.code,
   ).toBe('E3')
+})
+
+test('whoever shows that an address is theirs takes over what was shared with it', async () => {
+  const post = await receiveMails()
+  const { ask, list, share, signIn } = await openList()
+  const { ask: askAsJonas } = await share('jonas')
+  const email = 'jonas@work.example.org'
+  await ask('POST lists/:listAllId/invites', { name: 'Jonas', email }, list)
+  const { id } = (await ask('GET lists/:listAllId/invites', list))[0] as { id: number }
+  await post.next()
+
+  const { emails } = await askAsJonas('POST users/me/emails', { email, password: '' })
+  const hash = (await post.next()).link.searchParams.get('hash') ?? ''
+  expect((await askAsJonas('GET lists/:listAllId', list)).error?.statusCode).toBe(404)
+  await signIn('')(
+    'PUT emails/:emailAllId/verify',
+    { timestamp: '', hash },
+    { emailAllId: emails?.at(-1)?.id as number },
+  )
+  expect(await askAsJonas('GET lists/:listAllId', list)).toMatchObject({ id: list.listAllId })
+  expect((await ask('GET lists/:listAllId/invites', list)).map(person => person.id)).not.toContain(id)
 })

@@ -76,17 +76,8 @@ export default defineRoutes({
   },
   'POST latest-activities': ({ body, ...from }) =>
     readLatest(from, body, workspaceId => findListIdsIn(from, workspaceId)),
-  'POST lists/:listAllId/activities/sync'({ path, body, ...from }) {
-    const listId = getReadableList(from, path.listAllId)
-    // The copy serves the feeds of the list and of its entries.
-    const isWithoutActions = [activityModes.LIST, activityModes.LIST_ENTRY].every(mode =>
-      hidesActionsIn(from.database, listTarget(listId), mode),
-    )
-    return readChangedActivities(from, { listIds: [listId] }, body, isWithoutActions)
-  },
-  'POST workspaces/:workspaceAllId/activities/sync'({ path, body, ...from }) {
-    const workspaceId = getReadableWorkspace(from, path.workspaceAllId)
-    const isWithoutActions = hidesActionsIn(from.database, workspaceTarget(workspaceId), activityModes.WORKSPACE)
-    return readChangedActivities(from, { workspaceIds: [workspaceId] }, body, isWithoutActions)
-  },
+  'POST lists/:listAllId/activities/sync': ({ path, body, ...from }) =>
+    readChangedActivities(from, { listIds: [getReadableList(from, path.listAllId)] }, body),
+  'POST workspaces/:workspaceAllId/activities/sync': ({ path, body, ...from }) =>
+    readChangedActivities(from, { workspaceIds: [getReadableWorkspace(from, path.workspaceAllId)] }, body),
 })

@@ -16,10 +16,11 @@ import {
   placePage,
 } from '#shared/activities/feed'
 import { withListsInWorkspaces } from '#shared/activities/latest'
-import { activityTypes } from '#shared/constants/data-model/activities'
+import { activityModes, activityTypes } from '#shared/constants/data-model/activities'
 import { type Where, whereActivityChatFilter } from '#shared/filters/chat-activities'
-import type { ReadContext } from '../rights/rights'
+import { listTarget, type ReadContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
+import { hidesActionsIn } from './hidden-modes'
 import { findActivities, type StoredActivity } from './records'
 import { type ActivitySight, openActivitySight, type Places } from './sight'
 
@@ -185,11 +186,18 @@ export function readActivityTimes(from: ReadContext, place: OnePlace) {
   }
 }
 
+/** The copy of a list serves its own feed and those of its entries. */
+const isCopyWithoutActions = (database: Database, place: OnePlace): boolean =>
+  'listIds' in place
+    ? [activityModes.LIST, activityModes.LIST_ENTRY].every(mode =>
+        hidesActionsIn(database, listTarget(place.listIds[0]), mode),
+      )
+    : hidesActionsIn(database, workspaceTarget(place.workspaceIds[0]), activityModes.WORKSPACE)
+
 export function readChangedActivities(
   from: ReadContext,
   place: OnePlace,
   body: BodyOf<'POST lists/:listAllId/activities/sync'>,
-  isWithoutActions = false,
 ) {
   const { database } = from
   const { filter, limit = 5000, watermark, excludeDeprecatedBefore = '' } = body
@@ -197,7 +205,7 @@ export function readChangedActivities(
   const time = timeOfChange(sight, place)
   const mark = watermark ? checked(watermark, { id: integer, updated_at: string }) : { id: 0, updated_at: '' }
   const kept = whereKept(sight, place, filter)
-  const told = isWithoutActions ? withoutActions(kept, filter) : kept
+  const told = isCopyWithoutActions(database, place) ? withoutActions(kept, filter) : kept
   const since = and(told, `(${time}, id) > (?, ?)`, mark.updated_at, mark.id)
   const where = and(since, '(deprecated_at IS NULL OR deprecated_at >= ?)', excludeDeprecatedBefore)
   const activities = find(

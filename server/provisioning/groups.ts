@@ -12,7 +12,6 @@ import { findGroups, readGroup } from '../organizations/records'
 import { attributeOf, type Resource } from './attributes'
 import { type Directory, type Writing, write } from './directory'
 import { ScimError } from './scim-error'
-import { findUserIds } from './users'
 
 export const groupSchema = 'urn:ietf:params:scim:schemas:core:2.0:Group'
 const maxNameLength = 10_000
@@ -35,10 +34,14 @@ const findUuids = ({ database }: Directory, table: 'users' | 'groups', ids: read
     .all(JSON.stringify(ids)) as { uuid: string; name: string }[]
 
 /** Guests and other people whom the organization does not manage are no business of the directory. */
-const findKnownMembers = (directory: Directory, { userIds }: Group): number[] => {
-  const known = new Set(findUserIds(directory))
-  return userIds.filter(id => known.has(id))
-}
+const findKnownMembers = ({ database, organizationId }: Directory, { id }: Group): number[] =>
+  idsOf(
+    database,
+    `SELECT id FROM users JOIN groupUsers ON userId = id
+      WHERE groupId = ? AND organizationId = ? AND deprecated_at IS NULL ORDER BY id`,
+    id,
+    organizationId,
+  )
 
 export function showGroup(directory: Directory, group: Group): Resource {
   const { database, locate } = directory

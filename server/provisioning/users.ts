@@ -77,6 +77,9 @@ const managed = 'organizationId = ?1 AND deprecated_at IS NULL'
 export const findUserIds = ({ database, organizationId }: Directory): number[] =>
   idsOf(database, `SELECT id FROM users WHERE ${managed} ORDER BY created_at, id`, organizationId)
 
+/** So many are read one after the other without keeping everybody else waiting. */
+const mostFiltered = 3000
+
 /** Directories look for one person at a time, by one of these. Nobody else needs to be read for that. */
 const ofOne: Readonly<Record<string, string>> = {
   id: 'uuid = ?2',
@@ -89,14 +92,17 @@ export function findCandidateIds(directory: Directory, filter: string): number[]
   const [, name = '', value = ''] =
     /^\s*(id|userName|externalId|emails)(?:\.value)?\s+eq\s+"([^"\\]*)"\s*$/i.exec(filter) ?? []
   const where = ofOne[name.toLowerCase()]
-  return where
-    ? idsOf(
-        directory.database,
-        `SELECT id FROM users WHERE ${managed} AND ${where} ORDER BY created_at, id`,
-        directory.organizationId,
-        value,
-      )
-    : findUserIds(directory)
+  if (where)
+    return idsOf(
+      directory.database,
+      `SELECT id FROM users WHERE ${managed} AND ${where} ORDER BY created_at, id`,
+      directory.organizationId,
+      value,
+    )
+  const all = findUserIds(directory)
+  if (filter && all.length > mostFiltered)
+    throw new ScimError(400, 'tooMany', 'The organization has too many people for this filter. Ask for them in pages.')
+  return all
 }
 
 export function getUser({ database, organizationId }: Directory, uuid: string): Account {

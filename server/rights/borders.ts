@@ -47,19 +47,18 @@ function holds(list: BlockList, address: string): boolean {
   return version !== 0 && list.check(plain, version === 4 ? 'ipv4' : 'ipv6')
 }
 
-type Restriction = { id: number; addresses: readonly string[] }
-/** Only the organizations that restrict addresses at all: few or none. */
-const readRestrictions = remembered(['organizations'], (database, _all: 'all'): Restriction[] => {
+/** For each address once: a list may hold a thousand ranges. */
+const findBarredIds = remembered(['organizations'], (database, address: string): number[] => {
+  // Few organizations restrict addresses at all.
   const rows = database
     .prepare(
       `SELECT id, settings ->> '$.ipAddressRestrictions' AS rules FROM organizations
        WHERE json_array_length(settings, '$.ipAddressRestrictions') > 0`,
     )
     .all() as { id: number; rules: string }[]
-  return rows.map(({ id, rules }) => ({
-    id,
-    addresses: (JSON.parse(rules) as { addresses?: string[] }[]).flatMap(({ addresses = [] }) => addresses),
-  }))
+  const addressesOf = (rules: string) =>
+    (JSON.parse(rules) as { addresses?: string[] }[]).flatMap(({ addresses = [] }) => addresses)
+  return rows.filter(({ rules }) => !admits(addressesOf(rules), address)).map(({ id }) => id)
 })
 
 const findClaim = remembered(['accountClaims', 'users'], (database, userId: number) => ({
@@ -91,9 +90,7 @@ export function findBorders(database: Database, { user, sessionId, address }: Ca
   const barred =
     address === undefined
       ? []
-      : readRestrictions(database, 'all')
-          .filter(({ id, addresses }) => !admits(addresses, address) && !isOwnerAtHome(database, id, user.id, address))
-          .map(({ id }) => id)
+      : findBarredIds(database, address).filter(id => !isOwnerAtHome(database, id, user.id, address))
   // Whoever is invited and has not come yet is told of everything by mail, and comes in by that mail.
   const claimedBy = sessionId || user.registered_at ? findClaim(database, user.id).organizationId : undefined
   if (!barred.length && claimedBy === undefined) return undefined
