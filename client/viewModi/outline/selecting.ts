@@ -17,7 +17,10 @@ export const selectByMouse =
     const { notes, selected, listId, writing } = outline
     const select = (selectedUuids: readonly string[]) => selected.replaceSelection({ listId, selectedUuids })
 
+    /** The press takes the focus from the field before the click comes. */
+    let written: string | null = null
     life.listen<PointerEvent>(element, 'pointerdown', event => {
+      written = peek(writing.focused$)
       const target = event.target as Element
       if (event.pointerType === 'touch' || event.button !== 0 || event.shiftKey) return
       // A drag inside the field selects letters.
@@ -28,7 +31,12 @@ export const selectByMouse =
       const places = rowsOf(element).map(row => ({ uuid: uuidOf(row) as string, box: row.getBoundingClientRect() }))
       const drag = life.child('drag')
       let isSelecting = false
-      drag.listen<PointerEvent>(document, 'pointermove', ({ clientY }) => {
+      drag.listen<PointerEvent>(document, 'pointermove', ({ clientY, buttons }) => {
+        // After a quick click the button may be up before anybody listened.
+        if (buttons === 0) {
+          drag.end()
+          return
+        }
         const now = clientY + scroller.scrollTop - scrolled
         if (!isSelecting && Math.abs(now - event.clientY) < leastWay) return
         const isOverOthers = places.filter(
@@ -57,7 +65,6 @@ export const selectByMouse =
         if (selected.getSelectedListEntryUuids({ listId }).length && !isAfterDrag()) selected.resetSelection({ listId })
         return
       }
-      const written = peek(writing.focused$)
       if (target.closest('.tavrik-outline-view__dot') || clicked === written) return
       event.preventDefault()
       const order = outline.visibleBlocks().map(({ uuid }) => uuid)

@@ -80,9 +80,11 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
     return true
   }
   const name = `tavrik-outline-selection-${++count}`
+  const shortcuts = scope.service('ShortcutService')
   const isForBlocks = (event: Event) =>
     event instanceof KeyboardEvent &&
     isSelected() &&
+    !shortcuts.isGlobalShortcut(event) &&
     !(event.target instanceof Element && isSomeKindOfInput(event.target))
   scope.own(events.requestExclusiveKeyListenerAccess(name, isForBlocks))
   scope.listen<KeyboardEvent>(document, 'keydown', event => {
