@@ -69,6 +69,10 @@ export interface Member extends Person {
   appInstances?: { appType: string }[]
   /** His own role in the organization. */
   roleId?: string
+  /** The directory or identity provider of the organization has made the account. */
+  provisioned?: boolean
+  /** The directory has shut it. */
+  isDeactivated?: boolean
   /** He works in some of its lists or workspaces without being a member. */
   isGuest: boolean
 }

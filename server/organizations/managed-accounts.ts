@@ -26,8 +26,8 @@ import { mailer } from '../mail/mailer.service'
 import { organizationTarget, requireRight } from '../rights/rights'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
-import { addMember, isOwner, moveAccount, openManaged, removeMember } from './members'
-import { findMemberIds, organizations } from './records'
+import { addMember, isOwner, moveAccount, openManaged, removeMember, requireManualProvisioning } from './members'
+import { findMemberIds } from './records'
 import { passOn } from './succession'
 
 type Call = AnyCall & { user: User }
@@ -66,8 +66,7 @@ export const dropClaim = (database: Database, userId: number, organizationId: nu
 
 function requireProvisioning(call: Call, organizationId: number): void {
   requireRight(call, organizationTarget(organizationId), 'createOrganizationUsers')
-  if (!organizations.get(call.database, organizationId).allowManualProvisioning)
-    throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
+  requireManualProvisioning(call.database, organizationId)
 }
 
 export async function createAccount(call: Call, organizationId: number, { name, email }: Invited): Promise<Person> {
@@ -146,6 +145,7 @@ export async function confirmInvite(
 export async function deleteAccount(call: Call, organizationId: number, userId: number): Promise<void> {
   const { database, write } = call
   const account = openManaged(call, organizationId, userId, 'deleteOrganizationUsers')
+  requireManualProvisioning(database, organizationId)
   await write(({ now }) => {
     // Before they leave it: what they own passes to this organization.
     const passed = account.registered_at ? passOn({ ...call, now }, userId, organizationId) : []

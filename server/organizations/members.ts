@@ -12,7 +12,7 @@ import type { Change } from '../action'
 import { organizationTarget, type ReadContext, requireRight } from '../rights/rights'
 import type { Database } from '../runtime'
 import { putIntoGroup, takeOutOfGroup } from './groups'
-import { findGroups, readGroupsOf } from './records'
+import { findGroups, organizations, readGroupsOf } from './records'
 
 export const isOwner = (database: Database, organizationId: number, userId: number): boolean =>
   findAccessOf(database, organizationTarget(organizationId), userId)?.roleId === 'organizationOwner'
@@ -65,6 +65,12 @@ export function removeMember(
     ...(access ? [endAccess(writing, access)] : []),
     ...(managedBy === organizationId ? moveAccount(writing, id) : []),
   ]
+}
+
+/** Where a directory looks after the accounts, nobody changes them beside it. */
+export function requireManualProvisioning(database: Database, organizationId: number): void {
+  if (!organizations.get(database, organizationId).allowManualProvisioning)
+    throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
 }
 
 /** An account that the organization manages, for somebody who may do this to it. The owner's is his own. */

@@ -30,6 +30,8 @@ const placesOf = (workspaces: readonly Workspace[], lists: readonly List[]): Acc
 const invitedFromWithin =
   'SELECT 1 FROM inviters JOIN users ON users.id = inviterId WHERE userId = ? AND (inviterId = ? OR organizationId = ?)'
 
+const provisioned = "SELECT 1 FROM accountOrigins WHERE userId = ? AND provider IN ('scim', 'saml')"
+
 /** Everybody can add everybody to an organization of his own: that must not give away addresses. */
 function readMember(
   { database, caller }: ReadContext,
@@ -45,7 +47,11 @@ function readMember(
   return {
     ...toPerson(account),
     emails: emails.map(({ email, isPrimary, isVerified }) => ({ email, isPrimary, isVerified })),
-    ...(isManaged && { appInstances: account.appInstances }),
+    ...(isManaged && {
+      appInstances: account.appInstances,
+      provisioned: database.prepare(provisioned).get(userId) !== undefined,
+      isDeactivated: Boolean(account.deactivated_at),
+    }),
     roleId: findAccessOf(database, organizationTarget(organizationId), userId)?.roleId,
     isGuest,
   }

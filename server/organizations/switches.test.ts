@@ -43,6 +43,7 @@ test('whoever administers an organization decides what its people can do', { tim
   const member = await openMember()
   const { own, ask, organization, list, permit, set, newcomer, enter } = member
   const stranger = await member.share('kenji')
+  const userId = (await own('GET auth/currentuser')).id
   const switches: [string, () => Promise<unknown>, () => Promise<unknown>][] = [
     [
       'change their names',
@@ -75,6 +76,21 @@ test('whoever administers an organization decides what its people can do', { tim
       () => ask('POST organizations/:organizationId/users/import', { users: [newcomer()] }, organization),
     ],
     [
+      'change accounts',
+      () => permit({ allowManualProvisioning: false }),
+      () => ask('PUT organizations/:organizationId/users/:userId', { fullname: 'Anja' }, { ...organization, userId }),
+    ],
+    [
+      'fill groups',
+      () => permit({ allowManualProvisioning: false }),
+      () =>
+        ask('PUT organizations/:organizationId/groups/:id/users/:userId', {
+          ...organization,
+          id: member.print.id,
+          userId,
+        }),
+    ],
+    [
       'invite strangers to lists',
       () => set({ preventExternalUserAccesses: true }),
       () => ask('POST lists/:listAllId/invites', newcomer(), list),
@@ -82,9 +98,10 @@ test('whoever administers an organization decides what its people can do', { tim
     ['sign in with a password', () => permit({ canUsersLoginWithPassword: false }), enter],
   ]
   for (const [what, forbid, attempt] of switches) {
+    await permit({ allowManualProvisioning: true })
     if (what === 'install apps')
       await own('DELETE users/me/apps/:appType', { password: anja.password }, { appType: 'todos' })
-    else if (what !== 'import accounts') expect(codeOf(await attempt()), what).toBeUndefined()
+    else expect(codeOf(await attempt()), what).toBeUndefined()
     await forbid()
     expect(codeOf(await attempt()), what).toBe(code)
   }

@@ -11,7 +11,9 @@ export const MemberFace = ({ user }: { user: Member }) => <Avatar {...faceOf(use
 /** What tells accounts apart that the organization brought along. */
 export const MemberTitle = ({ user, organization, isMultiUser }: TitleProps) => (
   <>
-    {user.fullname} {isMultiUser && user.organizationId === organization.id && <Chip>{text('MANAGED')}</Chip>}
+    {user.fullname} {isMultiUser && user.provisioned && <Chip>{text('PROVISIONED')}</Chip>}{' '}
+    {isMultiUser && user.organizationId === organization.id && <Chip>{text('MANAGED')}</Chip>}{' '}
+    {user.isDeactivated && <Chip>{text('ADMINISTRATION.DEACTIVATED')}</Chip>}
   </>
 )
 interface TitleProps {

@@ -4,12 +4,13 @@ import { readPerson, toPerson } from '../../accesses/persons'
 import { idsOf } from '../../accesses/records'
 import { changed } from '../../accounts/change'
 import { defineAction } from '../../action'
-import { openManaged } from '../members'
+import { openManaged, requireManualProvisioning } from '../members'
 
 export default defineAction(
   'UPDATE_USER_IN_ORGANIZATION',
   ({ database, caller, now, identifiers: { id }, payload }) => {
     openManaged({ database, caller }, payload.organizationId, id, 'updateOrganizationUsers')
+    requireManualProvisioning(database, payload.organizationId)
     const username = payload.username ? replaceDiacriticsWithAsciiCharacters(payload.username) : null
     if (username && idsOf(database, 'SELECT id FROM users WHERE username = ? AND id != ?', username, id).length)
       throw new TavrikError('RESOURCE_ALREADY_EXISTS')
