@@ -81,16 +81,6 @@ test('whoever administers an organization decides what its people can do', { tim
       () => ask('PUT organizations/:organizationId/users/:userId', { fullname: 'Anja' }, { ...organization, userId }),
     ],
     [
-      'fill groups',
-      () => permit({ allowManualProvisioning: false }),
-      () =>
-        ask('PUT organizations/:organizationId/groups/:id/users/:userId', {
-          ...organization,
-          id: member.print.id,
-          userId,
-        }),
-    ],
-    [
       'invite strangers to lists',
       () => set({ preventExternalUserAccesses: true }),
       () => ask('POST lists/:listAllId/invites', newcomer(), list),

@@ -1,12 +1,10 @@
 import { TavrikError } from '#shared/errors/errors'
 import { defineAction } from '../../action'
 import { openGroup, putIntoGroup } from '../groups'
-import { requireManualProvisioning } from '../members'
 import { findMemberIds } from '../records'
 
 export default defineAction('ADD_GROUP_USER', call => {
   const group = openGroup(call, 'updateOrganizationGroupMemberships')
-  requireManualProvisioning(call.database, group.organizationId)
   const { userId } = call.payload
   if (!findMemberIds(call.database, group.organizationId).includes(userId))
     throw new TavrikError('NOT_FOUND', 'The organization has no such member')
