@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
+import { toValue } from '#shared/entries/rules'
 import { anEntry } from '#shared/entries/testing'
 import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
 import { buildGraph, layOut } from '../graph/layout'
@@ -33,7 +34,7 @@ test('a preview ends with the text that makes it long enough', () => {
 test('the graph joins pages whose blocks refer to each other, and keeps pages apart', () => {
   const keys = notebookKeysOf(findNotebookElements([]))
   const note = (uuid: string, page: string | undefined, ...mentions: string[]): ListEntry =>
-    anEntry(uuid, { [keys.parents]: page ? [page] : [], [keys.mentions]: mentions })
+    anEntry(uuid, { ...toValue(keys.parents, page ? [page] : []), ...toValue(keys.mentions, mentions) })
   const entries = [
     note('a', undefined),
     note('a1', 'a', 'b1', 'a'),
