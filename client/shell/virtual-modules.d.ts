@@ -24,3 +24,8 @@ declare module 'virtual:lazy-services' {
   /** The module in whose `….lazy.ts` each service is made. */
   export const moduleOfService: Readonly<Record<string, string>>
 }
+
+declare module 'virtual:dialogs' {
+  /** The name of every dialog in small letters, without "dialog", parted by blanks. */
+  export const dialogs: string
+}

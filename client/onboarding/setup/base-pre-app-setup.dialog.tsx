@@ -19,6 +19,15 @@ export const BasePreAppSetupDialog = defineDialog<{ debugMode?: boolean }, Setup
     track({ name: 'pre-app-started' })
     $dialog.setCloseHandler(() => {})
 
+    // Nothing is stored before the last step.
+    let isLeaving = false
+    const { confirmUnsavedChangesBeforeUnload } = scope.service('TavrikGlobalEventService')
+    scope.own(confirmUnsavedChangesBeforeUnload(() => peek(projectName$).trim() !== '' && !isLeaving))
+    function signOut(): void {
+      isLeaving = true
+      void scope.service('AuthenticationService').signOut()
+    }
+
     const world = document.createElement('div')
     world.className = 'tavrik-setup-world'
     document.body.append(world)
@@ -36,10 +45,7 @@ export const BasePreAppSetupDialog = defineDialog<{ debugMode?: boolean }, Setup
         step={1}
         title={text('PRE_APP_SETUP.CREATE_FIRST_PROJECT_HEADING')}
         lead={text('PRE_APP_SETUP.PROJECT_TEXT')}
-        back={{
-          label: text('BUTTONS.LOGOUT'),
-          onPress: () => void scope.service('AuthenticationService').signOut(),
-        }}
+        back={{ label: text('BUTTONS.LOGOUT'), onPress: signOut }}
         next={{ label: text('BUTTONS.CONTINUE'), onPress: next }}
         preview={{ projectName: projectName$.getValue() }}
       >

@@ -10,6 +10,7 @@ import { toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import type { SetupInputs } from './first-project'
+import { offeredViews } from './project-preview'
 
 export interface BasePreAppSetupService {
   updateTitle(): void
@@ -99,6 +100,19 @@ export function makePreAppSetupService({
     await store.dispatch(store.entries({ listId }).create(entries), once)
   }
 
+  /** So that there is something to switch between. The list has the chosen one by itself. */
+  const addOtherViews = (listId: number, chosen: number) =>
+    Promise.all(
+      offeredViews
+        .filter(({ type }) => type !== chosen)
+        .map(({ type, name }) =>
+          store.dispatch(
+            store.listView({ listId, uuid: createUUID() }).create({ type, name: text(name), isPublic: true }),
+            once,
+          ),
+        ),
+    )
+
   async function invite(listId: number, emails: readonly string[]): Promise<void> {
     const organization = emails.length ? await organizations.getOrganizationOfCurrentUser() : undefined
     if (!organization) return
@@ -129,7 +143,11 @@ export function makePreAppSetupService({
       await install(inputs.organizationName)
       const list = await createProject(inputs)
       const listId = list.id as number
-      const ends = await Promise.allSettled([addTasks(listId, inputs.tasks), invite(listId, inputs.emails)])
+      const ends = await Promise.allSettled([
+        addTasks(listId, inputs.tasks),
+        addOtherViews(listId, inputs.viewType),
+        invite(listId, inputs.emails),
+      ])
       for (const end of ends)
         if (end.status === 'rejected') console.error('Failed to initialize default project', end.reason)
       onboarding.trackEvent({ name: 'pre-app-finished' }).catch(() => {})

@@ -13,11 +13,15 @@ export function lightUp(anchor: HTMLElement, onPress?: () => void): Stop {
   else light.style.pointerEvents = 'none'
 
   function place(): void {
-    const { left, top, width, height } = anchor.getBoundingClientRect()
+    const { left, right, top, height } = anchor.getBoundingClientRect()
+    // A row may be wider than what one sees of it.
+    const frame = anchor.closest('.ui-scroll')?.getBoundingClientRect()
+    const start = Math.max(left, frame?.left ?? 0)
+    const end = Math.min(right, frame?.right ?? innerWidth)
     Object.assign(light.style, {
-      left: `${left - marginPx}px`,
+      left: `${start - marginPx}px`,
       top: `${top - marginPx}px`,
-      width: `${width + 2 * marginPx}px`,
+      width: `${end - start + 2 * marginPx}px`,
       height: `${height + 2 * marginPx}px`,
     })
   }

@@ -3,5 +3,10 @@
  * one.
  */
 import type { AnyDialog } from './dialog'
+import { lettersOf } from './dialog-letters'
 
 export const files = import.meta.glob<Record<string, AnyDialog>>('/client/**/*.dialog.tsx')
+
+const paths = new Map(Object.keys(files).map(path => [lettersOf(path.replace(/^.*\/|\.tsx$/g, '')), path]))
+
+export const pathOfDialog = (name: string): string | undefined => paths.get(lettersOf(name))

@@ -1,6 +1,6 @@
 import { findService, type Injector, type PendingDialogs, type Scope } from '#client/core'
 import type { Dialog, DialogComponent, DialogName, Dialogs, Given, ResultOf } from './dialog'
-import { pathOfDialog } from './dialog-files'
+import { isDialogThere } from './dialog-files'
 import type { DialogService } from './dialog-service'
 
 export type OptionalDialogName = DialogName | (keyof PendingDialogs & string)
@@ -10,7 +10,7 @@ type Definition<Name extends OptionalDialogName> = Name extends DialogName
     ? DialogComponent<PendingDialogs[Name][0], PendingDialogs[Name][1]>
     : never
 
-export const hasDialog = (name: OptionalDialogName): boolean => pathOfDialog(name) !== undefined
+export const hasDialog = (name: OptionalDialogName): boolean => isDialogThere(name)
 
 /** Prepares the dialog, like `createDialog`. */
 export type DialogMaker<Name extends OptionalDialogName> = (
