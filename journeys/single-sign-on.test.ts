@@ -28,7 +28,7 @@ test('an administrator sets up single sign-on; a member comes in by it, and the 
   await mara.getByLabel('Signing certificate').fill(samlCertificate)
   await press(mara, 'Switch on single sign-on')
   const link = (await mara.getByText(/\/api\/v1\/auth\/saml\/organizations\/\d+$/).textContent()) ?? ''
-  await press(mara, 'Back')
+  await mara.getByRole('dialog').getByRole('button', { name: 'Back' }).click()
   await switchOf(mara, 'Single sign-on creates accounts').click()
   await expect.poll(() => switchOf(mara, 'Single sign-on creates accounts').isChecked()).toBe(true)
 

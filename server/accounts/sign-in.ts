@@ -28,7 +28,7 @@ export async function signIn(
   const { runtime, database } = call
   const name = emailOrUsername.trim()
   const giveBack = countAttempt(call, name)
-  offerSingleSignOn(database, name)
+  offerSingleSignOn(runtime, name)
   const userId = findByAddress(database, name) ?? findByName(database, name)
   const registration = readRegistration(database, 'email', name)
   const [isRight, isWaiting] = await Promise.all([

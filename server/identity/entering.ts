@@ -5,6 +5,7 @@
  */
 import type { Account } from '#contract/accounts'
 import type { Organization } from '#contract/organizations'
+import { originProviders } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { getAccount } from '../accesses/persons'
@@ -51,35 +52,36 @@ export async function enterOrganization(
   language: string,
 ): Promise<number> {
   const { runtime, database } = call
-  // As nobody: the person is on the way in.
-  const entered = await runtime.writeAs({})(({ now }): { result: Entered; changes?: Change[] } => {
-    const [knownId] = idsOf(database, ofAddress, organization.id, email)
-    const known = knownId === undefined ? undefined : getAccount(database, knownId)
-    if (known) checkReach(database, organization, known)
-    if (known?.deactivated_at) throw new TavrikError('FORBIDDEN')
-    if (known?.registered_at) return { result: { id: known.id, isNew: false } }
-    if (!known && !organization.samlProvisionUsers) throw new TavrikError('NOT_FOUND')
-    if (!known && findByAddress(database, email) !== undefined) throw new TavrikError('NOT_ELIGIBLE')
+  const entered = await runtime.writeAs({ origin: { provider: originProviders.saml.id } })(
+    ({ now }): { result: Entered; changes?: Change[] } => {
+      const [knownId] = idsOf(database, ofAddress, organization.id, email)
+      const known = knownId === undefined ? undefined : getAccount(database, knownId)
+      if (known) checkReach(database, organization, known)
+      if (known?.deactivated_at) throw new TavrikError('FORBIDDEN')
+      if (known?.registered_at) return { result: { id: known.id, isNew: false } }
+      if (!known && !organization.samlProvisionUsers) throw new TavrikError('NOT_FOUND')
+      if (!known && findByAddress(database, email) !== undefined) throw new TavrikError('NOT_ELIGIBLE')
 
-    const writing = { database, now }
-    const made: Change[] = []
-    const id = known?.id ?? addPerson(database, { fullname, email }, now)
-    if (!known) {
-      claim(database, id, organization.id)
-      noteOrigin(database, id, { provider: 'saml' })
-      made.push(...moveAccount(writing, id, organization.id), ...addMember(writing, organization.id, id))
-    }
-    const { changes } = changed(database, id, now, () => {
-      database
-        .prepare('UPDATE users SET settings = ?, registered_at = ? WHERE id = ?')
-        .run(JSON.stringify(getLocalizedUserSettings(language)), now, id)
-      database.prepare('INSERT OR IGNORE INTO credentials (userId) VALUES (?)').run(id)
-      // Whoever has the letter confirms the address instead: the account is there now.
-      withdrawKeys(database, 'invitation', id)
-      if (!known?.appInstances.length) keepApps(database, id, ['base'])
-    })
-    return { result: { id, isNew: true }, changes: [...made, ...changes] }
-  })
+      const writing = { database, now }
+      const made: Change[] = []
+      const id = known?.id ?? addPerson(database, { fullname, email }, now)
+      if (!known) {
+        claim(database, id, organization.id)
+        noteOrigin(database, id, { provider: 'saml' })
+        made.push(...moveAccount(writing, id, organization.id), ...addMember(writing, organization.id, id))
+      }
+      const { changes } = changed(database, id, now, () => {
+        database
+          .prepare('UPDATE users SET settings = ?, registered_at = ? WHERE id = ?')
+          .run(JSON.stringify(getLocalizedUserSettings(language)), now, id)
+        database.prepare('INSERT OR IGNORE INTO credentials (userId) VALUES (?)').run(id)
+        // Whoever has the letter confirms the address instead: the account is there now.
+        withdrawKeys(database, 'invitation', id)
+        if (!known?.appInstances.length) keepApps(database, id, ['base'])
+      })
+      return { result: { id, isNew: true }, changes: [...made, ...changes] }
+    },
+  )
   if (entered.isNew) sendFirstLink(call, getAccount(database, entered.id))
   return entered.id
 }

@@ -69,7 +69,7 @@ export default defineRoutes({
     if (!name) throw new TavrikError('MISSING_PARAMETERS')
     if (name.includes('@') && !isEmailAddress(name)) throw new TavrikError('API_VALIDATION_FAILED')
     const giveBack = countAttempt(call, name)
-    const ids = findSamlOrganizationIds(call.database, name)
+    const ids = findSamlOrganizationIds(call.runtime, name)
     giveBack()
     return ids.map(id => samlAddressOf(call, { id }))
   },

@@ -16,6 +16,8 @@ const minute = 60_000
 /** Some people look for their phone first. */
 const wayMs = 60 * minute
 const codeMs = 2 * minute
+/** Anybody can set out. */
+const maxWays = 50_000
 const joiningMs = 10 * minute
 
 interface Way {
@@ -54,7 +56,9 @@ function keep({ database }: AnyCall, values: Way & { browser: string | null; use
   const { name, token, hash } = makeToken()
   const { browser, redirectUrl, source, secrets, userId } = values
   const now = Date.now()
-  database.prepare('DELETE FROM outsideSignIns WHERE expires_at < ?').run(now)
+  database
+    .prepare('DELETE FROM outsideSignIns WHERE expires_at < ? OR rowid <= (SELECT max(rowid) FROM outsideSignIns) - ?')
+    .run(now, maxWays)
   database
     .prepare(
       'INSERT INTO outsideSignIns (name, hash, browser, redirectUrl, source, secrets, userId, expires_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',

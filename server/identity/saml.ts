@@ -12,6 +12,8 @@ import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 
 const hourMs = 3_600_000
+/** Anybody can make a request. */
+const maxMessages = 50_000
 export const formatOfNames = 'urn:oasis:names:tc:SAML:1.1:nameid-format:emailAddress'
 
 /** What the library has to remember: requests that wait for an answer, and answers that were used. */
@@ -19,7 +21,9 @@ const makeMemory = (database: Database): CacheProvider => {
   const read = (statement: string, id: string) =>
     (database.prepare(statement).get(id, Date.now()) as { value: string } | undefined)?.value ?? null
   const save = (id: string, value: string, expiresAt: number) => {
-    database.prepare('DELETE FROM samlMessages WHERE expires_at < ?').run(Date.now())
+    database
+      .prepare('DELETE FROM samlMessages WHERE expires_at < ? OR rowid <= (SELECT max(rowid) FROM samlMessages) - ?')
+      .run(Date.now(), maxMessages)
     return database.prepare('INSERT OR IGNORE INTO samlMessages VALUES (?, ?, ?)').run(id, value, expiresAt).changes > 0
   }
   const consume = (id: string) => read('DELETE FROM samlMessages WHERE id = ? AND expires_at > ? RETURNING value', id)

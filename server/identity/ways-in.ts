@@ -1,7 +1,8 @@
 /** Which ways in an organization leaves to the accounts that it manages. Its owner can always use a password. */
 import { TavrikError } from '#shared/errors/errors'
 import { findByAddress, findByName } from '../accounts/people'
-import type { Database } from '../runtime'
+import { mailer } from '../mail/mailer.service'
+import type { Database, Runtime } from '../runtime'
 
 interface Ways {
   organizationId: number
@@ -33,15 +34,21 @@ const findMade = (database: Database, email: string) =>
       .all(email) as { id: number }[]
   ).map(({ id }) => id)
 
-/** Whoever has confirmed the address is meant before all who were only given it. */
-function findNamed(database: Database, name: string): number[] {
+/**
+ * Any organization can say that it has an account for an address, and would have its owner led to a site of its choice.
+ * So only a confirmed address counts, as soon as people can confirm theirs.
+ */
+function findNamed(runtime: Runtime, name: string): number[] {
+  const { database } = runtime
   const userId = findByAddress(database, name) ?? findByName(database, name)
-  return userId === undefined ? findMade(database, name) : [userId]
+  if (userId !== undefined) return [userId]
+  return mailer(runtime).reachesPeople ? [] : findMade(database, name)
 }
 
 /** Where this person can sign in over SAML. */
-export function findSamlOrganizationIds(database: Database, name: string): number[] {
-  const named = findNamed(database, name)
+export function findSamlOrganizationIds(runtime: Runtime, name: string): number[] {
+  const { database } = runtime
+  const named = findNamed(runtime, name)
   if (!named.length) throw new TavrikError('NOT_FOUND')
   const ids = named.flatMap(id => {
     const ways = findWays(database, id)
@@ -52,9 +59,9 @@ export function findSamlOrganizationIds(database: Database, name: string): numbe
 }
 
 /** Asked before the password: whoever signs in elsewhere has none, or is not to use it. */
-export function offerSingleSignOn(database: Database, name: string): void {
-  const isRequired = findNamed(database, name).some(id => {
-    const ways = findWays(database, id)
+export function offerSingleSignOn(runtime: Runtime, name: string): void {
+  const isRequired = findNamed(runtime, name).some(id => {
+    const ways = findWays(runtime.database, id)
     return ways?.samlIsEnabled && !ways.isOwner && !(ways.canUsersLoginWithPassword && ways.hasPassword)
   })
   if (isRequired) throw new TavrikError('SAML_LOGIN_REQUIRED')

@@ -22,6 +22,10 @@ import type { Organization } from '#contract/organizations'
 import { CopiedRow } from './copied-row'
 
 const fields = ['samlLoginUrl', 'samlEntityId', 'samlCertificate'] as const
+type Typed = Record<(typeof fields)[number], string>
+
+/** By organization: people go back and forth to look things up, and find what they had typed. */
+const drafts = new Map<number, Typed>()
 
 /** Connects the organization with an identity provider: each has to be told of the other. */
 export const OrganizationSamlSettingDialog = defineDialog<{ organization$: Observable<Organization> }>(
@@ -33,11 +37,16 @@ export const OrganizationSamlSettingDialog = defineDialog<{ organization$: Obser
     const addresses = load(scope, () =>
       scope.service('HttpService').ask('GET organizations/:organizationId/identity-addresses', { organizationId }),
     )
+    const begun: Partial<Typed> = drafts.get(organizationId) ?? {}
     const typed = {
-      samlLoginUrl: ObservableValue(stored.samlLoginUrl ?? ''),
-      samlEntityId: ObservableValue(stored.samlEntityId ?? ''),
-      samlCertificate: ObservableValue(stored.samlCertificate ?? ''),
+      samlLoginUrl: ObservableValue(begun.samlLoginUrl ?? stored.samlLoginUrl ?? ''),
+      samlEntityId: ObservableValue(begun.samlEntityId ?? stored.samlEntityId ?? ''),
+      samlCertificate: ObservableValue(begun.samlCertificate ?? stored.samlCertificate ?? ''),
     }
+    const readTyped = () => Object.fromEntries(fields.map(name => [name, peek(typed[name]).trim()])) as Typed
+    const hasChanges = () => fields.some(name => peek(typed[name]).trim() !== (peek(organization$)[name] ?? ''))
+    scope.own(scope.service('TavrikGlobalEventService').confirmUnsavedChangesBeforeUnload(hasChanges))
+    scope.own(() => (hasChanges() ? drafts.set(organizationId, readTyped()) : drafts.delete(organizationId)))
     const updateError$ = ObservableValue('')
     const form = makeForm(scope)
 
@@ -51,8 +60,7 @@ export const OrganizationSamlSettingDialog = defineDialog<{ organization$: Obser
         updateError$.setValue(description ?? message)
       }
     }
-    const switchOn = () =>
-      send({ samlIsEnabled: true, ...Object.fromEntries(fields.map(name => [name, peek(typed[name]).trim()])) })
+    const switchOn = () => send({ samlIsEnabled: true, ...readTyped() })
     async function switchOff(): Promise<void> {
       const question = scope.service('TavrikConfirmService').confirm({
         title: text('SAML_DISABLE_CONFIRM_TITLE'),

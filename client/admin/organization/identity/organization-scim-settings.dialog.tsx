@@ -60,39 +60,17 @@ export const OrganizationScimSettingsDialog = defineDialog<{ organization$: Obse
     const sayDate = (date: string) =>
       new Intl.DateTimeFormat(getLanguage(), { dateStyle: 'medium' }).format(new Date(date))
 
-    const drawSecret = (createdAt: string | null | undefined) => {
-      const secret = secret$.getValue()
-      return (
-        <>
-          <ListSection header={text('IDENTITY.SECRET')}>
-            {secret ? (
-              <CopiedRow title={text('IDENTITY.SECRET')} value={secret} />
-            ) : (
-              <ListRow
-                title={
-                  createdAt ? text('IDENTITY.SECRET_SINCE', { date: sayDate(createdAt) }) : text('IDENTITY.SECRET_NONE')
-                }
-              />
-            )}
-            <ListRow
-              kind="action"
-              icon="key"
-              title={text('IDENTITY.SECRET_NEW')}
-              isDisabled={isBusy$.getValue()}
-              onPress={() => void resetSecret()}
-            />
-          </ListSection>
-          {secret && <Notice kind="warning">{text('IDENTITY.SECRET_ONCE')}</Notice>}
-          {createdAt && (
-            <p class="tavrik-identity__end">
-              <Button kind="quiet-danger" disabled={isBusy$.getValue()} onPress={() => void deleteSecret()}>
-                {text('IDENTITY.SECRET_DELETE')}
-              </Button>
-            </p>
-          )}
-        </>
+    const drawSecret = (createdAt: string | null | undefined) =>
+      secret$.getValue() ? (
+        <CopiedRow title={text('IDENTITY.SECRET')} value={secret$.getValue()} />
+      ) : (
+        <ListRow
+          title={text('IDENTITY.SECRET')}
+          subTitle={
+            createdAt ? text('IDENTITY.SECRET_SINCE', { date: sayDate(createdAt) }) : text('IDENTITY.SECRET_NONE')
+          }
+        />
       )
-    }
     return () => {
       const { scimIsEnabled, scimSecretCreated_at } = organization$.getValue()
       const isOn = scimIsEnabled === true
@@ -116,10 +94,29 @@ export const OrganizationScimSettingsDialog = defineDialog<{ organization$: Obse
                   {({ scimUrl }) => (
                     <ListSection header={text('IDENTITY.FOR_DIRECTORY')}>
                       <CopiedRow title={text('IDENTITY.SCIM_URL')} value={scimUrl} />
+                      {drawSecret(scimSecretCreated_at)}
+                      <ListRow
+                        kind="action"
+                        icon="key"
+                        title={text('IDENTITY.SECRET_NEW')}
+                        isDisabled={isBusy$.getValue()}
+                        onPress={() => void resetSecret()}
+                      />
                     </ListSection>
                   )}
                 </Loaded>
-                {drawSecret(scimSecretCreated_at)}
+                {secret$.getValue() && (
+                  <div class="tavrik-identity__end">
+                    <Notice kind="warning">{text('IDENTITY.SECRET_ONCE')}</Notice>
+                  </div>
+                )}
+                {scimSecretCreated_at && (
+                  <p class="tavrik-identity__end">
+                    <Button kind="quiet-danger" disabled={isBusy$.getValue()} onPress={() => void deleteSecret()}>
+                      {text('IDENTITY.SECRET_DELETE')}
+                    </Button>
+                  </p>
+                )}
               </>
             )}
           </DialogContent>
