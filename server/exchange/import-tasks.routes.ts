@@ -1,6 +1,8 @@
 /** Lists of tasks from other services. They are there when the request is answered, and filled behind that. */
-import { groupBy, pick } from 'es-toolkit'
+import { chunk, groupBy, pick, sumBy } from 'es-toolkit'
+import { exchangeLimits } from '#contract/list-exchange'
 import type { Workspace } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { findRecords } from '../lists/records'
@@ -9,6 +11,7 @@ import { defineRoutes } from '../routes'
 import { getFolder } from './folder'
 import { type ListToImport, startImport } from './import-job'
 import { readWunderlist } from './import-wunderlist'
+import { wordsFor } from './notation'
 import { openAsana } from './services/asana'
 import type { Asking } from './services/ask-service'
 import { openMicrosoftToDo } from './services/microsoft-to-do'
@@ -44,10 +47,13 @@ function findImportedBefore(from: ReadContext, service: string, originIds: reado
   )
 }
 
-/** One after the other: a wrong token or a folder that is gone is told before any list is made. */
+/** Asked side by side. */
+const askedAtOnce = 5
+
+/** A wrong token or a folder that is gone is told before any list is made. */
 async function readEach<Each, Read>(all: readonly Each[], read: (each: Each) => Promise<Read>): Promise<Read[]> {
   const found: Read[] = []
-  for (const each of all) found.push(await read(each))
+  for (const some of chunk(all, askedAtOnce)) found.push(...(await Promise.all(some.map(read))))
   return found
 }
 
@@ -78,11 +84,11 @@ export default defineRoutes({
   },
   async 'POST workspaces/:workspaceAllId/lists/import/trello'(call) {
     const { runtime, user, body } = call
-    const workspaceId = await getFolder(call)
     const { readBoard } = openTrello({ runtime, user }, body.trelloToken)
     const boards = await readEach(body.trelloBoards as Chosen[], async ({ id, uuid }) => ({
       ...{ id, uuid, board: await readBoard(id) },
     }))
+    const workspaceId = await getFolder(call)
     const { lists } = await startImport(call, () => ({
       made: undefined,
       lists: boards.map(({ id, uuid, board }) => ({
@@ -95,11 +101,11 @@ export default defineRoutes({
 
   async 'POST workspaces/:workspaceAllId/lists/import/asana'(call) {
     const { runtime, user, body } = call
-    const workspaceId = await getFolder(call)
     const { readProject } = openAsana({ runtime, user }, body.asanaToken)
     const projects = await readEach(body.asanaProjects as { gid: string; uuid: string }[], async ({ gid, uuid }) => ({
       ...{ gid, uuid, name: (await readProject(gid)).name },
     }))
+    const workspaceId = await getFolder(call)
     const { lists } = await startImport(call, () => ({
       made: undefined,
       lists: projects.map(({ gid, uuid, name }) => ({
@@ -114,19 +120,19 @@ export default defineRoutes({
     openMicrosoftToDo({ runtime, user }, query.token).readGroups(),
   async 'POST workspaces/:workspaceAllId/lists/import/mstodo'(call) {
     const { body } = call
-    const workspaceId = await getFolder(call)
     const folders = await findFolders(call, body.token, body.folders as Chosen[], body.includeCompletedTasks)
+    const workspaceId = await getFolder(call)
     return (await startImport(call, () => ({ made: undefined, lists: folders.map(toList => toList(workspaceId)) })))
       .lists
   },
   async 'POST workspaces/import/mstodo'(call) {
     const { body } = call
-    const groups = await readEach(
-      body.groups as { name: string; uuid: string; folders: Chosen[] }[],
-      async ({ name, uuid, folders }) => ({
-        ...{ name, uuid, lists: await findFolders(call, body.token, folders, body.includeCompletedTasks) },
-      }),
-    )
+    const wanted = body.groups as { name: string; uuid: string; folders: Chosen[] }[]
+    if (sumBy(wanted, ({ folders }) => folders.length) > exchangeLimits.lists)
+      throw new TavrikError('BAD_REQUEST', 'Too many folders', wordsFor(call.user).tooManyTasks(exchangeLimits))
+    const groups = await readEach(wanted, async ({ name, uuid, folders }) => ({
+      ...{ name, uuid, lists: await findFolders(call, body.token, folders, body.includeCompletedTasks) },
+    }))
     const { made } = await startImport(call, act =>
       inNewFolders(groups, ({ name, uuid }) => act('CREATE_WORKSPACE', {}, { name, uuid })),
     )

@@ -59,7 +59,7 @@ test('a board comes with all its pages, columns as stages, and dated items as su
   const { boards } = await ask('GET imports/trello/data', { trelloToken: goodToken })
   expect(boards.map(({ name }) => name)).toEqual(['Tea', 'Home'])
   const uuid = createUUID()
-  state.busyFor = 2
+  state.busyFor = 1
   const { lists } = await ask(
     'POST workspaces/:workspaceAllId/lists/import/trello',
     { trelloToken: goodToken, trelloBoards: [{ id: boardId, uuid }] },
