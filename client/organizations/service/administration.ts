@@ -45,13 +45,16 @@ export function makeAdministration({ HttpService: http, Injector }: Needs<'HttpS
       return null
     },
 
-    updateSettings: ({ organizationId, settings }: In<{ settings: OrganizationSettings }>) =>
-      http.ask('PUT organizations/:organizationId/settings', { settings }, { organizationId }),
+    updateSettings({ organizationId, settings }: In<{ settings: OrganizationSettings }>) {
+      const asked = http.ask('PUT organizations/:organizationId/settings', { settings }, { organizationId })
+      // Whoever types a list of addresses is told beside it.
+      return settings.ipAddressRestrictions ? asked : sayingFailure(asked)
+    },
     updatePermissions: ({
       organizationId,
       permissions,
     }: In<{ permissions: BodyOf<'PUT organizations/:organizationId/permissions'> }>) =>
-      http.ask('PUT organizations/:organizationId/permissions', permissions, { organizationId }),
+      sayingFailure(http.ask('PUT organizations/:organizationId/permissions', permissions, { organizationId })),
     updateSAMLConfig: ({ organizationId, config }: In<{ config: BodyOf<'PUT organizations/:organizationId/saml'> }>) =>
       http.ask('PUT organizations/:organizationId/saml', config, { organizationId }),
     updateSCIMConfig: ({ organizationId, config }: In<{ config: BodyOf<'PUT organizations/:organizationId/scim'> }>) =>
