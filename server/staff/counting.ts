@@ -29,7 +29,7 @@ const counter = defineService(({ database, own }) => {
   own(end)
 
   return {
-    async ask(asked: Asked & Pick<Counted, 'hotTableCount'>): Promise<Written> {
+    async ask(asked: Asked & Pick<Counted, 'now' | 'hotTableCount'>): Promise<Written> {
       clearTimeout(resting)
       waiting++
       try {
@@ -55,7 +55,8 @@ export async function count(call: RouteCall): Promise<unknown> {
   const { name, runtime, database, caller, user, path, query, body, request } = call
   const isAskedForLists = 'includeHotTableCount' in query && query.includeHotTableCount
   const hotTableCount = isAskedForLists ? heldLists(database).count : null
-  const question = { caller, user, path, query, body, appType: '', hotTableCount }
+  const now = new Date().toISOString()
+  const question = { caller, user, path, query, body, appType: '', now, hotTableCount }
   const thread = counter(runtime)
   if (thread) return thread.ask({ ...question, name, accept: request.headers.get('accept') ?? undefined })
   return (aboutPlatform as Record<string, (question: object) => unknown>)[name]?.({ ...question, database })

@@ -43,9 +43,9 @@ type RegisteredRow = Omit<RegisteredUser, 'apps' | 'origin' | 'organizationIds' 
   accesses: string
   isVerified: number | null
 }
-function readRegistered(database: Database, sinceDays: number): RegisteredUser[] {
+function readRegistered(database: Database, sinceDays: number, now: string): RegisteredUser[] {
   // A longer time than there is.
-  const since = new Date(Math.max(0, Date.now() - sinceDays * 86_400_000)).toISOString()
+  const since = new Date(Math.max(0, Date.parse(now) - sinceDays * 86_400_000)).toISOString()
   const rows = rowsOf<RegisteredRow>(
     database,
     `SELECT *, (SELECT email FROM emails WHERE userId = inviterId AND isPrimary = 1) AS inviterEmail FROM (
@@ -123,12 +123,13 @@ const ages = [
 ] as const
 
 /** How long organizations have not been used, and which of them lie in cold storage. */
-function drawColdStorage(database: Database): AnswerOf<'GET admin/cold-storage-data'> {
+function drawColdStorage(database: Database, now: string): AnswerOf<'GET admin/cold-storage-data'> {
   const rows = rowsOf<{ days: number | null; isFrozen: number; count: number }>(
     database,
-    `SELECT CAST(julianday('now') - julianday(last) AS INTEGER) AS days, isFrozen, count(*) AS count FROM (
+    `SELECT CAST(julianday(?) - julianday(last) AS INTEGER) AS days, isFrozen, count(*) AS count FROM (
       SELECT (SELECT max(last_at) FROM activeDays JOIN users ON users.id = activeDays.userId WHERE users.organizationId = organizations.id) AS last,
         id IN (SELECT organizationId FROM frozenOrganizations) AS isFrozen FROM organizations) GROUP BY 1, 2`,
+    now,
   )
   const barOf = (days: number | null) => ages.findIndex(([, most]) => (days ?? Number.MAX_VALUE) < most)
   const dataset = (label: string, backgroundColor: string, isFrozen: number) => ({
@@ -182,8 +183,10 @@ const ranked = (places: string, amount: string) =>
   `SELECT id, name, amount FROM (SELECT id, name, (${amount}) AS amount FROM ${places} AS places)
   WHERE amount > 0 ORDER BY amount DESC, id LIMIT ${mostRows}`
 
-/** Beside what the database says: how many lists the main thread has in memory, where that was asked. */
+/** Beside what the database says. */
 export interface Counted<Name extends RequestName = RequestName> extends Question<Name> {
+  now: string
+  /** How many lists the main thread has in memory, where that was asked. */
   hotTableCount: number | null
 }
 type Counts = { [Name in RequestName]?: (question: Counted<Name>) => AnswerOf<Name> | Promise<AnswerOf<Name>> }
@@ -195,10 +198,12 @@ export const aboutPlatform = {
     users: readActive(database, query.activeAfter),
     hotTableCount,
   }),
-  'POST admin/retention': ({ database, body }) => ({ retention: readRetention(database, body) }),
-  'GET admin/registrations': ({ database, query }) => ({ users: readRegistered(database, query.sinceDays) }),
+  'POST admin/retention': ({ database, body, now }) => ({ retention: readRetention(database, body, now) }),
+  'GET admin/registrations': ({ database, query, now }) => ({
+    users: readRegistered(database, query.sinceDays, now),
+  }),
   'GET admin/automations': ({ database, query }) => ({ data: countRuns(database, query) }),
-  'GET admin/cold-storage-data': ({ database }) => drawColdStorage(database),
+  'GET admin/cold-storage-data': ({ database, now }) => drawColdStorage(database, now),
   'GET admin/user-activity-info-from-date'({ database, query }) {
     const date = toTime(query.date)
     return {

@@ -13,11 +13,7 @@ const periodStart: Record<PeriodUnit, (date: string) => string> = {
   year: date => `substr(${date}, 1, 4)`,
 }
 
-export function readRetention(
-  database: Database,
-  given: BodyOf<'POST admin/retention'>,
-  now: string = new Date().toISOString(),
-): RetentionRow[] {
+export function readRetention(database: Database, given: BodyOf<'POST admin/retention'>, now: string): RetentionRow[] {
   const unit = given.periodUnit as PeriodUnit
   const [last, present] = [periodOf(given.periodEnd, unit), periodOf(now, unit)]
   const first = last - given.periodY + 1

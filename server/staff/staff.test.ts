@@ -1,4 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type PeriodUnit, type RetentionRow, staffRequests } from '#contract/staff'
 import { createUUID } from '#shared/utils/random'
 import { heldLists } from '../entries/held-lists'
@@ -103,41 +106,46 @@ test.each<[PeriodUnit, object, (user: Seeded) => boolean]>([
   expect(counted.reduce((sum, { total }) => sum + total, 0)).toBe(people.length)
 })
 
-test('registrations, active users and counts equal a plain count', async () => {
-  const { signIn, runtime } = await startServer()
+const makeFolder = () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavrik-staff-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  return folder
+}
+test.each([
+  ['in memory', () => ':memory:'],
+  // There a thread of its own counts.
+  ['in a file', makeFolder],
+])('with the data %s registrations, active users and counts equal a plain count', async (_, makeData) => {
+  const { signIn, runtime } = await startServer({ data: makeData() })
   const ask = signIn()
-  await ask('GET admin/summary')
-  const people = seed(runtime.database).filter(({ isDeleted }) => !isDeleted)
+  // Whoever asks, and in a file the people of the sample workspace.
+  const { users: others } = await ask('GET admin/summary')
+  const everybody = seed(runtime.database)
+  const people = everybody.filter(({ isDeleted }) => !isDeleted)
   const { users } = await ask('GET admin/registrations', { sinceDays: 20 })
-  const seeded = new Set(people.map(({ id }) => id))
-  const idsOf = (found: readonly { id: number }[]) =>
-    found
-      .map(({ id }) => id)
-      .filter(id => seeded.has(id))
-      .sort()
-  expect(idsOf(users)).toEqual(idsOf(people.filter(({ registered }) => registered <= 20)))
-  expect(
-    users.find(({ id }) => id === people.find(({ origin, registered }) => origin === 'scim' && registered < 20)?.id),
-  ).toMatchObject({
-    origin: { provider: 'scim' },
+  const recent = people.filter(({ registered }) => registered <= 20)
+  const isSeeded = ({ id }: { id: number }) => people.some(each => each.id === id)
+  expect(users.filter(isSeeded).map(({ id }) => id)).toEqual(
+    recent.toSorted((a, b) => a.registered - b.registered || a.id - b.id).map(({ id }) => id),
+  )
+  expect(users.find(({ id }) => id === recent.find(({ origin }) => origin === 'scim')?.id)?.origin).toEqual({
+    provider: 'scim',
   })
 
-  const active = await ask('GET admin/active-user-data', { activeAfter: daysAgo(5), includeHotTableCount: true })
+  const date = daysAgo(5)
+  const { users: active, hotTableCount } = await ask('GET admin/active-user-data', {
+    activeAfter: date,
+    includeHotTableCount: true,
+  })
   const wasActive = people.filter(({ active }) => active.some(day => day <= 5))
-  // And the one who asks.
-  expect(active.users.length).toBe(wasActive.length + 1)
-  expect(active.hotTableCount).toBe(0)
-  const {
-    active: recent,
-    inactive,
-    deprecated,
-  } = await ask('GET admin/user-activity-info-from-date', { date: daysAgo(5) })
-  expect([recent, inactive, deprecated]).toEqual([
-    wasActive.length + 1,
-    people.length - wasActive.length,
-    300 - people.length,
-  ])
-  expect(await ask('GET admin/summary')).toEqual({ users: people.length + 1 })
+  expect(active.length).toBe(wasActive.length + 1)
+  expect(hotTableCount).toBe(heldLists(runtime.database).count)
+  expect(await ask('GET admin/user-activity-info-from-date', { date })).toEqual({
+    active: wasActive.length + 1,
+    inactive: people.length - wasActive.length + others - 1,
+    deprecated: everybody.length - people.length,
+  })
+  expect(await ask('GET admin/summary')).toEqual({ users: people.length + others })
 })
 
 test('every staff request is refused to members, to guests, and to whatever acts in an administrator’s place', async () => {
