@@ -10,6 +10,9 @@ export const devices = [
 ] as const
 
 export const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
+/** The tour has this in its corner, and for the keyboard in each of its cards. */
+export const endTour = (page: Page) =>
+  page.getByRole('dialog').filter({ hasText: 'Getting started' }).getByRole('button', { name: 'End the tour' }).click()
 export const reads = (page: Page, words: string | RegExp) => page.getByText(words).first().waitFor()
 export const accountMenu = (page: Page) => page.getByRole('button', { name: /^(Account of|Konto von) / }).first()
 export const follow = (page: Page, app: App, link: URL) => page.goto(app.url + link.pathname + link.search)

@@ -11,6 +11,7 @@ import {
   beginEntry,
   choose,
   devices,
+  endTour,
   fill,
   follow,
   makeList,
@@ -83,13 +84,16 @@ test('an invitation opened where somebody else is signed in asks first, and then
   await press(page, 'Sign out')
   await reads(page, `You were invited as ${anja.email}`)
   await fill(page, { 'Full name': anja.fullname, Password: anja.password })
-  // There is something to work in already, so she sets nothing up, and only gets a tour.
-  await press(page, 'End the tour')
+  // There is something to work in already, so she sets nothing up, and only gets a tour of it.
+  await endTour(page)
+  await page.getByRole('treeitem', { name: list.name }).waitFor()
   await page
     .getByRole('button', { name: `Account of ${anja.fullname}` })
     .first()
     .waitFor()
-  // She begins in her own organization, and the sidebar names the one that shares with her.
+  await page.evaluate(() => localStorage.clear())
+  await page.goto(app.url)
+  // On another device she begins in her own organization, and the sidebar names the one that shares with her.
   await page.getByRole('navigation').getByRole('button', { name: 'Mara Lindqvist', exact: true }).click()
   await page.getByRole('treeitem', { name: list.name }).waitFor()
 })

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright'
 import { expect, test, vi } from 'vitest'
 import { anja } from '../server/accounts/testing'
-import { fill, press, reads } from './account-steps'
+import { endTour, fill, press, reads } from './account-steps'
 import { openApp } from './testing'
 
 vi.setConfig({ testTimeout: 180_000 })
@@ -87,7 +87,7 @@ test('a template that a visitor chose is there after registering, with its entri
   await press(page, 'Use template')
   await register(page)
 
-  await press(page, 'End the tour')
+  await endTour(page)
   await page.getByRole('tab', { name: 'Next steps' }).waitFor()
   await reads(page, 'Small Kiln, catalogue')
   await page.getByRole('navigation').getByRole('treeitem', { name: 'Sales pipeline' }).waitFor()
