@@ -21,6 +21,7 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
   activeDays: ['day, last_at', 'activeDays WHERE userId = ?1'],
   accountClaims: ['organizationId', 'accountClaims WHERE userId = ?1'],
   provisionedUsers: ['userName, externalId, givenName, familyName', 'provisionedUsers WHERE userId = ?1'],
+  organizations: ['id, uuid', 'organizations WHERE samlSetBy = ?1'],
   accesses: ['resourceType, resourceId, roleId, created_at, updated_at, deprecated_at', 'accesses WHERE userId = ?1'],
   groupUsers: ['groupId, organizationId, name', 'groupUsers JOIN groups ON groups.id = groupId WHERE userId = ?1'],
   lists: ['id, uuid, created_at', 'lists WHERE created_by = ?1'],
@@ -65,7 +66,7 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
 
 /** They know people, and tell nothing more: secrets, copies that last for days, and what the account itself shows. */
 export const toldElsewhere: readonly string[] = [
-  ...['credentials', 'backupCodes', 'connectorTokens', 'calendarGrants', 'oauthCodes', 'writes'],
+  ...['credentials', 'backupCodes', 'connectorTokens', 'calendarGrants', 'oauthCodes', 'outsideSignIns', 'writes'],
   ...['emails', 'providers', 'activities'],
 ]
 export const toldTables: readonly string[] = Object.keys(rowsOf)
