@@ -18,6 +18,8 @@ import { makeNotices } from '../parts'
 import { findMembers, findOwner, getRoleName, settled, transferUser, writeEmails } from './people'
 import { TransferUsersDialog, TransferWorkspacesDialog } from './transfers'
 
+const rowsAtOnce = 100
+
 interface Shared {
   /** One value for all pages, so that each shows what another has changed. */
   organization$: ObservableValue<StaffOrganization>
@@ -145,6 +147,7 @@ export const AdminOrganizationUsersDialog = defineDialog<Shared>(
     const toasts = scope.service('ToastService')
     const { brief } = makeNotices(scope)
     const query$ = ObservableValue('')
+    const limit$ = ObservableValue(rowsAtOnce)
 
     async function transferUsersFromEmailDomain(): Promise<void> {
       const confirming = scope.service('TavrikConfirmService')
@@ -214,7 +217,12 @@ export const AdminOrganizationUsersDialog = defineDialog<Shared>(
           <div class="tavrik-staff__search">
             <SearchField value$={query$} placeholder="Name or email address" />
           </div>
-          {members.length > 0 && <ListSection>{members.map(drawMember)}</ListSection>}
+          {members.length > 0 && <ListSection>{members.slice(0, limit$.getValue()).map(drawMember)}</ListSection>}
+          {members.length > limit$.getValue() && (
+            <Button kind="quiet" isWide onPress={() => limit$.setValue(peek(limit$) + rowsAtOnce)}>
+              Show more of {members.length}
+            </Button>
+          )}
           {!members.length && <NothingFound onClear={() => query$.setValue('')} />}
           <ListSection>
             <DialogToggle

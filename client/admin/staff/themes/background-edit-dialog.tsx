@@ -22,6 +22,7 @@ import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { TavrikError } from '#shared/errors/errors'
 import {
   backgroundKinds,
+  isColor,
   isOwnTheme,
   layouts,
   needsImage,
@@ -221,7 +222,10 @@ export const AdminBackgroundEditDialog = defineDialog<{ background: EditedBackgr
                 <SwitchRow title="Transparent Theme" value$={isTransparent$} />
               </ListSection>
             )}
-            <ListSection header="Background Color (Required)">
+            <ListSection
+              header="Background Color (Required)"
+              footer={isColor(color$.getValue()) ? undefined : 'This is no color hex. Write one such as #0C141F'}
+            >
               <ListRow>
                 <span class="admin-backgrounds__color">
                   <Input value$={color$} placeholder="Color Hex..." label="Background Color" />

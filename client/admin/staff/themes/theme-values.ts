@@ -42,6 +42,10 @@ export const roles: readonly { id: BackgroundResourceRole; name: string }[] = [
 export const themeOfNew = (type: BackgroundType): { theme: BackgroundTheme; colorHex: string } =>
   type === ADMIN_THEMES ? { theme: TRON, colorHex: '#0C141F' } : { theme: LIGHT, colorHex: '#ffefd5' }
 
+/** As the server takes it. */
+export const isColor = (typed: string): boolean =>
+  !typed.trim() || /^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(typed.trim())
+
 export const isOwnTheme = (theme: BackgroundTheme): boolean => ownThemes.some(({ id }) => id === theme)
 export const needsImage = (type: BackgroundType): boolean => type === ADMIN_IMAGE || type === ADMIN_TEXTURE
 
