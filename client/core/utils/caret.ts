@@ -3,6 +3,7 @@
  * A place that was read from an element can be set there again.
  */
 import { tavrikIsOnMobile } from '../device'
+import { isSomeKindOfInput } from './inputs'
 
 /** The character, and where it stands. A line break stands for the element that causes it. */
 interface Place {
@@ -53,8 +54,6 @@ const typesWithCaret = ['text', 'search', 'password', 'tel', 'url']
 
 export const canGetCaretPositionOfElement = (element: Element): boolean =>
   !(element instanceof HTMLInputElement) || typesWithCaret.includes(element.getAttribute('type') ?? '')
-
-export const isSomeKindOfInput = (element: Element): boolean => element.matches('input, textarea, [contenteditable]')
 
 const selectedRange = (): Range | undefined => {
   const selection = getSelection()
