@@ -8,7 +8,7 @@ import { makeToken, readToken } from './tokens'
 
 const [minute, day] = [60_000, 86_400_000]
 /** A device's session ends when nobody used it for so long. */
-const restsFor = 90 * day
+export const restsFor = 90 * day
 
 /** What acts in a person's place. It may not change how one gets into the account. */
 export interface Delegation {

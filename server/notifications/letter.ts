@@ -45,14 +45,15 @@ function addressOf(origin: string, { listShortId, listEntryShortId, workspaceSho
   return workspaceShortId ? `${origin}/w/${workspaceShortId}` : `${origin}/inbox`
 }
 
-const plainOf = (pieces: readonly SentencePiece[]) => pieces.map(({ text }) => text).join('')
+export const plainOf = (pieces: readonly SentencePiece[]) => pieces.map(({ text }) => text).join('')
 const htmlOf = (pieces: readonly SentencePiece[]) =>
   pieces.map(({ text, name }) => (name ? `<strong>${escapeForHtml(text)}</strong>` : escapeForHtml(text))).join('')
 
-export function writeNotificationLetter(user: User, notifications: readonly Notification[], origin: string): Letter {
+/** Says in this person's language what a notification tells, and quotes what was written to them. */
+export function openTeller(user: User) {
   const settings = getUserSettingsForAppWithDefaults({ appType: 'base', userSettings: user.settings ?? {} })
   const language = settings.language === 'de' ? 'de' : 'en'
-  const { texts, untitled, allUsers, subject, more, open, why } = words[language]
+  const { texts, untitled, allUsers } = words[language]
   const tell = (notification: Notification): SentencePiece[] => {
     const { translateId, translateValues } = getTranslationParamsForNotification({
       notification,
@@ -70,6 +71,12 @@ export function writeNotificationLetter(user: User, notifications: readonly Noti
     activityType === activityTypes.TYPE.COMMENT && notificationType !== notificationTypes.REACTION
       ? shorten(activityMessage, longestMessage)
       : ''
+  return { language, tell, quote } as const
+}
+
+export function writeNotificationLetter(user: User, notifications: readonly Notification[], origin: string): Letter {
+  const { language, tell, quote } = openTeller(user)
+  const { subject, more, open, why } = words[language]
 
   const told = notifications.slice(0, mostToldAlone).map(notification => ({
     pieces: tell(notification),

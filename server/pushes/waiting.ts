@@ -1,0 +1,56 @@
+/** Which notifications go to phones, and those that wait for it. */
+import type { Notification } from '#contract/notifications'
+import type { User } from '#contract/users'
+import { getNotificationTriggerTypeId } from '#shared/activities/notifications'
+import { getAppSettingsWithDefaults } from '#shared/settings/settings'
+import { restsFor } from '../accounts/sessions'
+import type { Database } from '../runtime'
+
+/** In milliseconds. What could not be sent for so long is no news any more. */
+const longestTry = 60 * 60_000
+
+export interface WaitingPush {
+  notificationId: number
+  deviceToken: string
+  userId: number
+}
+
+export function wantsPush({ settings }: Pick<User, 'settings'>, notification: Notification): boolean {
+  const { notificationSettings } = getAppSettingsWithDefaults({
+    appType: 'base',
+    appSettings: settings?.notificationSettings ? { notificationSettings: settings.notificationSettings } : {},
+  })
+  return (
+    !notification.isMuted && notificationSettings[getNotificationTriggerTypeId(notification)].pushNotification === true
+  )
+}
+
+/** One for each phone on which the receiver is signed in. */
+export const queuePushes = (database: Database, { id, receiverId }: Notification, now: string): void =>
+  void database
+    .prepare(
+      `INSERT INTO waitingPushes (notificationId, deviceToken, created_at)
+      SELECT ?, deviceToken, ? FROM phones JOIN sessions ON sessions.id = sessionId WHERE userId = ? AND used_at > ?`,
+    )
+    .run(id, now, receiverId as number, Date.now() - restsFor)
+
+/** The oldest first, without those that came too late. */
+export function findWaiting(database: Database, most: number): WaitingPush[] {
+  database
+    .prepare('DELETE FROM waitingPushes WHERE created_at < ?')
+    .run(new Date(Date.now() - longestTry).toISOString())
+  return database
+    .prepare(
+      `SELECT notificationId, deviceToken, userId FROM waitingPushes JOIN phones USING (deviceToken)
+      JOIN sessions ON sessions.id = sessionId ORDER BY notificationId LIMIT ?`,
+    )
+    .all(most) as unknown as WaitingPush[]
+}
+export const removeWaiting = (database: Database, { notificationId, deviceToken }: WaitingPush): void =>
+  void database
+    .prepare('DELETE FROM waitingPushes WHERE notificationId = ? AND deviceToken = ?')
+    .run(notificationId, deviceToken)
+
+/** The app is gone from it. */
+export const removePhone = (database: Database, deviceToken: string): void =>
+  void database.prepare('DELETE FROM phones WHERE deviceToken = ?').run(deviceToken)
