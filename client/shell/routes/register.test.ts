@@ -9,6 +9,7 @@ function start(states: NamedState[], resolves: Resolves = {}, load = async () =>
   const application = new Application()
     .provide('tavrikLazyLoad', { load } as never)
     .provide('Elements', new Map([['a', async () => () => null]]))
+    .provide('appConfig', { getComponent: (name: string) => (name === 'tavrik-replaced' ? 'a' : name) } as never)
   registerStates(router, application, { states, resolves, elements: application.get('Elements') })
   router.stateService.defaultErrorHandler(() => {})
   return { router, go: (state: string, params = {}) => router.stateService.go(state, params) }
@@ -92,7 +93,10 @@ test('a screen that no area offers has no state, or ends as not supported where 
     { name: 'inbox', url: '/inbox', element: 'tavrik-missing' as never },
     { name: 'inbox.notification', url: '/:id' },
     { name: 'workspace', url: '/w', element: after([], () => 'tavrik-missing' as never) },
+    { name: 'list', url: '/l', element: after([], () => 'tavrik-replaced' as never) },
   ])
-  expect(router.stateRegistry.get().map(({ name }) => name)).toEqual(['', 'workspace'])
+  expect(router.stateRegistry.get().map(({ name }) => name)).toEqual(['', 'workspace', 'list'])
   await expect(go('workspace')).rejects.toMatchObject({ detail: { key: 'FEATURE_NOT_SUPPORTED_BY_APP' } })
+  // The app may show another element in its place.
+  await expect(go('list')).resolves.toBeTruthy()
 })
