@@ -31,9 +31,13 @@ declare module '#client/core' {
     readonly audio?: DeviceAudio
     readonly shortcuts?: DeviceShortcuts
     readonly cookies?: DeviceCookies
+    readonly intents?: DeviceIntents
+    readonly meetings?: DeviceMeetings
     readonly power?: { keepAwake(): Promise<void>; allowSleep(): Promise<void> }
     /** The short tick when a choice moves on. */
     readonly haptics?: { selection(): Promise<void> }
+    /** Another app hands something over on iOS. On Android an intent brings it. */
+    onShare?(listener: (shared: { items: readonly SharedItem[] }) => void): Stop
     /** Opens the system's own sheet. */
     share?(options: { subject?: string; message?: string; files?: readonly string[] }): Promise<void>
   }
@@ -97,6 +101,8 @@ export interface PushConnection {
   getTray?(): Promise<PushNotification[]>
   clearTray(): Promise<void>
   setBadge(count: number): Promise<void>
+  /** This phone gets nothing any more, until it is opened again. */
+  close?(): Promise<void>
 }
 
 export interface LiveUpdateEvents {
@@ -162,7 +168,43 @@ export interface DeviceShortcut {
 export interface DeviceShortcuts {
   isSupported(): Promise<boolean>
   set(shortcuts: readonly DeviceShortcut[]): Promise<void>
-  onPress(listener: (id: string) => void): Stop
+  /** On iOS. On Android an intent tells of it. */
+  onPress?(listener: (id: string) => void): Stop
+}
+
+/** A text, or a file with its address on the device. */
+export interface SharedItem {
+  text?: string
+  uri?: string
+  name?: string
+  type?: string
+}
+/** By which Android starts an app, or says something to one that runs. */
+export interface DeviceIntent {
+  readonly extras: Readonly<Record<string, unknown>>
+  /** What another app hands over. */
+  readonly items?: readonly SharedItem[]
+}
+export interface DeviceIntents {
+  /** The one that has started the app comes first. */
+  onIntent(listener: (intent: DeviceIntent) => void): Stop
+}
+
+export interface ConferenceOptions {
+  serverURL: string
+  room: string
+  token: string
+  subject: string
+  audioMuted: boolean
+  videoMuted: boolean
+  audioOnly: boolean
+  welcomePageEnabled: boolean
+  flags: Readonly<Record<string, boolean>>
+}
+/** Video meetings on a screen of the app's own. */
+export interface DeviceMeetings {
+  start(options: ConferenceOptions, onEvent: (type: string) => void): Promise<void>
+  end(): Promise<void>
 }
 
 export interface DeviceCookies {

@@ -3,7 +3,14 @@
  * `tavrikVirtualDevice`; tests do with it what people do: `device.pressBack()`, `device.receivePush(…)`.
  */
 import { type DeviceShell, ObservableValue, TavrikChangeCallbackMixin } from '#client/core'
-import type { DeviceLink, DeviceShortcut, PushNotification } from './device-shell'
+import type {
+  ConferenceOptions,
+  DeviceIntent,
+  DeviceLink,
+  DeviceShortcut,
+  PushNotification,
+  SharedItem,
+} from './device-shell'
 import { makeMemoryFiles } from './memory-files'
 
 declare global {
@@ -26,7 +33,11 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
     TavrikChangeCallbackMixin<string>(),
   ]
   const openedLink = TavrikChangeCallbackMixin<DeviceLink>()
-  const gotPush = TavrikChangeCallbackMixin<PushNotification>()
+  const gotPush = makeMailbox<PushNotification>()
+  const gotIntent = makeMailbox<DeviceIntent>()
+  const gotShare = makeMailbox<{ items: readonly SharedItem[] }>()
+  // The page replaces its own by one that leads out of the app.
+  const openWindow = globalThis.open.bind(globalThis)
 
   /** What somebody sees who looks at the phone. */
   const seen = {
@@ -39,7 +50,13 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
     isAwake: false,
     shared: [] as object[],
     cookies: new Map<string, string>(),
+    hasSplashScreen: true,
+    webView: '',
+    /** What was opened in the system's browser. */
+    outside: [] as string[],
+    conference: undefined as ConferenceOptions | undefined,
   }
+  let tellConference = (_type: string): void => {}
   const see = (changes: Partial<typeof seen>) => void Object.assign(seen, changes)
 
   const shell: DeviceShell = {
@@ -52,6 +69,8 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
     onResume: resumed.onChange,
     onBackButton: backPressed.onChange,
     exitApp: () => see({ isOpen: false }),
+    hideSplashScreen: () => see({ hasSplashScreen: false }),
+    setWebViewColor: color => see({ webView: color }),
     keyboard: {
       onBeforeShow: keyboardShows.onChange,
       onAfterHide: keyboardHid.onChange,
@@ -66,9 +85,12 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
     },
     browser: {
       hasTabs: async () => true,
-      openTab: async url => void open(url, '_blank'),
+      openTab: async url => void openWindow(url, '_blank'),
       closeTab: () => {},
-      openOutside: url => void open(url, '_blank'),
+      openOutside(url) {
+        seen.outside.push(url)
+        openWindow(url, '_blank', 'noopener')
+      },
     },
     links: { onOpenUrl: openedUrl.onChange, onUniversalLink: openedLink.onChange },
     push: {
@@ -77,7 +99,7 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
         queueMicrotask(() => gotToken.triggerChange('virtual-device'))
         return {
           onToken: gotToken.onChange,
-          onNotification: gotPush.onChange,
+          onNotification: gotPush.onArrival,
           getTray: async () => [...seen.tray],
           clearTray: async () => see({ tray: [] }),
           setBadge: async count => see({ badge: count }),
@@ -88,7 +110,15 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
     shortcuts: {
       isSupported: async () => true,
       set: async shortcuts => see({ shortcuts }),
-      onPress: shortcutPressed.onChange,
+      ...(platform === 'ios' && { onPress: shortcutPressed.onChange }),
+    },
+    ...(platform === 'android' ? { intents: { onIntent: gotIntent.onArrival } } : { onShare: gotShare.onArrival }),
+    meetings: {
+      async start(options, onEvent) {
+        see({ conference: options })
+        tellConference = onEvent
+      },
+      end: async () => see({ conference: undefined }),
     },
     cookies: {
       set: async ({ name, value }) => void seen.cookies.set(name, value),
@@ -107,7 +137,19 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
       resumed.triggerChange()
     },
     pressBack: () => backPressed.triggerChange(new Event('backbutton', { cancelable: true })),
-    pressShortcut: shortcutPressed.triggerChange,
+    pressShortcut(id: string) {
+      if (platform === 'ios') shortcutPressed.triggerChange(id)
+      else gotIntent.deliver({ extras: { 'tavrik.extra.TAVRIK_SHORTCUT_ID': id } })
+    },
+    /** As another app does. */
+    shareInto(items: readonly SharedItem[]) {
+      if (platform === 'ios') gotShare.deliver({ items })
+      else gotIntent.deliver({ extras: {}, items })
+    },
+    leaveConference() {
+      see({ conference: undefined })
+      tellConference('CONFERENCE_TERMINATED')
+    },
     openUrl: openedUrl.triggerChange,
     openLink: openedLink.triggerChange,
     showKeyboard: () => keyboardShows.triggerChange(),
@@ -115,12 +157,28 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
     /** In the background it waits in the tray until somebody taps it. */
     receivePush(data: PushNotification['data']) {
       const notification = { isForeground: !isPaused$.getValue(), data }
-      if (notification.isForeground) gotPush.triggerChange(notification)
+      if (notification.isForeground) gotPush.deliver(notification)
       else seen.tray.push(notification)
     },
     tapPush(notification: PushNotification) {
       seen.tray = seen.tray.filter(other => other !== notification)
-      gotPush.triggerChange(notification)
+      gotPush.deliver(notification)
+    },
+  }
+}
+
+/** What comes while the page still starts waits for its first listener. */
+function makeMailbox<Item>() {
+  const arrivals = TavrikChangeCallbackMixin<Item>()
+  let waiting: Item[] | undefined = []
+  return {
+    deliver: (item: Item) => void (waiting ? waiting.push(item) : arrivals.triggerChange(item)),
+    onArrival(listener: (item: Item) => void) {
+      const stop = arrivals.onChange(listener)
+      const missed = waiting ?? []
+      waiting = undefined
+      queueMicrotask(() => missed.forEach(arrivals.triggerChange))
+      return stop
     },
   }
 }

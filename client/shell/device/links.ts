@@ -1,0 +1,33 @@
+/** Links that lead into the phone app, and those that lead out of it. */
+import { type Needs, parseUrl, stringifyQuery } from '#client/core'
+import type { DeviceLink } from './device-shell'
+
+type Needed = Needs<'DeviceShell' | 'TavrikRouter' | 'TavrikMobileService'>
+
+/** A provider's sign-in comes back this way, too. */
+export function followLinks({ DeviceShell: shell, TavrikRouter, TavrikMobileService }: Needed): void {
+  function follow({ path, params, hash }: DeviceLink): void {
+    TavrikMobileService.closeBrowserTab()
+    const anchor = hash?.replace(/^#/, '')
+    TavrikRouter.urlService.url(
+      `/${(path ?? '').replace(/^\/+/, '')}${stringifyQuery(params)}${anchor ? `#${anchor}` : ''}`,
+    )
+  }
+  shell?.links?.onOpenUrl(url => {
+    const parsed = parseUrl(url)
+    // What another app shares comes by itself.
+    if (!parsed || parsed.protocol.endsWith('share:')) return TavrikMobileService.closeBrowserTab()
+    return follow({ path: parsed.pathname, params: parsed.params, hash: parsed.hash })
+  })
+  shell?.links?.onUniversalLink(follow)
+}
+
+/** The app has no way back from another site. */
+export function openLinksOutside({ DeviceShell: shell }: Needs<'DeviceShell'>): void {
+  const { browser } = shell ?? {}
+  if (!browser) return
+  globalThis.open = (url = '') => {
+    browser.openOutside(String(url))
+    return true as never
+  }
+}
