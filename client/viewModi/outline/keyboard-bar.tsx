@@ -1,6 +1,7 @@
 /** On touch screens: what other keyboards have keys for. It stands over the keyboard while a block is written. */
 import { component, directive, peek, text } from '#client/core'
-import { Button } from '#client/ui'
+import { Button, MenuDialog } from '#client/ui'
+import { blockMenu } from './block-menu'
 import { hasChildren } from './notes/tree'
 import type { OutlineController } from './outline-controller'
 
@@ -31,6 +32,14 @@ export const KeyboardBar = component<KeyboardBarProps>('tavrikOutlineKeyboardBar
     const uuid = peek(writing.focused$)
     if (uuid) take(() => steps().archive(uuid))
   }
+  async function openMenu(event: MouseEvent): Promise<void> {
+    const entry = notes.get(peek(writing.focused$) ?? undefined)
+    if (!entry) return
+    const input = { items: () => blockMenu(scope, outline, entry), heading: outline.textOf(entry) }
+    writing.close()
+    const toggleElement = event.currentTarget as Element
+    await Promise.allSettled([scope.service('TavrikUiDialogService').show(MenuDialog, input, { toggleElement })])
+  }
   const tools = (isTitle: boolean): (Tool & { name: string })[] => [
     {
       name: 'outdent',
@@ -50,6 +59,13 @@ export const KeyboardBar = component<KeyboardBarProps>('tavrikOutlineKeyboardBar
     { name: 'page', icon: 'hash', label: text('PAGE_REFERENCE'), onPress: () => onSuggest('[[|]]') },
     { name: 'undo', icon: 'arrow-back-up', label: text('BUTTONS.UNDO'), onPress: () => outline.revert('undo') },
     { name: 'delete', icon: 'trash', label: text('BUTTONS.DELETE'), disabled: isTitle, onPress: remove },
+    {
+      name: 'more',
+      icon: 'dots',
+      label: text('OUTLINE.BLOCK_MENU'),
+      disabled: isTitle,
+      onPress: event => void openMenu(event),
+    },
     { name: 'done', icon: 'check', label: text('OUTLINE.DONE'), onPress: writing.close },
   ]
   return () => {

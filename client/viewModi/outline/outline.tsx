@@ -75,10 +75,15 @@ const OpenOutline = component<OutlineProps & { list: List }>('tavrikOpenOutline'
   const { writing, canEdit$ } = outline
   const container$ = ObservableValue<HTMLElement | null>(null)
   const findPaintedText = () => writing.field.closest('.tavrik-outline-view__writing')?.firstElementChild ?? undefined
+  /** Nothing while it still shows what was there before the last key: its lines would be others. */
+  const findPresentText = () => {
+    const painted = findPaintedText()
+    return painted?.textContent?.replace('\u200b', '') === writing.field.value ? painted : undefined
+  }
 
   const suggestions = suggestWhileWriting(scope, outline, { findPaintedText })
   const press = makeKeys(outline, {
-    findPaintedText,
+    findPaintedText: findPresentText,
     createsBlockOnEnter: () => createsBlockOnEnter(scope),
     selectAllBlocks: () => selectionKeys.selectAll(),
   })
