@@ -30,8 +30,12 @@ export const BasePreAppSetupChooseViewDialog = defineDialog<Given, SetupResult>(
       const given = { debugMode, projectName, organizationName, tasks, viewType }
       void lead(options => dialogs.show('BasePreAppSetupInviteMembersDialog', given, options))
     }
-    /** As in any group of choices, the arrows choose and Tab leads on. */
+    /** As in any group of choices, the arrows choose, Tab leads on, and Enter is for the whole form. */
     function chooseByKey(event: KeyboardEvent): void {
+      if (event.key === 'Enter') {
+        event.preventDefault()
+        next()
+      }
       const step = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[event.key]
       if (!step) return
       event.preventDefault()

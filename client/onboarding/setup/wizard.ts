@@ -30,18 +30,21 @@ export function leadBack($dialog: DialogHandle<SetupResult>, onBack: () => void)
 }
 
 /**
- * Opens the next step, once, however often Enter is pressed. Its field gets what is typed until it is there, and the way back
- * ends in the field where people were.
+ * Opens the next step, once, however often Enter is pressed. The button that leads there has the focus meanwhile: so what is
+ * typed on the way belongs to the next step, and the way back ends at it.
  */
 export function leadOn({ containerKey }: DialogHandle<SetupResult>) {
   let isOpen = false
   return async (open: (options: DialogOptions) => Promise<unknown>): Promise<void> => {
     if (isOpen) return
     isOpen = true
-    const field = document.activeElement as HTMLElement | null
-    field?.blur()
+    const button = document.querySelector<HTMLElement>(
+      '.tavrik-ui-dialog__page:not([inert]) .tavrik-setup__foot > .ui-button--primary',
+    )
+    button?.focus()
     await open({ containerKey })
     isOpen = false
-    field?.focus()
+    // This step is in front again with the second frame.
+    requestAnimationFrame(() => requestAnimationFrame(() => button?.focus()))
   }
 }
