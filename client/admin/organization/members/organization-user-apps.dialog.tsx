@@ -1,6 +1,6 @@
 import { sortBy } from 'es-toolkit'
 import { ObservableValue, peek, text } from '#client/core'
-import { Button, DialogContent, DialogHeader, defineDialog, ListRow, ListSection } from '#client/ui'
+import { Button, DialogContent, DialogHeader, defineDialog, isConfirmed, ListRow, ListSection } from '#client/ui'
 import type { Member } from '#contract/organizations'
 import { type AppType, apps } from '#shared/apps/apps'
 import { type Administered, administer } from '../administer'
@@ -22,6 +22,20 @@ export const OrganizationUserAppsDialog = defineDialog<Administered & { user: Me
     const mayRemove = hasPermissionsInResource({ organizationId, permissions: ['uninstallAppsForOrganizationUsers'] })
     async function change(appType: AppType, isInstalled: boolean): Promise<void> {
       if (peek(running$)) return
+      const values = { app: getAppShortName(appType) }
+      const questions = scope.service('TavrikConfirmService')
+      const question = isInstalled
+        ? questions.confirmDelete({
+            title: text('STORE.ACTIONS.UNINSTALL_APP'),
+            text: text('CONFIRM_APP_UNINSTALL_FOR_USER_TEXT', values),
+            okButtonText: text('BUTTONS.UNINSTALL'),
+          })
+        : questions.confirm({
+            title: text('STORE.ACTIONS.INSTALL_APP'),
+            text: text('CONFIRM_APP_INSTALLATION_FOR_USER_TEXT', values),
+            okButtonText: text('BUTTONS.INSTALL'),
+          })
+      if (!(await isConfirmed(question))) return
       running$.setValue(appType)
       const address = { organizationId, userId: given.id, appType }
       await run(isInstalled ? organizations.uninstallAppForUser(address) : organizations.installAppForUser(address))

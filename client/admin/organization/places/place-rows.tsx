@@ -1,6 +1,8 @@
+import { groupBy, sortBy } from 'es-toolkit'
 import { component, peek, text } from '#client/core'
 import { type DialogOptions, DialogToggle, ListRow, ListSection, ResourceIcon } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
+import { getResourceType } from '#shared/lists/resource-types'
 import type { Administered } from '../administer'
 import { Rows } from '../more'
 
@@ -16,7 +18,22 @@ interface PlaceRowsProps {
   beside?: () => DialogOptions
 }
 
-/** Workspaces and lists of the organization. Each opens its own page of the administration. */
+/** The order of the kinds; others follow. */
+const kinds = {
+  workspace: ['agency', 'folder', 'viewContainer', 'document', 'groupChat', 'notebook'],
+  list: ['project', 'taskList', 'database'],
+}
+const inKinds = <Place extends Workspace | List>(kind: keyof typeof kinds, places: readonly Place[]) =>
+  sortBy(Object.entries(groupBy(places, getResourceType)), [
+    ([type]) => (kinds[kind].indexOf(type) + kinds[kind].length + 1) % (kinds[kind].length + 1),
+  ])
+const ownNames = { groupChat: 'ADMINISTRATION.CHATS', notebook: 'ADMINISTRATION.NOTEBOOKS' } as const
+const nameWorkspaces = (workspaceType: string) =>
+  Object.hasOwn(ownNames, workspaceType)
+    ? text(ownNames[workspaceType as keyof typeof ownNames])
+    : text('WORKSPACES', { workspaceType })
+
+/** Workspaces and lists of the organization, by what they are. Each opens its own page of the administration. */
 export const PlaceRows = component<PlaceRowsProps>('tavrikOrganizationWorkspaceResources', (props, scope) => {
   const { workspaces$, lists$, describe, subtitleOf, given$, containerKey$ } = props
   const dialogs = scope.service('TavrikUiDialogService')
@@ -25,46 +42,43 @@ export const PlaceRows = component<PlaceRowsProps>('tavrikOrganizationWorkspaceR
     dialogs.createDialog('OrganizationWorkspaceResourceDialog', { ...peek(given$), workspaceId }, beside())
   const opensList = (listId: number) => () =>
     dialogs.createDialog('OrganizationListResourceDialog', { ...peek(given$), listId }, beside())
-  return () => {
-    const [workspaces, lists] = [workspaces$.getValue(), lists$.getValue()]
-    return (
-      <>
-        {workspaces.length > 0 && (
-          <ListSection header={text('WORKSPACES', { workspaceType: 'folder' })}>
-            <Rows
-              rows={workspaces.map(workspace => (
-                <DialogToggle key={workspace.id} opens={opensWorkspace(workspace.id as number)}>
-                  <ListRow
-                    tag="button"
-                    left={<ResourceIcon resource={workspace} resourceType="workspace" />}
-                    title={workspace.name}
-                    subTitle={subtitleOf(workspace)}
-                    right={describe(workspace as { roleId?: string })}
-                    opens="page"
-                  />
-                </DialogToggle>
-              ))}
-            />
-          </ListSection>
-        )}
-        {lists.length > 0 && (
-          <ListSection header={text('LISTS', { listType: 'other' })}>
-            <Rows
-              rows={lists.map(list => (
-                <DialogToggle key={list.id} opens={opensList(list.id as number)}>
-                  <ListRow
-                    tag="button"
-                    left={<ResourceIcon resource={list} resourceType="list" />}
-                    title={list.name}
-                    right={describe(list as { roleId?: string })}
-                    opens="page"
-                  />
-                </DialogToggle>
-              ))}
-            />
-          </ListSection>
-        )}
-      </>
-    )
-  }
+  return () => (
+    <>
+      {inKinds('workspace', workspaces$.getValue()).map(([type, workspaces]) => (
+        <ListSection key={type} header={nameWorkspaces(type)}>
+          <Rows
+            rows={workspaces.map(workspace => (
+              <DialogToggle key={workspace.id} opens={opensWorkspace(workspace.id as number)}>
+                <ListRow
+                  tag="button"
+                  left={<ResourceIcon resource={workspace} resourceType="workspace" />}
+                  title={workspace.name}
+                  subTitle={subtitleOf(workspace)}
+                  right={describe(workspace as { roleId?: string })}
+                  opens="page"
+                />
+              </DialogToggle>
+            ))}
+          />
+        </ListSection>
+      ))}
+      {inKinds('list', lists$.getValue()).map(([type, lists]) => (
+        <ListSection key={type} header={text('LISTS', { listType: type })}>
+          <Rows
+            rows={lists.map(list => (
+              <DialogToggle key={list.id} opens={opensList(list.id as number)}>
+                <ListRow
+                  tag="button"
+                  left={<ResourceIcon resource={list} resourceType="list" />}
+                  title={list.name}
+                  right={describe(list as { roleId?: string })}
+                  opens="page"
+                />
+              </DialogToggle>
+            ))}
+          />
+        </ListSection>
+      ))}
+    </>
+  )
 })
