@@ -27,7 +27,12 @@ export interface SyncedFields {
   description?: ListElement
 }
 
-const longestText = 8000
+/** In characters, as far as they go over. */
+const longest = { title: 1000, description: 8000 } as const
+/** The calendar holds the beginning alone: what stands there must not replace the whole. */
+export const isCut = (content: EventContent, part: ContentPart): boolean =>
+  part !== 'date' && content[part].length >= longest[part]
+
 const utc = getZone('UTC')
 
 const readText = (entry: ListEntry, element: ListElement | undefined): string => {
@@ -45,8 +50,8 @@ export function contentOfEntry(entry: ListEntry, { title, date, description }: S
   const hasTime = value.hasTime === true
   const write = (moment: number) => (hasTime ? new Date(moment).toISOString() : writeDay(dayAt(moment)))
   return {
-    title: readText(entry, title).slice(0, 1000),
-    description: readText(entry, description).slice(0, longestText),
+    title: readText(entry, title).slice(0, longest.title),
+    description: readText(entry, description).slice(0, longest.description),
     date: { start: write(start), end: write(end), hasTime },
   }
 }

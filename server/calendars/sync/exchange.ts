@@ -23,6 +23,7 @@ import {
   contentOfEvent,
   contentParts,
   type EventContent,
+  isCut,
   type SyncedFields,
   toEntry,
   toEvent,
@@ -38,10 +39,8 @@ const differing = (one: EventContent, other: EventContent): ContentPart[] =>
   contentParts.filter(part => JSON.stringify(one[part]) !== JSON.stringify(other[part]))
 const read = (content: string): EventContent => JSON.parse(content)
 
-/** What a user may not do here is left alone, and does not stop the rest. */
-const isRefusal = (error: unknown) =>
-  error instanceof TavrikError &&
-  ['FORBIDDEN', 'NOT_FOUND', 'LIST_ELEMENT_NOT_FOUND', 'API_VALIDATION_FAILED', 'NOT_ELIGIBLE'].includes(error.key)
+/** What a user may not do here, or what no entry can hold, is left alone, and does not stop the rest. */
+const isRefusal = (error: unknown) => error instanceof TavrikError && error.key !== 'UNKNOWN_ERROR'
 
 /** Ids that the calendar takes over: an event that was added without anybody hearing of it is known again. */
 const idPrefix = 'tavrik'
@@ -133,7 +132,10 @@ export async function exchangeOnce({ runtime, sync, user, fields, calendar, sign
         await keep(uuid, event, content, content)
         return
       }
-      await act('UPDATE_LIST_ENTRY', { listId, uuid }, toEntry(content, fields))
+      // What is alike stays as it is written here: events hold neither formats nor long texts.
+      const changed = held && differing(content, held).filter(part => !isCut(held, part))
+      const values = toEntry(content, fields, changed)
+      if (Object.keys(values).length) await act('UPDATE_LIST_ENTRY', { listId, uuid }, values)
     }
     await keep(uuid, event, contentOfEntry(findEntry(uuid) as ListEntry, fields) ?? content, content)
   }
@@ -149,7 +151,7 @@ export async function exchangeOnce({ runtime, sync, user, fields, calendar, sign
     const held = contentOfEntry(entry, fields)
     const changedHere = held ? differing(held, before) : contentParts
     const isNewer = Date.parse(event.updated ?? '') > Date.parse(entry.updated_at ?? '')
-    const taken = changedThere.filter(part => isNewer || !changedHere.includes(part))
+    const taken = changedThere.filter(part => (isNewer || !changedHere.includes(part)) && !(held && isCut(held, part)))
     const values = toEntry(content, fields, taken)
     if (Object.keys(values).length && !entry.deprecated_at)
       await act('UPDATE_LIST_ENTRY', { listId, uuid: item.entryUuid }, values)

@@ -1,5 +1,6 @@
 /** Google's calendars over their public API, version 3. */
 import { setTimeout as wait } from 'node:timers/promises'
+import { pick, pickBy } from 'es-toolkit'
 import type { OutsideCalendar } from '#contract/calendar-connections'
 import { TavrikError } from '#shared/errors/errors'
 import { fetchOutside, type OutsideRequest } from '../../links/fetch-outside'
@@ -23,6 +24,23 @@ export interface GoogleEvent {
   /** An occurrence of this series. */
   recurringEventId?: string
 }
+/** What is not written as it should be counts as missing. */
+const pickTexts = <Key extends string>(given: unknown, keys: readonly Key[]): { [Name in Key]?: string } =>
+  pickBy(pick((given ?? {}) as Record<Key, string>, keys), value => typeof value === 'string')
+const eventTexts = ['id', 'etag', 'status', 'summary', 'description', 'updated', 'recurringEventId'] as const
+const readEvent = (given: Partial<GoogleEvent> | null): GoogleEvent[] => {
+  const { id, ...texts } = pickTexts(given, eventTexts)
+  const [start, end] = [given?.start, given?.end].map(time => time && pickTexts(time, ['date', 'dateTime']))
+  return id ? [{ ...(texts as Partial<GoogleEvent>), id, ...(start && { start }), ...(end && { end }) }] : []
+}
+function parse<T>(text: string): T {
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new CalendarFailure('trouble')
+  }
+}
+
 export type GoogleEventDraft = Pick<GoogleEvent, 'summary' | 'description' | 'start' | 'end' | 'status'>
 
 /** What a failure means for whoever keeps a calendar in step. */
@@ -81,7 +99,7 @@ export function openGoogleCalendar(runtime: Runtime, refreshToken: string, signa
       body: new URLSearchParams(form).toString(),
     })
     if (status !== 200) throw new CalendarFailure('token')
-    const { access_token: token, expires_in = 300 } = JSON.parse(text) as { access_token: string; expires_in?: number }
+    const { access_token: token, expires_in = 300 } = parse<{ access_token: string; expires_in?: number }>(text)
     access = { token, endsAt: Date.now() + (expires_in - 60) * 1000 }
     return token
   }
@@ -101,7 +119,7 @@ export function openGoogleCalendar(runtime: Runtime, refreshToken: string, signa
     }
     const { status, text } = await send(url.href, { method, headers, body: body && JSON.stringify(body) })
     if (status >= 300) throw new CalendarFailure(kinds[status] ?? 'refused')
-    return (text ? JSON.parse(text) : undefined) as T
+    return (text ? parse(text) : undefined) as T
   }
 
   async function* readPages<Page extends { nextPageToken?: string }>(
@@ -151,7 +169,7 @@ export function openGoogleCalendar(runtime: Runtime, refreshToken: string, signa
       const query = { singleEvents: 'true', maxResults: '2500', ...from }
       type Page = { items?: GoogleEvent[]; nextPageToken?: string; nextSyncToken?: string }
       for await (const page of readPages<Page>(eventsOf(calendarId), query)) {
-        events.push(...(page.items ?? []))
+        events.push(...(page.items ?? []).flatMap(readEvent))
         syncToken = page.nextSyncToken ?? syncToken
       }
       return { events, syncToken }

@@ -143,6 +143,43 @@ test('a lost permission, a calendar that is gone, and disconnecting take nothing
   expect(runtime.database.prepare('SELECT count(*) AS count FROM calendarSyncs').get()).toEqual({ count: 1 })
 })
 
+test('junk from a calendar stops nothing, and formats and long texts outlast what it says', async () => {
+  const { google, connect, sync, read, addEntry, change, entriesOf, listId, field, ask, list } = await openSynced()
+  const events = google.calendars.get('mara@example.com') as Map<string, unknown>
+  const date = '2031-03-03'
+  const junk = [
+    { start: { date } },
+    { id: 5, start: { date } },
+    { id: 'numbers', summary: 5, description: {}, start: { date: 7 }, end: 'soon' },
+    { id: 'far', summary: 'Far', start: { dateTime: '+275760-09-13T00:00:00Z' } },
+    { id: 'long', summary: 'x'.repeat(3_000_000), start: { date } },
+  ]
+  for (const [place, event] of junk.entries()) events.set(`junk-${place}`, { ...event, version: 1 })
+  google.put({ id: 'fair', summary: 'Fair', start: { date }, end: { date: '2031-03-04' } })
+  await addEntry('Bread', { dueDate_date: date })
+  const { Bread } = entriesOf(listId)
+  const notes = `${field('notes').uuid}_text`
+  const readNotes = () => entriesOf(listId).Bread?.[notes as `${string}_text`]
+  const formatted = '<p><strong>Two</strong> loaves</p>'
+  await change(Bread, toValue(notes as `${string}_text`, formatted))
+  await connect()
+  await sync()
+  expect(read()).toEqual(expect.arrayContaining([`Bread ${date}`, `Fair ${date}`]))
+
+  await ask('DELETE lists/:listAllId/connections/calendar', list)
+  await connect()
+  await sync()
+  expect(readNotes()).toBe(formatted)
+  const long = `<p>${'loaf '.repeat(2000)}</p>`
+  await change(Bread, toValue(notes as `${string}_text`, long))
+  await sync()
+  const id = `tavrik${Bread?.uuid.replaceAll('-', '')}`
+  expect(events.get(id)).toMatchObject({ summary: 'Bread' })
+  google.put({ id, description: 'Short' })
+  await sync()
+  expect(readNotes()).toBe(long)
+})
+
 test('only the server says what a list is in step with, and a permission is good for its user alone', async () => {
   const { google, authorize, connect, mapping, share, ask, list, workspaceId, entriesOf, runtime } = await openSynced()
   google.put({ id: 'fair', summary: 'Fair', start: { date: '2031-03-03' }, end: { date: '2031-03-04' } })
