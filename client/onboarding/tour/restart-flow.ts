@@ -1,5 +1,5 @@
 /** The tour once more, on the list that is open, else on the first one that has a view for it. */
-import type { Needs } from '#client/core'
+import { ignoreCancel, type Needs } from '#client/core'
 import type { List } from '#contract/lists'
 import type { SavedView } from '#contract/views'
 import { viewTypes } from '#shared/views/view-types'
@@ -37,6 +37,7 @@ export const makeRestartFlow = ({
   }
   return async () => {
     const place = await findPlace()
-    return place && BaseOnboardingFlow(place)
+    // Whoever ends it has what they want.
+    return place && BaseOnboardingFlow(place).catch(ignoreCancel)
   }
 }
