@@ -4,6 +4,7 @@ import type texts from '#localization/en/dialogs.json'
 import type settingsTexts from '#localization/en/dialogs.settings.json'
 
 export { type ArchivedPlace, ArchivedPlaces } from './archive/archived-places'
+export { openGrantWindow } from './grant-window'
 
 declare module '#client/core' {
   interface Texts extends DialogTexts {}

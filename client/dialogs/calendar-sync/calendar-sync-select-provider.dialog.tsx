@@ -32,6 +32,9 @@ export const CalendarSyncSelectProviderDialog = defineDialog<Input, unknown>(
     /** For as long as this page is open: going back and on opens no second window. */
     let authorization: CalendarAuthorization | undefined
 
+    // Browsers open a window only soon after a press.
+    openService().catch(() => {})
+
     async function authorizeProvider(): Promise<void> {
       const provider = peek(selectedProvider$) as CalendarProviderId | undefined
       if (notAvailableReason || !provider || peek(isAuthorizing$) || !form.check()) return

@@ -2,7 +2,7 @@
  * `TavrikCalendarSyncAddonService`: connects lists with calendars outside. The server keeps both in step, and alone says in
  * the settings of a list what it is connected with.
  */
-import { type Needs, openPostMessagePopup, peek, text } from '#client/core'
+import { type Needs, peek, text } from '#client/core'
 import { describeError } from '#client/shell'
 import type { CalendarAuthorization, CalendarProviderId, CalendarSyncSettings } from '#contract/calendar-connections'
 import type { AllId } from '#contract/define'
@@ -10,6 +10,7 @@ import type { List, ListElement } from '#contract/lists'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
+import { openGrantWindow } from '../grant-window'
 
 export const calendarProviders = [
   { id: 'google', name: 'Google Calendar', icon: 'fa fa-google', disabled: false },
@@ -36,7 +37,13 @@ interface Connection {
 }
 type Mapping = Pick<CalendarSyncSettings, 'titleElementId' | 'dateElementId' | 'descriptionElementId'>
 
-export const calendarSyncNeeds = ['HttpService', 'TavrikStore', 'TavrikUrlService', 'ToastService'] as const
+export const calendarSyncNeeds = [
+  'HttpService',
+  'TavrikConfirmService',
+  'TavrikStore',
+  'TavrikUrlService',
+  'ToastService',
+] as const
 
 /** Where the exchange begins, in the clocks of this device. Without a date: all that there is. */
 export function getFormattedFromDate(mode: SynchronizationMode, date?: Temporal.ZonedDateTime): string | null {
@@ -99,7 +106,7 @@ export function makeCalendarSyncAddonService(needed: Needs<(typeof calendarSyncN
     /** In a window of the provider, which hands over a name for the permission. */
     async oAuthCalendars(provider: CalendarProviderId): Promise<CalendarAuthorization> {
       const url = TavrikUrlService.getAbsolutePath(`api/v1/users/me/oauth/calendars/${provider}?scope=read,write`)
-      const refreshToken = await openPostMessagePopup({
+      const refreshToken = await openGrantWindow(needed.TavrikConfirmService, 'Google Calendar', {
         url,
         name: `Tavrik - ${text('LIST_ADD_ONS.CALENDAR_SYNC.NAME')}`,
         width: 500,

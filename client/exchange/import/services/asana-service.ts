@@ -1,8 +1,9 @@
 /** `AsanaService`: the connection with somebody's projects at Asana, and their import. */
 import { type Needs, text } from '#client/core'
+import { openGrantWindow } from '#client/dialogs'
 import type { AllId } from '#contract/define'
 import type { List } from '#contract/lists'
-import { askOutside, openGrantWindow } from './ask-outside'
+import { askOutside } from './ask-outside'
 
 export interface AsanaProject {
   gid: string

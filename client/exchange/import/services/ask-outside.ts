@@ -1,5 +1,3 @@
-import { type Needs, openPostMessagePopup, text } from '#client/core'
-
 /**
  * Asks the API of another service from this page. Not over `HttpService`: that one would send along who is signed in
  * here.
@@ -12,27 +10,4 @@ export async function askOutside<T>(url: string, token?: string): Promise<T> {
   })
   if (!response.ok) throw new Error(`Another service answered with ${response.status}`)
   return response.json()
-}
-
-type Confirming = Needs<'TavrikConfirmService'>['TavrikConfirmService']
-interface GrantWindow {
-  url: string
-  name: string
-  /** The only one from which the token is taken. */
-  origin: string
-}
-
-/**
- * The window in which another service asks for permission; it answers with a token. Browsers open one only soon after a
- * press: whoever has waited longer is asked for another press, instead of being told of a blocked window.
- */
-export async function openGrantWindow(confirming: Confirming, service: string, given: GrantWindow): Promise<unknown> {
-  if (navigator.userActivation?.isActive === false) {
-    await confirming.confirm({
-      title: text('IMPORT.PERMISSION', { service }),
-      text: text('IMPORT.PERMISSION_TEXT', { service }),
-      okButtonText: text('IMPORT.OPEN_WINDOW'),
-    })
-  }
-  return openPostMessagePopup({ width: 650, height: 550, ...given })
 }

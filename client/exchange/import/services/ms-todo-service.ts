@@ -1,9 +1,9 @@
 /** `MSTodoService`: lists from Microsoft To Do. Nothing of the connection is kept: each import asks for it anew. */
 import { type Needs, text } from '#client/core'
+import { openGrantWindow } from '#client/dialogs'
 import type { AllId } from '#contract/define'
 import type { MSTodoGroup } from '#contract/list-exchange'
 import type { List, Workspace } from '#contract/lists'
-import { openGrantWindow } from './ask-outside'
 
 export type MSTodoFolder = MSTodoGroup['folders'][number]
 type Chosen = MSTodoFolder & { uuid: string }

@@ -1,11 +1,12 @@
 /** `TrelloService`: the connection with somebody's boards at Trello, and their import. */
 import { type Needs, text } from '#client/core'
+import { openGrantWindow } from '#client/dialogs'
 import { describeError } from '#client/shell'
 import type { AllId } from '#contract/define'
 import type { TrelloBoard, TrelloData } from '#contract/list-exchange'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
-import { askOutside, openGrantWindow } from './ask-outside'
+import { askOutside } from './ask-outside'
 
 export interface ChoosableBoard extends Pick<TrelloBoard, 'id' | 'name' | 'idOrganization'> {
   organization: { id: string; name: string } | null
