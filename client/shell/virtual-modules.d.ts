@@ -21,6 +21,7 @@ declare module 'virtual:build' {
 }
 
 declare module 'virtual:lazy-services' {
+  export const lazyNames: readonly string[]
   /** The module in whose `….lazy.ts` each service is made. */
   export const moduleOfService: Readonly<Record<string, string>>
 }

@@ -1,14 +1,18 @@
-/** The modules that load when their name is asked for. Several files share in one by bearing its name. */
-import { moduleOfService } from 'virtual:lazy-services'
-import { groupBy } from 'es-toolkit'
+/**
+ * The modules that load when their name is asked for. Several files share in one by bearing its name. The page's first
+ * script has the paths of those that signing in needs: it would grow with each of the others.
+ */
+import { lazyNames, moduleOfService } from 'virtual:lazy-services'
 import type { Module } from '#client/core'
 import type { LazyModules } from './lazy-load'
 
-const files = Object.entries(import.meta.glob<Module>('/client/**/*.lazy.ts', { import: 'default' }))
-const nameOf = ([path]: readonly [string, unknown]) => path.replace(/^.*\/|\.lazy\.ts$/g, '')
+const atEntrance = import.meta.glob<Module>('/client/account/*.lazy.ts', { import: 'default' })
 
-export const lazyModules: LazyModules = new Map(
-  Object.entries(groupBy(files, nameOf)).map(([name, shares]) => [name, shares.map(([, open]) => open)]),
-)
+async function open(name: string): Promise<readonly Module[]> {
+  const file = atEntrance[`/client/account/${name}.lazy.ts`]
+  return file ? [await file()] : (await import('./lazy-imports')).openLazyModule(name)
+}
+
+export const lazyModules: LazyModules = new Map(lazyNames.map(name => [name, () => open(name)]))
 
 export { moduleOfService }

@@ -22,7 +22,7 @@ function start(requires: Record<string, readonly string[]>, open = async (made: 
   const lazyModules: LazyModules = new Map(
     Object.entries(requires).map(([name, required]) => {
       const made = module(name, { requires: required }).run([], () => void ran.push(name))
-      return [name, [() => open(made)]]
+      return [name, async () => [await open(made)]]
     }),
   )
   return { ...makeLazyLoad(application, lazyModules), ran }
@@ -67,7 +67,7 @@ test('a service is found by its own name, wherever it is made, and one that nobo
     .provide('ApplicationEventBus', { emit: () => {} } as never)
     .provide('Elements', new Map())
   const lazy = module('emoji').factory('Logger', [], () => ({ debug: 'lazy' }) as never)
-  const { find } = makeLazyLoad(application, new Map([['emoji', [async () => lazy]]]), { Logger: 'emoji' })
+  const { find } = makeLazyLoad(application, new Map([['emoji', async () => [lazy]]]), { Logger: 'emoji' })
   expect(await find('Elements')?.()).toEqual(new Map())
   expect(await find('Logger')?.()).toEqual({ debug: 'lazy' })
   expect(find('Missing')).toBeUndefined()

@@ -8,7 +8,8 @@ import type { Dialog, DialogComponent, DialogName, Dialogs } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 import { copyStyleSheets } from './style-sheets'
 
-export type LazyModules = ReadonlyMap<string, readonly (() => Promise<Module>)[]>
+/** Each opens its files. */
+export type LazyModules = ReadonlyMap<string, () => Promise<readonly Module[]>>
 
 /** Opens nothing yet: the caller does, or a toggle. */
 type DialogMaker<D> =
@@ -53,7 +54,7 @@ export function makeLazyLoad(
   async function open(name: string, inHand: Set<string>): Promise<Module[]> {
     if (inHand.has(name)) return []
     inHand.add(name)
-    const own = await Promise.all((lazyModules.get(name) ?? []).map(file => file()))
+    const own = (await lazyModules.get(name)?.()) ?? []
     const required = await Promise.all(own.flatMap(({ requires }) => requires).map(each => open(each, inHand)))
     return [...required.flat(), ...own]
   }
