@@ -15,6 +15,8 @@ export interface SamlConfiguration {
   samlCertificate: string | null
   /** Whoever signs in there and has no account yet is given one. */
   samlProvisionUsers: boolean
+  /** Who has decided to trust this identity provider. */
+  samlSetBy: number | null
 }
 
 /** Provisioning over SCIM 2.0. Only administrators are told. */

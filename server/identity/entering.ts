@@ -27,8 +27,6 @@ interface Entered {
   isNew: boolean
 }
 
-type StoredOrganization = Organization & { samlSetBy?: number | null }
-
 /**
  * An address that is not confirmed names somebody only if the organization itself gave it. So does the name under which
  * its directory knows them.
@@ -40,14 +38,14 @@ const ofAddress = `SELECT users.id FROM users LEFT JOIN emails ON emails.userId 
   ORDER BY isVerified = 1 DESC, registered_at IS NULL, users.id LIMIT 1`
 
 /** Other administrators could set up an identity provider that says it was these people. */
-function checkReach(database: Database, organization: StoredOrganization, { id, isSuperAdmin }: Account): void {
+function checkReach(database: Database, organization: Organization, { id, isSuperAdmin }: Account): void {
   const isOutOfReach = isSuperAdmin || isOwner(database, organization.id, id)
   if (isOutOfReach && organization.samlSetBy !== id) throw new TavrikError('FORBIDDEN')
 }
 
 export async function enterOrganization(
   call: AnyCall,
-  organization: StoredOrganization,
+  organization: Organization,
   { email, fullname }: OutsidePerson,
   language: string,
 ): Promise<number> {

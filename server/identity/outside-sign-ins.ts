@@ -39,13 +39,17 @@ const readBrowser = ({ request }: AnyCall): string | undefined =>
 const isOwnMachine = ({ protocol, hostname }: URL) =>
   protocol === 'http:' && ['127.0.0.1', 'localhost', '[::1]'].includes(hostname)
 
+/** The phone app opens addresses of a scheme of its own. */
+const isPhoneApp = ({ protocol, host }: URL) => host === '' && /^tavrik-\w+:$/.test(protocol)
+
 /** Only the sign-in screen of this server, or an app on the person's own machine. */
 function checkRedirect(call: AnyCall, given: string | null): { redirectUrl: string; isHere: boolean } {
   if (!given) return { redirectUrl: `${originOf(call)}/login`, isHere: true }
   const url = URL.canParse(given) && given.length <= 2000 ? new URL(given) : undefined
   const isHere = [originOf(call), call.request.url].some(own => new URL(own).host === url?.host)
   const isWeb = url && /^https?:$/.test(url.protocol) && !url.username && !url.password
-  if (!isWeb || !(isHere ? url.pathname === '/login' : isOwnMachine(url)))
+  const isScreen = url?.pathname === '/login'
+  if (!url || !(isWeb ? (isHere && isScreen) || (!isHere && isOwnMachine(url)) : isScreen && isPhoneApp(url)))
     throw new TavrikError('BAD_REQUEST', 'redirectUrl leads elsewhere')
   url.hash = ''
   for (const name of ['code', 'errorCode']) url.searchParams.delete(name)

@@ -163,7 +163,26 @@ test('an answer that is not a fresh one of this identity provider for this organ
   expect(count()).toEqual(before)
   // Begun there: the way begins anew here.
   expect(await browser.go(`${start}/acs`, { SAMLResponse: usedAnswer })).toBe(`${start}?again`)
-  expect(await browser.go(`${start}?redirectUrl=${encodeURIComponent('https://elsewhere.example/login')}`)).toBe('400')
+  const comesBackTo = async (url: string) =>
+    (await browser.go(`${start}?redirectUrl=${encodeURIComponent(url)}`)) !== '400'
+  const allowed = [
+    `${new URL(start).origin}/login?nextState=list`,
+    'http://127.0.0.1:4321/done',
+    'tavrik-base:///login',
+  ]
+  const foreign = [
+    'https://elsewhere.example/login',
+    `${new URL(start).origin}/files`,
+    `http://${new URL(start).host}@elsewhere.example/login`,
+    'http://localhost.elsewhere.example/login',
+    'javascript:///login',
+    'tavrik-base://elsewhere.example/login',
+    '//elsewhere.example/login',
+  ]
+  expect(await Promise.all([...allowed, ...foreign].map(comesBackTo))).toEqual([
+    ...allowed.map(() => true),
+    ...foreign.map(() => false),
+  ])
 })
 
 test('it reaches only accounts that the organization manages, and its owner only by their own decision', async () => {

@@ -25,6 +25,7 @@ const entrances = [
   'samlProvisionUsers',
   'scimIsEnabled',
   'scimSecretCreated_at',
+  'samlSetBy',
 ] as const satisfies readonly (keyof Organization)[]
 
 /** Guests learn nothing of its members, and only its administrators from where it can be reached. */
