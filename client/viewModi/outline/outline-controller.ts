@@ -10,6 +10,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { getElementKey } from '#shared/notebook/fields'
 import { depthOf, isPage } from '#shared/notebook/outline'
+import { matchPartialPageNameForAutocomplete, matchPartialTaskNameForAutocomplete } from '#shared/notebook/references'
 import { showTaskTitles } from '#shared/notebook/save-text'
 import { makeWritingField } from './editor/writing'
 import { shareNotes } from './notes/notes'
@@ -86,6 +87,10 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
       return entry && showTaskTitles(textOf(entry), context.findTaskTitle)
     },
     save,
+    isUnfinished: ({ text: written, end: caretPosition }) =>
+      [matchPartialPageNameForAutocomplete, matchPartialTaskNameForAutocomplete].some(match =>
+        match({ text: written, caretPosition }),
+      ),
     onLost(lost) {
       if (lost.trim()) offerLostText(lost)
       else if (above) focus(above)

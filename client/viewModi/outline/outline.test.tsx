@@ -5,6 +5,9 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { writeSegment } from '#shared/entries/subentry-paths'
 import { aField, aList, anEntry } from '#shared/entries/testing'
+import { getReferencedBlockUuids, getReferencedPageTitles } from '#shared/notebook/references'
+import { foldTitle } from '#shared/notebook/titles'
+import { makeRandom } from '#shared/utils/random'
 import { painted } from '../../core/testing'
 import { openTestPage } from '../../testing'
 
@@ -146,4 +149,56 @@ test('readers see the outline, and nothing of it can be written', async () => {
   await painted()
   expect(rows()).toHaveLength(1)
   expect(place.querySelector('.tavrik-outline-view__more, .tavrik-outline__painted')).toBeNull()
+})
+
+test('after three hundred keys in any order the page shows what is stored, and references say what the texts say', async () => {
+  const { press, rows, store } = await openNotebook(['Ink', 'Paper', 'Glue'])
+  const random = makeRandom(36)
+  // A bracket is written twice for the keyboard of tests.
+  const keys = [
+    ...[
+      'a',
+      'b ',
+      '#print ',
+      '[[[[Ink]] ',
+      '[[[[new ink]]',
+      '((',
+      '/bo',
+      ' ',
+      '{Enter}',
+      '{Enter}',
+      '{Enter}',
+      '{Tab}',
+    ],
+    ...['{Shift>}{Tab}{/Shift}', '{Backspace}', '{Backspace}', '{Delete}', '{Home}', '{End}', '{ArrowUp}'],
+    ...['{ArrowDown}', '{ArrowLeft}', '{Alt>}{ArrowUp}{/Alt}', '{Alt>}{ArrowDown}{/Alt}', '{Control>}z{/Control}'],
+    ...['{Control>}y{/Control}', '{Control>}b{/Control}', '{Control>}{Alt>}{ArrowDown}{/Alt}{/Control}'],
+  ]
+  press('Paper')
+  for (let part = 0; part < 10; part++)
+    await userEvent.keyboard(Array.from({ length: 30 }, () => keys[random.below(keys.length)]).join(''))
+  await userEvent.keyboard('{Escape}{Escape}')
+  await expect.poll(() => store.isQueueEmpty()).toBe(true)
+
+  const entries = await store.entries({ listId: 1 }).load({})
+  const titles = new Map(
+    entries.flatMap(entry => (entry.tree_parents?.length ? [] : [[foldTitle(entry.title_text), entry.uuid] as const])),
+  )
+  const blocks = entries.filter(entry => entry.tree_parents?.length)
+  expect(blocks.length).toBeGreaterThan(10)
+  for (const { title_text, says_references } of blocks) {
+    const said = [
+      ...getReferencedPageTitles(title_text ?? '').map(title => titles.get(foldTitle(title))),
+      ...getReferencedBlockUuids(title_text ?? ''),
+    ]
+    expect([title_text, [...(says_references ?? [])].sort()]).toEqual([title_text, said.sort()])
+  }
+  const byPath = blocks.toSorted((one, other) => ((one.tree_path ?? '') < (other.tree_path ?? '') ? -1 : 1))
+  const shown = rows().map(row => [row.getAttribute('outline-list-entry-uuid'), Number(row.ariaLevel)])
+  expect(shown.length).toBeGreaterThan(5)
+  // Some are closed, or out of sight.
+  const inSight = new Set(shown.map(([uuid]) => uuid))
+  expect(shown).toEqual(
+    byPath.flatMap(({ uuid, tree_parents }) => (inSight.has(uuid) ? [[uuid, tree_parents?.length]] : [])),
+  )
 })

@@ -15,6 +15,8 @@ export interface WritingHost {
   getText(uuid: string): string | undefined
   /** False: it was not taken, and the user knows why. */
   save(uuid: string, text: string): boolean
+  /** Saved now, a name that is still being typed would make a page. */
+  isUnfinished(writing: Writing): boolean
   /** The block went while somebody was there. `text`: what they had changed and not saved. */
   onLost(text: string): void
   /** The field leaves the blocks. */
@@ -118,10 +120,14 @@ export function makeWritingField(scope: Scope, host: WritingHost) {
   scope.listen(field, 'blur', () => {
     if (isMoving || isKeptOpen) return
     // People who go to another window come back to the same caret.
-    if (document.activeElement === field) commit()
+    if (document.activeElement === field) saveInPassing()
     else close()
   })
-  scope.listen(document, 'visibilitychange', () => document.hidden && !isComposing && commit())
+  /** Phones end pages in the background without a word. */
+  const saveInPassing = () => {
+    if (!isComposing && !host.isUnfinished(read())) commit()
+  }
+  scope.listen(document, 'visibilitychange', () => document.hidden && saveInPassing())
   scope.own(events.confirmUnsavedChangesBeforeUnload(isChanged))
   scope.own(() => {
     leave()
