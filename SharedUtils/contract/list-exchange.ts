@@ -9,6 +9,7 @@ import { cloning, type ElementData, type List, type ListElement, type Workspace 
 import { isAmong, optionalFlag } from '#contract/place-values'
 import { allIds, anyJson, isUuid, name } from '#contract/values'
 import type { FieldTypeName } from '#shared/elements/element-categories'
+import type { ErrorRecord } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
 import type { Descriptions } from '#shared/utils/validate'
@@ -154,6 +155,12 @@ export interface MSTodoGroup {
   folders: { id: string; name: string }[]
 }
 
+export interface FailedImport {
+  /** The list that was to come of it. */
+  uuid: string
+  error: ErrorRecord
+}
+
 export const listExchangeRequests = requests({
   /** What the person may do there, whichever access it comes from. */
   'GET lists/:listAllId/collapsedListPermission': {
@@ -170,6 +177,8 @@ export const listExchangeRequests = requests({
   },
 
   /** The imports from other services answer when the lists are there. They are filled after that: see `isBuilding`. */
+  /** Why the latest imports of this person failed behind their answers. */
+  'GET imports/failures': { answer: type<FailedImport[]>() },
   'POST workspaces/:workspaceAllId/lists/import/trello': { body: fromTrello, answer: type<{ lists: List[] }>() },
   'GET imports/trello/data': { query: { trelloToken: serviceToken }, answer: type<TrelloData>() },
   'POST workspaces/:workspaceAllId/lists/import/wunderlist': {

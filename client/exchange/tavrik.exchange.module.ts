@@ -6,6 +6,6 @@ export default module('tavrik.exchange', { requires: ['tavrik.ui'] })
   .factory('TavrikListImporters', ['appConfig', 'globals'], makeListImporters)
   .factory(
     'showSpinnerForListImport',
-    ['ToastService', 'ApplicationEventBus', 'WorkspacesAndListsLiveCache'],
+    ['HttpService', 'ToastService', 'ApplicationEventBus', 'WorkspacesAndListsLiveCache'],
     makeShowSpinnerForListImport,
   )

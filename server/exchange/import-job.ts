@@ -3,7 +3,7 @@
  * and others are answered in between. One that fails, or that a restart cuts short, leaves nothing.
  */
 import { setTimeout as wait } from 'node:timers/promises'
-import { exchangeLimits } from '#contract/list-exchange'
+import { exchangeLimits, type FailedImport } from '#contract/list-exchange'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
@@ -51,6 +51,12 @@ const jobs = defineService(runtime => {
   }
 })
 
+const mostFailures = 1000
+/** The latest ones. Who asks wants to know at once, so a restart may forget them. */
+const failures = defineService(() => [] as (FailedImport & { userId: number })[])
+export const readFailures = (runtime: Runtime, userId: number): FailedImport[] =>
+  failures(runtime).flatMap(({ userId: whose, ...failure }) => (whose === userId ? [failure] : []))
+
 async function fill(
   runtime: Runtime,
   caller: Caller & { user: User },
@@ -61,7 +67,8 @@ async function fill(
   const { database } = runtime
   const [act, write] = [runtime.actAs(caller), runtime.writeAs(caller)]
   const { tasks } = imported
-  if (countTasks(tasks) > exchangeLimits.rows) throw new TavrikError('BAD_REQUEST', 'Too many tasks in one list')
+  if (countTasks(tasks) > exchangeLimits.rows)
+    throw new TavrikError('BAD_REQUEST', 'Too many tasks', wordsFor(caller.user).tooManyTasks(exchangeLimits))
   const elements = await write(step => addFieldsFor({ database, caller, ...step }, list, caller.user, imported))
   const people = makePeopleFinder(readPersons(database, findUserIds(database, listTarget(list.id))))
   const { toEntry, flatten, subtasksElementUuid: listElementUuid } = makeEntryWriter(list, elements, people)
@@ -148,6 +155,10 @@ export async function startImport<Made = undefined>(
       } catch (error) {
         if (signal.aborted) return
         log(`An import from ${wanted.service}`, error)
+        // The page asks as soon as the list is gone.
+        const told = error instanceof TavrikError ? error : new TavrikError('UNKNOWN_ERROR')
+        failures(runtime).push({ userId: user.id, uuid: list.uuid, error: told.toRecord() })
+        failures(runtime).splice(0, failures(runtime).length - mostFailures)
         await removeUnfinished(runtime, list).catch(reason => log('An unfinished import could not be removed', reason))
       }
     }

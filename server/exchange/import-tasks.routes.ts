@@ -9,7 +9,7 @@ import { findRecords } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { getFolder } from './folder'
-import { type ListToImport, startImport } from './import-job'
+import { type ListToImport, readFailures, startImport } from './import-job'
 import { readWunderlist } from './import-wunderlist'
 import { wordsFor } from './notation'
 import { openAsana } from './services/asana'
@@ -77,6 +77,8 @@ const toImport =
   })
 
 export default defineRoutes({
+  'GET imports/failures': ({ runtime, user }) => readFailures(runtime, user.id),
+
   async 'GET imports/trello/data'({ runtime, database, caller, user, query }) {
     const boards = await openTrello({ runtime, user }, query.trelloToken).readBoards()
     const ids = boards.map(({ id }) => id)

@@ -1,6 +1,9 @@
 /** `showSpinnerForListImport`: a toast that counts the lists which the server is still building. Nobody waits for it. */
+import { uniq } from 'es-toolkit'
 import { type Needs, peek, text } from '#client/core'
+import { describeError } from '#client/shell'
 import type { List } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
 
 export type ShowSpinnerForListImport = (given: { title: string; uuidsToWaitFor: readonly string[] }) => void
 
@@ -10,10 +13,10 @@ declare module '#client/core' {
   }
 }
 
-type Needed = Needs<'ToastService' | 'ApplicationEventBus' | 'WorkspacesAndListsLiveCache'>
+type Needed = Needs<'HttpService' | 'ToastService' | 'ApplicationEventBus' | 'WorkspacesAndListsLiveCache'>
 
 export const makeShowSpinnerForListImport =
-  ({ ToastService, ApplicationEventBus, WorkspacesAndListsLiveCache }: Needed): ShowSpinnerForListImport =>
+  ({ HttpService, ToastService, ApplicationEventBus, WorkspacesAndListsLiveCache }: Needed): ShowSpinnerForListImport =>
   ({ title, uuidsToWaitFor }) => {
     const all = new Set(uuidsToWaitFor)
     const done = new Set<string>()
@@ -48,6 +51,15 @@ export const makeShowSpinnerForListImport =
         ...{ type: failed.size ? 'error' : 'success', showSpinner: false, showOkayButton: true },
         onClick: () => toast.dismiss(),
       })
+      if (failed.size) explain().catch(() => {})
+    }
+    /** Lists can go for other reasons, and then there is nothing to tell. */
+    async function explain(): Promise<void> {
+      const failures = await HttpService.ask('GET imports/failures')
+      const reasons = failures.flatMap(({ uuid, error }) =>
+        all.has(uuid) ? describeError(TavrikError.from(error)) : [],
+      )
+      if (reasons.length) toast.update({ message: [`${describe()}.`, ...uniq(reasons)].join(' ') })
     }
     follow(() => {})
   }

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { peek } from '#client/core'
 import type { List } from '#contract/lists'
 import { aField, aList, anEntry } from '#shared/entries/testing'
+import { TavrikError } from '#shared/errors/errors'
 import { openTestPage } from '../../testing'
 import { findColumns, matchByName } from './match-columns'
 
@@ -48,7 +49,12 @@ test('the rows of a file become entries, once every matched column fits, and one
 
 test('a toast counts lists until each is there or gone, also one that was there before it', async () => {
   const lists = ['early', 'late', 'gone'].map((uuid, place) => ({ ...aList(), id: place + 1, uuid }))
-  const { application } = await openTestPage({ lists: lists.slice(0, 1) })
+  const { application, server } = await openTestPage({ lists: lists.slice(0, 1) })
+  const why = 'Trello does not answer.'
+  server.answer('GET imports/failures', () => [
+    { uuid: 'gone', error: new TavrikError('BAD_REQUEST', why, why).toRecord() },
+    { uuid: 'another', error: new TavrikError('UNKNOWN_ERROR').toRecord() },
+  ])
   const { toasts$ } = application.get('ToastService')
   const events = application.get('ApplicationEventBus')
   const last = () => peek(toasts$).at(-1)
@@ -63,6 +69,7 @@ test('a toast counts lists until each is there or gone, also one that was there 
   tell('tavrik-list-changed', 1)
   tell('tavrik-list-removed', 2)
   expect(last()).toMatchObject({ showSpinner: false, type: 'error', message: 'Imported: 2 / 3 (2 failed imports)' })
+  await expect.poll(() => last()?.message).toBe(`Imported: 2 / 3 (2 failed imports). ${why}`)
 })
 
 test('equal names are paired, and what somebody has chosen stays', () => {

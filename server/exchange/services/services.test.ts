@@ -133,7 +133,7 @@ test.each([
 })
 
 test('a token that counts no more is refused with its reason, and what fails on the way leaves nothing', async () => {
-  const { ask, runtime, findList } = await open()
+  const { ask, runtime, findList, share } = await open()
   const refused = await ask('GET imports/trello/data', { trelloToken: 'old' })
   expect(refused.error?.description).toContain('Trello does not accept this connection any more')
   const uuid = createUUID()
@@ -148,6 +148,10 @@ test('a token that counts no more is refused with its reason, and what fails on 
   expect(await importFolder()).toMatchObject([{ name: 'Mine' }])
   await expect.poll(() => findList(uuid)).toBeUndefined()
   expect(findRecords(runtime.database, 'workspaces', "name = 'Mine'")).toEqual([])
+  expect(await ask('GET imports/failures')).toEqual([
+    { uuid, error: expect.objectContaining({ code: 'S1', message: 'Something went wrong, sorry about that.' }) },
+  ])
+  expect(await (await share('jonas', 'listUser')).ask('GET imports/failures')).toEqual([])
 })
 
 test('an import that the server does not live to end leaves neither lists nor folders', async () => {
