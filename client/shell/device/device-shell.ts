@@ -193,7 +193,7 @@ export interface DeviceIntents {
 export interface ConferenceOptions {
   serverURL: string
   room: string
-  token: string
+  token: string | undefined
   subject: string
   audioMuted: boolean
   videoMuted: boolean

@@ -140,7 +140,7 @@ export function makePushNotificationService(
         registerQuietly()
       }),
     )
-    life.own(push.onNotification(notification => void receive(notification)))
+    life.own(push.onNotification(notification => void receive(notification).catch(Logger.error)))
     life.own(shell.onResume(readQuietly))
     readQuietly()
     life.own(notifications().newNotificationsCount$.stream(count => void push.setBadge(count).catch(() => {})))

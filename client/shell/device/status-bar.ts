@@ -32,7 +32,7 @@ const rowOf = (theme: BackgroundTheme | undefined) => barThemes.get(theme) ?? li
 /** Older Android draws white signs on any colour. */
 const firstAndroidWithDarkText = 6
 
-interface Surroundings {
+export interface Surroundings {
   platform: 'android' | 'ios'
   systemVersion: string
   /** The bar can say how high it is, and so lies over the page. */

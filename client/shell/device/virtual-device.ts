@@ -37,7 +37,8 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
   const gotIntent = makeMailbox<DeviceIntent>()
   const gotShare = makeMailbox<{ items: readonly SharedItem[] }>()
   // The page replaces its own by one that leads out of the app.
-  const openWindow = globalThis.open.bind(globalThis)
+  const { open } = globalThis
+  const openWindow = (url: string, ...features: string[]) => void open.call(globalThis, url, '_blank', ...features)
 
   /** What somebody sees who looks at the phone. */
   const seen = {
@@ -85,11 +86,11 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
     },
     browser: {
       hasTabs: async () => true,
-      openTab: async url => void openWindow(url, '_blank'),
+      openTab: async url => openWindow(url),
       closeTab: () => {},
       openOutside(url) {
         seen.outside.push(url)
-        openWindow(url, '_blank', 'noopener')
+        openWindow(url, 'noopener')
       },
     },
     links: { onOpenUrl: openedUrl.onChange, onUniversalLink: openedLink.onChange },
