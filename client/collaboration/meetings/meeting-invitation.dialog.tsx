@@ -4,9 +4,14 @@ import { Button, DialogContent, DialogHeader, defineDialog, Empty, type IconName
 import type { JoinedMeeting } from '#contract/meetings'
 import { TavrikError } from '#shared/errors/errors'
 import { MeetingFrame } from './meeting-frame'
+import { findNativeMeetings } from './native-meeting'
 
 type State =
-  { at: 'loading' } | { at: 'open'; joined: JoinedMeeting } | { at: 'left' } | { at: 'failed'; error: TavrikError }
+  | { at: 'loading' }
+  | { at: 'open'; joined: JoinedMeeting }
+  | { at: 'open-in-app' }
+  | { at: 'left' }
+  | { at: 'failed'; error: TavrikError }
 
 /** What people with a link see: the meeting, or why there is none. */
 export const MeetingInvitationDialog = defineDialog<{ meetingUuid: string }>(
@@ -19,9 +24,17 @@ export const MeetingInvitationDialog = defineDialog<{ meetingUuid: string }>(
     $dialog.setCloseHandler(({ reasonToClose, reject }) => {
       if (reasonToClose !== $dialog.reasonsToClose.clickOutside) reject()
     })
+    const native = findNativeMeetings(scope.service('Injector'))
+    if (native) scope.own(native.close)
     async function join(): Promise<void> {
       state$.setValue({ at: 'loading' })
       try {
+        if (native) {
+          const joined = await store.joinMeeting({ meetingUuid: meetingUuid$.getValue() })
+          state$.setValue({ at: 'open-in-app' })
+          await native.open(joined, {}, () => state$.setValue({ at: 'left' }))
+          return
+        }
         await scope.service('TavrikMeetingService').loadProvider()
         state$.setValue({ at: 'open', joined: await store.joinMeeting({ meetingUuid: meetingUuid$.getValue() }) })
       } catch (error) {
@@ -45,6 +58,7 @@ export const MeetingInvitationDialog = defineDialog<{ meetingUuid: string }>(
       if (state.at === 'loading') return <Spinner />
       if (state.at === 'open')
         return <MeetingFrame data={state.joined} onMeetingEnded={() => state$.setValue({ at: 'left' })} />
+      if (state.at === 'open-in-app') return drawMessage('video', text('MEETING'))
       if (state.at === 'left') return drawMessage('door-exit', text('MEETING_LEFT'), true)
       if (state.error.key === 'MEETING_ENDED') return drawMessage('calendar-check', text('MEETING_ENDED'))
       return state.error.key === 'NOT_FOUND'

@@ -7,6 +7,7 @@ import { isConfirmed } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import type { JoinedMeeting, Meeting } from '#contract/meetings'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
+import { findNativeMeetings } from './native-meeting'
 
 export interface MeetingOptions {
   audioMuted: boolean
@@ -86,6 +87,12 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
   }
 
   async function show(joined: JoinedMeeting, options: MeetingOptions): Promise<void> {
+    const native = findNativeMeetings(needed.Injector)
+    if (native) {
+      closeWindow = native.close
+      await native.open(joined, options, () => void endCurrentMeeting())
+      return
+    }
     await loadProvider()
     closeWindow()
     const { openMeetingWindow } = await import('./meeting-window')
