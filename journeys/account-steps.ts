@@ -1,5 +1,5 @@
 /** What people do on the account screens, for the journeys that lead there. */
-import type { Page } from 'playwright'
+import type { Page, Route } from 'playwright'
 import { anja, registerAnja } from '../server/accounts/testing'
 import { openApp } from './testing'
 
@@ -70,4 +70,15 @@ export async function beginEntry(page: Page, isPhone = false): Promise<void> {
     await cell.tap({ force: true })
   }
   await page.getByRole('textbox', { name: 'Title' }).waitFor()
+}
+
+/** The page as somebody hosts it who has written these settings into it. */
+export async function withGlobals(route: Route, globals: object): Promise<void> {
+  const response = await route.fetch()
+  const html = await response.text()
+  const body = html.replace(
+    /(id="tavrik-globals"[^>]*>)(.*?)(?=<)/s,
+    (_, begin: string, written: string) => begin + JSON.stringify({ ...JSON.parse(written), ...globals }),
+  )
+  await route.fulfill({ response, body })
 }

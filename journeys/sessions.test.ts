@@ -10,7 +10,18 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { TavrikError } from '#shared/errors/errors'
 import { issueKey } from '../server/accounts/keys'
 import { anja } from '../server/accounts/testing'
-import { accountMenu, beginEntry, fill, makeList, openWithAnja, press, reads, signIn, useMenu } from './account-steps'
+import {
+  accountMenu,
+  beginEntry,
+  fill,
+  makeList,
+  openWithAnja,
+  press,
+  reads,
+  signIn,
+  useMenu,
+  withGlobals,
+} from './account-steps'
 import { openApp, tokenCookieFor } from './testing'
 
 vi.setConfig({ testTimeout: 180_000 })
@@ -190,15 +201,6 @@ test('a provider refuses somebody once and then lets her in, to where she was go
   expect(await page.getByLabel('Full name').inputValue()).toBe(anja.fullname)
   expect(page.url()).toBe(`${app.url}/profile`)
 })
-
-/** The page as somebody hosts it who has written these settings into it. */
-async function withGlobals(route: Route, globals: object): Promise<void> {
-  const response = await route.fetch()
-  await route.fulfill({
-    response,
-    body: (await response.text()).replace(/(id="tavrik-globals"[^>]*>)\{\}/, `$1${JSON.stringify(globals)}`),
-  })
-}
 
 /** A site with a link for each answer, which leads back to where the app asked to be answered. */
 async function startProvider(answers: Record<string, () => string>): Promise<string> {

@@ -24,4 +24,24 @@ export interface PlatformServices {
   mstodo?: object
   /** Where the script lies with which a page speaks to Microsoft Teams. */
   msteams?: { scriptUrl: string }
+  /** A server of Chatwoot, and the token of one of its website inboxes. */
+  supportChat?: { address: string; token: string }
+  /** A page with help, for those who can't have the chat. */
+  supportPage?: string
+  tracking?: TrackingSettings
 }
+
+/** What of the page's use and its errors is reported elsewhere. Nothing is, unless it is named here. */
+export interface TrackingSettings {
+  /** Uncaught errors, to a server that speaks the protocol of Sentry: the script of its browser SDK, and its DSN. */
+  errors?: { scriptUrl: string; dsn: string }
+  /** Visits of the registration. `values` are what its script looks for on the page's global object. */
+  counter?: { scriptUrl: string; values: Readonly<Record<string, string | number>> }
+  /** Advertising networks, which are told of people who registered or confirmed their address. */
+  googleAds?: { scriptUrl: string; account: string; conversions: Conversions<string> }
+  microsoftAds?: { scriptUrl: string; tag: string; conversions: Conversions<string> }
+  linkedIn?: { scriptUrl: string; partner: string; conversions: Conversions<number> }
+}
+export type Conversion = 'REGISTER' | 'EMAIL_VERIFICATION'
+/** By app, then by what happened: how the network calls it. */
+export type Conversions<Value> = { readonly [app in AppType]?: { readonly [event in Conversion]?: Value } }

@@ -2,7 +2,7 @@
  * `ThirdPartyAuthenticationService`: signing in with an account elsewhere. The answer comes back as a visit of the
  * sign-in screen.
  */
-import { getLanguage, type Needs, stringifyQuery, text } from '#client/core'
+import { findService, getLanguage, type Needs, stringifyQuery } from '#client/core'
 
 export const providers = {
   GOOGLE: { name: 'google', displayName: 'Google', icon: 'brand-google', sortOrder: 1 },
@@ -33,19 +33,18 @@ declare module '#client/core' {
 
 export function makeThirdPartyAuthenticationService({
   TavrikUrlService: { getAbsolutePath },
-  DesktopShell,
   HttpService,
-}: Needs<'TavrikUrlService' | 'DesktopShell' | 'HttpService'>): ThirdPartyAuthenticationService {
+  Injector,
+}: Needs<'TavrikUrlService' | 'HttpService' | 'Injector'>): ThirdPartyAuthenticationService {
   async function leaveFor(path: string, { nextState }: Leaving): Promise<void> {
-    // Providers refuse windows of apps: there the system's browser signs in, and the app waits at an address of its
-    // own.
-    const waitingAt =
-      DesktopShell.openUrl &&
-      (await DesktopShell.startOAuthServer?.({ data: text('THIRD_PARTY_AUTH.LOGIN_SUCCESS_IN_DESKTOP_APP') }))
-    const redirectUrl = (waitingAt ?? getAbsolutePath('/login')) + stringifyQuery({ nextState })
-    const address = getAbsolutePath(path) + stringifyQuery({ redirectUrl, language: getLanguage() })
-    if (waitingAt) await DesktopShell.openUrl?.(address)
-    else location.assign(address)
+    const [url, query] = [getAbsolutePath(path), { language: getLanguage() }]
+    const desktop = findService(Injector, 'TavrikDesktopService')
+    if (desktop?.oAuthSupported()) {
+      await desktop.authenticateThirdParty({ url, query, nextState })
+      return
+    }
+    const redirectUrl = getAbsolutePath('/login') + stringifyQuery({ nextState })
+    location.assign(url + stringifyQuery({ ...query, redirectUrl }))
   }
   return {
     providers,

@@ -1,4 +1,4 @@
-import { component, getLanguage, linkTo, ObservableValue, peek, text } from '#client/core'
+import { component, findService, getLanguage, linkTo, ObservableValue, peek, text } from '#client/core'
 import { Button, Checkbox, Field, Form, FormErrorMessage, PasswordInput, SubmitButton, TextField } from '#client/ui'
 import { fullnameMaximumLength } from '#contract/users'
 import { validateFullname } from '#shared/text/names'
@@ -50,6 +50,7 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
         timezone: authentication.getTimezone(),
         marketingConsent: peek(marketingConsent$),
       })
+      findService(scope, 'TavrikUserTrackingService')?.trackRegisterConversion()
       const verified = emails.find(({ isVerified }) => isVerified)
       if (verified) await authentication.login(verified.email, password, undefined, nextState)
       else isSent$.setValue(true)

@@ -5,7 +5,7 @@ import { makeThirdPartyAuthenticationService } from './providers'
 
 export default module('tavrik.auth.login').factory(
   'ThirdPartyAuthenticationService',
-  ['TavrikUrlService', 'DesktopShell', 'HttpService'],
+  ['TavrikUrlService', 'HttpService', 'Injector'],
   makeThirdPartyAuthenticationService,
 )
 

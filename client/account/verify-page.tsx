@@ -1,4 +1,4 @@
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, findService, ObservableValue, peek, text } from '#client/core'
 import { Button, Spinner } from '#client/ui'
 import { AccountSheet, Problem } from './account-sheet'
 import { makeAttempts, sayError } from './say-error'
@@ -30,6 +30,7 @@ export const VerifyPage = component<VerifyPageProps>('tavrikVerifyPage', ({ give
   const verify = () =>
     attempt(async () => {
       await authentication.verifyEmail({ emailAllId, timestamp, hash })
+      findService(scope, 'TavrikUserTrackingService')?.trackEmailVerificationConversion()
       if (!didRegister) toasts.success(text('EMAIL_SUCCESSFULLY_VERIFIED'))
       await goOn()
     })

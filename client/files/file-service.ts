@@ -43,6 +43,7 @@ type Needed = Needs<
   | 'HttpService'
   | 'DesktopShell'
   | 'DeviceShell'
+  | 'Injector'
   | 'FormatService'
   | 'globals'
   | 'TavrikUiDialogService'

@@ -16,6 +16,7 @@ export default module('tavrik.files', { requires: ['tavrik.ui'] })
       'HttpService',
       'DesktopShell',
       'DeviceShell',
+      'Injector',
       'FormatService',
       'globals',
       'TavrikUiDialogService',

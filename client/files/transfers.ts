@@ -1,5 +1,5 @@
 /** Brings files from the server to this device, and from this page into files or onto paper. */
-import { isCancel, type Needs, type Services, text } from '#client/core'
+import { findService, isCancel, type Needs, type Services, text } from '#client/core'
 import type { StoredFile } from '#contract/files'
 import { TavrikError } from '#shared/errors/errors'
 import { findDeviceFiles } from './device-files'
@@ -11,7 +11,13 @@ export type FileAddress = Pick<StoredFile, 'shortId'> & Partial<Pick<StoredFile,
 type ImageAddress = Parameters<Services['TavrikUrlService']['fileUrl']>[0] & { width?: number; height?: number }
 
 type Needed = Needs<
-  'TavrikUrlService' | 'HttpService' | 'DesktopShell' | 'DeviceShell' | 'TavrikConfirmService' | 'ToastService'
+  | 'TavrikUrlService'
+  | 'HttpService'
+  | 'DesktopShell'
+  | 'DeviceShell'
+  | 'Injector'
+  | 'TavrikConfirmService'
+  | 'ToastService'
 >
 
 /** Viewers and downloads read the content when they get to it. */
@@ -24,6 +30,7 @@ export function makeTransfers({
   HttpService,
   DesktopShell,
   DeviceShell,
+  Injector,
   TavrikConfirmService,
   ToastService,
 }: Needed) {
@@ -50,9 +57,9 @@ export function makeTransfers({
       const { promise, abort } = deviceFiles.fetch(file)
       return { promise: promise.then(address => deviceFiles.open(address, file.mimetype)).catch(tellFailure), abort }
     }
-    const url = urls.getAbsolutePath(fileUrl(file))
-    if (DesktopShell.download) return { promise: DesktopShell.download(url).catch(tellFailure) }
-    return { promise: Promise.resolve(urls.openInNewTab(`${url}?dl=true`)) }
+    const desktop = findService(Injector, 'TavrikDesktopService')
+    if (desktop) return { promise: desktop.downloadFile(file).promise.catch(() => {}) }
+    return { promise: Promise.resolve(urls.openInNewTab(`${urls.getAbsolutePath(fileUrl(file))}?dl=true`)) }
   }
 
   async function downloadBlob({ blob, filename }: { blob: Blob; filename: string }): Promise<void> {

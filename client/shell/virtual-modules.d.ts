@@ -3,7 +3,9 @@ declare module 'virtual:texts' {
   type Texts = Parameters<typeof import('#client/core').setTexts>[0]
   /** `english` holds what the language lacks. */
   type File = () => Promise<{ texts: Texts; english: Texts }>
-  export const languages: Readonly<Record<string, Record<'entrance' | 'home' | 'areas' | 'form' | 'account', File>>>
+  export const languages: Readonly<
+    Record<string, Record<'entrance' | 'home' | 'areas' | 'form' | 'account' | 'desktop', File>>
+  >
 }
 
 /** The messages of one file, read already. */

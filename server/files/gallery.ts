@@ -15,7 +15,7 @@ import { findRecord } from '../lists/records'
 import { findRight, listTarget, permits, requireRight, workspaceTarget } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import type { From } from './owner'
-import { readFilesOf } from './records'
+import { readFilesOf, toNameInFolder } from './records'
 
 const filesFields = ({ elements }: VisibleList) => elements.filter(element => typeNameOf(element) === 'Files')
 
@@ -73,7 +73,7 @@ export function findFiles(from: From, query: BodyOf<'POST users/me/files'>): Fou
 function byFreeName(files: readonly StoredFile[]): Record<string, StoredFile> {
   const named = new Map<string, StoredFile>()
   for (const file of files) {
-    const plain = file.fileName.replace(/[/\\]|^\.+$/g, '_')
+    const plain = toNameInFolder(file.fileName)
     let name = plain
     for (let number = 2; named.has(name); number++) name = plain.replace(/(\.[^.]*)?$/, ` (${number})$1`)
     named.set(name, file)

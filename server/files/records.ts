@@ -22,6 +22,9 @@ export const toFileName = (given: string): string =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are taken out
   [...given.replace(/[\u0000-\u001f\u007f]/g, '')].slice(-255).join('')
 
+/** For whoever writes the file into a folder: no name leads out of there. */
+export const toNameInFolder = (fileName: string): string => fileName.replace(/[/\\]|^\.+$/g, '_')
+
 export type NewFile = Pick<StoredFile, 'uuid' | 'fileName' | 'mimetype' | 'size'> &
   Partial<Pick<StoredFile, 'provider' | 'fileUrl' | 'metadata'>> &
   Belonging

@@ -3,6 +3,7 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { TavrikError } from '#shared/errors/errors'
+import { toNameInFolder } from './records'
 
 export interface Sent {
   path: string
@@ -26,7 +27,7 @@ export async function sendFile(request: Request, { path, mimetype, fileName, isD
   const isShown = !isDownload && (harmless.test(type) || type === drawing)
   const headers = new Headers({
     'content-type': type === 'text/plain' ? 'text/plain; charset=utf-8' : type,
-    'content-disposition': `${isShown ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(fileName).replace(/['()*]/g, escape)}`,
+    'content-disposition': `${isShown ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(toNameInFolder(fileName)).replace(/['()*]/g, escape)}`,
     'x-content-type-options': 'nosniff',
     'accept-ranges': 'bytes',
     // The bytes of a file never change. Whoever signs in as somebody else has another cookie, and asks anew.

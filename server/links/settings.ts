@@ -1,6 +1,7 @@
 /** What whoever runs this server has said about the world outside: see `setup.ts`. */
+import type { PlatformServices, TrackingSettings } from '#contract/page-settings'
 import { defineService } from '../service'
-import { openSetup } from '../setup'
+import { openSetup, type ReadSetup } from '../setup'
 
 export interface OutsideSettings {
   /**
@@ -10,7 +11,8 @@ export interface OutsideSettings {
   privateHosts: string[]
   /**
    * TAVRIK_SCRIPT_HOSTS: sites whose scripts the page may run, besides those of the services named in it, as
-   * `www.gstatic.com`. Those of the video service and of Microsoft Teams are among them.
+   * `www.gstatic.com`. Those of the services named below are among them, and that of the
+   * video service.
    */
   scriptHosts: string[]
   /**
@@ -23,20 +25,50 @@ export interface OutsideSettings {
    * shown there.
    */
   teamsScript?: string
+  /**
+   * TAVRIK_SUPPORT_CHAT and TAVRIK_SUPPORT_CHAT_TOKEN: a server of Chatwoot, and the token of its website inbox.
+   * TAVRIK_SUPPORT_PAGE: a page with help.
+   */
+  supportChat?: PlatformServices['supportChat']
+  supportPage?: string
+  /**
+   * TAVRIK_ERROR_SCRIPT and TAVRIK_ERROR_DSN: where pages report their errors. TAVRIK_USAGE_TRACKING: the rest of
+   * `TrackingSettings`, as JSON.
+   */
+  tracking?: TrackingSettings
 }
+
+function readTracking(read: ReadSetup): TrackingSettings | undefined {
+  const [scriptUrl, dsn, usage] = [read('error_script'), read('error_dsn'), read('usage_tracking')]
+  if (!usage && !(scriptUrl && dsn)) return undefined
+  try {
+    return { ...JSON.parse(usage ?? '{}'), ...(scriptUrl && dsn && { errors: { scriptUrl, dsn } }) }
+  } catch {
+    throw new Error('TAVRIK_USAGE_TRACKING is no JSON')
+  }
+}
+const scriptsOf = (tracking: TrackingSettings = {}): string[] =>
+  Object.values(tracking).flatMap(service => service?.scriptUrl ?? [])
 
 export const outsideSettings = defineService(({ folder }): OutsideSettings => {
   const read = openSetup(folder)
   const [address, secret] = [read('captcha_check'), read('captcha_secret')]
-  const teamsScript = read('teams_sdk')
+  const [teamsScript, supportAddress, supportToken] = ['teams_sdk', 'support_chat', 'support_chat_token'].map(read)
+  const supportChat =
+    supportAddress && supportToken ? { address: supportAddress.replace(/\/+$/, ''), token: supportToken } : undefined
+  const tracking = readTracking(read)
+  const scripts = [teamsScript, supportChat?.address, ...scriptsOf(tracking)].filter(address => address !== undefined)
   const hostsIn = (text = '') => text.toLowerCase().match(/[^\s,;']+/g) ?? []
   return {
     privateHosts: hostsIn(read('private_hosts')),
     scriptHosts: [
       ...[...hostsIn(read('script_hosts')), ...hostsIn(read('meeting_domain'))].map(host => `https://${host}`),
-      ...(teamsScript ? [new URL(teamsScript).origin] : []),
+      ...scripts.map(address => new URL(address).origin),
     ],
     teamsScript,
+    supportChat,
+    supportPage: read('support_page'),
+    tracking,
     captchaProvider: address && secret ? { address, secret } : undefined,
   }
 })

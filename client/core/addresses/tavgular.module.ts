@@ -3,6 +3,6 @@ import { makeUrlService } from './url-service'
 
 export default module('tavgular').factory(
   'TavrikUrlService',
-  ['TavrikRouter', 'globals', 'DesktopShell'],
+  ['TavrikRouter', 'globals', 'DesktopShell', 'Injector'],
   makeUrlService,
 )

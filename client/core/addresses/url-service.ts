@@ -6,7 +6,9 @@
 import { untracked } from '@preact/signals-core'
 import type { StateDeclaration, TransitionOptions } from '@uirouter/core'
 import { isEqual, isNil, omitBy } from 'es-toolkit'
+import type { AppType } from '#shared/apps/apps'
 import { didUserIntentToOpenContentInANewTab } from '../events/input-events'
+import { findService } from '../find-service'
 import type { Needs } from '../module'
 import { ObservableValue, peek } from '../reactive/observable'
 import { isSafeAddress, linkTo } from '../text/links'
@@ -39,7 +41,8 @@ export function makeUrlService({
   TavrikRouter: router,
   globals,
   DesktopShell,
-}: Needs<'TavrikRouter' | 'globals' | 'DesktopShell'>) {
+  Injector,
+}: Needs<'TavrikRouter' | 'globals' | 'DesktopShell' | 'Injector'>) {
   const { stateService, stateRegistry, transitionService, urlService } = router
   const readState = (): Required<StateTarget> => ({
     name: router.globals.current.name ?? '',
@@ -176,8 +179,11 @@ export function makeUrlService({
 
     openInNewTab,
     openInAppUrl,
-    openInApp: (url: string, app: { type: string }): unknown =>
-      app.type === globals.appType ? openInAppUrl(url) : openInNewTab(hosts.convertToAppUrl(url, app)),
+    openInApp(url: string, { type }: { type: AppType }): unknown {
+      if (type === globals.appType) return openInAppUrl(url)
+      const desktop = findService(Injector, 'TavrikDesktopService')
+      return desktop ? desktop.openUrlInApp({ url, appType: type }) : openInNewTab(hosts.convertToAppUrl(url, { type }))
+    },
     openMail({ to = '', subject, body }: { to?: string; subject?: string; body?: string }): void {
       const address = `mailto:${encodeURI(to)}${stringifyQuery({ subject, body })}`
       if (DesktopShell.openUrl || globals.isMobileApp) openInNewTab(address)

@@ -1,5 +1,5 @@
 import './file-content.css'
-import { component, ObservableValue } from '#client/core'
+import { component, findService, ObservableValue } from '#client/core'
 import { DynamicComponent } from '#client/shell'
 import type { FileLike, PreviewMode } from '../kinds'
 import { objectUrl } from './object-url'
@@ -27,6 +27,11 @@ export const FileContent = component<FileContentProps>('tavrikFileContent', ({ b
     return type && blob.type !== type ? new Blob([blob], { type }) : blob
   })
   const url$ = objectUrl(scope, shown$)
+  /** Older desktop apps show none inside a page. */
+  const canShowPdf$ = ObservableValue.fromPromise(
+    findService(scope, 'TavrikDesktopService')?.canPreviewPDFInIframe() ?? true,
+    !findService(scope, 'TavrikDesktopService'),
+  )
   /** The address that the browser can't read. */
   const broken$ = ObservableValue<string | undefined>(undefined)
 
@@ -45,7 +50,7 @@ export const FileContent = component<FileContentProps>('tavrikFileContent', ({ b
         // biome-ignore lint/a11y/useMediaCaption: nor for a recording
         return <audio src={url} controls aria-label={name} onError={onError} />
       case 'pdf':
-        return navigator.pdfViewerEnabled ? (
+        return navigator.pdfViewerEnabled && canShowPdf$.getValue() ? (
           <iframe class="tavrik-file-content__frame" src={url} title={name} />
         ) : (
           <NotShown />

@@ -23,6 +23,12 @@ export const HelpDialog = defineDialog('HelpDialog', { isForm: false, size: 'sma
   const shortcuts = appConfig.getInContext('ShortcutsDialog')
   const restart = appConfig.getInContext('restartOnboardingFlow')
   const isStaff = scope.service('AuthenticationService').currentUser?.isSuperAdmin === true
+  const support = scope.service('UserFeedbackService')
+  const chatWithSupport = () => {
+    void $dialog.cancel()
+    // The toast says what went wrong.
+    void support.showChat().catch(() => {})
+  }
   const openScreen = (name: string) => {
     void $dialog.cancel()
     void urls.goToState({ name })
@@ -58,8 +64,14 @@ export const HelpDialog = defineDialog('HelpDialog', { isForm: false, size: 'sma
               />
             )}
           </ListSection>
-          {pages.some(([, , href]) => href) && (
+          {(pages.some(([, , href]) => href) || support.isChatSupported() || support.hasSupportPage()) && (
             <ListSection>
+              {support.isChatSupported() && (
+                <ListRow icon="message-circle" title={text('HELP.SUPPORT_CHAT')} onPress={chatWithSupport} />
+              )}
+              {support.hasSupportPage() && (
+                <ListRow icon="lifebuoy" title={text('HELP.SUPPORT_PAGE')} onPress={support.openSupportPage} />
+              )}
               {pages.map(
                 ([icon, title, href]) => href && <ListRow key={title} icon={icon} title={title} href={href} />,
               )}

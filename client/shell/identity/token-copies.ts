@@ -26,7 +26,10 @@ export function keepTokenCopies({ token$, user$, isChanging }: HeldUser, needed:
       token$.stream(token => writeCookie(token, { sameSite: 'None', isSecure: true }))
   } else if (host.isInsideDesktopShell) {
     const write = () =>
-      writeCookie(peek(token$), { sameSite: 'Strict', isSecure: globals.environment !== 'development' })
+      writeCookie(peek(token$), {
+        sameSite: 'Strict',
+        isSecure: globals.environment !== 'development' && isSecureContext,
+      })
     token$.stream(write)
     onFocus(write)
   } else if (globals.serverUrl === location.origin) {

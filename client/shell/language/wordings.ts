@@ -27,8 +27,11 @@ export type TextStep = (typeof steps)[number]
 /** How many of them a language comes with by now, and how many are shown. */
 let wantedSteps = 1
 let shownSteps = 0
-/** A published form, and what lies beside signing in, have texts of their own, which come before those of the areas. */
-type Screen = 'form' | 'account'
+/**
+ * A published form, what lies beside signing in, and the menus of the desktop app have texts of their own, which come
+ * before those of the areas.
+ */
+type Screen = 'form' | 'account' | 'desktop'
 const openScreens = new Map<Screen, Promise<void>>()
 
 /**

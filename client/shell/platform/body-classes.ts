@@ -1,19 +1,16 @@
 /** Writes onto the body where the page runs and what it shows, so that style sheets can follow without code. */
 import type { UIRouter } from '@uirouter/core'
 import { device, tavrikIsOnMobile, tavrikIsOnMobilePhone, tavrikIsOnTablet } from '#client/core'
-import type { DesktopShell } from '../desktop/desktop-shell'
-import { followFullScreen } from '../desktop/full-screen'
 import { detectBrowser } from './browser'
 import { tavrikInWindowsStore, tavrikIsInsideAnIframe, tavrikIsInsideDesktopShell } from './constants'
 import type { Globals } from './globals'
 
 interface Surroundings {
   globals: Globals
-  desktopShell: DesktopShell
   router: UIRouter
 }
 
-export function writeBodyClasses({ classList }: Element, { globals, desktopShell, router }: Surroundings): void {
+export function writeBodyClasses({ classList }: Element, { globals, router }: Surroundings): void {
   const { name, engine, version } = detectBrowser(navigator.userAgent)
   const facts = {
     [tavrikIsOnMobile ? 'tavrik-mobile' : 'tavrik-desktop']: true,
@@ -32,11 +29,6 @@ export function writeBodyClasses({ classList }: Element, { globals, desktopShell
     [`tavrik-browser-version-${version?.split('.')[0]}`]: version,
   }
   classList.add(...Object.entries(facts).flatMap(([className, holds]) => (holds ? className : [])))
-  if (tavrikIsInsideDesktopShell) {
-    followFullScreen(desktopShell).stream(
-      isFullScreen => void classList.toggle('tavrik-desktop-shell--fullscreen', isFullScreen),
-    )
-  }
   router.transitionService.onSuccess({}, transition => {
     for (const [className, pattern] of Object.entries(stateClasses))
       classList.toggle(className, pattern.test(transition.to().name ?? ''))

@@ -4,7 +4,6 @@ import { apps } from '#shared/apps/apps'
 import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import { noSpaceLeft } from '../errors/worker-errors'
 import { whenFirstScreenIsThere } from '../page/loading-screen'
-import { tavrikIsInsideDesktopShell } from '../platform/constants'
 import { isPublicHost } from '../sign-in'
 import { followBuilds } from './follow-builds'
 import { watchForReload } from './reload-watch'
@@ -89,9 +88,6 @@ export default module('tavrik.updates', { requires: ['tavrik.localization', 'tav
   if (needed.globals.isMobileApp) return
   void greetNewVersion(needed)
   keepPageFresh(needed)
-  // A check that fails shows nothing.
-  if (tavrikIsInsideDesktopShell)
-    import('./desktop-version').then(file => file.offerNewerDesktopApp(needed)).catch(() => {})
 })
 
 declare module '#client/core' {

@@ -25,8 +25,11 @@ interface Microphone {
 const endings = { 'audio/webm': '.weba', 'audio/ogg': '.oga', 'audio/mp4': '.m4a' }
 const findFormat = () => Object.entries(endings).find(([type]) => globalThis.MediaRecorder?.isTypeSupported(type))
 
+/** The desktop app of macOS is given no microphone. */
+const hasMicrophone = () => Boolean(navigator.mediaDevices) && !globalThis.tavrikDesktopShell?.is?.macos
+
 export const canRecordAudio = (shell: DeviceShell | undefined): boolean =>
-  Boolean(shell ? shell.audio?.record && shell.files : navigator.mediaDevices && findFormat())
+  Boolean(shell ? shell.audio?.record && shell.files : hasMicrophone() && findFormat())
 
 const isRecordingNow$ = ObservableValue(false)
 export const isRecordingAudio$: Observable<boolean> = isRecordingNow$.readOnly()

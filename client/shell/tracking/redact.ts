@@ -1,0 +1,55 @@
+/** Takes out of addresses what lets somebody in, before anything about the page is reported elsewhere. */
+import { mapValues } from 'es-toolkit'
+import type { Services } from '#client/core'
+
+type Urls = Pick<Services['TavrikUrlService'], 'getStateFromUrl' | 'getAbsolutePathOfState'>
+
+const secretNames = /^(hash|code|state|(\w+[_-])?token|(request|api)?key|secret|password|verify)$/i
+const redacted = 'redacted'
+const absoluteAddresses = /https?:\/\/[^\s"'<>]+/g
+
+export function makeRedaction({ getStateFromUrl, getAbsolutePathOfState }: Urls) {
+  /** One without secrets stays as it is. */
+  function redactAddress(address: string): string {
+    // The phone app has its path behind a "#".
+    const path = /#!?(\/.*)$/.exec(address)?.[1] ?? address
+    const target = getStateFromUrl({ url: path })
+    const params = mapValues(target?.params ?? {}, (value, name) => redactValue(String(name), value))
+    const hasSecret = target && Object.entries(target.params).some(([name, value]) => params[name] !== value)
+    // What stands in the path has a name only in the state.
+    return redactQuery(hasSecret ? getAbsolutePathOfState(target.name, params) : address)
+  }
+
+  function redactQuery(address: string): string {
+    if (!URL.canParse(address, location.origin)) return address
+    const url = new URL(address, location.origin)
+    const before = url.href
+    for (const [name, value] of [...url.searchParams]) {
+      const shown = redactValue(name, value)
+      if (shown !== value) url.searchParams.set(name, String(shown))
+    }
+    // Some sites answer there, with a token.
+    if (url.hash.includes('=') && !/^#!?\//.test(url.hash)) url.hash = redacted
+    return url.href === before ? address : url.href
+  }
+
+  /** An address may hold another one, to which people go on. */
+  function redactValue(name: string, value: unknown): unknown {
+    if (typeof value !== 'string' || !value) return value
+    if (secretNames.test(name)) return redacted
+    return /^(\/|https?:)/.test(value) ? redactAddress(value) : value
+  }
+
+  /** A copy of the whole report, whatever the service has put into it. */
+  function redactReport<Report>(report: Report): Report {
+    const copy = (value: unknown): unknown => {
+      if (typeof value === 'string')
+        return value.startsWith('/') ? redactAddress(value) : value.replace(absoluteAddresses, redactAddress)
+      if (Array.isArray(value)) return value.map(copy)
+      const isRecord = typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype
+      return isRecord ? mapValues(value as Record<string, unknown>, copy) : value
+    }
+    return copy(report) as Report
+  }
+  return { redactAddress, redactReport }
+}
