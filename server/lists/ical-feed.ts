@@ -52,13 +52,15 @@ function openLink(
   database: Database,
   listAllId: AllId,
   hash: string,
+  address: string,
 ): { list: List; link: IcalLink; from: ReadContext } {
   const list = findRecord(database, 'lists', getId(database, 'lists', listAllId))
   const link = list && !list.deprecated_at ? linkOf(list) : undefined
   const user = link?.userId === undefined ? undefined : readAccount(database, link.userId)
   // Nobody learns by the answer whether there is such a list.
   if (!list || !link?.hash || link.hash !== hash || !user || user.deprecated_at) throw new TavrikError('NOT_FOUND')
-  return { list, link, from: { database, caller: { user } } }
+  // With their eyes, but from where the calendar asks.
+  return { list, link, from: { database, caller: { user, address } } }
 }
 
 const textOf = (entry: ListEntry, element: ListElement | undefined): string => {
@@ -100,8 +102,9 @@ export async function writeIcalFeed(
   listAllId: AllId,
   hash: string,
   filterAllId: string | null,
+  address: string,
 ): Promise<string> {
-  const { list, link, from } = openLink(database, listAllId, hash)
+  const { list, link, from } = openLink(database, listAllId, hash, address)
   const seen = await openSeenList(from, list.id)
   if (!permits(seen.sight.right, 'getListEntries')) throw new TavrikError('NOT_FOUND')
   const filter = filterAllId ? findOne(from, at(listFilters, list.id), filterAllId) : undefined

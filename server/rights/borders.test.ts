@@ -15,7 +15,9 @@ test.each<[string, string[], boolean]>([
 ])('%s among %j: %s', (address, addresses, isAdmitted) => expect(admits(addresses, address)).toBe(isAdmitted))
 
 test('from elsewhere a member keeps what is their own, and sees public lists as any visitor does', async () => {
-  const { ask, url, runtime, organization, jonas, list, workspaceId } = await openOrganization({ isBehindProxy: true })
+  const { ask, url, runtime, field, organization, jonas, list, workspaceId } = await openOrganization({
+    isBehindProxy: true,
+  })
   await ask(
     'POST workspaces/:workspaceAllId/accesses',
     { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' },
@@ -34,9 +36,11 @@ test('from elsewhere a member keeps what is their own, and sees public lists as 
   await restrict(['127.0.0.1', '::1'])
 
   const read = async (path: string, address: string, token = jonas.token) => {
-    const headers = { authorization: `Bearer ${token}`, 'x-forwarded-for': address }
+    const headers = { ...(token && { authorization: `Bearer ${token}` }), 'x-forwarded-for': address }
     const response = await fetch(`${url}/api/v1/${path}`, { headers })
-    return response.ok ? response.json() : response.status
+    if (!response.ok) return response.status
+    const isJson = response.headers.get('content-type')?.includes('json')
+    return isJson ? response.json() : (await response.text()).slice(0, 5)
   }
   const [home, away] = ['127.0.0.1', '203.0.113.9']
   const own = (await jonas.ask('POST workspaces', { name: 'Mine' })).id
@@ -53,6 +57,11 @@ test('from elsewhere a member keeps what is their own, and sees public lists as 
     const token = openSession(runtime.database, { userId: jonas.userId, device: '', delegate })
     expect([await read(path, away, token), await read(path, home, token)]).toEqual([404, expect.any(Object)])
   }
+  // Nor is the address of a calendar, which is asked for without a token.
+  const icalLink = { hash: 'abc', dateElementId: field('dueDate').id, summaryElementId: field('title').id }
+  await ask('PUT lists/:listAllId', { settings: { icalLink } }, list)
+  expect([await read(`${path}/ical/abc`, away, ''), await read(`${path}/ical/abc`, home, '')]).toEqual([404, 'BEGIN'])
+
   await ask('PUT lists/:listAllId/publish', { roleId: 'readOnlyListUser' }, list)
   expect(await read(path, away)).toMatchObject({ id: list.listAllId })
 })
