@@ -4,7 +4,7 @@
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { NewEntry } from '#contract/entries'
-import type { List } from '#contract/lists'
+import type { List, Workspace } from '#contract/lists'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { dropAccesses } from '../accesses/accesses'
 import type { Change } from '../action'
@@ -37,6 +37,13 @@ function removeEmptyFolder(database: Database, id: number, now: string): Change[
   eraseWorkspace(database, id)
   return [...accesses, { resource: 'WORKSPACE', before }]
 }
+
+/** Those that were made for a copy. One that holds others of them goes after these. */
+export const removeEmptyFolders = ({ database, writeAs }: Runtime, folders: readonly Workspace[]): Promise<null> =>
+  writeAs({})(({ now }) => ({
+    result: null,
+    changes: [...folders].reverse().flatMap(({ id }) => removeEmptyFolder(database, id as number, now)),
+  }))
 
 export async function removeUnfinished(runtime: Runtime, list: List): Promise<void> {
   const id = list.id as number

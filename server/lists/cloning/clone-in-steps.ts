@@ -1,18 +1,18 @@
 /**
- * Copies a long list in many small writes, and others are answered in between. Until it is whole the copy is marked, and
- * nobody opens it. One that fails, or that a restart cuts short, leaves nothing.
+ * Copies much in many small writes, and others are answered in between. Until all is there the new lists are marked, and
+ * nobody opens them. A copy that fails, or that a restart cuts short, leaves no list.
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { PayloadOf } from '#contract/define'
-import type { List } from '#contract/lists'
+import type { List, Workspace } from '#contract/lists'
 import { countsMoreThan } from '../../entries/rows'
-import { removeUnfinished } from '../../exchange/build-list'
+import { removeEmptyFolders, removeUnfinished } from '../../exchange/build-list'
 import { log } from '../../log'
 import type { RouteCall } from '../../routes'
-import { changeList } from '../changing'
-import { findRecords } from '../records'
+import { type Changed, changeList } from '../changing'
+import { findRecords, getRecord } from '../records'
 import { cloneStepwise } from './clone-lists'
-import type { CloningCall } from './cloning'
+import type { CloningCall, CloningSteps } from './cloning'
 
 /** So many are copied at once before anybody notices. */
 const mostAtOnce = 500
@@ -21,34 +21,61 @@ const pause = 2
 
 type Call = Pick<RouteCall, 'runtime' | 'database' | 'caller' | 'act' | 'write'> & Pick<CloningCall, 'user'>
 
-export async function cloneList(call: Call, id: number, payload: PayloadOf<'CLONE_LIST'>): Promise<List> {
-  const { runtime, database, caller, user, write } = call
-  const { cloneEntries = true, ...wanted } = payload
-  if (!cloneEntries || !countsMoreThan(database, mostAtOnce, [id])) return call.act('CLONE_LIST', { id }, payload)
-  // The answer was lost, and the device asks again.
-  const [known] = wanted.uuid ? findRecords(database, 'lists', 'uuid = ? AND created_by = ?', wanted.uuid, user.id) : []
-  if (known) return known
+export const needsSteps = ({ database }: Pick<Call, 'database'>, listIds: readonly number[]): boolean =>
+  countsMoreThan(database, mostAtOnce, listIds)
 
-  let steps: ReturnType<typeof cloneStepwise> | undefined
+/** `begin` makes its lists in the first step, with `isBuilding`. */
+export async function cloneInSteps<Result>(
+  { runtime, database, caller, user, write }: Call,
+  begin: (call: CloningCall) => CloningSteps<Changed<Result>>,
+): Promise<Result> {
+  let steps: CloningSteps<Changed<Result>> | undefined
   const goOn = () =>
     write(({ now }) => {
       const current = { runtime, database, caller, user, now }
       const isFirst = !steps
-      steps ??= cloneStepwise(current, [{ id, ...wanted, isBuilding: true }], true)
+      steps ??= begin(current)
       const step = isFirst ? steps.next() : steps.next(current)
       return { result: step, changes: step.done ? step.value.changes : step.value }
     })
-  const first = await goOn()
-  const copy = first.done ? first.value.result[0] : first.value.find(({ resource }) => resource === 'LIST')?.after
+  let step = await goOn()
+  const begun = step.done ? step.value.changes : step.value
+  const lists = begun.flatMap(change => (change.resource === 'LIST' && change.after ? (change.after as List) : []))
+  const folders = begun.flatMap(change =>
+    change.resource === 'WORKSPACE' && !change.before && change.after ? (change.after as Workspace) : [],
+  )
   try {
-    for (let step = first; !step.done; step = await goOn()) await wait(pause)
-    return await write(({ now }) =>
-      changeList({ database, caller, now }, (copy as List).id as number, { isBuilding: null }),
-    )
+    while (!step.done) {
+      await wait(pause)
+      step = await goOn()
+    }
+    await write(({ now }) => ({
+      result: undefined,
+      changes: lists.flatMap(
+        ({ id }) => changeList({ database, caller, now }, id as number, { isBuilding: null }).changes ?? [],
+      ),
+    }))
+    return step.value.result
   } catch (error) {
-    await removeUnfinished(runtime, copy as List).catch(reason =>
-      log('An unfinished copy could not be removed', reason),
-    )
+    try {
+      for (const list of lists) await removeUnfinished(runtime, list)
+      await removeEmptyFolders(runtime, folders)
+    } catch (reason) {
+      log('An unfinished copy could not be removed', reason)
+    }
     throw error
   }
+}
+
+export async function cloneList(call: Call, id: number, payload: PayloadOf<'CLONE_LIST'>): Promise<List> {
+  const { database, user } = call
+  const { cloneEntries = true, ...wanted } = payload
+  if (!cloneEntries || !needsSteps(call, [id])) return call.act('CLONE_LIST', { id }, payload)
+  // The answer was lost, and the device asks again.
+  const [known] = wanted.uuid ? findRecords(database, 'lists', 'uuid = ? AND created_by = ?', wanted.uuid, user.id) : []
+  if (known) return known
+  const [copy] = await cloneInSteps(call, current =>
+    cloneStepwise(current, [{ id, ...wanted, isBuilding: true }], true),
+  )
+  return getRecord(database, 'lists', copy?.id as number)
 }

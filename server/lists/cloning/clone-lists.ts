@@ -109,9 +109,10 @@ export function* cloneStepwise(
   }
 }
 
-/** In one write. */
-export function cloneLists(call: CloningCall, wanted: readonly WantedCopy[], withEntries: boolean): Changed<List[]> {
-  const steps = cloneStepwise(call, wanted, withEntries)
+export function inOneWrite<Result>(
+  call: CloningCall,
+  steps: CloningSteps<Changed<Result>>,
+): { result: Result; changes: Change[] } {
   const changes: Change[] = []
   let step = steps.next()
   while (!step.done) {
@@ -120,6 +121,9 @@ export function cloneLists(call: CloningCall, wanted: readonly WantedCopy[], wit
   }
   return { result: step.value.result, changes: [...changes, ...step.value.changes] }
 }
+
+export const cloneLists = (call: CloningCall, wanted: readonly WantedCopy[], withEntries: boolean): Changed<List[]> =>
+  inOneWrite(call, cloneStepwise(call, wanted, withEntries))
 
 /** All lists of one workspace that this person may read, for another one. */
 export const allListsOf = (from: ReadContext, sourceId: number, workspaceId: number): WantedCopy[] =>

@@ -5,6 +5,7 @@ import { elementcategoriesById } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { pathOf } from '../../files/receive'
+import { findRecords } from '../records'
 import { openContent } from '../testing-content'
 
 const byRole = (elements: ListElement[]) => (role: string) =>
@@ -162,7 +163,7 @@ test('a copy holds nothing that is hidden from whoever makes it', async () => {
 })
 
 test('a long list is copied in steps, and shows what it held when that began', async () => {
-  const { ask, act, addEntry, entriesOf, field, listId, workspaceId, list } = await openContent()
+  const { ask, act, addEntry, entriesOf, field, listId, workspaceId, list, runtime } = await openContent()
   const first = await addEntry('First')
   const entries = Array.from({ length: 1200 }, (_, place) => ({
     uuid: createUUID(),
@@ -186,4 +187,25 @@ test('a long list is copied in steps, and shows what it held when that began', a
   expect(await ask('POST clone/list/:listAllId/workspace/:workspaceAllId', { uuid, name: 'Copy' }, at)).toMatchObject({
     id: copy.id,
   })
+
+  // So is all that one workspace holds.
+  await act('CREATE_WORKSPACE', {}, { name: 'Inner', parentWorkspaceId: workspaceId })
+  const { database } = runtime
+  const findBuilding = () => findRecords(database, 'lists', 'isBuilding = 1').length
+  const copyAll = () => ask('POST workspaces/:workspaceAllId/clone', { name: 'All' }, { workspaceAllId: workspaceId })
+  const copyingAll = copyAll()
+  await expect.poll(findBuilding).toBe(2)
+  const { workspace } = await copyingAll
+  const lists = findRecords(database, 'lists', 'workspaceId = ?', workspace.id as number)
+  expect([findBuilding(), lists.map(({ id }) => Object.keys(entriesOf(id as number)).length)]).toEqual([
+    0,
+    [1201, 1201],
+  ])
+  const count = () => ['lists', 'workspaces'].map(table => findRecords(database, table as 'lists', 'id > 0').length)
+  const before = count()
+  database.exec(
+    "CREATE TRIGGER full BEFORE INSERT ON entries WHEN (SELECT count(*) FROM entries WHERE listId = NEW.listId) = 1100 BEGIN SELECT RAISE(ABORT, 'full'); END",
+  )
+  expect(await copyAll()).toMatchObject({ error: {} })
+  expect(count()).toEqual(before)
 })

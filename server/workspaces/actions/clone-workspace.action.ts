@@ -3,6 +3,7 @@
  * at the top.
  */
 import { pick } from 'es-toolkit'
+import type { PayloadOf } from '#contract/define'
 import type { Workspace } from '#contract/lists'
 import { placeFields } from '#contract/place-values'
 import { TavrikError } from '#shared/errors/errors'
@@ -10,9 +11,10 @@ import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
 import { type Change, defineAction } from '../../action'
 import { copyImages } from '../../files/copy'
-import { readBranch } from '../../lists/changing'
+import { type Changed, readBranch } from '../../lists/changing'
 import { cloningAreas } from '../../lists/cloning/areas'
-import { allListsOf, cloneLists } from '../../lists/cloning/clone-lists'
+import { allListsOf, cloneStepwise, inOneWrite } from '../../lists/cloning/clone-lists'
+import type { CloningCall, CloningSteps } from '../../lists/cloning/cloning'
 import { changeRecord, getRecord } from '../../lists/records'
 import {
   findRight,
@@ -44,39 +46,60 @@ function placeBeside(
   return { parentWorkspaceId: null, ...(mayStay && { organizationId }) }
 }
 
-export default defineAction('CLONE_WORKSPACE', ({ identifiers: { id }, payload, ...call }) => {
-  const { database } = call
-  requireRight(call, workspaceTarget(id), 'getWorkspace')
+/** All in its first step but the entries and what belongs to them. */
+export function* cloneWorkspace(
+  begun: CloningCall,
+  id: number,
+  payload: PayloadOf<'CLONE_WORKSPACE'>,
+  isBuilding?: true,
+): CloningSteps<Changed<Workspace>> {
+  const { database } = begun
+  requireRight(begun, workspaceTarget(id), 'getWorkspace')
   const [top, ...below] = readBranch(database, id) as [Workspace, ...Workspace[]]
   if (isWorkspacePrivateChat(top)) throw new TavrikError('NOT_ELIGIBLE', 'Two people have one private chat')
   const changes: Change[] = []
   const copyIds = new Map<number, number>()
 
   function copy(original: Workspace, own: Partial<Workspace> & Pick<Workspace, 'parentWorkspaceId'>): void {
-    const added = addWorkspace(call, call.user.id, {
+    const added = addWorkspace(begun, begun.user.id, {
       ...pick(original, keptKeys),
       ...own,
       uuid: own.uuid ?? createUUID(),
     })
     const workspaceId = added.result.id as number
-    const after = changeRecord(database, 'workspaces', workspaceId, copyImages(call, original, { workspaceId }))
+    const after = changeRecord(database, 'workspaces', workspaceId, copyImages(begun, original, { workspaceId }))
     changes.push(...added.changes.map(change => (change.resource === 'WORKSPACE' ? { ...change, after } : change)))
     copyIds.set(original.id as number, workspaceId)
   }
-  copy(top, { ...placeBeside(call, top), uuid: payload.uuid, name: payload.name?.trim() ?? top.name })
+  copy(top, { ...placeBeside(begun, top), uuid: payload.uuid, name: payload.name?.trim() ?? top.name })
   for (const each of below) {
     const parentWorkspaceId = copyIds.get(each.parentWorkspaceId as number)
-    if (parentWorkspaceId && findRight(call, workspaceTarget(each.id as number))) copy(each, { parentWorkspaceId })
+    if (parentWorkspaceId && findRight(begun, workspaceTarget(each.id as number))) copy(each, { parentWorkspaceId })
   }
 
-  const wanted = [...copyIds].flatMap(([sourceId, targetId]) => allListsOf(call, sourceId, targetId))
-  const lists = cloneLists(call, wanted, true)
+  const wanted = [...copyIds].flatMap(([sourceId, targetId]) => allListsOf(begun, sourceId, targetId))
+  const cloning = cloneStepwise(
+    begun,
+    wanted.map(each => ({ ...each, isBuilding })),
+    true,
+  )
+  let call = begun
+  let step = cloning.next()
+  while (!step.done) {
+    call = yield [...changes.splice(0), ...step.value]
+    step = cloning.next(call)
+  }
+  const lists = step.value
   const listIds = new Map(wanted.map((each, index) => [each.id, lists.result[index]?.id as number]))
   const others = [...copyIds].flatMap(([sourceWorkspaceId, targetWorkspaceId]) =>
     cloningAreas.flatMap(area => area.workspace?.(call, { sourceWorkspaceId, targetWorkspaceId, listIds }) ?? []),
   )
   return {
     result: getRecord(database, 'workspaces', copyIds.get(id) as number),
-    changes: [...changes, ...lists.changes, ...others],
+    changes: [...lists.changes, ...others],
   }
-})
+}
+
+export default defineAction('CLONE_WORKSPACE', ({ identifiers: { id }, payload, ...call }) =>
+  inOneWrite(call, cloneWorkspace(call, id, payload)),
+)
