@@ -2,7 +2,7 @@ import { module } from '#client/core'
 import type texts from '#localization/en/support.json'
 import { feedbackNeeds, makeUserFeedbackService } from './user-feedback-service'
 
-export default module('tavrik.support', { requires: ['mobrin.authentication', 'tavrik.ui'] })
+export default module('tavrik.support', { requires: ['mobrin.authentication', 'tavrik.localization', 'tavrik.ui'] })
   .factory('UserFeedbackService', feedbackNeeds, makeUserFeedbackService)
   .run(['UserFeedbackService'], ({ UserFeedbackService }) => UserFeedbackService.init())
 
