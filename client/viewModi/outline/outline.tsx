@@ -82,12 +82,13 @@ const OpenOutline = component<OutlineProps & { list: List }>('tavrikOpenOutline'
   }
 
   const suggestions = suggestWhileWriting(scope, outline, { findPaintedText })
-  const press = makeKeys(outline, {
+  const keys = makeKeys(outline, {
     findPaintedText: findPresentText,
     createsBlockOnEnter: () => createsBlockOnEnter(scope),
     selectAllBlocks: () => selectionKeys.selectAll(),
   })
-  scope.listen(writing.field, 'keydown', press)
+  scope.listen(writing.field, 'keydown', keys.press)
+  scope.listen(writing.field, 'beforeinput', keys.beforeInput)
   scope.listen<ClipboardEvent>(writing.field, 'paste', event => pasteInto(scope, outline, event))
   takeKeysWhileWriting(scope, outline)
   const selectionKeys = listenForSelectionKeys(scope, outline)

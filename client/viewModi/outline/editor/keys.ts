@@ -80,14 +80,17 @@ export function makeKeys(outline: OutlineController, surroundings: KeySurroundin
     },
   })
 
+  const split = () => take((shown, written) => steps().split(shown, written))
+  let isLineBreak = false
+
   const rules: readonly KeyRule[] = [
     {
       fits: ({ event }) => event.key === 'Enter',
       run({ event, uuid }) {
         // A title has one line.
-        if (uuid !== root().uuid && event.shiftKey === surroundings.createsBlockOnEnter()) return false
-        take((shown, written) => steps().split(shown, written))
-        return true
+        isLineBreak = uuid !== root().uuid && event.shiftKey === surroundings.createsBlockOnEnter()
+        if (!isLineBreak) split()
+        return !isLineBreak
       },
     },
     {
@@ -166,7 +169,7 @@ export function makeKeys(outline: OutlineController, surroundings: KeySurroundin
     },
   ]
 
-  return (event: KeyboardEvent): void => {
+  function press(event: KeyboardEvent): void {
     const uuid = peek(writing.focused$)
     if (uuid === null || event.defaultPrevented || event.isComposing || event.keyCode === 229) return
     const isCommand = event.ctrlKey || event.metaKey
@@ -178,5 +181,18 @@ export function makeKeys(outline: OutlineController, surroundings: KeySurroundin
       event.preventDefault()
       event.stopPropagation()
     }
+  }
+  return {
+    press,
+    /** Keyboards on a screen don't name all of their keys, but they say what they are about to do. */
+    beforeInput(event: InputEvent): void {
+      const isEnter = event.inputType === 'insertLineBreak' || event.inputType === 'insertParagraph'
+      if (!isEnter || event.isComposing) return
+      if (!isLineBreak && surroundings.createsBlockOnEnter()) {
+        event.preventDefault()
+        split()
+      }
+      isLineBreak = false
+    },
   }
 }
