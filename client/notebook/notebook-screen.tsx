@@ -46,6 +46,10 @@ export const NotebookScreen = component<{ context: ListViewContext }>('tavrikNot
       commands.setCounts({ total: pages.length, filteredTotal: pages.length })
     }),
   )
+  scope.service('TavrikTitleService').setTitle(() => {
+    const entry = entries.connectedListEntriesByUuid$.getValue().get(openUuid$.getValue() ?? '')
+    return [entry && entries.plainTextOf(entry), selectedWorkspace$.getValue()?.name].filter(Boolean).join(' · ')
+  })
   commands.onCreateEntry(() => void Promise.allSettled([actions.createPage()]))
 
   const state$ = scope.ComputedObservableValue(

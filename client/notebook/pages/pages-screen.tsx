@@ -30,6 +30,10 @@ export const PagesScreen = component<PagesProps>('tavrikOutlineTable', ({ contex
   const { rows$, query$, mode$, canEdit$, hasPages$ } = pages
   const width$ = ObservableValue(0)
   const measures = directive(observeSize({ width$ }))
+  const isNarrow$ = scope.ComputedObservableValue(
+    () => tavrikIsOnMobilePhone || (width$.getValue() > 0 && width$.getValue() < 640),
+    { distinctUntilChanged: true },
+  )
   const isCards$ = scope.ComputedObservableValue(() => !tavrikIsOnMobilePhone && mode$.getValue() === 'pages')
   const perLine$ = scope.ComputedObservableValue(
     () => (isCards$.getValue() ? countCardsPerRow(width$.getValue()) : 1),
@@ -64,7 +68,7 @@ export const PagesScreen = component<PagesProps>('tavrikOutlineTable', ({ contex
       <div class="tavrik-notebook-pages" ref={measures}>
         {hasPages$.getValue() && (
           <TavPortal to={navigationBarRegions.viewSpecific}>
-            {() => <PagesTools pages={pages} actions={actions} />}
+            {() => <PagesTools {...{ pages, actions, isNarrow$ }} />}
           </TavPortal>
         )}
         <TavPortal to={navigationBarRegions.resourceSpecific}>{() => <ShareButton />}</TavPortal>

@@ -1,5 +1,5 @@
 /** The second line of the bar: how pages are shown and found, or what can be done to the selected ones. */
-import { component, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { Button, DialogToggle, type MenuItems, MenuToggle, SearchField } from '#client/ui'
 import type { PageActions } from '../page-actions'
 import type { PagesController } from './pages-controller'
@@ -7,10 +7,11 @@ import type { PagesController } from './pages-controller'
 interface ToolsProps {
   pages: PagesController
   actions: PageActions
+  isNarrow$: Observable<boolean>
 }
 const run = (work: () => Promise<unknown>) => () => void Promise.allSettled([work()])
 
-export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ pages$, actions$ }) => {
+export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ pages$, actions$, isNarrow$ }) => {
   const [pages, actions] = [peek(pages$), peek(actions$)]
   const { columns$, order$, mode$, query$, selection, canEdit$, showsDiary$ } = pages
   const sorting = (): MenuItems => [
@@ -43,13 +44,13 @@ export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ p
     </span>
   )
   return () => {
-    if (selection.count() > 0) return <SelectedPages pages={pages} actions={actions} />
+    if (selection.count() > 0) return <SelectedPages {...{ pages, actions, isNarrow$ }} />
     const { key, direction } = order$.getValue()
     const column = columns$.getValue().find(each => each.key === key)
-    const isNarrow = tavrikIsOnMobilePhone
+    const isNarrow = isNarrow$.getValue()
     return (
       <>
-        {!isNarrow && drawModes()}
+        {!tavrikIsOnMobilePhone && drawModes()}
         <MenuToggle items={sorting}>
           <Button
             kind="quiet"
@@ -59,7 +60,7 @@ export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ p
             {!isNarrow && column && text(column.title)}
           </Button>
         </MenuToggle>
-        {!isNarrow && (
+        {!tavrikIsOnMobilePhone && (
           <Button kind="quiet" icon="sitemap" label={text('NOTEBOOK.GRAPH')} onPress={() => actions.showInGraph([])} />
         )}
         <span class="ui-push" />
@@ -81,45 +82,48 @@ export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ p
   }
 })
 
-const SelectedPages = component<ToolsProps>('tavrikNotebookSelectedPages', ({ pages$, actions$ }) => {
+const SelectedPages = component<ToolsProps>('tavrikNotebookSelectedPages', ({ pages$, actions$, isNarrow$ }) => {
   const [pages, actions] = [peek(pages$), peek(actions$)]
   const { selection, canArchive$, canEdit$ } = pages
   const uuids = () => pages.selectedPages().map(({ uuid }) => uuid)
-  return () => (
-    <>
-      <span class="ui-strong" role="status">
-        {text('NOTEBOOK.SELECTED', { count: selection.count() })}
-      </span>
-      {canArchive$.getValue() && (
+  return () => {
+    const isNarrow = isNarrow$.getValue()
+    return (
+      <>
+        <span class="ui-strong" role="status">
+          {text('NOTEBOOK.SELECTED', { count: selection.count() })}
+        </span>
+        {canArchive$.getValue() && (
+          <Button
+            kind="quiet"
+            icon="archive"
+            label={isNarrow ? text('BUTTONS.DEPRECATE') : undefined}
+            onPress={run(() => actions.archive(pages.selectedPages()))}
+          >
+            {!isNarrow && text('BUTTONS.DEPRECATE')}
+          </Button>
+        )}
+        {canEdit$.getValue() && (
+          <Button
+            kind="quiet"
+            icon="rosette-discount-check"
+            label={isNarrow ? text('NOTEBOOK.CONFIRM') : undefined}
+            onPress={run(() => actions.confirmContent(uuids()))}
+          >
+            {!isNarrow && text('NOTEBOOK.CONFIRM')}
+          </Button>
+        )}
         <Button
           kind="quiet"
-          icon="archive"
-          label={tavrikIsOnMobilePhone ? text('BUTTONS.DEPRECATE') : undefined}
-          onPress={run(() => actions.archive(pages.selectedPages()))}
-        >
-          {!tavrikIsOnMobilePhone && text('BUTTONS.DEPRECATE')}
-        </Button>
-      )}
-      {canEdit$.getValue() && (
-        <Button
-          kind="quiet"
-          icon="rosette-discount-check"
-          label={tavrikIsOnMobilePhone ? text('NOTEBOOK.CONFIRM') : undefined}
-          onPress={run(() => actions.confirmContent(uuids()))}
-        >
-          {!tavrikIsOnMobilePhone && text('NOTEBOOK.CONFIRM')}
-        </Button>
-      )}
-      <Button
-        kind="quiet"
-        icon="sitemap"
-        label={text('NOTEBOOK.SHOW_IN_GRAPH')}
-        onPress={() => actions.showInGraph(uuids())}
-      />
-      <span class="ui-push" />
-      <Button kind="quiet" icon="x" label={text('LIST.CLEAR_SELECTION')} onPress={selection.clear} />
-    </>
-  )
+          icon="sitemap"
+          label={text('NOTEBOOK.SHOW_IN_GRAPH')}
+          onPress={() => actions.showInGraph(uuids())}
+        />
+        <span class="ui-push" />
+        <Button kind="quiet" icon="x" label={text('LIST.CLEAR_SELECTION')} onPress={selection.clear} />
+      </>
+    )
+  }
 })
 
 /** Lets others into the notebook. */
