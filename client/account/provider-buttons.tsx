@@ -6,8 +6,8 @@ import { providers } from './providers'
 export const ThirdPartyAuthenticationButtons = component<{ nextState?: string | null; isLogin?: boolean }>(
   'tavrikThirdPartyAuthenticationButtons',
   ({ nextState$, isLogin$ }, scope) => {
-    const { signInProviders, isMobileApp } = scope.service('globals')
-    const isShown = scope.service('appConfig').get('LoginAndRegisterDialog.showThirdPartyOptions') && !isMobileApp
+    const { signInProviders } = scope.service('globals')
+    const isShown = scope.service('appConfig').get('LoginAndRegisterDialog.showThirdPartyOptions')
     const offered = Object.values(providers)
       .filter(({ name }) => isShown && signInProviders.includes(name))
       .toSorted((a, b) => a.sortOrder - b.sortOrder)

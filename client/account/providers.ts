@@ -43,6 +43,8 @@ export function makeThirdPartyAuthenticationService({
       await desktop.authenticateThirdParty({ url, query, nextState })
       return
     }
+    const phone = findService(Injector, 'TavrikMobileService')
+    if (phone) return phone.authenticateThirdParty({ url, query, nextState })
     const redirectUrl = getAbsolutePath('/login') + stringifyQuery({ nextState })
     location.assign(url + stringifyQuery({ ...query, redirectUrl }))
   }

@@ -5,8 +5,6 @@
  * `findElement` and `findService` then accept the name, and answer `undefined` until it exists. Whoever builds it deletes
  * the line. A name that neither stands here nor exists does not compile, and a test fails while a line is out of date.
  */
-import type { ComponentChildren } from 'preact'
-import type { Observable, ObservableValue } from './reactive/observable'
 
 /** By name: what the dialog is opened with, and its result. */
 // biome-ignore lint/suspicious/noEmptyInterface: whoever refers to one adds it
@@ -15,18 +13,7 @@ export interface PendingDialogs {}
 /** By name: the props. */
 export interface PendingElements {
   'tavrik-app-settings': object
-  'tavrik-mobile-accessory-bar': object
   'tavrik-navigation-dialog-footer-content': object
-  /** The block editor: a page or block with everything below it. The notebook's screen stands around it. */
-  'tavrik-outline': {
-    rootEntryUuid$: Observable<string>
-    /** Whose children are hidden. Its own, unless given. */
-    collapsedEntryUuids$?: ObservableValue<ReadonlySet<string>>
-    /** Marked in the texts. */
-    highlightMultiple$?: Observable<readonly string[]>
-    /** Between the title of the page and its first block. */
-    belowTitle?: ComponentChildren
-  }
 }
 
 /** By name: its methods. */

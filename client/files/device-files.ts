@@ -17,7 +17,8 @@ function makeDeviceFiles(
   openFile: NonNullable<Files['open']>,
   fetchFile: FetchFile,
 ) {
-  const nameOf = (name: string) => normalizeFileName(name) || 'tavrik'
+  // Nothing but dots names another folder.
+  const nameOf = (name: string) => normalizeFileName(name).replace(/^\.+$/, '') || 'tavrik'
 
   /** Resolves with the address on the device, as the others do. */
   async function write(folderAddress: string, name: string, content: Blob): Promise<string> {

@@ -105,9 +105,10 @@ test('a phone keeps a file that it has fetched, and opens it with another app', 
   expect([error.mock.calls.length, open.mock.calls.length]).toEqual([1, 0])
   await download()
   await download()
+  await downloadFile({ shortId: 'f', fileName: '..' } as never).promise
   expect([fetch.mock.calls.length, open.mock.calls]).toEqual([
-    2,
-    Array(2).fill(['memory:/cache/f/a_b.pages', 'application/octet-stream']),
+    3,
+    ['a_b.pages', 'a_b.pages', 'tavrik'].map(name => [`memory:/cache/f/${name}`, 'application/octet-stream']),
   ])
 })
 

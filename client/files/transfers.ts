@@ -100,6 +100,10 @@ export function makeTransfers({
       await devicePrint({ base64: await readFileAsBase64(blob), jobName: filename })
       return null
     }
+    if (deviceFiles) {
+      await deviceFiles.save({ blob, filename })
+      return null
+    }
     const address = URL.createObjectURL(blob)
     setTimeout(() => URL.revokeObjectURL(address), addressLifetimeMs)
     const viewer = DesktopShell.openUrl ? null : open(address, '_blank')

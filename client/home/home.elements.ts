@@ -4,7 +4,7 @@ const homeScreen = () => import('./classic/home-screen').then(file => file.HomeS
 
 const homeElements = defineElements({
   'tavrik-home-screen': homeScreen,
-  'tavrik-mobile-home-screen': homeScreen,
+  'tavrik-mobile-home-screen': () => import('./phone/phone-home-screen').then(file => file.PhoneHomeScreen),
   'tavrik-forms-home-screen': () => import('./forms/forms-home-screen').then(file => file.FormsHomeScreen),
   'tavrik-workspace-state-explorer': () => import('./folder/folder-screen').then(file => file.FolderScreen),
 })

@@ -1,4 +1,5 @@
 /** What a message carries: an entry, a file, a link, or the passage of a document that it is about. */
+import './chat.css'
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { ImageThumbnail, InlineGif, VideoThumbnail } from '#client/files'
 import { DynamicComponent } from '#client/shell'

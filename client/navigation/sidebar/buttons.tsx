@@ -1,9 +1,17 @@
 /** What sidebar, dialog and footer all offer. */
 import type { VNode } from 'preact'
-import { component, peek, text } from '#client/core'
+import { component, findService, peek, type Scope, text } from '#client/core'
 import { DynamicComponent, type Elements } from '#client/shell'
-import { Button, DialogToggle, findDialog } from '#client/ui'
+import { Button, DialogToggle, findDialog, holdTypingForNextDialog } from '#client/ui'
 import { isWorkspaceFolder } from '#shared/lists/resource-types'
+
+/** Over everything. What is typed before it is there goes into it. */
+export async function openSearch(scope: Scope): Promise<void> {
+  const services = scope.service('Injector')
+  holdTypingForNextDialog()
+  await findService(services, 'Areas')?.addAfterHome()
+  findService(services, 'GlobalSearchService')?.isDialogOpen$.setValue(true)
+}
 
 export const CreateButton = component<{ children?: VNode }>('tavrikNavigationCreateButton', ({ children$ }, scope) => {
   const create = findDialog(scope, 'CreateResourceDialog')

@@ -1,11 +1,11 @@
 /** The navigation itself, the same in the sidebar and in the dialog. */
 import './sidebar.css'
-import { component, findService, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countNews } from '#client/shell'
-import { Count, DialogToggle, holdTypingForNextDialog, Icon, type IconName, OrganizationTile } from '#client/ui'
+import { Count, DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
 import { isInTree } from '../tree/nodes'
 import { ResourceTree } from '../tree/resource-tree'
-import { LateButton } from './buttons'
+import { LateButton, openSearch } from './buttons'
 import { RecentLists } from './recent-lists'
 
 /** Each is offered where the app has its screen. On phones the navigation lies over home. */
@@ -17,15 +17,9 @@ const screens: readonly { name: string; icon: IconName; title: TextKey }[] = [
 export const NavigationContent = component('tavrikNavigation', (_, scope) => {
   const offered = screens.filter(({ name }) => scope.service('TavrikUrlService').hasState(name))
   const { state$ } = scope.service('TavrikUrlService')
-  async function search(): Promise<void> {
-    const services = scope.service('Injector')
-    holdTypingForNextDialog()
-    await findService(services, 'Areas')?.addAfterHome()
-    findService(services, 'GlobalSearchService')?.isDialogOpen$.setValue(true)
-  }
   return () => (
     <>
-      <button type="button" class="tavrik-navigation__screen ui-nav-row" onClick={() => void search()}>
+      <button type="button" class="tavrik-navigation__screen ui-nav-row" onClick={() => void openSearch(scope)}>
         <Icon name="search" />
         <span class="ui-truncate">{text('GLOBAL_SEARCH.SEARCH')}</span>
       </button>

@@ -18,6 +18,7 @@ type Open = () => Promise<FunctionComponent<any>>
 export interface Elements {
   'tavrik-background': Open
   'tavrik-footer': Open
+  'tavrik-mobile-accessory-bar': Open
   'tavrik-navigation-sidebar': Open
 }
 export type ElementName = (keyof Elements | keyof PendingElements) & string

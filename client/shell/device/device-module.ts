@@ -1,5 +1,5 @@
 /** What the page adds inside the phone app, and only there: the start fetches this file for such a build. */
-import { module, type Needs } from '#client/core'
+import { module, type Needs, Scope } from '#client/core'
 import { openEntrances } from './entrances'
 import { makeIntentService } from './intents'
 import { followLinks, openLinksOutside } from './links'
@@ -59,7 +59,7 @@ async function start(needed: Needed): Promise<void> {
   needed.TavrikMobileStatusBarService.onDeviceReady()
   void updates.onDeviceReady()
   void needed.TavrikMobileService.onDeviceReady()
-  openLinksOutside(needed)
+  openLinksOutside(new Scope('links of the phone app'), needed)
   followLinks(needed)
   if (globals.environment !== 'production') updates.tellEvents()
   shell.onResume(() => void updates.updateOnResume())

@@ -1,5 +1,6 @@
 /** Links that lead into the phone app, and those that lead out of it. */
-import { type Needs, parseUrl, stringifyQuery } from '#client/core'
+import { type Needs, parseUrl, type Scope, stringifyQuery } from '#client/core'
+import { keepForeignLinksOutside } from '../desktop/links'
 import type { DeviceLink } from './device-shell'
 
 type Needed = Needs<'DeviceShell' | 'TavrikRouter' | 'TavrikMobileService'>
@@ -23,11 +24,12 @@ export function followLinks({ DeviceShell: shell, TavrikRouter, TavrikMobileServ
 }
 
 /** The app has no way back from another site. */
-export function openLinksOutside({ DeviceShell: shell }: Needs<'DeviceShell'>): void {
+export function openLinksOutside(scope: Scope, { DeviceShell: shell }: Needs<'DeviceShell'>): void {
   const { browser } = shell ?? {}
   if (!browser) return
   globalThis.open = (url = '') => {
     browser.openOutside(String(url))
     return true as never
   }
+  keepForeignLinksOutside(scope, url => browser.openOutside(url))
 }

@@ -4,6 +4,7 @@ import { backgroundThemes } from '#shared/constants/data-model/backgrounds'
 import { openEntrances } from './entrances'
 import { makeIntentService } from './intents'
 import { followLinks, openLinksOutside } from './links'
+import { makeMobileService } from './mobile-service'
 import { makePushNotificationService } from './push-notifications'
 import { chooseBarTheme, type Surroundings } from './status-bar'
 import { makeUpdateService } from './update-service'
@@ -127,6 +128,23 @@ test('an update is installed when the app starts, and only fetched when it comes
   expect(steps).toEqual(['close', 'install', 'show', 'fetch', 'show'])
 })
 
+test('a provider signs in over the app, and answers to the app’s own address', async () => {
+  const openTab = vi.fn()
+  const service = makeMobileService({
+    DeviceShell: { browser: { openTab, hasTabs: async () => true } },
+    TavrikGlobalEventService: { focusedElement$: ObservableValue(null) },
+    globals: { appType: 'base' },
+  } as never)
+  await service.onDeviceReady()
+  for (const nextState of [undefined, '/inbox'])
+    service.authenticateThirdParty({ url: 'https://a.example/google', query: { language: 'de' }, nextState })
+  const asked = openTab.mock.calls.map(([url]) => Object.fromEntries(new URL(url).searchParams))
+  expect(asked).toEqual([
+    { language: 'de', redirectUrl: 'tavrik-base:///login' },
+    { language: 'de', redirectUrl: 'tavrik-base:///login?nextState=%2Finbox' },
+  ])
+})
+
 test('links lead into the app, and out of it', () => {
   const device = makeVirtualDevice()
   const url = vi.fn()
@@ -143,10 +161,15 @@ test('links lead into the app, and out of it', () => {
   expect([url.mock.calls, closeBrowserTab.mock.calls.length]).toEqual([[['/login?code=a%20b'], ['/e/a/b#c']], 4])
 
   const openOutside = vi.fn()
-  openLinksOutside({ DeviceShell: { ...device.shell, browser: { openOutside } } } as never)
+  const scope = new Scope('test')
+  openLinksOutside(scope, { DeviceShell: { ...device.shell, browser: { openOutside } } } as never)
   expect(open('https://example.org', '_system')).toBe(true)
   globalThis.open = openWindow
-  expect(openOutside.mock.calls).toEqual([['https://example.org']])
+  const link = Object.assign(document.body.appendChild(document.createElement('a')), { href: 'https://example.org/b' })
+  link.click()
+  link.remove()
+  scope.end()
+  expect(openOutside.mock.calls).toEqual([['https://example.org'], ['https://example.org/b']])
 })
 
 test.each(['android', 'ios'] as const)('on %s a shortcut and a share wait for the sign-in', async platform => {

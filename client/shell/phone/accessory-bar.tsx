@@ -1,0 +1,45 @@
+/** The bar between page and keyboard. A screen fills the portal of this name with keys of its own. */
+import './accessory-bar.css'
+import { component, device, directive, ObservableValue, peek, TavPortalHost, text } from '#client/core'
+import { Button } from '#client/ui'
+import type texts from '#localization/en/phone.json'
+import { followAccessoryBar } from '../device/keyboard'
+
+/** In milliseconds. The page must not move between a press on one of its buttons and the click. */
+const timeToPress = 250
+
+export const MobileAccessoryBar = component('tavrikMobileAccessoryBar', (_, scope) => {
+  // Browsers on iOS have such a bar, and it can't be taken away.
+  const isOffered = !device.isIOS || scope.service('DeviceShell') !== undefined
+  const isWanted$ = followAccessoryBar(scope, scope.service('TavrikGlobalEventService').focusedElement$)
+  const isVisible$ = ObservableValue.withOptions(false, { distinctUntilChanged: true })
+  scope.own(
+    isWanted$.stream(isWanted => {
+      if (isWanted) isVisible$.setValue(isOffered)
+      else scope.after(timeToPress, () => peek(isWanted$) || isVisible$.setValue(false))
+    }),
+  )
+  // Screens and dialogs end above it, and the footer gives way.
+  const { classList } = document.body
+  scope.own(isVisible$.stream(isVisible => void classList.toggle('tavrik-has-keyboard-bar', isVisible)))
+  // The field keeps the focus, and the keyboard stays, until somebody is done.
+  const keepsFocus = directive((bar: HTMLElement) => scope.listen(bar, 'mousedown', event => event.preventDefault()))
+  const finish = () => document.activeElement instanceof HTMLElement && document.activeElement.blur()
+  return () =>
+    isVisible$.getValue() && (
+      <div class="tavrik-mobile-accessory-bar" keep-dialogs-open-on-click="" ref={keepsFocus}>
+        <TavPortalHost name="tavrik-mobile-accessory-bar">
+          {() => (
+            <Button kind="quiet" class="tavrik-mobile-accessory-bar__done-button" onPress={finish}>
+              {text('BUTTONS.DONE')}
+            </Button>
+          )}
+        </TavPortalHost>
+      </div>
+    )
+})
+
+declare module '#client/core' {
+  interface Texts extends PhoneTexts {}
+}
+type PhoneTexts = typeof texts
