@@ -1,9 +1,9 @@
-import { Desk } from '#client/account'
-import { mount, ObservableValue, peek, text } from '#client/core'
+import { ObservableValue, peek, text } from '#client/core'
 import { defineDialog, Input } from '#client/ui'
 import type { SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
 import { leadOn, makeTracking, stepOptions } from './wizard'
+import { showWorld } from './world'
 
 /** The first step of five. It closes when the project is there. */
 export const BasePreAppSetupDialog = defineDialog<{ debugMode?: boolean }, SetupResult>(
@@ -28,11 +28,7 @@ export const BasePreAppSetupDialog = defineDialog<{ debugMode?: boolean }, Setup
       void scope.service('AuthenticationService').signOut()
     }
 
-    const world = document.createElement('div')
-    world.className = 'tavrik-setup-world'
-    document.body.append(world)
-    scope.own(() => world.remove())
-    mount(scope, world, <Desk />)
+    showWorld(scope)
 
     function next(): void {
       const projectName = peek(projectName$).trim()
