@@ -3,7 +3,7 @@
  * and others are answered in between. One that fails, or that a restart cuts short, leaves nothing.
  */
 import { setTimeout as wait } from 'node:timers/promises'
-import { exchangeLimits, type FailedImport } from '#contract/list-exchange'
+import { exchangeLimits } from '#contract/list-exchange'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
@@ -19,6 +19,7 @@ import type { RouteCall } from '../routes'
 import type { Act, Caller, Runtime } from '../runtime'
 import { defineService } from '../service'
 import { addEntries, removeUnfinished } from './build-list'
+import { noteFailure } from './failures'
 import { addFieldsFor, countTasks, type ImportedTask, type ImportedTasks, makeEntryWriter } from './imported-tasks'
 import { wordsFor } from './notation'
 
@@ -50,12 +51,6 @@ const jobs = defineService(runtime => {
     },
   }
 })
-
-const mostFailures = 1000
-/** The latest ones. Who asks wants to know at once, so a restart may forget them. */
-const failures = defineService(() => [] as (FailedImport & { userId: number })[])
-export const readFailures = (runtime: Runtime, userId: number): FailedImport[] =>
-  failures(runtime).flatMap(({ userId: whose, ...failure }) => (whose === userId ? [failure] : []))
 
 async function fill(
   runtime: Runtime,
@@ -155,10 +150,7 @@ export async function startImport<Made = undefined>(
       } catch (error) {
         if (signal.aborted) return
         log(`An import from ${wanted.service}`, error)
-        // The page asks as soon as the list is gone.
-        const told = error instanceof TavrikError ? error : new TavrikError('UNKNOWN_ERROR')
-        failures(runtime).push({ userId: user.id, uuid: list.uuid, error: told.toRecord() })
-        failures(runtime).splice(0, failures(runtime).length - mostFailures)
+        noteFailure(runtime, list, error)
         await removeUnfinished(runtime, list).catch(reason => log('An unfinished import could not be removed', reason))
       }
     }

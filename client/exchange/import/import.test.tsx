@@ -53,7 +53,7 @@ test('a toast counts lists until each is there or gone, also one that was there 
   const why = 'Trello does not answer.'
   server.answer('GET imports/failures', () => [
     { uuid: 'gone', error: new TavrikError('BAD_REQUEST', why, why).toRecord() },
-    { uuid: 'another', error: new TavrikError('UNKNOWN_ERROR').toRecord() },
+    { uuid: 'unseen', error: new TavrikError('BAD_REQUEST', why, why).toRecord() },
   ])
   const { toasts$ } = application.get('ToastService')
   const events = application.get('ApplicationEventBus')
@@ -70,6 +70,10 @@ test('a toast counts lists until each is there or gone, also one that was there 
   tell('tavrik-list-removed', 2)
   expect(last()).toMatchObject({ showSpinner: false, type: 'error', message: 'Imported: 2 / 3 (2 failed imports)' })
   await expect.poll(() => last()?.message).toBe(`Imported: 2 / 3 (2 failed imports). ${why}`)
+
+  // It failed before the page heard of it.
+  application.get('showSpinnerForListImport')({ title: 'Tool', uuidsToWaitFor: ['unseen'] })
+  await expect.poll(last).toMatchObject({ showSpinner: false, message: `Imported: 0 / 1 (1 failed imports). ${why}` })
 })
 
 test('equal names are paired, and what somebody has chosen stays', () => {

@@ -163,7 +163,9 @@ test('an import that the server does not live to end leaves neither lists nor fo
   await first.signIn()('POST workspaces/import/mstodo', { token: goodToken, groups })
   state.busyFor = Number.POSITIVE_INFINITY
   await first.stop()
-  const { database } = (await startServer({ data })).runtime
+  const second = await startServer({ data })
+  const { database } = second.runtime
   await expect.poll(() => findRecords(database, 'lists', 'isBuilding = 1')).toEqual([])
+  expect(await second.signIn()('GET imports/failures')).toMatchObject([{ uuid: groups[0]?.folders[0]?.uuid }])
   expect(findRecords(database, 'workspaces', "name = 'Mine'")).toEqual([])
 })
