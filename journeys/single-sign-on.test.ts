@@ -46,12 +46,18 @@ test('an administrator sets up single sign-on; a member comes in by it, and the 
   await accountMenu(page).waitFor()
 })
 
-test('a provider of accounts is offered where it is set up, and brings people to where they were going', async () => {
+test('a provider of accounts is offered where it is set up: newcomers begin, and the others get to where they were going', async () => {
   const app = await openApp()
   const site = await startProvider(app.url)
   site.visitor = { id: 'lea', ...lea }
-  const page = await app.visitAs(undefined, '/profile')
-  await press(page, 'Continue with Google')
+  const comeIn = async () => {
+    const page = await app.visitAs(undefined, '/profile')
+    await press(page, 'Continue with Google')
+    return page
+  }
+  await reads(await comeIn(), 'Create your first project')
+  app.runtime.database.exec(`UPDATE users SET appTypes = '["base"]'`)
+  const page = await comeIn()
   expect(await page.getByLabel('Full name').inputValue()).toBe(lea.name)
   expect(page.url()).toBe(`${app.url}/profile`)
 })
