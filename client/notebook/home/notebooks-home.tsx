@@ -7,6 +7,7 @@ import { countNews } from '#client/shell'
 import {
   Button,
   Count,
+  classes,
   Empty,
   Loaded,
   type Loading,
@@ -88,7 +89,13 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
       onPress: () => void Promise.allSettled([dialogs.show('WorkspaceAccessDialog', { workspace })]),
     } as const
     return (
-      <div key={workspace.uuid} class="tavrik-notebooks__notebook">
+      <div
+        key={workspace.uuid}
+        class={classes(
+          'tavrik-notebooks__notebook',
+          !tavrikIsOnMobilePhone && 'tavrik-notebooks__notebook--card ui-card',
+        )}
+      >
         <PlaceCard
           name={workspace.name}
           subtitle={describe(figures)}
