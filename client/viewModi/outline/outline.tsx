@@ -85,19 +85,20 @@ const OpenOutline = component<OutlineProps & { list: List }>('tavrikOpenOutline'
   const keys = makeKeys(outline, {
     findPaintedText: findPresentText,
     createsBlockOnEnter: () => createsBlockOnEnter(scope),
-    selectAllBlocks: () => selectionKeys.selectAll(),
+    selectAllBlocks: () => selectionKeys?.selectAll(),
   })
   scope.listen(writing.field, 'keydown', keys.press)
   scope.listen(writing.field, 'beforeinput', keys.beforeInput)
   scope.listen<ClipboardEvent>(writing.field, 'paste', event => pasteInto(scope, outline, event))
   takeKeysWhileWriting(scope, outline)
-  const selectionKeys = listenForSelectionKeys(scope, outline)
+  // Blocks that stand among others can be on the page twice: they are selected where they belong.
+  const selectionKeys = isPart ? undefined : listenForSelectionKeys(scope, outline)
   const attach = directive(
     (element: HTMLElement) => {
       container$.setValue(element)
       return () => container$.setValue(null)
     },
-    selectByMouse(scope, outline),
+    isPart ? () => undefined : selectByMouse(scope, outline),
   )
   const park = directive(writing.park)
 
