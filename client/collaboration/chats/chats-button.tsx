@@ -1,23 +1,14 @@
-import { component, type Observable, tavrikIsOnMobilePhone, text } from '#client/core'
-import { Button, Count, Icon } from '#client/ui'
+import { component, type Observable, text } from '#client/core'
+import { Button, Count } from '#client/ui'
 import type { List } from '#contract/lists'
 
 /** Opens all chats, and says in how many of them there is something new. */
-export const ChatsButton = component<{ isInFooter?: boolean }>('tavrikChatsButton', ({ isInFooter$ }, scope) => {
+export const ChatsButton = component('tavrikChatsButton', (_, scope) => {
   const { numberOfChatsForSelectedOrganizationWithNotifications$: news$ } = scope.service('ChatService')
   const { showChats } = scope.service('OpenChatService')
   const { isRegistered$ } = scope.service('AuthenticationService')
-  const count = () => news$.getValue() > 0 && <Count value={news$.getValue()} isNew />
-  return () => {
-    if (!isRegistered$.getValue()) return null
-    return isInFooter$.getValue() && tavrikIsOnMobilePhone ? (
-      <button type="button" class="tavrik-footer__button" onClick={() => void showChats()}>
-        <Icon name="message-circle" size="l" />
-        <span>
-          {text('CHATS')} {count()}
-        </span>
-      </button>
-    ) : (
+  return () =>
+    isRegistered$.getValue() && (
       <Button
         kind="quiet"
         class="tavrik-chats-button"
@@ -26,10 +17,9 @@ export const ChatsButton = component<{ isInFooter?: boolean }>('tavrikChatsButto
         label={text('CHATS')}
         onPress={() => void showChats()}
       >
-        {count() || undefined}
+        {news$.getValue() > 0 ? <Count value={news$.getValue()} isNew /> : undefined}
       </Button>
     )
-  }
 })
 
 /** In the bar of a list: its chat, and what is new there. */

@@ -1,8 +1,8 @@
 import './footer.css'
-import { component, stateLink, text } from '#client/core'
+import { component, findService, stateLink, text } from '#client/core'
 import { countNews } from '#client/shell'
 import { Count, Icon, type IconName } from '#client/ui'
-import { CreateButton, LateButton, NavigationDialogToggle, openSearch } from './buttons'
+import { CreateButton, NavigationDialogToggle, openSearch } from './buttons'
 
 /** Below the home screen of a phone, within reach of the thumb: what home shows, and the ways elsewhere. */
 export const Footer = component('tavrikFooter', (_, scope) => {
@@ -17,8 +17,19 @@ export const Footer = component('tavrikFooter', (_, scope) => {
       {sign(icon, text(title))}
     </button>
   )
+  // Chats come with the areas, and their button stands here before that.
+  const areas = scope.service('Areas')
+  async function openChats(): Promise<void> {
+    await areas.addAfterHome()
+    await findService(scope, 'OpenChatService')?.showChats()
+  }
+  const countChats = () =>
+    areas.isAllThere$.getValue()
+      ? (findService(scope, 'ChatService')?.numberOfChatsForSelectedOrganizationWithNotifications$.getValue() ?? 0)
+      : 0
   return () => {
     const news = countNews(scope)
+    const chats = countChats()
     return (
       <>
         {tab(tabs.home)}
@@ -38,9 +49,10 @@ export const Footer = component('tavrikFooter', (_, scope) => {
           </button>
         </CreateButton>
         {tab(tabs.activities)}
-        <div class="tavrik-footer__place">
-          <LateButton component="tavrik-chats-button" attributes={{ isInFooter: true }} />
-        </div>
+        <button type="button" class="tavrik-footer__button" onClick={() => void openChats()}>
+          {sign('message-circle', text('NAVIGATION.CHATS'))}
+          {chats > 0 && <Count isNew value={chats} />}
+        </button>
         <a {...stateLink(scope, { name: 'inbox' }, { class: 'tavrik-footer__button' })}>
           {sign('inbox', text('NAVIGATION.INBOX'))}
           {news > 0 && <Count isNew value={news} />}
