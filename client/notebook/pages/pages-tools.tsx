@@ -135,9 +135,11 @@ export const ShareButton = component('tavrikNotebookShare', (_, scope) => {
     if (!workspace || scope.service('AuthenticationService').isGuest()) return null
     return (
       <DialogToggle opens={() => dialogs.createDialog('WorkspaceAccessDialog', { workspace })}>
-        <Button icon="share-2" label={tavrikIsOnMobilePhone ? text('BUTTONS.SHARE') : undefined}>
-          {!tavrikIsOnMobilePhone && text('BUTTONS.SHARE')}
-        </Button>
+        {tavrikIsOnMobilePhone ? (
+          <Button kind="quiet" icon="share-2" label={text('BUTTONS.SHARE')} />
+        ) : (
+          <Button icon="share-2">{text('BUTTONS.SHARE')}</Button>
+        )}
       </DialogToggle>
     )
   }
