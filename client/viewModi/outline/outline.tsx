@@ -112,7 +112,12 @@ const OpenOutline = component<OutlineProps & { list: List }>('tavrikOpenOutline'
   )
   const renderBlocks = isPart ? makeFlow(outline, renderRow) : makeScroller(scope, outline, renderRow)
   return () => (
-    <div class={classes('tavrik-outline', isPart && 'tavrik-outline--part')} ref={attach}>
+    <div
+      class={classes('tavrik-outline', isPart && 'tavrik-outline--part')}
+      // It has a bar of its own over the keyboard.
+      tavrik-mobile-accessory-bar="false"
+      ref={attach}
+    >
       {renderBlocks()}
       <div class="tavrik-outline__parking" ref={park} />
       {canEdit$.getValue() && !tavrikIsOnMobile && <SelectionToolbar {...{ outline, container$, findPaintedText }} />}
