@@ -57,7 +57,7 @@ test('a file comes back as it was, whole and in parts, and only to who may see i
   const whole = await mara.get(file.shortId)
   expect([await whole.text(), whole.headers.get('content-disposition')]).toEqual([
     '0123456789',
-    "inline; filename*=UTF-8''..%2FPlan%20%22S%C3%BCd%22.txt",
+    "inline; filename*=UTF-8''.._Plan%20%22S%C3%BCd%22.txt",
   ])
   expect((await mara.get(`${file.id}?dl=true`)).headers.get('content-disposition')).toMatch(/^attachment/)
   const part = async (range: string) => {

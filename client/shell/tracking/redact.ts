@@ -2,10 +2,19 @@
 import { mapValues } from 'es-toolkit'
 import type { Services } from '#client/core'
 
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
 type Urls = Pick<Services['TavrikUrlService'], 'getStateFromUrl' | 'getAbsolutePathOfState'>
 
 const secretNames = /^(hash|code|state|(\w+[_-])?token|(request|api)?key|secret|password|verify)$/i
 const redacted = 'redacted'
+const parameters = /([?&#])([^=&#?/]+)=([^&#\s]*)/g
 const absoluteAddresses = /https?:\/\/[^\s"'<>]+/g
 
 export function makeRedaction({ getStateFromUrl, getAbsolutePathOfState }: Urls) {
@@ -17,21 +26,16 @@ export function makeRedaction({ getStateFromUrl, getAbsolutePathOfState }: Urls)
     const params = mapValues(target?.params ?? {}, (value, name) => redactValue(String(name), value))
     const hasSecret = target && Object.entries(target.params).some(([name, value]) => params[name] !== value)
     // What stands in the path has a name only in the state.
-    return redactQuery(hasSecret ? getAbsolutePathOfState(target.name, params) : address)
+    return redactParameters(hasSecret ? getAbsolutePathOfState(target.name, params) : address)
   }
 
-  function redactQuery(address: string): string {
-    if (!URL.canParse(address, location.origin)) return address
-    const url = new URL(address, location.origin)
-    const before = url.href
-    for (const [name, value] of [...url.searchParams]) {
+  /** Also those behind a "#": some sites answer there, with a token. */
+  const redactParameters = (address: string): string =>
+    address.replace(parameters, (whole, sign: string, name: string, written: string) => {
+      const value = decode(written)
       const shown = redactValue(name, value)
-      if (shown !== value) url.searchParams.set(name, String(shown))
-    }
-    // Some sites answer there, with a token.
-    if (url.hash.includes('=') && !/^#!?\//.test(url.hash)) url.hash = redacted
-    return url.href === before ? address : url.href
-  }
+      return shown === value ? whole : `${sign}${name}=${encodeURIComponent(String(shown))}`
+    })
 
   /** An address may hold another one, to which people go on. */
   function redactValue(name: string, value: unknown): unknown {
