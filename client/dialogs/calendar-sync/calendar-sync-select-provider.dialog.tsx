@@ -1,5 +1,5 @@
 import { device, ObservableValue, peek, text } from '#client/core'
-import { describeError, findLazyService } from '#client/shell'
+import { describeError, findLazyService, tavrikIsInsideDesktopShell } from '#client/shell'
 import { DialogContent, DialogHeader, defineDialog, Field, Form, makeForm, Notice, Select, TextField } from '#client/ui'
 import type { CalendarAuthorization, CalendarProviderId } from '#contract/calendar-connections'
 import type { List, Workspace } from '#contract/lists'
@@ -10,6 +10,11 @@ interface Input {
   list?: List | null
   /** Where a new list is made, when there is none to be connected. */
   workspace?: Workspace | null
+}
+
+function sayNotAvailable(): string | undefined {
+  if (device.isPhone) return text('LIST_ADD_ONS.CALENDAR_SYNC.NO_SETUP_ON_MOBILE')
+  return tavrikIsInsideDesktopShell ? text('LIST_ADD_ONS.CALENDAR_SYNC.NO_SETUP_IN_DESKTOP_APP') : undefined
 }
 
 /** Whose calendar it is. Its owner lets the server in, in a window of the provider. */
@@ -23,7 +28,7 @@ export const CalendarSyncSelectProviderDialog = defineDialog<Input, unknown>(
     ) as () => Promise<CalendarSyncAddonService>
     const list = peek(list$) ?? null
     const isListImport = !list
-    const notAvailableReason = device.isPhone ? text('LIST_ADD_ONS.CALENDAR_SYNC.NO_SETUP_ON_MOBILE') : undefined
+    const notAvailableReason = sayNotAvailable()
     const listName$ = ObservableValue('')
     const selectedProvider$ = ObservableValue(calendarProviders.find(({ disabled }) => !disabled)?.id)
     const problem$ = ObservableValue<string | undefined>(undefined)

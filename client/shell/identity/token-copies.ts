@@ -9,6 +9,15 @@ export const spareTokenKey = 'jwt'
 /** Cookies know no ports: several servers on one machine share theirs. */
 const isLocalAddress = (hostname: string) => /^(192\.168\.|localhost$|127\.0\.0\.1$|\[::1\]$)/.test(hostname)
 
+/** A frame in a page of this very site has the cookie of that one. */
+function isInOwnPage(): boolean {
+  try {
+    return top?.origin === origin
+  } catch {
+    return false
+  }
+}
+
 type Needed = Needs<'TavrikStore' | 'globals' | 'appConfig' | 'LocalStorageService' | 'TavrikGlobalEventService'>
 
 export function keepTokenCopies({ token$, user$, isChanging }: HeldUser, needed: Needed): void {
@@ -22,8 +31,10 @@ export function keepTokenCopies({ token$, user$, isChanging }: HeldUser, needed:
     )
   } else if (isPublicHost()) return
   else if (host.isInsideAnIframe) {
-    if (appConfig.get('supportsMSTeamsIntegration'))
-      token$.stream(token => writeCookie(token, { sameSite: 'None', isSecure: true }))
+    // Partitioned, it belongs to the site around the frame: browsers that keep no other cookie there take it, and that of
+    // the user's tabs stays as it is.
+    if (appConfig.get('supportsMSTeamsIntegration') && !isInOwnPage())
+      token$.stream(token => writeCookie(token, { sameSite: 'None; Partitioned', isSecure: true }))
   } else if (host.isInsideDesktopShell) {
     const write = () =>
       writeCookie(peek(token$), {
