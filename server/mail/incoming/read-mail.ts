@@ -27,10 +27,12 @@ export async function readMail(bytes: Uint8Array): Promise<ReadMail> {
   if (text.length > longestText) throw refuse('The text of this mail is too long.')
   if (attachments.length > mostAttachments) throw refuse(`This mail has more than ${mostAttachments} attachments.`)
   const moment = Date.parse(date ?? '')
+  // Years have four digits here, and no mail is older than that.
+  const isKnown = moment >= 0 && moment < Date.UTC(9999, 0)
   return {
     subject: withoutZeros(subject).replace(/\s+/g, ' ').trim().slice(0, longestSubject),
     sender: mailboxOf(from ?? sender),
-    date: Number.isNaN(moment) ? undefined : new Date(moment).toISOString(),
+    date: isKnown ? new Date(moment).toISOString() : undefined,
     text: withoutZeros(text).replace(/\r\n?/g, '\n'),
     messageId,
     attachments: attachments.map(({ filename, mimeType, content }) => ({
