@@ -17,6 +17,7 @@ export const Footer = component('tavrikFooter', (_, scope) => {
       {sign(icon, text(title))}
     </button>
   )
+  const isOfNotebooks = scope.service('globals').appType === 'quillbrook'
   // Chats come with the areas, and their button stands here before that.
   const areas = scope.service('Areas')
   async function openChats(): Promise<void> {
@@ -35,7 +36,7 @@ export const Footer = component('tavrikFooter', (_, scope) => {
         {tab(tabs.home)}
         <NavigationDialogToggle>
           <button type="button" class="tavrik-footer__button">
-            {sign('list-tree', text('NAVIGATION.WORKSPACES'))}
+            {sign('list-tree', text(isOfNotebooks ? 'NOTEBOOKS.TITLE' : 'NAVIGATION.WORKSPACES'))}
           </button>
         </NavigationDialogToggle>
         <button type="button" class="tavrik-footer__button" onClick={() => void openSearch(scope)}>
@@ -49,10 +50,12 @@ export const Footer = component('tavrikFooter', (_, scope) => {
           </button>
         </CreateButton>
         {tab(tabs.activities)}
-        <button type="button" class="tavrik-footer__button" onClick={() => void openChats()}>
-          {sign('message-circle', text('NAVIGATION.CHATS'))}
-          {chats > 0 && <Count isNew value={chats} />}
-        </button>
+        {!isOfNotebooks && (
+          <button type="button" class="tavrik-footer__button" onClick={() => void openChats()}>
+            {sign('message-circle', text('NAVIGATION.CHATS'))}
+            {chats > 0 && <Count isNew value={chats} />}
+          </button>
+        )}
         <a {...stateLink(scope, { name: 'inbox' }, { class: 'tavrik-footer__button' })}>
           {sign('inbox', text('NAVIGATION.INBOX'))}
           {news > 0 && <Count isNew value={news} />}
