@@ -126,9 +126,9 @@ const ages = [
 function drawColdStorage(database: Database, now: string): AnswerOf<'GET admin/cold-storage-data'> {
   const rows = rowsOf<{ days: number | null; isFrozen: number; count: number }>(
     database,
-    `SELECT CAST(julianday(?) - julianday(last) AS INTEGER) AS days, isFrozen, count(*) AS count FROM (
-      SELECT (SELECT max(last_at) FROM activeDays JOIN users ON users.id = activeDays.userId WHERE users.organizationId = organizations.id) AS last,
-        id IN (SELECT organizationId FROM frozenOrganizations) AS isFrozen FROM organizations) GROUP BY 1, 2`,
+    `WITH uses AS MATERIALIZED (SELECT organizationId, max(last_at) AS last FROM activeDays JOIN users ON users.id = userId GROUP BY 1)
+    SELECT CAST(julianday(?) - julianday(last) AS INTEGER) AS days, id IN (SELECT organizationId FROM frozenOrganizations) AS isFrozen,
+      count(*) AS count FROM organizations LEFT JOIN uses ON uses.organizationId = organizations.id GROUP BY 1, 2`,
     now,
   )
   const barOf = (days: number | null) => ages.findIndex(([, most]) => (days ?? Number.MAX_VALUE) < most)

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { sum } from 'es-toolkit'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type PeriodUnit, type RetentionRow, staffRequests } from '#contract/staff'
 import { createUUID } from '#shared/utils/random'
@@ -226,6 +227,12 @@ test('cold storage takes the lists of an organization out of memory, until someb
   expect(held.count).toBe(1)
   await ask('PUT admin/organizations/:organizationId/freeze', { organizationId })
   expect([held.count, await frozenAt()]).toEqual([0, expect.any(String)])
+  const { data } = (await ask('GET admin/cold-storage-data')).graphConfig
+  // Whoever asks was here today.
+  expect(data.datasets.map(({ data: [today, ...before] }) => [today, sum(before)])).toEqual([
+    [0, (await ask('GET admin/organizations')).total - 1],
+    [1, 0],
+  ])
   await read()
   expect([held.count, await frozenAt()]).toEqual([1, null])
 })
