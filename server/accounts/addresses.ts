@@ -18,7 +18,8 @@ type UserCall = AnyCall & { user: User }
 
 export async function addAddress(call: UserCall, email: string): Promise<Account> {
   const { runtime, database } = call
-  const isVerified = !mailer(runtime).reachesPeople
+  // One under which an organization has made the account is left to its letter, even in a folder: others wait for that.
+  const isVerified = !mailer(runtime).reachesPeople && !isClaimed(database, call.user.id, email)
   const user = await changeAccount(call, call.user.id, () => {
     if (isVerified && findByAddress(database, email) !== undefined) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
     database
@@ -31,6 +32,9 @@ export async function addAddress(call: UserCall, email: string): Promise<Account
   if (added && !added.isVerified) await sendAddressLink(call, added)
   return user
 }
+
+const isClaimed = (database: Database, userId: number, email: string) =>
+  database.prepare('SELECT 1 FROM accountClaims WHERE userId = ? AND email = ?').get(userId, email) !== undefined
 
 export async function sendAddressLink(call: UserCall, { id, shortId, email, isVerified }: EmailAddress): Promise<void> {
   if (isVerified) throw new TavrikError('NOT_ELIGIBLE')

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { errorKeyOf } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { openSession } from '../accounts/sessions'
 import { anja } from '../accounts/testing'
@@ -144,4 +145,34 @@ test('what outsiders share with an address waits until its owner has confirmed i
   expect(await seen()).toEqual(['Team'])
   runtime.database.exec(`DELETE FROM accountClaims WHERE userId = ${userId}`)
   expect(await seen()).toEqual(['Team', 'Of others'])
+})
+
+test('another address brings neither the letters nor the shares of the former one', async () => {
+  const post = await receiveMails()
+  const { scim, signIn, share } = await openDirectory()
+  const [own, foreign] = ['mallory@example.org', 'victor@example.org']
+  const readdress = (id: string, value: string) =>
+    scim('PATCH', `Users/${id}`, patch({ op: 'replace', path: 'emails', value: [{ value }] }))
+  const keyOf = async () => (await post.next()).link.pathname.split('/').at(-1) ?? ''
+  const { password } = anja
+
+  // The letter that came to one's own address shows nothing about somebody else's.
+  const { body: first } = await scim('POST', 'Users', { userName: own })
+  const letter = await keyOf()
+  await readdress(first.id, foreign)
+  const enter = (hash: string) => signIn('')('POST auth/organization-invite', { hash, password })
+  expect(errorKeyOf((await enter(letter)).error?.code ?? '')).toBe('HASH_INVALID')
+  expect((await post.next()).to).toBe(foreign)
+
+  const kenji = await share('kenji')
+  const workspace = { workspaceAllId: (await kenji.ask('POST workspaces', { name: 'For Victor' })).id as number }
+  const give = { uuid: createUUID(), userUUID: first.id, roleId: 'workspaceUser' }
+  await kenji.ask('POST workspaces/:workspaceAllId/accesses', give, workspace)
+  await readdress(first.id, own)
+  await enter(await keyOf())
+  const { token } = await signIn('')('POST auth/login', { emailOrUsername: own, password })
+  expect((await signIn(token)('GET users/me/workspacesWithLists')).map(({ name }) => name)).not.toContain('For Victor')
+  // It waits for Victor.
+  const { accesses } = await kenji.ask('GET workspaces/:workspaceAllId/accesses', workspace)
+  expect(accesses.map(({ roleId }) => roleId)).toEqual(['workspaceOwner', 'workspaceUser'])
 })

@@ -5,21 +5,27 @@
 import type { Account } from '#contract/accounts'
 import { isEmailAddress } from '#contract/accounts'
 import { TavrikError } from '#shared/errors/errors'
+import { endAccess } from '../accesses/accesses'
 import { getAccount } from '../accesses/persons'
-import { idsOf } from '../accesses/records'
+import { idsOf, placeOf, type StoredAccess } from '../accesses/records'
 import { changed } from '../accounts/change'
 import { deliverInvitation } from '../accounts/invitations'
+import { withdrawKeys } from '../accounts/keys'
 import { noteOrigin } from '../accounts/origins'
 import { addPerson, findByAddress, forgetPerson, makeShortId, readAccount } from '../accounts/people'
 import { endSessionsOf } from '../accounts/sessions'
 import type { Change } from '../action'
 import { removeOwnFiles } from '../files/receive'
+import { sendFirstLink } from '../identity/first-link'
 import { nameFrom } from '../identity/saml'
 import { limits } from '../limits/limits'
+import { findRecords } from '../lists/records'
 import { claim } from '../organizations/managed-accounts'
 import { addMember, isOwner, moveAccount, removeMember } from '../organizations/members'
+import { passShares } from '../organizations/pass-shares'
 import { findGroups, organizations } from '../organizations/records'
 import { passOn } from '../organizations/succession'
+import { findOrganizationAround } from '../rights/rights'
 import type { Database } from '../runtime'
 import { attributeOf, type Resource } from './attributes'
 import { type Directory, type Writing, write } from './directory'
@@ -225,34 +231,76 @@ function sendInvitation({ call, database, organizationId }: Directory, account: 
 /**
  * Nobody has confirmed the new address. Until somebody does, it takes the place of one that is not confirmed either, and
  * stands beside one that is.
+ *
+ * Always true: what was sent to or shared with the former address reaches nobody who has the new one, nor the other way
+ * round. Else a directory could get at what is meant for others by naming their address for a while.
  */
-function changeAddress({ database, organizationId }: Directory, account: Account, email: string): void {
-  if (account.emails.some(each => each.email.toLowerCase() === email.toLowerCase())) return
+function changeAddress(
+  { database, organizationId }: Directory,
+  writing: Writing,
+  account: Account,
+  email: string,
+): Change[] {
   if (findByAddress(database, email) !== undefined)
     throw new ScimError(409, 'uniqueness', 'Somebody has an account with this address already')
   const primary = primaryOf(account)
   const isOpen = !primary?.isVerified
-  // Its links go with the former one.
-  if (primary && isOpen) database.prepare('DELETE FROM emails WHERE id = ?').run(primary.id)
+  const left = primary && isOpen ? leaveShares(writing, organizationId, account, primary.email) : []
+  if (primary && isOpen) {
+    // Its links go with the former one.
+    database.prepare('DELETE FROM emails WHERE id = ?').run(primary.id)
+    withdrawKeys(database, 'invitation', account.id)
+  }
   database
     .prepare('INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, ?, 0)')
     .run(makeShortId(), account.id, email, Number(isOpen))
   if (isOpen) claim(database, account.id, organizationId)
+  return left
 }
 
-export function changeUser(directory: Directory, account: Account, resource: Resource): Promise<Account> {
-  const { database } = directory
+/** What outsiders shared waits for whoever has the address, as if the organization had never named it. */
+function leaveShares(writing: Writing, organizationId: number, account: Account, email: string): Change[] {
+  const { database, now } = writing
+  const isOutside = (access: StoredAccess) => findOrganizationAround(database, placeOf(access)) !== organizationId
+  const isShared =
+    findRecords(database, 'accesses', 'deprecated_at IS NULL AND userId = ?', account.id).some(isOutside) ||
+    idsOf(
+      database,
+      'SELECT id FROM groups JOIN groupUsers ON groupId = id WHERE userId = ? AND organizationId != ?',
+      account.id,
+      organizationId,
+    ).length > 0
+  if (!isShared) return []
+  const waitingId = addPerson(database, { fullname: account.fullname, email }, now)
+  const passed = passShares(writing, account.id, waitingId, isOutside)
+  const ended = findRecords(database, 'accesses', 'deprecated_at IS NULL AND userId = ?', account.id)
+    .filter(isOutside)
+    .map(access => endAccess(writing, access))
+  return [{ resource: 'CURRENT_USER', after: getAccount(database, waitingId) }, ...passed, ...ended]
+}
+
+export async function changeUser(directory: Directory, account: Account, resource: Resource): Promise<Account> {
+  const { database, call } = directory
   const wanted = readWanted(resource)
   checkReach(directory, account)
-  return write(directory, writing => {
+  const isOtherAddress = !account.emails.some(each => each.email.toLowerCase() === wanted.email.toLowerCase())
+  const after = await write(directory, writing => {
     checkFree(directory, wanted, account.id)
-    return changed(database, account.id, writing.now, now => {
+    let left: Change[] = []
+    const { result, changes } = changed(database, account.id, writing.now, now => {
       keepProvisioned(directory, account.id, wanted)
-      changeAddress(directory, account, wanted.email)
+      if (isOtherAddress) left = changeAddress(directory, writing, account, wanted.email)
       database.prepare('UPDATE users SET fullname = ? WHERE id = ?').run(wanted.fullname, account.id)
       if (wanted.isActive === Boolean(account.deactivated_at)) shut(writing, account.id, wanted.isActive, now)
     })
+    return { result, changes: [...changes, ...left] }
   })
+  // The letter to the former address lets nobody in any more.
+  if (isOtherAddress && wanted.isActive) {
+    if (after.registered_at) sendFirstLink(call, after)
+    else sendInvitation(directory, after)
+  }
+  return after
 }
 
 /** As an administrator would delete the account: what others work in passes to somebody else. */
