@@ -3,12 +3,14 @@ import { isEqual } from 'es-toolkit'
 import type { OrganizationPermissions } from '#contract/organizations'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
+import { idsOf } from '../accesses/records'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { findRight, organizationTarget, permits } from '../rights/rights'
+import type { Database, Tell } from '../runtime'
 import { dropClaim, isClaimProved } from './managed-accounts'
 import { isOwner, moveAccount, removeMember } from './members'
-import { findOrganizationIdsOf, organizations } from './records'
+import { findMemberIds, findOrganizationIdsOf, organizations } from './records'
 import { passOn, requireSettled } from './succession'
 
 /** What each permission lets people change. An address that is only proved is no change. */
@@ -61,13 +63,36 @@ function followAccount(what: Consequence, before: User, after: User): Change[] {
   return [...passed, ...left]
 }
 
+const ofGuests = `SELECT DISTINCT userId AS id FROM accesses WHERE deprecated_at IS NULL AND userId IS NOT NULL AND (
+  resourceType = 'Workspace' AND resourceId IN (SELECT id FROM workspaces WHERE organizationId = ?1)
+  OR resourceType = 'List' AND resourceId IN (
+    SELECT lists.id FROM lists JOIN workspaces ON workspaces.id = workspaceId WHERE organizationId = ?1))`
+
+/** Whoever is shut out by other addresses hears nothing of the organization any more: so all ask now what they may see. */
+function tellOfAddresses(database: Database, tell: Tell, { resource, before, after }: Change): void {
+  if (resource !== 'ORGANIZATION' || !before || !after) return
+  const [former, present] = [before, after].map(({ settings }) => settings.ipAddressRestrictions ?? [])
+  if (isEqual(former, present)) return
+  const organizationId = after.id
+  for (const userId of new Set([
+    ...findMemberIds(database, organizationId),
+    ...idsOf(database, ofGuests, organizationId),
+  ])) {
+    tell.user(userId, { messagetype: 'sync', modelName: 'organization', organizationId })
+    tell.user(userId, { messagetype: 'sync', modelName: 'accesses' })
+    tell.user(userId, { messagetype: 'sync', modelName: 'workspaces' })
+  }
+}
+
 export default defineConsequences({
   record: what =>
     what.changes.flatMap(({ resource, before, after }) =>
       resource === 'CURRENT_USER' && before && after ? followAccount(what, before, after) : [],
     ),
-  tell({ changes, tell }) {
-    for (const { resource, after } of changes) {
+  tell({ database, changes, tell }) {
+    for (const change of changes) {
+      tellOfAddresses(database, tell, change)
+      const { resource, after } = change
       const id = resource === 'ORGANIZATION' ? after?.id : resource === 'GROUP' ? after?.organizationId : undefined
       if (id)
         tell.viewers('ORGANIZATION', { id }, { messagetype: 'sync', modelName: 'organization', organizationId: id })

@@ -15,7 +15,7 @@ test.each<[string, string[], boolean]>([
 ])('%s among %j: %s', (address, addresses, isAdmitted) => expect(admits(addresses, address)).toBe(isAdmitted))
 
 test('from elsewhere a member keeps what is their own, and sees public lists as any visitor does', async () => {
-  const { ask, url, runtime, field, organization, jonas, list, workspaceId } = await openOrganization({
+  const { ask, url, runtime, listen, field, organization, jonas, list, workspaceId } = await openOrganization({
     isBehindProxy: true,
   })
   await ask(
@@ -33,7 +33,11 @@ test('from elsewhere a member keeps what is their own, and sees public lists as 
   expect([await restrict(['203.0.113.0/24']), await restrict([])]).toEqual(
     [1, 2].map(() => ({ error: expect.objectContaining({ statusCode: 400 }) })),
   )
+  const [home, away] = ['127.0.0.1', '203.0.113.9']
+  const window = await listen(jonas.token, { 'x-forwarded-for': away })
   await restrict(['127.0.0.1', '::1'])
+  // What it shows is not open to it any more, and nothing else would ever tell.
+  await expect.poll(() => window.heard).toContainEqual({ messagetype: 'sync', modelName: 'workspaces' })
 
   const read = async (path: string, address: string, token = jonas.token) => {
     const headers = { ...(token && { authorization: `Bearer ${token}` }), 'x-forwarded-for': address }
@@ -42,7 +46,6 @@ test('from elsewhere a member keeps what is their own, and sees public lists as 
     const isJson = response.headers.get('content-type')?.includes('json')
     return isJson ? response.json() : (await response.text()).slice(0, 5)
   }
-  const [home, away] = ['127.0.0.1', '203.0.113.9']
   const own = (await jonas.ask('POST workspaces', { name: 'Mine' })).id
   const namesFrom = async (address: string) =>
     (await read('users/me/workspacesWithLists', address)).map(({ id }: { id: number }) => id)
