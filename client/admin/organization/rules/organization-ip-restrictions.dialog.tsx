@@ -1,4 +1,4 @@
-import { type Observable, ObservableValue, peek, text } from '#client/core'
+import { ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -14,7 +14,12 @@ import type { Organization, OrganizationSettings } from '#contract/organizations
 type Restrictions = OrganizationSettings['ipAddressRestrictions']
 
 const normalized = (address: string) => address.trim().toLowerCase()
-const isAddress = (address: string) => /^[\da-f.:]+(\/\d+)?$/.test(address)
+/** "203.0.113.0/24", "2001:db8::1". */
+function isAddress(text: string): boolean {
+  const [, address = '', length = '0'] = /^([\da-f.:]+)(?:\/(\d{1,3}))?$/.exec(text) ?? []
+  if (address.includes(':')) return URL.canParse(`http://[${address}]`) && Number(length) <= 128
+  return /^(\d{1,3}\.){3}\d{1,3}$/.test(address) && URL.canParse(`http://${address}`) && Number(length) <= 32
+}
 
 /** From which network addresses the organization can be used. Nothing counts before the whole list is saved. */
 export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Observable<Organization> }, null>(
@@ -55,7 +60,10 @@ export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Ob
       } catch (error) {
         const { description, message } = error as { description?: string; message: string }
         const title = text('IP_RESTRICTIONS_COULD_NOT_BE_SAVED')
-        await scope.service('TavrikConfirmService').alert({ title, text: description ?? message })
+        await scope
+          .service('TavrikConfirmService')
+          .alert({ title, text: description ?? message })
+          .catch(ignoreCancel)
         return false
       } finally {
         isSaving$.setValue(false)
@@ -76,8 +84,7 @@ export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Ob
         okButtonClass: 'tavrik-button--danger',
       })
       if (!(await isConfirmed(question))) return
-      await write([])
-      await $dialog.finish(null)
+      if (await write([])) await $dialog.finish(null)
     }
     // It stays open: other addresses may follow.
     $dialog.onSubmit(save)
