@@ -1,5 +1,8 @@
 /** What the page adds inside the phone app, and only there: the start fetches this file for such a build. */
 import { module, type Needs, Scope } from '#client/core'
+
+export { findDevice } from './find-device'
+
 import { openEntrances } from './entrances'
 import { makeIntentService } from './intents'
 import { followLinks, openLinksOutside } from './links'

@@ -1,9 +1,6 @@
-import { tavrikIsOnMobile } from '#client/core'
 import { defineElements } from '../configuration/elements'
 
-const elements = defineElements({
-  ...(tavrikIsOnMobile && {
-    'tavrik-mobile-accessory-bar': () => import('./accessory-bar').then(file => file.MobileAccessoryBar),
-  }),
+/** The page has a place for it on phones only. */
+export default defineElements({
+  'tavrik-mobile-accessory-bar': () => import('./accessory-bar').then(file => file.MobileAccessoryBar),
 })
-export default elements
