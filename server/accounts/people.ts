@@ -98,11 +98,12 @@ export const findByAddress = (database: Database, email: string): number | undef
       | undefined
   )?.userId
 
+/** Nobody reaches the account that owns the templates. */
 export const findByName = (database: Database, username: string): number | undefined =>
   (
-    database.prepare('SELECT id FROM users WHERE username = ? AND deprecated_at IS NULL').get(username) as
-      | { id: number }
-      | undefined
+    database
+      .prepare('SELECT id FROM users WHERE username = ? AND deprecated_at IS NULL AND isSample >= 0')
+      .get(username) as { id: number } | undefined
   )?.id
 
 /** Somebody whose address is not proved yet. */

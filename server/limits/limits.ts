@@ -24,6 +24,8 @@ const kinds = {
   chainedRun: { most: 10_000, drainsIn: 60 * minute },
   /** Each goes through all that is kept. */
   personalData: { most: 20, drainsIn: 60 * minute },
+  /** Setups and tours have about twenty each. */
+  onboardingEvent: { most: 300, drainsIn: 60 * minute },
   writeAsGuest: { most: 100, drainsIn: 10 * minute },
 } as const
 export type LimitKind = keyof typeof kinds

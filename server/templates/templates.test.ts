@@ -48,6 +48,22 @@ test('a visitor finds templates in both languages; whoever copies one has its en
   const { listToClone } = english?.templates[0] ?? {}
   const change = { listAllId: listToClone?.id as number }
   expect((await ask('PUT lists/:listAllId', { name: 'Taken' }, change)).error?.code).toBeDefined()
+  const [owner] = (await ask('GET lists/:listAllId/accesses', change)).users
+  expect((await ask('GET users', { query: owner?.username })).users).toEqual([])
+})
+
+test('of the steps of newcomers a number too large for the table is left out, and a flood is refused', async () => {
+  const { guest, enter, database } = await openServer()
+  await guest('POST auth/register', anja)
+  const { ask } = await enter(anja.email)
+  const tell = (count: number) => ask('POST users/me/onboarding/events', { event: { name: 'in-app-started', count } })
+  await tell(1e300)
+  expect(database.prepare('SELECT name, count FROM onboardingEvents').all()).toEqual([
+    { name: 'in-app-started', count: null },
+  ])
+  for (let sent = 0; sent < 400; sent++) await tell(3)
+  const { kept } = database.prepare('SELECT count(*) AS kept FROM onboardingEvents').get() as { kept: number }
+  expect(kept).toBeLessThan(350)
 })
 
 test('dates that have grown old come near again, and keep their weekday', async () => {
