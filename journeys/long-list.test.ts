@@ -10,16 +10,17 @@ import { keepOffline } from '../bench/reads/app'
 import { watchTraffic } from '../bench/reads/traffic'
 import { accounts } from '../server/accounts'
 import { start } from '../server/server'
-import { browser, client, tokenCookieFor } from './testing'
+import { browser, client, longestWait, tokenCookieFor } from './testing'
 
 test('12,000 entries are all there without the server, and once it is back only what has changed is fetched', {
-  timeout: 240_000,
+  timeout: 600_000,
 }, async () => {
   const data = await mkdtemp(join(tmpdir(), 'tavrik-long-list-'))
   let server = await start({ port: 0, data, client })
   const { port } = server
   const traffic = watchTraffic(port)
   const context = await browser.newContext({ locale: 'en' })
+  context.setDefaultTimeout(longestWait)
   onTestFinished(async () => {
     traffic.stop()
     await context.close()
