@@ -173,8 +173,11 @@ export class View {
     )
   }
 
-  /** Sends what has changed, if this person may. What was refused or has failed still counts as unsaved. */
-  async save(): Promise<this> {
+  /**
+   * Sends what has changed, if this person may. What was refused or has failed still counts as unsaved. `addToUndoStack` is
+   * false for what the person did not change himself.
+   */
+  async save({ addToUndoStack = true } = {}): Promise<this> {
     const values = this.#copySavable()
     if (this.#services.AuthenticationService.isGuest() || isEqual(values, this.#beingSent ?? this.lastSavedValues))
       return this
@@ -184,7 +187,7 @@ export class View {
       if (!(await this.#maySave()) || this.#beingSent !== values) return this
       // The nodes of a mind map are saved by themselves: what this page knows of them may be old.
       const sent = { ...values, settings: omit(values.settings, [...mapNodeSettings]) }
-      await this.#services.TavrikStore.dispatch(this.getModel().update(sent) as ActionObject)
+      await this.#services.TavrikStore.dispatch(this.getModel().update(sent) as ActionObject, { addToUndoStack })
       if (this.#beingSent === values) this.lastSavedValues = values
       return this
     } finally {

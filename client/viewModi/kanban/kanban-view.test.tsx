@@ -58,6 +58,13 @@ test('who may only read can lift neither a card nor a column', async () => {
   expect(await liftedBy('readOnlyListUser')).toEqual([false, 0])
 })
 
+test('what a new board settles by itself is nothing to undo', async () => {
+  const { server, store } = await openBoard()
+  await expect.poll(() => server.actions.map(({ action }) => action)).toContain('UPDATE_LIST_VIEW')
+  await store.whenChangesAreNoted()
+  expect(store.getNextChange('undo')).toBeUndefined()
+})
+
 test('what is typed on while a new column is being made belongs to its first entry', async () => {
   const { place, server } = await openBoard()
   server.answer('PUT lists/:listAllId/elements/:elementAllId', ({ elementData }) => {

@@ -24,7 +24,7 @@ export const KanbanView = component<ListViewProps>('tavrikKanbanView', ({ contex
     if (!repaired) return
     view.extendSettings(repaired)
     // Whoever may not save it sees the board all the same.
-    void Promise.allSettled([view.save()])
+    void Promise.allSettled([view.save({ addToUndoStack: false })])
   }
   repair()
   scope.own(listElements$.onChange(repair))
