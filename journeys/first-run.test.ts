@@ -18,8 +18,12 @@ async function answerQuestions(page: Page, view: string): Promise<void> {
   await page.getByRole('textbox', { name: 'First task' }).waitFor()
   for (const task of tasks) {
     await page.keyboard.type(task)
-    await page.keyboard.press(task === tasks.at(-1) ? 'Enter' : 'Tab')
+    if (task !== tasks.at(-1)) await page.keyboard.press('Tab')
   }
+  // Whoever looks at the step before once more leads on from there by key, and has lost nothing.
+  await press(page, 'Back')
+  await page.locator('button:focus', { hasText: 'Continue' }).press('Enter')
+  await page.getByRole('textbox', { name: 'First task' }).press('Enter')
   await page.getByRole('radio', { name: view }).click()
   await press(page, 'Continue')
   await page.getByRole('textbox', { name: 'E-mail 1' }).fill('ana.otter@example.org')

@@ -2,7 +2,7 @@ import { ObservableValue, peek, text } from '#client/core'
 import { defineDialog, Input } from '#client/ui'
 import type { SetupInputs, SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
-import { leadBack, leadOn, makeTracking, stepOptions } from './wizard'
+import { keepTyped, leadBack, leadOn, makeTracking, stepOptions } from './wizard'
 
 type Given = { debugMode: boolean } & Pick<SetupInputs, 'projectName' | 'organizationName'>
 
@@ -20,7 +20,7 @@ export const BasePreAppSetupAddTasksDialog = defineDialog<Given, SetupResult>(
     const track = makeTracking(scope, debugMode)
     const dialogs = scope.service('TavrikUiDialogService')
     const lead = leadOn($dialog)
-    const tasks = [ObservableValue(''), ObservableValue(''), ObservableValue('')]
+    const tasks = places.map(place => keepTyped(scope, `task ${place}`, ''))
     const current$ = ObservableValue<number | undefined>(0)
     const goBack = leadBack($dialog, () => track({ name: 'pre-app-add-tasks-back' }))
 

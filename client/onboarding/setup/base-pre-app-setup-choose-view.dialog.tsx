@@ -1,10 +1,10 @@
-import { ObservableValue, peek, text } from '#client/core'
+import { peek, text } from '#client/core'
 import { Cover, defineDialog, Icon } from '#client/ui'
 import { viewTypes } from '#shared/views/view-types'
 import type { SetupInputs, SetupResult } from './first-project'
 import { type OfferedView, offeredViews } from './project-preview'
 import { SetupStep } from './setup-step'
-import { leadBack, leadOn, makeTracking, stepOptions } from './wizard'
+import { keepTyped, leadBack, leadOn, makeTracking, stepOptions } from './wizard'
 
 type Given = { debugMode: boolean } & Pick<SetupInputs, 'projectName' | 'organizationName' | 'tasks'>
 
@@ -21,7 +21,7 @@ export const BasePreAppSetupChooseViewDialog = defineDialog<Given, SetupResult>(
     const track = makeTracking(scope, debugMode)
     const dialogs = scope.service('TavrikUiDialogService')
     const lead = leadOn($dialog)
-    const selectedViewType$ = ObservableValue<OfferedView>(viewTypes.KANBAN)
+    const selectedViewType$ = keepTyped<OfferedView>(scope, 'view', viewTypes.KANBAN)
     const goBack = leadBack($dialog, () => track({ name: 'pre-app-choose-view-back' }))
 
     function next(): void {

@@ -4,7 +4,7 @@ import { isEmailAddress } from '#contract/accounts'
 import { TavrikError } from '#shared/errors/errors'
 import type { SetupInputs, SetupResult } from './first-project'
 import { SetupStep } from './setup-step'
-import { makeTracking, stepOptions } from './wizard'
+import { keepTyped, makeTracking, stepOptions } from './wizard'
 
 type Given = { debugMode: boolean } & Omit<SetupInputs, 'emails'>
 
@@ -25,7 +25,7 @@ export const BasePreAppSetupInviteMembersDialog = defineDialog<Given, SetupResul
       },
     ]
     const track = makeTracking(scope, debugMode)
-    const emails$ = ObservableValue<readonly string[]>(['', '', ''])
+    const emails$ = keepTyped<readonly string[]>(scope, 'emails', ['', '', ''])
     /** While somebody types an address it is not wrong yet. */
     const focusedEmailIndex$ = ObservableValue<number | null>(0)
     const setupInProgress$ = ObservableValue(false)

@@ -1,8 +1,8 @@
-import { ObservableValue, peek, text } from '#client/core'
+import { peek, text } from '#client/core'
 import { defineDialog, Input } from '#client/ui'
 import type { SetupInputs, SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
-import { leadBack, leadOn, makeTracking, stepOptions } from './wizard'
+import { keepTyped, leadBack, leadOn, makeTracking, stepOptions } from './wizard'
 
 type Given = { debugMode?: boolean } & Pick<SetupInputs, 'projectName'>
 
@@ -16,7 +16,7 @@ export const BasePreAppSetupOrganizationDialog = defineDialog<Given, SetupResult
     const lead = leadOn($dialog)
     const user = scope.service('AuthenticationService').getFullname(scope.service('AuthenticationService').currentUser)
     const proposal = text('ORGANIZATION_OF_USER', { user })
-    const organizationName$ = ObservableValue(proposal)
+    const organizationName$ = keepTyped(scope, 'organization', proposal)
     scope.service('BasePreAppSetupService').updateTitle()
     track({ name: 'pre-app-started' })
     const goBack = leadBack($dialog, () => track({ name: 'pre-app-organization-name-back' }))

@@ -2,7 +2,7 @@ import { ObservableValue, peek, text } from '#client/core'
 import { defineDialog, Input } from '#client/ui'
 import type { SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
-import { leadOn, makeTracking, stepOptions } from './wizard'
+import { forgetTyped, leadOn, makeTracking, stepOptions } from './wizard'
 import { showWorld } from './world'
 
 /** The first step of five. It closes when the project is there. */
@@ -15,6 +15,8 @@ export const BasePreAppSetupDialog = defineDialog<{ debugMode?: boolean }, Setup
     const dialogs = scope.service('TavrikUiDialogService')
     const lead = leadOn($dialog)
     const projectName$ = ObservableValue('')
+    forgetTyped()
+    scope.own(forgetTyped)
     scope.service('BasePreAppSetupService').updateTitle()
     track({ name: 'pre-app-started' })
     $dialog.setCloseHandler(() => {})

@@ -1,5 +1,5 @@
 /** How the steps of the setup lead to each other: the next one lies on this one, which keeps its inputs. */
-import type { Scope } from '#client/core'
+import { ObservableValue, type Scope } from '#client/core'
 import type { DialogHandle, DialogOptions } from '#client/ui'
 import type { OnboardingEvent } from '#contract/onboarding'
 import type { SetupResult } from './first-project'
@@ -11,6 +11,15 @@ export const stepOptions: DialogOptions = {
   shouldCloseOnStateChange: () => false,
   windowClassNames: ['tavrik-ui-dialog-window--transparent-backdrop'],
   dialogClassNames: ['tavrik-pre-app-setup-dialog'],
+}
+
+/** By the step. People who go back to correct something find the later steps as they left them. */
+const typed = new Map<string, unknown>()
+export const forgetTyped = (): void => typed.clear()
+export function keepTyped<T>(scope: Scope, step: string, atFirst: T): ObservableValue<T> {
+  const value$ = ObservableValue(typed.has(step) ? (typed.get(step) as T) : atFirst)
+  scope.own(value$.onChange(value => void typed.set(step, value)))
+  return value$
 }
 
 export function makeTracking(scope: Scope, debugMode: boolean) {
@@ -44,7 +53,13 @@ export function leadOn({ containerKey }: DialogHandle<SetupResult>) {
     button?.focus()
     await open({ containerKey })
     isOpen = false
-    // This step is in front again with the second frame.
-    requestAnimationFrame(() => requestAnimationFrame(() => button?.focus()))
+    focusOnceInFront(button)
   }
+}
+
+/** The step that was left is on its way out for some frames yet. */
+function focusOnceInFront(button: HTMLElement | null, framesLeft = 120): void {
+  if (!button?.isConnected || !framesLeft) return
+  if (button.closest('[inert]')) requestAnimationFrame(() => focusOnceInFront(button, framesLeft - 1))
+  else button.focus()
 }

@@ -33,7 +33,15 @@ export function autofocused(scope: Scope, wish: Autofocus | undefined) {
       isTyped = true
     }
     element.addEventListener('input', noteTyping, { once: true })
+    let hadFocus = false
+    const noteFocus = () => {
+      hadFocus = true
+    }
+    element.addEventListener('focusin', noteFocus, { once: true })
     const focus = () => {
+      // Its dialog has focused it before, and somebody in a hurry is further already.
+      const present = document.activeElement
+      if (hadFocus && present !== document.body && !element.contains(present)) return
       if (!stealFocus && document.activeElement?.matches(writable)) return
       const field = element.matches(writable) ? element : element.querySelector<HTMLElement>(writable)
       field?.focus()
