@@ -74,6 +74,14 @@ test('a comment reaches the phone of a colleague, who opens its entry from it, a
   await shows('Cellar')
 
   await page.goto(`${app.url}/#/home`)
+  // Over the keyboard there is a bar in place of the footer.
+  const footer = page.getByRole('navigation')
+  await page.getByRole('searchbox').tap()
+  await footer.waitFor({ state: 'hidden' })
+  await page.getByRole('button', { name: 'Done' }).tap()
+  await footer.getByRole('button', { name: 'Activity' }).tap()
+  await page.getByText('is it dry?').waitFor()
+
   await accountMenu(page).click()
   await choose(page, 'Sign out')
   await page.getByLabel('Password', { exact: true }).waitFor()

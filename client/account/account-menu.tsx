@@ -45,9 +45,10 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
         <button
           type="button"
           class={classes('ui-button ui-button--quiet', showsName ? 'tavrik-account-menu--named' : 'ui-button--icon')}
-          aria-label={text('ACCOUNT.MENU.TITLE', { name })}
+          aria-label={showsName ? text('ACCOUNT.MENU.TITLE', { name }) : undefined}
         >
           {showsName ? <CurrentUserStatusHeader /> : <CurrentUserAvatar />}
+          {!showsName && <span class="ui-hidden-text">{text('ACCOUNT.MENU.TITLE', { name })}</span>}
         </button>
       </MenuToggle>
     )

@@ -67,15 +67,12 @@ export const OrganizationButton = component('tavrikNavigationOrganization', (_, 
     if (!organization) return <span class="ui-push" />
     return (
       <DialogToggle opens={opens}>
-        <button
-          type="button"
-          class="tavrik-navigation__organization ui-nav-row"
-          aria-label={text('NAVIGATION.CHANGE_ORGANIZATION', { name })}
-        >
+        <button type="button" class="tavrik-navigation__organization ui-nav-row">
           <OrganizationTile organization={organization} size="s" />
-          <span class="ui-truncate ui-strong" dir="auto">
+          <span class="ui-truncate ui-strong" dir="auto" aria-hidden="true">
             {name}
           </span>
+          <span class="ui-hidden-text">{text('NAVIGATION.CHANGE_ORGANIZATION', { name })}</span>
           <Icon name="selector" />
         </button>
       </DialogToggle>
