@@ -10,8 +10,19 @@ import { addMember, moveAccount } from '../organizations/members'
 import { organizations } from '../organizations/records'
 import type { WriteContext } from '../rights/rights'
 import type { AnyCall } from '../routes'
+import type { Database } from '../runtime'
 import { giveBranchTo } from '../workspaces/branch'
 import { showOrganization } from './people'
+
+/** Whose owner has deleted their account, and left nobody to take over: what went there would be lost. */
+function requireOwner(database: Database, organizationId: number): void {
+  organizations.get(database, organizationId)
+  const owners = `SELECT users.id FROM accesses JOIN users ON users.id = userId WHERE resourceType = 'Organization' AND resourceId = ?
+    AND roleId = 'organizationOwner' AND accesses.deprecated_at IS NULL AND users.deprecated_at IS NULL`
+  if (idsOf(database, owners, organizationId).length) return
+  const why = 'Nobody is left in this organization.'
+  throw new TavrikError('NOT_ELIGIBLE', why, why)
+}
 
 /** The account is managed by this organization from now on. Where else the person is a member stays as it was. */
 function takeIn(writing: WriteContext, organizationId: number, userId: number): Change[] {
@@ -25,7 +36,7 @@ function takeIn(writing: WriteContext, organizationId: number, userId: number): 
 
 export function transferUser(call: AnyCall, organizationId: number, userId: number): Promise<StaffOrganization> {
   const { database, write } = call
-  organizations.get(database, organizationId)
+  requireOwner(database, organizationId)
   const answer = () => showOrganization(database, organizationId)
   return write(
     ({ now }) => {
@@ -41,7 +52,7 @@ const movedAtOnce = 50
 
 export async function transferDomain(call: AnyCall, organizationId: number, given: string): Promise<StaffOrganization> {
   const { database, write } = call
-  organizations.get(database, organizationId)
+  requireOwner(database, organizationId)
   const domain = given.trim().replace(/^@+/, '').toLowerCase()
   // An empty one would take everybody along.
   if (!/^[^\s@]+\.[^\s@.]+$/.test(domain)) {
@@ -67,7 +78,7 @@ export async function transferDomain(call: AnyCall, organizationId: number, give
 /** With all that lies in it. Its owner stays, and the workspace around it stays behind. */
 export function transferWorkspace(call: AnyCall, workspaceId: number, organizationId: number): Promise<StaffWorkspace> {
   const { database, write } = call
-  organizations.get(database, organizationId)
+  requireOwner(database, organizationId)
   const answer = () => {
     const { id, name, organizationId: held, created_by } = getRecord(database, 'workspaces', workspaceId)
     return { id, name, organizationId: held, created_by }

@@ -72,7 +72,7 @@ const personFields = `users.id, fullname, username, users.organizationId,
   (SELECT json_group_array(json_object('email', email)) FROM emails WHERE userId = users.id) AS emails`
 const members = `SELECT ${personFields}, (SELECT roleId FROM accesses
     WHERE resourceType = 'Organization' AND resourceId = ?1 AND userId = users.id AND deprecated_at IS NULL) AS roleId
-  FROM users WHERE id IN (SELECT userId FROM groupUsers JOIN groups ON groups.id = groupId WHERE groups.organizationId = ?1 AND isAllUsers)
+  FROM users WHERE deprecated_at IS NULL AND id IN (SELECT userId FROM groupUsers JOIN groups ON groups.id = groupId WHERE groups.organizationId = ?1 AND isAllUsers)
   ORDER BY id`
 /** They work in its lists or workspaces, and belong to another organization. Private chats are nobody's business. */
 const guests = `WITH places AS (SELECT id FROM workspaces WHERE organizationId = ?1 AND resourceType != 'privateChat' AND deprecated_at IS NULL)

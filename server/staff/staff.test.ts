@@ -208,13 +208,29 @@ test('staff find an organization by an address, move a workspace and people into
 })
 
 test('the last administrator stays, and whoever goes leaves nothing without an owner', async () => {
-  const { ask, signInSample, signIn } = await openList()
-  const jonas = signIn(signInSample('jonas'))
-  const [{ id: mara }, { id: userId }] = [await ask('GET auth/currentuser'), await jonas('GET auth/currentuser')]
+  const { ask, signInSample, signIn, workspaceId } = await openList()
+  const [jonas, amira] = [signIn(signInSample('jonas')), signIn(signInSample('amira'))]
+  const [{ id: mara }, { id: userId, organizationId = 0 }, other] = [
+    await ask('GET auth/currentuser'),
+    await jonas('GET auth/currentuser'),
+    await amira('GET auth/currentuser'),
+  ]
   expect(await ask('DELETE users/:userId', { userId: mara })).toMatchObject({ error: { code: 'E3' } })
   expect(await ask('DELETE users/:userId', { userId })).toBeUndefined()
   expect(await jonas('GET auth/currentuser')).toMatchObject({ error: { code: expect.any(String) } })
   expect(await ask('GET users/find-user-by-email', { email: 'jonas@example.org' })).toBeUndefined()
+
+  // Nor does anything go to them afterwards.
+  expect((await ask('GET admin/organizations/:organizationId', { organizationId })).users).toEqual([])
+  const place = { workspaceId, organizationId: other.organizationId as number }
+  await ask('PUT workspaces/:workspaceId/organizations/:organizationId', place)
+  await ask('PUT workspaces/:workspaceAllId/owner', { userId: other.id }, { workspaceAllId: workspaceId })
+  const refused = [
+    await ask('PUT workspaces/:workspaceAllId/owner', { userId }, { workspaceAllId: workspaceId }),
+    await ask('PUT workspaces/:workspaceId/organizations/:organizationId', { workspaceId, organizationId }),
+    await ask('PUT admin/transfer/organizations/:organizationId/users/:userId', { organizationId, userId: other.id }),
+  ]
+  expect(refused).toMatchObject([{ error: { code: 'C2' } }, { error: { code: 'E3' } }, { error: { code: 'E3' } }])
 })
 
 test('cold storage takes the lists of an organization out of memory, until somebody uses one', async () => {
