@@ -1,8 +1,12 @@
 /** What is written about the API is so: every request that is served is there, and every example does what it shows. */
 import { expect, test } from 'vitest'
+import { checked } from '#contract/check'
+import { findRequest } from '#contract/define'
 import { staffRequests } from '#contract/staff'
+import { createUUID } from '#shared/utils/random'
 import { apiDocumentationData, documentedRequests } from '../client/api-documentation/content/documentation'
 import { apiDocumentationOverviewPages } from '../client/api-documentation/written/overview-pages'
+import { openList } from '../server/lists/testing'
 import { startServer } from '../server/testing'
 import { requestNames } from './secrets/asking'
 import { openApp } from './testing'
@@ -19,6 +23,74 @@ test('every request that the server answers is documented, and none besides', ()
   expect([...documented].filter(name => !served.has(name))).toEqual([])
   const routes = apiDocumentationData.groups.flatMap(group => group.routes.map(({ id }) => `${group.id}/${id}`))
   expect(new Set(routes).size).toBe(documented.size)
+})
+
+test('every example of a body has the form that its request asks for', () => {
+  const names = new Map(documentedRequests.map(name => [name.replace(' ', ' /api/v1/'), name]))
+  const refused = apiDocumentationData.groups.flatMap(({ routes }) =>
+    routes.flatMap(({ href, request: { method, exampleRendered } }) => {
+      const name = names.get(`${method} ${href}`) ?? ''
+      const { body } = findRequest(name) ?? {}
+      if (!body || !exampleRendered) return []
+      try {
+        checked(JSON.parse(exampleRendered), body)
+        return []
+      } catch (error) {
+        return [`${name}: ${(error as Error).message}`]
+      }
+    }),
+  )
+  expect(refused).toEqual([])
+})
+
+test('the bodies shown for everyday requests do what they are for', async () => {
+  const { url, signIn, list, workspaceId, field } = await openList()
+  const { apiKey } = await signIn()('POST users/me/apikey')
+  const shown = new Map(
+    apiDocumentationData.groups.flatMap(({ routes }) =>
+      routes.map(({ href, request }) => [`${request.method} ${href.replace('/api/v1/', '')}`, request.exampleRendered]),
+    ),
+  )
+  const titleId = field('title').uuid
+  const values = { ...list, workspaceAllId: workspaceId, entryAllId: '', viewAllId: '' }
+  const refused: unknown[] = []
+  for (const name of [
+    'POST workspaces',
+    'PUT workspaces/:workspaceAllId',
+    'POST workspaces/:workspaceAllId/lists',
+    'PUT lists/:listAllId',
+    'POST lists/:listAllId/elements',
+    'POST lists/:listAllId/entries',
+    'PUT lists/:listAllId/entries/:entryAllId',
+    'POST lists/:listAllId/entries-bulk',
+    'POST lists/:listAllId/entries/filter',
+    'POST lists/:listAllId/entries/filter/total',
+    'POST users/me/lists/:listAllId/activities',
+    'POST users/me/lists/:listAllId/entries/:entryAllId/activities',
+    'POST users/me/workspaces/:workspaceAllId/activities',
+    'POST lists/:listAllId/views',
+    'PUT lists/:listAllId/views/:viewAllId',
+    'POST lists/:listAllId/invites',
+    'POST workspaces/:workspaceAllId/invites',
+    'POST users/me/tags',
+    'PUT users/me/profile',
+  ]) {
+    const [method, path = ''] = name.split(' ')
+    const own = createUUID()
+    if (name === 'POST lists/:listAllId/entries') values.entryAllId = own
+    if (name === 'POST lists/:listAllId/views') values.viewAllId = own
+    const body = shown
+      .get(name)
+      ?.replaceAll('3f0e8c1a-52b4-4d0f-9a55-8f6f4f7f2a10', own)
+      .replaceAll('1f3c9c52-6c0b-4b44-8c54-6a0e9b4e7d01', titleId)
+      .replace('"elementId": 5', `"elementId": ${field('title').id}`)
+    const response = await fetch(
+      `${url}/api/v1/${path.replace(/:(\w+)/g, (_, key: keyof typeof values) => String(values[key]))}`,
+      { method, headers: { authorization: `Bearer ${apiKey}`, 'content-type': 'application/json' }, body },
+    )
+    if (!response.ok) refused.push([name, (await response.json()).error.message, body])
+  }
+  expect(refused).toEqual([])
 })
 
 /** Says where the answer lacks something that is shown, or has it in another form. */

@@ -3,8 +3,11 @@ import { integer } from '#contract/define'
 import { anyJson, isName, optionalText, uuid } from '#contract/values'
 import { apps } from '#shared/apps/apps'
 
-export const isAmong = (values: object) => (value?: unknown) =>
-  value === undefined || Object.values(values).includes(value)
+/** It names the values too, for the documentation. */
+export const isAmong = (values: object) =>
+  Object.assign((value?: unknown) => value === undefined || Object.values(values).includes(value), {
+    values: Object.values(values),
+  })
 const isAppType = isAmong(Object.keys(apps))
 const isVisibility = isAmong([0, 1])
 

@@ -79,13 +79,15 @@ export type UserViewType = (typeof userViewModi)[UserViewName]
 /** What the phone app can open: all that exists. */
 export const mobileViewTypes = viewTypes
 
-const isAmong = (types: Readonly<Record<string, ViewType>>) => {
-  const numbers = new Set<unknown>(Object.values(types))
-  return (type: unknown) => numbers.has(type)
+/** It names the types too, for the documentation. */
+const isAmong = <Type extends ViewType>(types: Readonly<Record<string, Type>>) => {
+  const values = Object.values(types)
+  const numbers = new Set<unknown>(values)
+  return Object.assign((type: unknown): type is Type => numbers.has(type), { values })
 }
-export const isListViewType = isAmong(listViewModi) as (type: unknown) => type is ListViewType
-export const isUserViewType = isAmong(userViewModi) as (type: unknown) => type is UserViewType
-export const isMobileViewType = isAmong(mobileViewTypes) as (type: unknown) => type is ViewType
+export const isListViewType = isAmong(listViewModi)
+export const isUserViewType = isAmong(userViewModi)
+export const isMobileViewType = isAmong(mobileViewTypes)
 
 /** The name of a new personal view. */
 export const userViewTypeToNameTranslateId = Object.fromEntries(

@@ -10,7 +10,8 @@ import { allRequests, type RequestDescription } from '#contract/define'
 import { staffRequests } from '#contract/staff'
 import { type ErrorKey, TavrikError, TavrikErrorCodes } from '#shared/errors/errors'
 import type { Descriptions } from '#shared/utils/validate'
-import { exampleOf, referenceIn, type Schema, schemaOf, schemaOfFields } from './schema'
+import { bodies } from './bodies'
+import { exampleOf, exampleOfFields, referenceIn, type Schema, schemaOf, schemaOfFields } from './schema'
 import { type DocumentedName, type FileRequestName, type GroupId, groups, placeOf } from './titles'
 
 /** A value: a record with its members, a list of others, one of a named type, or a plain one. */
@@ -117,12 +118,12 @@ function definitionOf(schema: Schema): DefinitionNode {
 }
 
 /** Made when somebody looks at it: all of them at once would take a while. */
-const messageOf = (schema: Schema, given?: unknown): ApiMessage => ({
+const messageOf = (schema: Schema, makeExample = () => exampleOf(schema, types)): ApiMessage => ({
   get schema() {
     return indented(schema, 2)
   },
   get exampleRendered() {
-    return indented(given ?? exampleOf(schema, types), 4)
+    return indented(makeExample(), 4)
   },
   get data() {
     return definitionOf(schema)
@@ -147,7 +148,9 @@ const json = [{ name: 'Content-Type', value: 'application/json' }]
 function failure(key: ErrorKey): ApiResponse {
   const { statusCode } = TavrikErrorCodes[key]
   const error = new TavrikError(key).toRecord()
-  const message = messageOf({ type: 'object', properties: { error: errorSchema }, required: ['error'] }, { error })
+  const message = messageOf({ type: 'object', properties: { error: errorSchema }, required: ['error'] }, () => ({
+    error,
+  }))
   const data: DefinitionNode = {
     type: 'object',
     content: [{ key: 'error', isOptional: false, value: { type: 'ref', content: errorType } }],
@@ -181,18 +184,26 @@ const fileRequests: Record<FileRequestName, { isOpenToGuests?: true; answer: str
   'GET lists/:listAllId/ical/:icalHash': { isOpenToGuests: true, answer: 'A calendar in the iCalendar format.' },
 }
 
+function bodyOf(name: string, { body, isUpload }: Partial<RequestDescription>, schema: Schema): ApiMessage {
+  if (isUpload) {
+    const description = 'A form: it holds the file under "file", and what is listed here beside it.'
+    return {
+      headers: [{ name: 'Content-Type', value: 'multipart/form-data' }],
+      description,
+      data: definitionOf(schema),
+    }
+  }
+  const example = bodies[name as DocumentedName]
+  const message = messageOf(schema, () => example ?? (body ? exampleOfFields(body, types) : exampleOf(schema, types)))
+  return withMessage({ headers: json }, message)
+}
+
 function routeOf(name: string, description: Partial<RequestDescription>, answer: ApiResponse): ApiRoute {
   const [method = '', path = ''] = name.split(' ')
   const inPath = [...path.matchAll(/:(\w+)/g)].map(([, parameter = '']) => parameterOf(parameter))
   const parameters = [...inPath, ...queryOf(description.query ?? {})]
   const ofBody = description.body ? schemaOfFields(description.body) : contractTypes.requests[name]?.body
-  const takesForm = description.isUpload === true
-  const request = ofBody
-    ? withMessage(
-        { method, headers: takesForm ? [{ name: 'Content-Type', value: 'multipart/form-data' }] : json },
-        messageOf(ofBody),
-      )
-    : { method }
+  const request = ofBody ? withMessage({ method }, bodyOf(name, description, ofBody)) : { method }
   const responses = [
     answer,
     ...(ofBody || description.query ? [failure('API_VALIDATION_FAILED')] : []),
@@ -235,9 +246,15 @@ const routes = sortBy(
 
 const typeRecords: ApiType[] = [
   ...Object.entries(kinds).map(([id, { schema, example, ...words }]) =>
-    withMessage({ id, ...words }, messageOf(schema, example)),
+    withMessage(
+      { id, ...words },
+      messageOf(schema, () => example),
+    ),
   ),
-  withMessage({ id: errorType, title: 'Error' }, messageOf(errorSchema, new TavrikError('UNKNOWN_ERROR').toRecord())),
+  withMessage(
+    { id: errorType, title: 'Error' },
+    messageOf(errorSchema, () => new TavrikError('UNKNOWN_ERROR').toRecord()),
+  ),
   ...Object.keys(types)
     .sort()
     .map(id => withMessage({ id, title: id }, messageOf(types[id] ?? {}))),

@@ -1,5 +1,5 @@
 /** JSON Schema, as far as the API needs it, and examples that fit it. */
-import type { Description, Descriptions, TypeName } from '#shared/utils/validate'
+import { type Description, type Descriptions, type TypeName, validateParameters } from '#shared/utils/validate'
 
 type Value = string | number | boolean
 export interface Schema {
@@ -34,7 +34,9 @@ const isOptional = ({ type, ...description }: Description) =>
 
 /** What the server checks, as a schema. */
 export function schemaOf(description: Description): Schema {
-  const { type, items, fields, values, max } = description
+  const { type, items, fields, values, max, customCheck } = description
+  // Whether a value is among some is checked by a function that names them.
+  const known = (customCheck as { values?: readonly Value[] } | undefined)?.values
   const names = [type ?? 'any'].flat().filter(isPlain)
   const schemas = names.map(
     (name): Schema => ({
@@ -44,6 +46,7 @@ export function schemaOf(description: Description): Schema {
       ...(name === 'string' && max !== undefined && { maxLength: max }),
       ...(name === 'object' && fields && schemaOfFields(fields)),
       ...(name === 'object' && values && { additionalProperties: schemaOf(values) }),
+      ...((name === 'string' || name === 'number') && known && { enum: known }),
     }),
   )
   const [first = {}] = schemas
@@ -64,6 +67,7 @@ export function schemaOfFields(fields: Descriptions): Schema {
 const examples: readonly (readonly [RegExp, unknown])[] = [
   [/^(uuid|.*UUID|.*Uuid)$/, '3f0e8c1a-52b4-4d0f-9a55-8f6f4f7f2a10'],
   [/shortId$/i, 'Qm4x8T'],
+  [/^date(From|To)$/, '2027-03-15'],
   [/(_at|date)$/i, '2027-03-15T09:30:00.000Z'],
   [/email/i, 'mara@example.org'],
   [/url|href|link|uri$/i, 'https://example.org/'],
@@ -100,3 +104,22 @@ export function exampleOf(schema: Schema, types: ContractTypes['types'], name = 
   const fitting = examples.find(([pattern, value]) => typeof value === schema.type && pattern.test(name))
   return fitting ? fitting[1] : usual[schema.type]
 }
+
+function isTaken(value: unknown, description: Description): boolean {
+  try {
+    validateParameters({ value }, { value: description })
+    return true
+  } catch {
+    return false
+  }
+}
+/** Others that a record may belong to. Nobody has those of an example. */
+const isReference = (name: string) => /(Ids?|UUIDs?|Uuids?|_at)$/.test(name)
+/** A body that the server takes: what may be left out stays in where its example says something true. */
+export const exampleOfFields = (fields: Descriptions, types: ContractTypes['types']): Record<string, unknown> =>
+  Object.fromEntries(
+    Object.entries(fields).flatMap(([name, field]) => {
+      const example = exampleOf(schemaOf(field), types, name, 1)
+      return isOptional(field) && (isReference(name) || !isTaken(example, field)) ? [] : [[name, example]]
+    }),
+  )
