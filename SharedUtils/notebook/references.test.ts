@@ -28,6 +28,7 @@ test.each([
     '`#a` ```\n[[b]]\n``` $$#c$$ <i style="color: #fff">x</i> [d](#e) ![f](g)',
     '',
   ],
+  ['no page in the name of an embed', '<a href="/x" tavrik-inline="tavrik/list-entry">Type #print [[a]]</a> #b', 'b'],
   ['blocks and tasks', `((${id})) !((${id}))(Call (soon)) !((${id}))()`, `block|task=Call (soon)|task=`],
   ['a smaller sign is no tag', 'a <b and #c> d', 'c'],
   ['what is not finished', '[[a\n]] ((b)) !((c)) [[ ]]', ''],

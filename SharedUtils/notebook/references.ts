@@ -5,8 +5,8 @@
  *     ((uuid))                                     a block
  *     !((uuid))                                    a task
  *
- * A page and a task can have an alias right behind, in parentheses. Nothing in code, formulas, tags and the addresses of
- * links is a reference. This is the only place that reads them.
+ * A page and a task can have an alias right behind, in parentheses. Nothing in code, formulas, tags, the names of embeds
+ * and the addresses of links is a reference. This is the only place that reads them.
  */
 import { isUuid } from '#contract/values'
 import { foldTitle } from './titles'
@@ -50,6 +50,8 @@ const skipped = [
   '(?<fence>`{3,})[^]*?(?:\\k<fence>|$)',
   '(?<code>`{1,2})(?!`)[^]{1,10000}?(?<!`)\\k<code>(?!`)',
   String.raw`\$\$[^]*?\$\$`,
+  // The name of what is embedded comes from elsewhere.
+  String.raw`<a\s[^<>]*\stavrik-inline=[^<>]*>[^<]*</a>`,
   `</?[a-z][a-z\\d-]*(?:${attribute})*\\s*/?>`,
   // The address of a link or picture.
   String.raw`(?<=\])\([^()\s]*(?:\s+"[^"\n]*")?\)`,

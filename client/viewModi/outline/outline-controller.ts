@@ -168,6 +168,8 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
         focus(step.focus)
       } else if (uuid !== null) writing.follow()
     })
+    // Only now the rows have it, when it is new.
+    if (step.focus) showRow(step.focus.uuid)
     return true
   }
   scope.own(notes.version$.onChange(() => !isStepping && writing.follow()))

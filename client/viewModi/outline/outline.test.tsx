@@ -102,6 +102,32 @@ test('an outline is written by keys alone, without a pause, and is the same in t
   expect(await store.entries({ listId: 1 }).load({})).toHaveLength(6)
 })
 
+test('a reference that was closed a moment ago leaves Enter to the block', async () => {
+  const { press, show, place } = await openNotebook(['Ask'])
+  press('Ask')
+  await userEvent.keyboard(' [[[[Ink')
+  await expect.poll(() => document.querySelector('[role=option]')?.textContent).toContain('Ink')
+  // No time passes between them.
+  for (const key of [']', ']', 'Enter'])
+    place
+      .querySelector('textarea')
+      ?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  await userEvent.keyboard('next')
+  await expect.poll(show).toEqual(['Ask Ink', 'next'])
+})
+
+test('a long list that is pasted leaves people at its end, in sight', async () => {
+  const { press, place, show } = await openNotebook(['Paste here'])
+  press('Paste here')
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', Array.from({ length: 80 }, (_, place) => `- item ${place}`).join('\n'))
+  const field = place.querySelector('textarea') as HTMLTextAreaElement
+  field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await userEvent.keyboard(' and more')
+  await expect.poll(() => show().at(-1)).toBe('item 79 and more')
+  await expect.poll(() => field.getBoundingClientRect().bottom).toBeLessThan(place.getBoundingClientRect().bottom)
+})
+
 test('one undo takes back one step, words before it, and the caret stays where people write', async () => {
   const { press, show, read } = await openNotebook(['Ink', 'Paper'])
   press('Paper')

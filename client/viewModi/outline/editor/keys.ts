@@ -26,6 +26,8 @@ export interface KeySurroundings {
   /** Whether Enter alone begins a new block. The other way to press it breaks the line. */
   createsBlockOnEnter(): boolean
   selectAllBlocks(): void
+  /** The text changed without an event of the field: what is offered for it has to follow before the next key. */
+  onEdited(): void
 }
 
 export function makeKeys(outline: OutlineController, surroundings: KeySurroundings) {
@@ -176,7 +178,10 @@ export function makeKeys(outline: OutlineController, surroundings: KeySurroundin
     const press = { event, uuid, isCommand }
     // Where brackets need AltGr, browsers tell of Ctrl and Alt.
     const edited = isCommand && !event.altKey ? undefined : editBrackets(writing.read(), event.key)
-    if (edited) writing.edit(edited)
+    if (edited) {
+      writing.edit(edited)
+      surroundings.onEdited()
+    }
     if (edited || rules.find(rule => rule.fits(press))?.run(press)) {
       event.preventDefault()
       event.stopPropagation()

@@ -1,5 +1,14 @@
 /** What a "/" can put into a block. Found by its name in the language of the screens, and by its words in English. */
-import { allIdOf, getLanguage, peek, type Scope, TavrikTableEditorService, type TextKey, text } from '#client/core'
+import {
+  allIdOf,
+  getLanguage,
+  normalizeUrl,
+  peek,
+  type Scope,
+  TavrikTableEditorService,
+  type TextKey,
+  text,
+} from '#client/core'
 import { type Dialog, findDialog, type Suggestion } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
@@ -47,9 +56,17 @@ export function makeInsertions(scope: Scope, outline: OutlineController) {
       writing.setKeepOpen(true)
       const answer = await ask(match).catch(() => undefined)
       writing.setKeepOpen(false)
-      writing.edit({ text: written, start, end })
-      if (answer !== undefined && answer !== null) insert(answer, match)
+      const moved = findAgain(match, written, writing.read().text)
+      if (moved === match) writing.edit({ text: written, start, end })
+      if (answer !== undefined && answer !== null) insert(answer, moved)
     }
+  /** Others can have changed the block meanwhile: their words stay. */
+  function findAgain(match: PartialMatch, before: string, now: string): PartialMatch {
+    if (now === before) return match
+    const found = now.indexOf(before.slice(match.fullMatchStart, match.fullMatchEnd))
+    const [fullMatchStart, length] = found < 0 ? [now.length, 0] : [found, match.fullMatchEnd - match.fullMatchStart]
+    return { ...match, fullMatchStart, fullMatchEnd: fullMatchStart + length }
+  }
 
   const markdown = () => scope.service('MarkdownService')
   const putFile = (file: StoredFile, match: PartialMatch) => put(match, markdown().getMarkdownForInlineFile({ file }))
@@ -57,7 +74,8 @@ export function makeInsertions(scope: Scope, outline: OutlineController) {
   const embed = (url: string, name?: string | null) =>
     scope.service('TavrikEmbedRenderService').buildTavrikInlineAnchorHTML({ url, text: name ?? url })
   const inBrackets = (words: string) => words.replace(/[\\[\]]/g, '\\$&')
-  const asAddress = (url: string) => url.replace(/[()\s]/g, encodeURIComponent)
+  const asAddress = (url: string) =>
+    normalizeUrl(url).replace(/[()\s]/g, sign => `%${sign.charCodeAt(0).toString(16).padStart(2, '0')}`)
 
   const askForLink = () => dialogs.show('RichTextAddLinkDialog', { showLinkNameInput: true }, beside())
   const beside = () => ({ toggleElement: writing.field })
@@ -128,7 +146,9 @@ export function makeInsertions(scope: Scope, outline: OutlineController) {
       ...{ key: 'import-file', title: 'IMPORT_WORD_FILE', words: 'Import Word file', icon: 'file-import' },
       isOffered: () => findNotebookDialog(scope, 'QuillbrookWordImportDialog') !== undefined,
       run: asking(askForWordFile, (imported, match) => {
-        put(match, imported)
+        // Headings, lists and tables count only at the start of a line.
+        const isBehindWords = /\S[^\S\n]*$/.test(writing.read().text.slice(0, match.fullMatchStart))
+        put(match, (isBehindWords ? '\n\n' : '') + imported)
         endWriting()
       }),
     },
@@ -161,7 +181,7 @@ export function makeInsertions(scope: Scope, outline: OutlineController) {
       icon: 'app-window',
       run: asking(
         () => dialogs.show('RichTextEmbedExternalLinkDialog', {}, beside()),
-        ({ linkUrl }, match) => put(match, embed(linkUrl)),
+        ({ linkUrl }, match) => put(match, embed(normalizeUrl(linkUrl))),
       ),
     },
     { key: 'bold', title: 'OUTLINE.BOLD', words: 'Bold', icon: 'bold', run: markup('**', '**') },

@@ -170,6 +170,7 @@ export function suggestWhileWriting(
       menu = makeAutocomplete(life, {
         element: writing.field,
         limit: 25,
+        getMobileOffsetBottomAnchor: () => document.querySelector('.tavrik-outline__keyboard-bar'),
         getSuggestions(caret) {
           const kinds = [suggestActions, suggestPages, suggestBlocks, suggestTasks]
           for (const suggest of kinds) {
@@ -187,6 +188,7 @@ export function suggestWhileWriting(
     }),
   )
   return {
+    refresh: () => menu?.refresh(),
     /** For buttons that stand for a key. */
     open(trigger: string): void {
       const { text: written, start, end } = writing.read()
