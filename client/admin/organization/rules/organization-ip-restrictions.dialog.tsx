@@ -1,3 +1,4 @@
+import { isEqual } from 'es-toolkit'
 import { ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
@@ -69,12 +70,19 @@ export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Ob
         isSaving$.setValue(false)
       }
     }
-    async function save(): Promise<void> {
+    const readSaved = () => peek(organization$).settings.ipAddressRestrictions?.[0]?.addresses ?? []
+    /** Whether nothing is left to save. */
+    async function save(): Promise<boolean> {
       // An address that still stands in the field is meant, too.
       addTyped()
-      if (peek(address$).trim() || !peek(addresses$).length || peek(isSaving$)) return
-      if (await write([{ addresses: [...peek(addresses$)] }]))
-        scope.service('ToastService').success(text('IP_RESTRICTIONS_WERE_SAVED')).setToastTimeout(3000)
+      if (peek(address$).trim() || peek(isSaving$)) return false
+      if (!peek(addresses$).length) {
+        if (readSaved().length) await lift()
+        return false
+      }
+      const isSaved = await write([{ addresses: [...peek(addresses$)] }])
+      if (isSaved) scope.service('ToastService').success(text('IP_RESTRICTIONS_WERE_SAVED')).setToastTimeout(3000)
+      return isSaved
     }
     async function lift(): Promise<void> {
       const question = scope.service('TavrikConfirmService').confirm({
@@ -86,8 +94,19 @@ export const OrganizationIpRestrictionsDialog = defineDialog<{ organization$: Ob
       if (!(await isConfirmed(question))) return
       if (await write([])) await $dialog.finish(null)
     }
-    // It stays open: other addresses may follow.
-    $dialog.onSubmit(save)
+    const hasChanges = () => peek(address$).trim() !== '' || !isEqual([...peek(addresses$)], [...readSaved()])
+    scope.own(scope.service('TavrikGlobalEventService').confirmUnsavedChangesBeforeUnload(hasChanges))
+    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, reject }) => {
+      // The button that leads back is a submit, too.
+      if (isSubmit && reasonToClose !== $dialog.reasonsToClose.backButtonClicked) {
+        // It stays open: other addresses may follow.
+        await save()
+        return
+      }
+      const isWanted =
+        hasChanges() && (await isConfirmed(scope.service('TavrikConfirmService').confirmUnsavedChanges()))
+      if (!isWanted || (await save())) reject()
+    })
 
     return () => {
       const addresses = addresses$.getValue()
