@@ -27,6 +27,8 @@ async function answerQuestions(page: Page, view: string): Promise<void> {
   await page.getByRole('radio', { name: view }).click()
   await press(page, 'Continue')
   await page.getByRole('textbox', { name: 'E-mail 1' }).fill('ana.otter@example.org')
+  // Many name themselves as well.
+  await page.getByRole('textbox', { name: 'E-mail 2' }).fill(anja.email)
 }
 
 async function takeTour(page: Page): Promise<string[]> {

@@ -116,9 +116,13 @@ export function makePreAppSetupService({
   async function invite(listId: number, emails: readonly string[]): Promise<void> {
     const organization = emails.length ? await organizations.getOrganizationOfCurrentUser() : undefined
     if (!organization) return
+    const present = new Set([users.currentUser?.uuid])
     const bringIn = async (email: string) => {
       const given = { organizationId: organization.id, email, name: guessName(email) || text('ORGANIZATION_GUEST') }
       const { user } = await organizations.inviteUserToOrganization(given)
+      // Some name themselves, too, or write the same address in two ways.
+      if (present.has(user.uuid)) return
+      present.add(user.uuid)
       const access = { uuid: createUUID(), userUUID: user.uuid }
       await store.dispatch(store.listAccesses({ listId }).create(access), once)
     }
