@@ -70,6 +70,7 @@ test('the bodies shown for everyday requests do what they are for', async () => 
     'POST users/me/workspaces/:workspaceAllId/activities',
     'POST lists/:listAllId/views',
     'PUT lists/:listAllId/views/:viewAllId',
+    'PUT lists/:listAllId/publish',
     'POST lists/:listAllId/invites',
     'POST workspaces/:workspaceAllId/invites',
     'POST users/me/tags',

@@ -18,6 +18,11 @@ const calendar = {
 }
 
 export const bodies: { readonly [Name in DocumentedName]?: unknown } = {
+  'POST lists/:listAllId/accesses': { uuid, userUUID: uuid, roleId: 'listUser' },
+  'PUT lists/:listAllId/accesses/:accessAllId': { roleId: 'listAdmin' },
+  'PUT lists/:listAllId/publish': { roleId: 'readOnlyListUser' },
+  'POST workspaces/:workspaceAllId/accesses': { uuid, userUUID: uuid, roleId: 'workspaceUser' },
+  'PUT workspaces/:workspaceAllId/accesses/:accessAllId': { roleId: 'workspaceAdmin' },
   'POST workspaces/:workspaceAllId/lists': { uuid, name: 'Spring campaign', resourceType: 'taskList' },
   'POST lists/:listAllId/elements': [{ uuid, name: 'Budget', elementcategory: 3 }],
   'POST lists/:listAllId/entries': entry,
