@@ -120,11 +120,14 @@ test('a long list that is pasted leaves people at its end, in sight', async () =
   const { press, place, show } = await openNotebook(['Paste here'])
   press('Paste here')
   const clipboardData = new DataTransfer()
-  clipboardData.setData('text/plain', Array.from({ length: 80 }, (_, place) => `- item ${place}`).join('\n'))
+  clipboardData.setData(
+    'text/plain',
+    Array.from({ length: 80 }, (_, place) => `${place % 2 ? '  ' : ''}- item ${place}`).join('\n'),
+  )
   const field = place.querySelector('textarea') as HTMLTextAreaElement
   field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   await userEvent.keyboard(' and more')
-  await expect.poll(() => show().at(-1)).toBe('item 79 and more')
+  await expect.poll(() => show().at(-1)).toBe('  item 79 and more')
   await expect.poll(() => field.getBoundingClientRect().bottom).toBeLessThan(place.getBoundingClientRect().bottom)
 })
 

@@ -55,7 +55,7 @@ async function pasteText(
   const pasted = isFromSheet ? await markdown.extractMarkdownFromClipboard(clipboardData) : plain
   const { isMultiline, isMultilineWithListIndicators, getTextAndIndentationPerLine } = MultilineTextService
   if (!isMultiline(writing.read().text) && isMultilineWithListIndicators(pasted)) {
-    const lines = getTextAndIndentationPerLine({ text: pasted })
+    const lines = getTextAndIndentationPerLine({ text: widenIndentation(pasted) })
     take(({ root }, written) => steps().paste(root, written, lines))
     return
   }
@@ -69,6 +69,13 @@ async function pasteText(
     return stored
   }
   insertLate(outline, uuid, await markdown.uploadAndReplaceInlinedImages({ text: pasted, uploadFile }))
+}
+
+/** Many lists go in by two or three blanks. Read by levels of four, their tree would fall together. */
+function widenIndentation(list: string): string {
+  const step = Math.min(...[...list.matchAll(/^( +)[*+-]\s/gm)].map(([, blanks = '']) => blanks.length))
+  const isNarrow = step > 1 && step < 4 && !list.startsWith(' ')
+  return isNarrow ? list.replace(/^ +(?=[*+-]\s)/gm, blanks => ' '.repeat(Math.round(blanks.length / step) * 4)) : list
 }
 
 /** At the caret, or behind the text of a block that nobody writes any more. */
