@@ -87,10 +87,11 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
       return entry && showTaskTitles(textOf(entry), context.findTaskTitle)
     },
     save,
-    isUnfinished: ({ text: written, end: caretPosition }) =>
-      [matchPartialPageNameForAutocomplete, matchPartialTaskNameForAutocomplete].some(match =>
-        match({ text: written, caretPosition }),
-      ),
+    getFinishedText({ text: written, end: caretPosition }) {
+      const caret = { text: written, caretPosition }
+      const match = matchPartialPageNameForAutocomplete(caret) ?? matchPartialTaskNameForAutocomplete(caret)
+      return match ? written.slice(0, match.fullMatchStart) + written.slice(match.fullMatchEnd) : written
+    },
     onLost(lost) {
       if (lost.trim()) offerLostText(lost)
       else if (above) focus(above)

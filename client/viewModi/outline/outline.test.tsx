@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page as browser, userEvent } from 'vitest/browser'
 import { mount, ObservableValue } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
@@ -114,6 +114,20 @@ test('a reference that was closed a moment ago leaves Enter to the block', async
       ?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
   await userEvent.keyboard('next')
   await expect.poll(show).toEqual(['Ask Ink', 'next'])
+})
+
+test('a page that goes to the background keeps what was written before an unfinished reference', async () => {
+  const { press, show, read, store } = await openNotebook(['Ask'])
+  press('Ask')
+  await userEvent.keyboard(' for samples #pri')
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  document.dispatchEvent(new Event('visibilitychange'))
+  hidden.mockRestore()
+  await expect.poll(read).toEqual(['Ask for samples '])
+  expect(await store.entries({ listId: 1 }).load({})).toHaveLength(2)
+  await userEvent.keyboard('nt{Escape}{Escape}')
+  await expect.poll(show).toEqual(['Ask for samples #print'])
+  await expect.poll(read).toEqual(['Ask for samples #print'])
 })
 
 test('a long list that is pasted leaves people at its end, in sight', async () => {

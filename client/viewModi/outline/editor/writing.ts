@@ -15,8 +15,8 @@ export interface WritingHost {
   getText(uuid: string): string | undefined
   /** False: it was not taken, and the user knows why. */
   save(uuid: string, text: string): boolean
-  /** Saved now, a name that is still being typed would make a page. */
-  isUnfinished(writing: Writing): boolean
+  /** The text without a name that is still being typed: saved now, that would make a page. */
+  getFinishedText(writing: Writing): string
   /** The block went while somebody was there. `text`: what they had changed and not saved. */
   onLost(text: string): void
   /** The field leaves the blocks. */
@@ -125,7 +125,18 @@ export function makeWritingField(scope: Scope, host: WritingHost) {
   })
   /** Phones end pages in the background without a word. */
   const saveInPassing = () => {
-    if (!isComposing && !host.isUnfinished(read())) commit()
+    if (isComposing) return
+    const finished = host.getFinishedText(read())
+    if (finished === field.value) commit()
+    else saveBehind(finished)
+  }
+  /** The field keeps what it has, and saves it when it is left. */
+  function saveBehind(text: string): void {
+    const uuid = peek(focused$)
+    const stored = uuid === null ? undefined : host.getText(uuid)
+    if (uuid === null || stored === undefined || text === began) return
+    const joined = stored === began ? text : (joinTexts(began, stored, text) ?? text)
+    if (host.save(uuid, joined)) began = host.getText(uuid) ?? joined
   }
   scope.listen(document, 'visibilitychange', () => document.hidden && saveInPassing())
   scope.own(events.confirmUnsavedChangesBeforeUnload(isChanged))
