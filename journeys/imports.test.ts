@@ -1,7 +1,7 @@
 /** A list that comes from a file and leaves as one: what needs the built page, its threads and its frames. */
 import { expect, onTestFinished, test } from 'vitest'
 import { openList } from '../server/lists/testing'
-import { browser, client, tokenCookieFor } from './testing'
+import { browser, client, longestWait, tokenCookieFor } from './testing'
 
 test('pasted rows become a list, which is then exported as a PDF and printed', async () => {
   const { url, signInSample, workspaceId, ask } = await openList({ client })
@@ -10,6 +10,7 @@ test('pasted rows become a list, which is then exported as a PDF and printed', a
     viewport: { width: 1440, height: 900 },
     acceptDownloads: true,
   })
+  context.setDefaultTimeout(longestWait)
   onTestFinished(() => context.close())
   await context.addCookies([tokenCookieFor(url, signInSample('mara'))])
   const page = await context.newPage()
@@ -28,9 +29,13 @@ test('pasted rows become a list, which is then exported as a PDF and printed', a
   const lists = await ask('GET workspaces/:workspaceAllId/lists', { workspaceAllId: workspaceId })
   expect(lists.map(({ name }) => name)).toContain('Imported list')
 
-  // A dialog that is still leaving has the keys.
+  // What is still leaving has the keys.
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
-  await page.keyboard.press('Control+p')
+  const print = async () => {
+    await page.keyboard.press('Control+p')
+    return page.getByRole('dialog').count()
+  }
+  await expect.poll(print, { interval: 5000, timeout: 60_000 }).toBe(1)
   await press('Generate')
   const [file] = await Promise.all([page.waitForEvent('download'), press('Download')])
   expect(file.suggestedFilename()).toBe('Imported_list.pdf')
