@@ -28,8 +28,8 @@ test('somebody new is invited by mail, finds the list with the given role, and c
   const lea = await app.visitAs(undefined, '/login', wide)
   await follow(lea, app, (await mails.next()).link)
   await fill(lea, { 'Full name': 'Lea Fournier', Password: 'eight-origins-2026' })
-  await lea.getByRole('main').getByRole('heading', { name: /Lea/ }).waitFor()
-  await lea.goto(app.url + path)
+  // The list is what she was invited for: she is shown around there.
+  await press(lea, 'End the tour')
   await lea.getByText('No tasks yet').waitFor()
   const newTask = lea.getByRole('main').getByRole('button', { name: 'New task' })
   expect(await newTask.count()).toBe(0)
