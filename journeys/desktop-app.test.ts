@@ -122,7 +122,9 @@ test('links to other sites leave the app where it is, and no file gets out of th
   await page.goto(`${app.url}/c/${list.shortId}/i/${uuid}`)
   const download = async () => {
     await page.getByRole('button', { name: 'More about ../order.txt' }).click()
-    await page.getByRole('menu').getByText('Download').click()
+    const menu = page.getByRole('menu')
+    await menu.getByText('Download').click()
+    await menu.waitFor({ state: 'hidden' })
   }
   const files = () => page.evaluate(() => Object.keys(virtualDesktop.seen.files))
 
@@ -156,7 +158,22 @@ test('whoever has an account elsewhere signs in through the browser of the syste
 
   const systemBrowser = await browser.newContext()
   onTestFinished(() => systemBrowser.close())
-  await (await systemBrowser.newPage()).goto((await opened(page))[0] as string)
-  await page.goto(`${app.url}/login${answer}`)
+  const begin = (await opened(page))[0] as string
+  /** The app opens where the system's browser has ended. */
+  async function comeBack(begin: string) {
+    answer = ''
+    await (await systemBrowser.newPage()).goto(begin)
+    expect(answer).toContain('code=')
+    await page.goto(`${app.url}/login${answer}`)
+  }
+  // Somebody else's way ends in a link that lets in nobody but them.
+  const [refused] = await Promise.all([
+    page.waitForResponse(/login\/code/),
+    comeBack(begin.replace(/(?<=appSecretHash=)[^&]+/, 'a'.repeat(43))),
+  ])
+  expect(refused.ok()).toBe(false)
+  await page.getByText('used already').waitFor()
+
+  await comeBack(begin)
   await expect.poll(() => page.evaluate(async () => (await tavrik.currentUser().load())?.fullname)).toBe('Lea Braun')
 })

@@ -123,8 +123,15 @@ export const accountRequests = requests({
     body: { emailOrUsername: { type: 'string', max: 1000 }, password: secret, token: optionalSecret },
     answer: type<SignedIn>(),
   },
-  /** The code stands in the address that `npm start` prints, and holds once. */
-  'POST auth/login/code': { isOpenToGuests: true, body: { code: secret }, answer: type<SignedIn>() },
+  /**
+   * The code stands in the address that `npm start` prints, and holds once. `appSecret`: of a desktop or phone app that
+   * set out to another site with its hash.
+   */
+  'POST auth/login/code': {
+    isOpenToGuests: true,
+    body: { code: secret, appSecret: optionalSecret },
+    answer: type<SignedIn>(),
+  },
   'POST auth/logout': { isOpenToGuests: true, answer: type<void>() },
   'POST auth/logout/others': { answer: type<void>() },
   /**

@@ -3,6 +3,7 @@
  * sign-in screen.
  */
 import { findService, getLanguage, type Needs, stringifyQuery } from '#client/core'
+import { createUUID } from '#shared/utils/random'
 
 export const providers = {
   GOOGLE: { name: 'google', displayName: 'Google', icon: 'brand-google', sortOrder: 1 },
@@ -35,16 +36,31 @@ export function makeThirdPartyAuthenticationService({
   TavrikUrlService: { getAbsolutePath },
   HttpService,
   Injector,
-}: Needs<'TavrikUrlService' | 'HttpService' | 'Injector'>): ThirdPartyAuthenticationService {
+  LocalStorageService,
+}: Needs<'TavrikUrlService' | 'HttpService' | 'Injector' | 'LocalStorageService'>): ThirdPartyAuthenticationService {
+  let appSecret: string | undefined
+  /**
+   * The code with which the system's browser comes back lets in only whoever has this secret. The phone may end the app
+   * meanwhile, so the secret is stored.
+   */
+  async function keepAppSecret() {
+    appSecret ??= createUUID() + createUUID()
+    LocalStorageService.setItem('appSecret', appSecret)
+    if (!globalThis.crypto.subtle) return { appSecret }
+    const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(appSecret)))
+    const base64 = btoa(String.fromCharCode(...hash))
+    return { appSecretHash: base64.replaceAll('+', '-').replaceAll('/', '_').replace('=', '') }
+  }
+
   async function leaveFor(path: string, { nextState }: Leaving): Promise<void> {
     const [url, query] = [getAbsolutePath(path), { language: getLanguage() }]
     const desktop = findService(Injector, 'TavrikDesktopService')
     if (desktop?.oAuthSupported()) {
-      await desktop.authenticateThirdParty({ url, query, nextState })
+      await desktop.authenticateThirdParty({ url, query: { ...query, ...(await keepAppSecret()) }, nextState })
       return
     }
     const phone = findService(Injector, 'TavrikMobileService')
-    if (phone) return phone.authenticateThirdParty({ url, query, nextState })
+    if (phone) return phone.authenticateThirdParty({ url, query: { ...query, ...(await keepAppSecret()) }, nextState })
     const redirectUrl = getAbsolutePath('/login') + stringifyQuery({ nextState })
     location.assign(url + stringifyQuery({ ...query, redirectUrl }))
   }

@@ -5,7 +5,7 @@ import { makeThirdPartyAuthenticationService } from './providers'
 
 export default module('tavrik.auth.login').factory(
   'ThirdPartyAuthenticationService',
-  ['TavrikUrlService', 'HttpService', 'Injector'],
+  ['TavrikUrlService', 'HttpService', 'Injector', 'LocalStorageService'],
   makeThirdPartyAuthenticationService,
 )
 

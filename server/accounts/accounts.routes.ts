@@ -13,7 +13,7 @@ import { confirmPassword, countAttempt, letIn, signIn, signInWithKey } from './s
 
 export default defineRoutes({
   'POST auth/login': call => signIn(call, call.body),
-  'POST auth/login/code': call => signInWithKey(call, call.body.code),
+  'POST auth/login/code': call => signInWithKey(call, call.body.code, call.body.appSecret),
   'POST auth/logout': call => {
     if (call.caller.sessionId) endSession(call.database, call.caller.sessionId)
     // A form of another site names nobody: it must not take the cookie of whoever is signed in here.

@@ -62,8 +62,11 @@ export async function signIn(
   return letIn(call, user)
 }
 
-export function signInWithKey(call: AnyCall, key: string): SignedIn {
-  const user = readAccount(call.database, takeSignInCode(call, key) ?? takeKey(call.database, 'session', key))
+export function signInWithKey(call: AnyCall, key: string, appSecret?: string): SignedIn {
+  const user = readAccount(
+    call.database,
+    takeSignInCode(call, key, appSecret) ?? takeKey(call.database, 'session', key),
+  )
   if (!user) throw new TavrikError('HASH_INVALID')
   return letIn(call, user)
 }

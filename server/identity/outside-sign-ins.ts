@@ -2,8 +2,9 @@
  * Somebody on the way to another site that signs them in, and back. The way ends with a code in the address of the
  * sign-in screen, which trades it for a token.
  *
- * Always true: a code lets only that browser in which the way began, so nobody can be sent a link that signs them in as
- * somebody else. The desktop app has its own browser for the way, and waits at an address of its own machine.
+ * Always true: a code lets only that browser or app in which the way began, so nobody can be sent a link that signs them
+ * in as somebody else. Apps leave the way to the system's browser and wait at an address of their own, so no cookie knows
+ * them again: they keep a secret, set out with its hash, and bring it with the code.
  */
 import { randomBytes } from 'node:crypto'
 import { TavrikError } from '#shared/errors/errors'
@@ -35,6 +36,16 @@ type StoredWay = { hash: string; browser: string | null; userId: number | null; 
 const cookieName = 'outside_sign_in'
 const readBrowser = ({ request }: AnyCall): string | undefined =>
   new RegExp(`(?:^|; )${cookieName}=([\\w-]{20,100})`).exec(request.headers.get('cookie') ?? '')?.[1]
+
+const ofApp = (hash: string) => `app ${hash}`
+
+/** Pages on plain http can't make a hash, and hide nothing from the network anyway. */
+function readApp(asked: URLSearchParams): string {
+  const secret = asked.get('appSecret')
+  const hash = secret ? hashOf(secret) : asked.get('appSecretHash')
+  if (!hash || !/^[\w-]{43}$/.test(hash)) throw new TavrikError('BAD_REQUEST', 'appSecretHash is missing')
+  return ofApp(hash)
+}
 
 const isOwnMachine = ({ protocol, hostname }: URL) =>
   protocol === 'http:' && ['127.0.0.1', 'localhost', '[::1]'].includes(hostname)
@@ -85,7 +96,7 @@ export function beginSignIn(call: AnyCall, way: Omit<Way, 'redirectUrl'>): strin
   const asked = new URL(call.request.url).searchParams
   const { redirectUrl, isHere } = checkRedirect(call, asked.get('redirectUrl'))
   const secrets = { ...way.secrets, language: asked.get('language')?.slice(0, 20) ?? 'en' }
-  if (!isHere) return keep(call, { ...way, secrets, redirectUrl, browser: null }, wayMs)
+  if (!isHere) return keep(call, { ...way, secrets, redirectUrl, browser: readApp(asked) }, wayMs)
   // The same for all tabs that are on their way.
   const browser = readBrowser(call) ?? randomBytes(24).toString('base64url')
   call.headers.append(
@@ -143,12 +154,13 @@ export function takeJoining(call: AnyCall, userId: number): Joining | undefined 
   return kept && JSON.parse(kept.secrets)
 }
 
-/** The person whom this code lets in. */
-export function takeSignInCode(call: AnyCall, code: string): number | undefined {
+/** The person whom this code lets in. `appSecret`: of the app that asks. */
+export function takeSignInCode(call: AnyCall, code: string, appSecret?: string): number | undefined {
   const way = take(call, code, 'code')
   if (!way?.userId) return undefined
   const browser = readBrowser(call)
-  if (way.browser && way.browser !== (browser && hashOf(browser))) throw new TavrikError('HASH_INVALID')
+  const here = [browser && hashOf(browser), appSecret && ofApp(hashOf(appSecret))]
+  if (!way.browser || !here.includes(way.browser)) throw new TavrikError('HASH_INVALID')
   return way.userId
 }
 

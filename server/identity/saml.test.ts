@@ -164,7 +164,7 @@ test('an answer that is not a fresh one of this identity provider for this organ
   // Begun there: the way begins anew here.
   expect(await browser.go(`${start}/acs`, { SAMLResponse: usedAnswer })).toBe(`${start}?again`)
   const comesBackTo = async (url: string) =>
-    (await browser.go(`${start}?redirectUrl=${encodeURIComponent(url)}`)) !== '400'
+    (await browser.go(`${start}?appSecretHash=${'a'.repeat(43)}&redirectUrl=${encodeURIComponent(url)}`)) !== '400'
   const allowed = [
     `${new URL(start).origin}/login?nextState=list`,
     'http://127.0.0.1:4321/done',

@@ -208,7 +208,10 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
       return user
     },
     loginWithToken,
-    loginWithTokenExchangeCode: code => held.signIn(() => TavrikStore.loginWithTokenExchangeCode({ code })),
+    loginWithTokenExchangeCode(code) {
+      const appSecret = LocalStorageService.getItem('appSecret')
+      return held.signIn(() => TavrikStore.loginWithTokenExchangeCode({ code, ...(appSecret && { appSecret }) }))
+    },
     startActiveUserAuth: held.asOwn,
     register: params => TavrikStore.register(params),
     async verifyEmail(params) {
