@@ -1,6 +1,6 @@
 import './phone-home-screen.css'
 import { AccountMenu } from '#client/account'
-import { component, TavPortal, text } from '#client/core'
+import { component, findService, TavPortal, text } from '#client/core'
 import { NavigationBar, navigationBarRegions, OrganizationButton } from '#client/navigation'
 import { DynamicComponent } from '#client/shell'
 import { ScrollPane } from '#client/ui'
@@ -11,6 +11,8 @@ export const PhoneHomeScreen = component('tavrikMobileHomeScreen', (_, scope) =>
   const { selectedTab$ } = scope.service('MobileHomeScreenService')
   const { selectedOrganization$ } = scope.service('SelectedOrganizationService')
   const { isRegistered$ } = scope.service('AuthenticationService')
+  /** Activities are shown by an area that comes after home, and quick people are here before it. */
+  const isFeedThere = () => findService(scope, 'Areas')?.isAllThere$.getValue() !== false
   return () => {
     const tab = selectedTab$.getValue()
     const isRegistered = isRegistered$.getValue()
@@ -24,7 +26,7 @@ export const PhoneHomeScreen = component('tavrikMobileHomeScreen', (_, scope) =>
           <main class="ui-sheet">
             <NavigationBar title={text(tab.title)} hasLine />
             <ScrollPane class="tavrik-phone-home__feed ui-scroll" axis="y" isPrimary="activities">
-              <DynamicComponent component="tavrik-user-feed" />
+              {isFeedThere() && <DynamicComponent component="tavrik-user-feed" />}
             </ScrollPane>
           </main>
         ) : (
