@@ -88,7 +88,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     /** Enter pressed twice makes one entry. */
     let creating: Promise<ListEntry | undefined> | undefined
 
-    const { cancelButtonClicked, clickOutside, escKeyPress, stateChange } = $dialog.reasonsToClose
+    const { backButtonClicked, cancelButtonClicked, clickOutside, escKeyPress, stateChange } = $dialog.reasonsToClose
     const ignoredReasons = () => [
       peek(props.closeOnClickOutside$) === false && clickOutside,
       peek(props.closeOnEscape$) === false && escKeyPress,
@@ -97,7 +97,8 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     $dialog.setCloseHandler(async ({ reasonToClose, isCancel, resolve, reject }) => {
       if (reasonToClose && ignoredReasons().some(reason => reason === reasonToClose)) return undefined
       if (reasonToClose === cancelButtonClicked && !hasOwnText) draft.discard()
-      if (isCancel) return reject()
+      // What was typed stays for the next time.
+      if (isCancel || reasonToClose === backButtonClicked) return reject()
       creating ??= create().finally(() => (creating = undefined))
       const entry = await creating
       if (!entry) return undefined
