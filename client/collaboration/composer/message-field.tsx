@@ -57,9 +57,9 @@ export const MessageField = component<MessageFieldProps>('tavrikMessageField', (
     life.own(props.placeholder$.stream(label => element.setAttribute('aria-label', label)))
     let caret: number | undefined
     let letGo = () => {}
-    // A colleague's list of suggestions and an input method both come first.
-    const isFree = (event: KeyboardEvent) =>
-      !event.defaultPrevented && !event.isComposing && event.keyCode !== 229 && events.hasKeyListenerAccess(name, event)
+    // A list of suggestions and an input method come first. What opens around the field while somebody types does not:
+    // Enter would be a new line instead of sending.
+    const isFree = (event: KeyboardEvent) => !event.defaultPrevented && !event.isComposing && event.keyCode !== 229
 
     // Written only when it says something else: the caret stays where it is.
     life.own(
