@@ -49,14 +49,24 @@ async function openHome(
   return { app, ask, idOf: (name: string) => ids[name] as number, errors, visit, stored }
 }
 
+/** In milliseconds. Of two taps closer than that, browsers make one double tap, and the second presses nothing. */
+const betweenTaps = 350
+
 function screenOf(page: Page, way: Way = 'mouse') {
   const main = page.getByRole('main')
   const front = page.locator('[role=dialog], [role=alertdialog]').last()
 
+  let lastTap = 0
+  async function tap(control: Locator): Promise<void> {
+    await page.waitForTimeout(Math.max(0, lastTap + betweenTaps - Date.now()))
+    await control.tap()
+    lastTap = Date.now()
+  }
+
   /** By keys only Tab and the arrows lead to it. */
   async function press(control: Locator): Promise<void> {
     if (way === 'mouse') return control.click()
-    if (way === 'finger') return control.tap()
+    if (way === 'finger') return tap(control)
     const key = await control.evaluate(element =>
       element.closest('[role=menu]') ? 'ArrowDown' : element.closest('[role=toolbar]') && 'ArrowRight',
     )

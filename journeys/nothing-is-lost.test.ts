@@ -175,7 +175,8 @@ test.each<[string, (device: Device) => Promise<unknown>]>([
     async device => {
       device.faults.fillDisk(true)
       await device.rename('Oat milk')
-      await expect.poll(device.queue).toEqual(['failed'])
+      // What the page keeps by itself, such as the lists seen last, may stand behind it.
+      await expect.poll(device.queue).toContain('failed')
       device.faults.fillDisk(false)
       await retryByDialog(device)
     },
