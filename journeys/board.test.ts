@@ -76,6 +76,8 @@ test('a card from far down is dragged to a cell out of sight, and is found there
   const place = (await target.locator('.tavrik-kanban-view__cards').boundingBox()) as { x: number; y: number }
   await page.mouse.move(place.x + 60, place.y + 150, { steps: 6 })
   await expect.poll(() => target.locator('[data-drag-slot]').count()).toBeGreaterThan(0)
+  // People look where it would land before they let go.
+  await page.waitForTimeout(500)
   await page.mouse.up()
   await expect.poll(() => readTitles(target)).toContain(title)
 
