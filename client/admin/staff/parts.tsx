@@ -1,6 +1,6 @@
 /** What the pages of the console are made of. */
 import type { ComponentChildren } from 'preact'
-import { component, ObservableValue, type Scope, text } from '#client/core'
+import { ObservableValue, type Scope, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
   Button,
@@ -46,43 +46,6 @@ export const Choice = <T,>({ dialogs, given, shown, isQuiet, onChoose }: ChoiceP
     </Button>
   </DialogToggle>
 )
-
-interface SegmentsProps<K extends string> {
-  label: string
-  value$: ObservableValue<K>
-  options: readonly { id: K; name: string }[]
-}
-/** One of two or three, all in sight. */
-export const Segments = component<SegmentsProps<string>>('adminSegments', ({ label$, value$, options$ }) => {
-  const move = (event: KeyboardEvent) => {
-    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
-    if (!step) return
-    event.preventDefault()
-    const options = options$.getValue()
-    const next = options.at((options.findIndex(({ id }) => id === value$.getValue()) + step) % options.length)
-    if (!next) return
-    value$.setValue(next.id)
-    const buttons = [...(event.currentTarget as HTMLElement).children] as HTMLElement[]
-    buttons[options.indexOf(next)]?.focus()
-  }
-  return () => (
-    <div class="tavrik-staff__segments" role="radiogroup" aria-label={label$.getValue()} onKeyDown={move}>
-      {options$.getValue().map(({ id, name }) => (
-        // biome-ignore lint/a11y/useSemanticElements: radio inputs can't be drawn as one piece
-        <button
-          key={id}
-          type="button"
-          role="radio"
-          aria-checked={id === value$.getValue()}
-          tabIndex={id === value$.getValue() ? 0 : -1}
-          onClick={() => value$.setValue(id)}
-        >
-          {name}
-        </button>
-      ))}
-    </div>
-  )
-}) as <K extends string>(props: SegmentsProps<K>) => ComponentChildren
 
 export const Waiting = () => (
   <div class="tavrik-staff__waiting" role="status" aria-busy="true" aria-label={text('UI.LOADED.LOADING')}>

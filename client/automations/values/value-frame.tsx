@@ -2,7 +2,7 @@ import './values.css'
 import type { ComponentChildren } from 'preact'
 import { fieldViewOf } from '#client/controls'
 import { text } from '#client/core'
-import { Button, Icon, iconOf, tip } from '#client/ui'
+import { Button, Icon, iconOf, Segments } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import type { ExpressionContext } from '#shared/automations/build'
 import type { ExpressionNode } from '#shared/expressions/nodes'
@@ -53,22 +53,14 @@ export const ExpressionTypeSettings = ({
   isStatic: boolean
   onChange: (isStatic: boolean) => void
 }) => (
-  <div class="tavrik-segments" role="radiogroup" aria-label={text('AUTOMATIONS.KIND_OF_VALUE')}>
-    {(['STATIC', 'DYNAMIC'] as const).map(type => {
-      const isChosen = isStatic === (type === 'STATIC')
-      return (
-        // biome-ignore lint/a11y/useSemanticElements: a press on the chosen one does nothing, and both look like buttons
-        <button
-          key={type}
-          type="button"
-          role="radio"
-          aria-checked={isChosen}
-          {...tip(text(`EXPRESSION_TYPE_${type}_DESCRIPTION`))}
-          onClick={() => !isChosen && onChange(!isStatic)}
-        >
-          {text(`EXPRESSION_TYPE_${type}_TITLE`)}
-        </button>
-      )
-    })}
-  </div>
+  <Segments
+    label={text('AUTOMATIONS.KIND_OF_VALUE')}
+    value={isStatic}
+    options={(['STATIC', 'DYNAMIC'] as const).map(type => ({
+      value: type === 'STATIC',
+      title: text(`EXPRESSION_TYPE_${type}_TITLE`),
+      hint: text(`EXPRESSION_TYPE_${type}_DESCRIPTION`),
+    }))}
+    onChange={onChange}
+  />
 )

@@ -1,9 +1,8 @@
 import './export.css'
 import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
-import { Button, Checkbox, DialogContent, DialogFooter, DialogHeader, defineDialog } from '#client/ui'
+import { Button, Checkbox, DialogContent, DialogFooter, DialogHeader, defineDialog, Segments } from '#client/ui'
 import type { List } from '#contract/lists'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
-import { Segments } from './segments'
 
 /** All files of a list in one archive, or those of the entries that its filter shows. */
 export const ListExportFilesDialog = defineDialog<{ list: List }>(

@@ -13,6 +13,7 @@ import {
   Loaded,
   load,
   Notice,
+  Segments,
   Select,
 } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -22,7 +23,6 @@ import type { FilterTree } from '#shared/filters/filter-tree'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { dateFormats } from '#shared/formats/dates'
 import { viewTypes } from '#shared/views/view-types'
-import { Segments } from './segments'
 import { arrangementOf } from './table-view'
 
 /** The filter of the open list, as the screen holds it. */

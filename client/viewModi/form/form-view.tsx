@@ -14,11 +14,10 @@ import { type FormRun, FormScreen } from '#client/forms'
 import type { ListViewContext, ListViewProps } from '#client/lists'
 import { findListView } from '#client/lists/views'
 import { navigationBarRegions } from '#client/navigation'
-import { Button, Loaded, load } from '#client/ui'
+import { Button, Loaded, load, Segments } from '#client/ui'
 import { viewTypes } from '#shared/views/view-types'
 import { type DesignedForm, designForm } from './designer/designed-form'
 import { FormDesigner } from './designer/form-designer'
-import { Segments } from './segments'
 
 type Mode = 'edit' | 'fill' | 'results'
 

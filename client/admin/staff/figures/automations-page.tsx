@@ -1,12 +1,12 @@
 import { isEqual } from 'es-toolkit'
 import { component, ObservableValue, peek } from '#client/core'
-import { Button, Spinner } from '#client/ui'
+import { Button, Segments, Spinner } from '#client/ui'
 import { automationUnits, type ChartData } from '#contract/staff'
 import { ConsoleChart, stackedDays } from '../charts/console-chart'
-import { FailedLoad, makeNotices, QueryLine, Segments, Waiting } from '../parts'
+import { FailedLoad, makeNotices, QueryLine, Waiting } from '../parts'
 import { type AutomationQuery, readQuery } from './automation-query'
 
-const units = automationUnits.map(id => ({ id, name: `${id[0]?.toUpperCase()}${id.slice(1)}s` }))
+const units = automationUnits.map(value => ({ value, title: `${value[0]?.toUpperCase()}${value.slice(1)}s` }))
 
 /** How many automations ran, and how many of them failed. The address says for which period. */
 export const AutomationsPage = component('adminAutomations', (_, scope) => {
@@ -71,7 +71,12 @@ export const AutomationsPage = component('adminAutomations', (_, scope) => {
             Latest
           </Button>
           <span class="ui-push" />
-          <Segments label="A bar for each" value$={unit$} options={units} />
+          <Segments
+            label="A bar for each"
+            value={unit$.getValue()}
+            options={units}
+            onChange={unit => unit$.setValue(unit)}
+          />
         </QueryLine>
         {data && <ConsoleChart label="Automation runs" plot={{ type: 'bar', data, options: stackedDays }} />}
         {!data && (isLoading$.getValue() ? <Waiting /> : <FailedLoad onRetry={load} />)}

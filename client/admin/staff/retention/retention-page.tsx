@@ -1,20 +1,10 @@
 import type { Chart } from 'chart.js'
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, Icon, multiSelectDialog, NumberInput, tip } from '#client/ui'
+import { Button, DialogToggle, Icon, multiSelectDialog, NumberInput, Segments, tip } from '#client/ui'
 import { type OriginProvider, originProviders, type RetentionRow } from '#contract/staff'
 import { apps } from '#shared/apps/apps'
 import { ConsoleChart, type Plot } from '../charts/console-chart'
-import {
-  Choice,
-  FailedLoad,
-  localDay,
-  makeAsking,
-  makeNotices,
-  QueryLine,
-  Segments,
-  Waiting,
-  wholeNumber,
-} from '../parts'
+import { Choice, FailedLoad, localDay, makeAsking, makeNotices, QueryLine, Waiting, wholeNumber } from '../parts'
 import {
   formatPercentage,
   formatPeriodUnit,
@@ -35,11 +25,11 @@ import {
 } from './cohorts'
 
 const plotTypes = [
-  { id: 'matrix', name: 'Matrix' },
-  { id: 'chart', name: 'Chart' },
-  { id: 'registration', name: 'Registration' },
+  { value: 'matrix', title: 'Matrix' },
+  { value: 'chart', title: 'Chart' },
+  { value: 'registration', title: 'Registration' },
 ] as const
-type PlotType = (typeof plotTypes)[number]['id']
+type PlotType = (typeof plotTypes)[number]['value']
 const originNames: Record<OriginProvider, string> = {
   none: 'None',
   scim: 'SCIM',
@@ -310,7 +300,12 @@ export const RetentionPage = component('adminRetention', (_, scope) => {
         <QueryLine onLoad={reloadRetentionData}>
           {drawSentence()}
           <span class="ui-push" />
-          <Segments label="Plot" value$={selectedPlotType$} options={plotTypes} />
+          <Segments
+            label="Plot"
+            value={type}
+            options={plotTypes}
+            onChange={chosen => selectedPlotType$.setValue(chosen)}
+          />
         </QueryLine>
         <div class="tavrik-staff__query tavrik-staff__query--filters">
           {drawFilters()}
