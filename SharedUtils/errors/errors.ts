@@ -562,19 +562,29 @@ export interface ErrorRecord {
   statusCode: number
   message: string
   description: string
+  details?: ErrorDetails
 }
+/** For code that says more exactly what is wrong, such as which answers of a form. Never what was refused itself. */
+export type ErrorDetails = readonly Readonly<Record<string, string>>[]
 
 export class TavrikError extends Error {
   /** The row's key, by which code asks: `error.key === 'NOT_FOUND'`. */
   readonly key: ErrorKey
   /** What people read. The message may tell developers more. */
   readonly description: string
+  readonly details?: ErrorDetails
 
-  constructor(key: ErrorKey, message?: string, description: string = TavrikErrorCodes[key].description) {
+  constructor(
+    key: ErrorKey,
+    message?: string,
+    description: string = TavrikErrorCodes[key].description,
+    details?: ErrorDetails,
+  ) {
     super(message ?? description)
     this.name = TavrikErrorCodes[key].name
     this.key = key
     this.description = description
+    if (details) this.details = details
   }
 
   /** For a row whose text has places `$1` and `$2`: writes the values there. */
@@ -595,13 +605,14 @@ export class TavrikError extends Error {
 
   toRecord(): ErrorRecord {
     const { name, code, statusCode } = TavrikErrorCodes[this.key]
-    return { name, code, statusCode, message: this.message, description: this.description }
+    const { message, description, details } = this
+    return { name, code, statusCode, message, description, ...(details && { details }) }
   }
 
   /** Reads what came over a border. Whatever is not one of ours is unknown. */
   static from(thing: unknown): TavrikError {
     if (thing instanceof TavrikError) return thing
-    const { code, message, description } = (thing ?? {}) as Partial<ErrorRecord>
-    return new TavrikError(errorKeyOf(code), message, description)
+    const { code, message, description, details } = (thing ?? {}) as Partial<ErrorRecord>
+    return new TavrikError(errorKeyOf(code), message, description, details)
   }
 }

@@ -11,11 +11,33 @@ export interface Chosen {
   custom: string
 }
 
+/** The options of which a text is made, each once. Undefined where it says something else. */
+export function findChosenOptions(text: string, options: readonly ChoiceOption[]): ChoiceOption[] | undefined {
+  if (!text) return []
+  const whole = options.find(({ value }) => value === text)
+  if (whole) return [whole]
+  // Options can hold the sign between them, so there may be several ways to go on.
+  const deadEnds = new Set<number>()
+  function findFrom(start: number, left: number): ChoiceOption[] | undefined {
+    if (!left || deadEnds.has(start)) return undefined
+    for (const option of options) {
+      const end = start + option.value.length
+      if (!option.value || !text.startsWith(option.value, start)) continue
+      if (end === text.length) return [option]
+      const rest = text.startsWith(between, end) && findFrom(end + between.length, left - 1)
+      if (rest) return [option, ...rest]
+    }
+    deadEnds.add(start)
+    return undefined
+  }
+  const chosen = findFrom(0, options.length)
+  return chosen && new Set(chosen).size === chosen.length ? chosen : undefined
+}
+
 /** Several choices are found again, also with an answer of their own among them. */
 export function readChosen(text: string, options: readonly ChoiceOption[]): Chosen {
-  if (!text) return { keys: [], custom: '' }
-  const whole = options.find(({ value }) => value === text)
-  if (whole) return { keys: [whole.key], custom: '' }
+  const chosen = findChosenOptions(text, options)
+  if (chosen) return { keys: chosen.map(({ key }) => key), custom: '' }
   const keys: string[] = []
   const others: string[] = []
   for (const part of text.split(between)) {

@@ -4,6 +4,8 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
 import { toValue } from '../entries/rules'
 import { findNextStep, findVisibleControls, openRules } from './answers'
+import { findChosenOptions } from './choices'
+import { checkAnswers } from './demands'
 import { changePage, isTested, moveControl, removeControl } from './editing'
 import { type FormPage, type FormRule, makeControl, makePage, type RuleAction } from './pages'
 import { cleanRules, makeFilter, makeTerm, readCondition } from './rules'
@@ -57,6 +59,49 @@ test.each([
       .join(' '),
     step.type === 'page' ? step.page.key : 'submit',
   ]).toEqual([asked, next])
+})
+
+test.each([
+  ['on the way there', { count: 3 }, 'name'],
+  ['on a page that was left out', { name: 'Ana', count: 12 }, ''],
+  ['behind a rule that could not hold yet when they came by', { name: 'Ana', count: 3, boxes: true }, ''],
+])('an answer that is missing %s', (_, given, missing) => {
+  const required = (control: FormPage['controls'][number]) => ({ ...control, required: true })
+  const asked = [
+    page('first', {
+      controls: [required(name), count],
+      conditionalLogic: [rule({ type: 'pageTransition', targetPageKey: 'last' }, fields.count, 'greaterOrEqual', 10)],
+    }),
+    page('second', {
+      controls: [required(ask('notes', 'textInput', field(4, 'Textfield')))],
+      conditionalLogic: [rule({ type: 'showControl', targetControlKey: 'notes' }, fields.boxes, 'equals', 'selected')],
+    }),
+    page('last', { controls: [boxes] }),
+  ]
+  const entry: NewEntry = {
+    ...toValue('field-1_text', 'name' in given ? given.name : ''),
+    ...toValue('field-2_number', given.count),
+    ...toValue('field-3_checked', 'boxes' in given),
+  }
+  expect(
+    checkAnswers(asked, entry)
+      .wrong.map(({ key }) => key)
+      .join(),
+  ).toBe(missing)
+})
+
+test.each([
+  ['Yes, please', '1'],
+  ['No, Yes, please', '2 1'],
+  ['Yes, please, Yes, please', undefined],
+  ['Perhaps', undefined],
+])('the options of which "%s" is made are %s', (text, keys) => {
+  const options = ['Yes', 'Yes, please', 'No'].map((value, key) => ({ key: String(key), title: value, value }))
+  expect(
+    findChosenOptions(text, options)
+      ?.map(({ key }) => key)
+      .join(' '),
+  ).toBe(keys)
 })
 
 test('a question takes the rules that show it to another page, and into nothing; one that a rule asks for is known', () => {

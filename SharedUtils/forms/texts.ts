@@ -2,11 +2,12 @@
 import { withoutMarkup } from '../exchange/write-values'
 import type { FormControl, TextType } from './controls'
 
+const readPlain = (text: string, textType: TextType) => (textType === 'html' ? withoutMarkup(text) : text)
+/** Markup alone says nothing. */
+export const isEmptyText = (text: string, textType: TextType): boolean => readPlain(text, textType) === ''
 /** As people count: an emoji or a letter with its accent is one. */
-export function measureText(text: string, textType: TextType): number {
-  const plain = textType === 'html' ? withoutMarkup(text) : text
-  return [...new Intl.Segmenter(undefined, { granularity: 'grapheme' }).segment(plain)].length
-}
+export const measureText = (text: string, textType: TextType): number =>
+  [...new Intl.Segmenter(undefined, { granularity: 'grapheme' }).segment(readPlain(text, textType))].length
 
 /** Null for one that is no pattern: the settings refuse it, and a stored one keeps nobody from answering. */
 export function readPattern(pattern: string | null | undefined): RegExp | null | undefined {
@@ -18,16 +19,21 @@ export function readPattern(pattern: string | null | undefined): RegExp | null |
   }
 }
 
+/** Whether a text has the form of a pattern. */
+export type TestPattern = (pattern: RegExp, text: string) => boolean
+const testAtOnce: TestPattern = (pattern, text) => pattern.test(text)
+
 export type TextProblem = 'missing' | 'other-form' | 'too-long'
 export function findTextProblem(
   { required, pattern, maxLength }: FormControl,
   text: string,
   textType: TextType,
+  test = testAtOnce,
 ): TextProblem | undefined {
-  const length = measureText(text, textType)
-  if (length === 0) return required ? 'missing' : undefined
-  if (readPattern(pattern)?.test(text) === false) return 'other-form'
-  return Number.isFinite(maxLength) && length > (maxLength as number) ? 'too-long' : undefined
+  if (isEmptyText(text, textType)) return required ? 'missing' : undefined
+  const form = readPattern(pattern)
+  if (form && !test(form, text)) return 'other-form'
+  return Number.isFinite(maxLength) && measureText(text, textType) > (maxLength as number) ? 'too-long' : undefined
 }
 
 export type EmailProblem = 'no-address' | 'other-domain'

@@ -3,6 +3,7 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
+import { readElements } from '../elements/elements'
 import { openSite } from '../links/testing'
 import { openList } from '../lists/testing'
 
@@ -24,7 +25,8 @@ async function open(settings: Record<string, unknown> = {}) {
       { listId, uuid: createUUID() },
       { type: viewTypes.FORM, isPublic: true, settings },
     )
-    return (entry = {}, formViewId = form.id) => ({
+    const title = readElements(runtime.database, listId).find(({ isPrimary }) => isPrimary)?.uuid
+    return (entry = toValue(`${title}_text`, 'Ana'), formViewId = form.id) => ({
       uuid: createUUID(),
       action: 'SUBMIT_LIST_ENTRY_FORM',
       identifiers: { listId, uuid: createUUID() },
@@ -76,7 +78,7 @@ test.each(['tavrik', 'none'])('with the option %s, forms are sent one by one', a
     uuid: createUUID(),
     action: 'CREATE_LIST_ENTRIES_BULK',
     identifiers: { listId },
-    payload: { entries: [{ uuid: createUUID() }, { uuid: createUUID() }] },
+    payload: { entries: [submission(), submission()].map(({ payload }) => ({ ...payload.entry, uuid: createUUID() })) },
   }
   const solved = await solve()
   expect([
@@ -103,7 +105,7 @@ test.each([
   ['none', 200],
 ])('a form with the option %s answers %i without a captcha, whichever action is named', async (captcha, status) => {
   const { send, submission } = await open({ captcha })
-  const roads = [submission(), { ...submission(), action: 'CREATE_LIST_ENTRY', payload: {} }]
+  const roads = [submission(), { ...submission(), action: 'CREATE_LIST_ENTRY', payload: submission().payload.entry }]
   expect(await Promise.all(roads.map(action => send([action])))).toEqual([status, status])
 })
 

@@ -15,7 +15,8 @@ import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
 import type { Permission } from '#shared/people/roles'
 import { type Action, type ActionCall, defineAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
-import { findFilled, pickFilled } from '../forms/public-forms'
+import { testWithinLimits } from '../forms/patterns'
+import { findFilled, pickFilled, takeAnswers } from '../forms/public-forms'
 import { mostCopiedAtOnce } from '../limits/limits'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
@@ -37,6 +38,7 @@ export class Work {
   readonly sight: VisibleList
   readonly #writing: WriteContext
   readonly #sights: Map<number, VisibleList | undefined>
+  readonly #testPattern = testWithinLimits()
 
   constructor(writing: WriteContext, step: Step, listId: number) {
     this.#writing = writing
@@ -65,6 +67,13 @@ export class Work {
         `Not of the form that the field has: ${left.slice(0, 10).join(', ')}`,
       )
     return given as NewEntry
+  }
+
+  /** Values of a new entry, or of one that is changed: what a public form demands holds for whoever may only write. */
+  answers(sent: object | undefined, { formId, before }: { formId?: AllId; before?: ListEntry } = {}): NewEntry {
+    const values = this.values(sent, formId)
+    const { right, list } = this.sight
+    return takeAnswers(this.#writing, right, list.listId, values, { formId, before, test: this.#testPattern })
   }
 
   /** Nobody changes what a field holds that is hidden from him, or that no form lets him fill. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { StoredFile } from '#contract/files'
 import { toValue } from '#shared/entries/rules'
 import { type FormPage, makeControl, makePage } from '#shared/forms/pages'
+import { makeFilter, makeTerm } from '#shared/forms/rules'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { openList } from '../lists/testing'
@@ -80,6 +81,63 @@ test('whichever action a guest names, only what the form asks for gets into the 
   const hidden = await addForm(false)
   for (const formViewId of [hidden.id as number, 99_999])
     expect((await submit(wanted, { formViewId })).error?.statusCode).toBe(404)
+})
+
+test('what a form demands holds for whoever sends a request by hand, by whichever action; and every refusal names the question', async () => {
+  const { field, stages, submit, guest, action, readEntries } = await open(({ field, stages }) => {
+    const ask = (type: string, name: string, given: object) =>
+      makeControl(type, { key: name, title: name, elementId: field(name).id, ...given })
+    const tests = makeTerm(field('stage'), { modus: 'contains', negated: false, value: stages[1] as number })
+    return [
+      page(
+        ask('textInput', 'title', { required: true, maxLength: 4, pattern: '(x+x+)+y|[A-Z]\\w+' }),
+        ask('categoriesInput', 'stage', {}),
+      ),
+      {
+        ...page(ask('emailInput', 'notes', { required: true, validEmailDomains: ['example.org'] })),
+        conditionalLogic: [
+          {
+            key: 'rule',
+            filter: makeFilter('AND', [tests]),
+            action: { type: 'showControl', targetControlKey: 'notes' },
+          },
+        ],
+      },
+    ]
+  })
+  const answers = (title: string | undefined, stage: number[] = [], notes?: string) => ({
+    ...(title !== undefined && toValue(`${field('title').uuid}_text`, title)),
+    ...toValue(`${field('stage').uuid}_categories`, stage),
+    ...(notes !== undefined && toValue(`${field('notes').uuid}_text`, notes)),
+  })
+  const [first, second] = stages
+  const refused: [object, string][] = [
+    [answers(undefined), 'title missing'],
+    [answers(''), 'title missing'],
+    [answers('Lo go'), 'title other-form'],
+    [answers('Logos'), 'title too-long'],
+    // It would take longer than anybody waits.
+    [answers('x'.repeat(50)), 'title other-form'],
+    [answers('Logo', [first, second]), 'stage too-many, notes missing'],
+    [answers('Logo', [second]), 'notes missing'],
+    [answers('Logo', [second], 'ana@example.com'), 'notes other-domain'],
+  ]
+  const sayWhy = ({ error }: { error?: { details?: { key: string; problem: string }[] } }) =>
+    error?.details?.map(({ key, problem }) => `${key} ${problem}`).join(', ')
+  for (const [entry, why] of refused) expect(sayWhy((await submit(entry)) as never)).toBe(why)
+  const [byHand, why] = refused.at(-1) as (typeof refused)[number]
+  const others = [
+    action('CREATE_LIST_ENTRY', createUUID(), byHand),
+    { ...action('CREATE_LIST_ENTRIES_BULK', '', { entries: [byHand] }), identifiers: action('', '', {}).identifiers },
+  ]
+  for (const other of others) expect(sayWhy((await guest('POST actions', { actions: [other] })) as never)).toBe(why)
+  expect(await readEntries()).toEqual([])
+
+  // What was not asked needs no answer, and takes no wrong one.
+  expect((await submit(answers('Logo', [first], 'ana@example.com'))).error).toBeUndefined()
+  expect((await submit(answers('Sign', [second], 'ana@example.org'))).error).toBeUndefined()
+  const notes = (await readEntries()).map(entry => entry[`${field('notes').uuid}_text`] || '')
+  expect(notes.sort()).toEqual(['', 'ana@example.org'])
 })
 
 test('a guest brings files only where a question asks for them, and within its limits', async () => {

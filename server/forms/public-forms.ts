@@ -2,15 +2,18 @@
  * The forms of a list that strangers can fill in, and what people who may only write can put into such a list: whatever
  * action they name, only what the questions fill.
  */
+import { pick } from 'es-toolkit'
 import type { AllId } from '#contract/define'
-import type { NewEntry } from '#contract/entries'
+import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListFilter } from '#contract/filters'
 import { hasAllId, type ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { TavrikError } from '#shared/errors/errors'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { type FileRule, findFileRules, findFilledIds } from '#shared/forms/accepted'
-import { type FormPage, readPages } from '#shared/forms/pages'
+import { checkAnswers, type WrongAnswer } from '#shared/forms/demands'
+import { controlsOf, type FormPage, readPages } from '#shared/forms/pages'
+import type { TestPattern } from '#shared/forms/texts'
 import { viewTypes } from '#shared/views/view-types'
 import { remembered } from '../core/remembered'
 import { readElements } from '../elements/elements'
@@ -46,19 +49,21 @@ const findIdsOfSubForms = remembered(['listViews', 'listFilters'], (database, li
     .flatMap(({ elementId }) => (typeof elementId === 'number' ? elementId : []))
 })
 
-/** Of the named form, or of all where none is named. Undefined for whoever may put in anything. */
-function findPages(
+/** The pages of the named form, or of each where none is named. Undefined for whoever may put in anything. */
+function findPagesOfForms(
   { database }: ReadContext,
   right: Right,
   listId: number,
   formId?: AllId,
-): readonly FormPage[] | undefined {
+): (readonly FormPage[])[] | undefined {
   if (permits(right, 'getListEntries')) return undefined
   const forms = findForms(database, listId)
   const named = formId === undefined ? forms : forms.filter(form => hasAllId(form, formId))
   if (formId !== undefined && !named.length) throw new TavrikError('NOT_FOUND', 'There is no such form')
-  return named.length ? named.flatMap(form => readFormPages(database, form)) : undefined
+  return named.length ? named.map(form => readFormPages(database, form)) : undefined
 }
+const findPages = (...given: Parameters<typeof findPagesOfForms>): readonly FormPage[] | undefined =>
+  findPagesOfForms(...given)?.flat()
 
 /** Whether the caller can fill this field. */
 export function findFilled(
@@ -83,6 +88,39 @@ export const pickFilled = (
   const uuids = new Set(elements.filter(isFilled).map(({ uuid }) => uuid))
   const isTaken = (key: string) => ownKeys.includes(key) || uuids.has(key.slice(0, key.indexOf('_')))
   return Object.fromEntries(Object.entries(given).filter(([key]) => isTaken(key))) as NewEntry
+}
+
+interface Answers {
+  /** The form that was sent. Without it the answers have to be right for any of them. */
+  formId?: AllId | undefined
+  /** The entry that they change. */
+  before?: ListEntry | undefined
+  test: TestPattern
+}
+
+/** The answers as they are to be stored. Refuses those that a question does not take, and what lacks an answer that it needs. */
+export function takeAnswers(
+  from: ReadContext,
+  right: Right,
+  listId: number,
+  given: NewEntry,
+  { formId, before, test }: Answers,
+): NewEntry {
+  const forms = findPagesOfForms(from, right, listId, formId)
+  if (!forms) return given
+  const isChanged = (pages: readonly FormPage[], { key }: WrongAnswer) =>
+    controlsOf(pages).some(
+      control => control.key === key && Object.keys(given).some(name => name.startsWith(`${control.element?.uuid}_`)),
+    )
+  const context = { currentUser: from.caller.user, test }
+  const checked = forms.map(pages => {
+    const { wrong, answers } = checkAnswers(pages, { ...before, ...given }, context)
+    return { answers, wrong: before ? wrong.filter(each => isChanged(pages, each)) : wrong }
+  })
+  const { wrong, answers } = checked.find(each => !each.wrong.length) ?? (checked[0] as (typeof checked)[number])
+  if (!wrong.length) return before ? pick(answers, Object.keys(given) as never[]) : answers
+  const named = wrong.map(({ title, problem }) => `“${title}” (${problem})`).join(', ')
+  throw new TavrikError('API_VALIDATION_FAILED', `The form does not take these answers: ${named}`, undefined, wrong)
 }
 
 /** What the caller can bring to a field; undefined for whoever may bring anything. Without a field: to the list itself. */

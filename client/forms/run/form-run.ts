@@ -33,6 +33,7 @@ import {
 } from '#shared/forms/answers'
 import { type FormPage, numberControls } from '#shared/forms/pages'
 import { createUUID } from '#shared/utils/random'
+import { describeRefused } from '../controls/problems'
 import { keepAnswers, type PendingEntry } from './kept-answers'
 
 export interface FormRunOptions {
@@ -93,6 +94,11 @@ const noDuplicates = { entries: [] as readonly ListEntry[], total: 0 }
 /** Guests see nobody whom they could choose, and a question that needs an answer would hold them up. */
 const withoutPersons = (pages: readonly FormPage[]): readonly FormPage[] =>
   pages.map(page => ({ ...page, controls: page.controls.filter(({ type }) => type !== 'personsInput') }))
+
+function sayWhy(error: TavrikError): string {
+  if (error.key === 'API_VALIDATION_FAILED' && error.details) return describeRefused(error.details)
+  return error.key === 'UNKNOWN_ERROR' ? text('FORM.TRY_AGAIN') : describeError(error)
+}
 
 export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
   const store = scope.service('TavrikStore')
@@ -241,8 +247,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
       if (error !== answerIsWrong) {
         console.error('An error occurred when submitting the form.', error)
         const known = TavrikError.from(error)
-        const why = known.key === 'UNKNOWN_ERROR' ? text('FORM.TRY_AGAIN') : describeError(known)
-        failure$.setValue(text('FORM.NOT_SENT', { why }))
+        failure$.setValue(text('FORM.NOT_SENT', { why: sayWhy(known) }))
       }
       return undefined
     } finally {

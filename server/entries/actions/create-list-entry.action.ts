@@ -5,7 +5,7 @@ export default defineEntryAction(
   'CREATE_LIST_ENTRY',
   'createListEntries',
   (work, { identifiers: { listId, uuid }, payload }) => {
-    createEntry(work.step, { listId, uuid, values: work.values(payload) })
+    createEntry(work.step, { listId, uuid, values: work.answers(payload) })
     return work.show(uuid)
   },
 )

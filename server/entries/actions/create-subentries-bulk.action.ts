@@ -7,7 +7,7 @@ export default defineEntryAction(
   (work, { identifiers: { listId, uuid }, payload }) => {
     const { listElementUuid, beforeAnchorUuid } = payload
     const subentryWrappers = (payload.subentryWrappers as (SubentryWrapper | null)[]).map(wrapper => ({
-      entry: work.values(wrapper?.entry),
+      entry: work.answers(wrapper?.entry),
       targetDepth: Number.isInteger(wrapper?.targetDepth) ? wrapper?.targetDepth : undefined,
     }))
     work.sight.getEntry(uuid)

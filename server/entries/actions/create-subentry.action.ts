@@ -6,7 +6,7 @@ export default defineEntryAction(
   'createListEntries',
   (work, { identifiers: { listId, uuid }, payload }) => {
     const { listElementUuid, beforeAnchorUuid } = payload
-    const subentry = work.values(payload.subentry)
+    const subentry = work.answers(payload.subentry)
     work.sight.getEntry(uuid)
     work.requireFields(listElementUuid)
     const created = createSubentry(work.step, { listId, uuid, listElementUuid, beforeAnchorUuid, subentry })

@@ -5,8 +5,8 @@ export default defineEntryAction(
   'UPDATE_LIST_ENTRY',
   'updateListEntries',
   (work, { identifiers: { listId, uuid }, payload }) => {
-    work.sight.getEntry(uuid)
-    updateEntry(work.step, { listId, uuid, values: work.values(payload) })
+    const before = work.sight.getEntry(uuid)
+    updateEntry(work.step, { listId, uuid, values: work.answers(payload, { before }) })
     return work.updated(uuid)
   },
 )

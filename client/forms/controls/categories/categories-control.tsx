@@ -4,7 +4,8 @@ import type { Category, ListElement } from '#contract/lists'
 import { FormRunContext } from '../../run/form-run'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
-import { missing, Question } from '../question'
+import { findWrong } from '../problems'
+import { Question } from '../question'
 
 /** One or several labels of the field. A hidden question gives those that are chosen in advance. */
 export const CategoriesControl = component<ControlProps>(
@@ -15,19 +16,25 @@ export const CategoriesControl = component<ControlProps>(
     const store = scope.service('TavrikStore')
     /** With the labels that were made here. */
     const renewed$ = ObservableValue<ListElement | undefined>(undefined)
-    const categories$ = scope.ComputedObservableValue(() => {
-      const element = renewed$.getValue() ?? control$.getValue().element
-      return (element?.elementData?.predefinedCategories ?? []).filter(
-        (category): category is Category & { id: number } => category.id !== undefined && !category.deprecated_at,
-      )
+    const present$ = scope.ComputedObservableValue(() => {
+      const control = control$.getValue()
+      return { ...control, element: renewed$.getValue() ?? control.element }
     })
+    const categories$ = scope.ComputedObservableValue(() =>
+      (present$.getValue().element?.elementData?.predefinedCategories ?? []).filter(
+        (category): category is Category & { id: number } => category.id !== undefined && !category.deprecated_at,
+      ),
+    )
     const chosen$ = scope.ComputedObservableValue(() => read('categories') ?? [])
+    // Links and kept answers can name labels that are archived: nobody could take away what is not shown.
+    const shown = peek(chosen$).filter(id => peek(categories$).some(category => category.id === id))
+    if (shown.length < peek(chosen$).length) write({ categories: shown })
     const { defaultValue } = peek(control$)
     if (Array.isArray(defaultValue) && !peek(chosen$).length) {
       const given = peek(categories$).filter(({ uuid }) => defaultValue.includes(uuid))
       if (given.length) write({ categories: given.map(({ id }) => id) })
     }
-    const error$ = scope.ComputedObservableValue(() => missing(control$, chosen$.getValue().length > 0))
+    const error$ = scope.ComputedObservableValue(() => findWrong(present$, entry$))
 
     function toggle(id: number): void {
       const { multiple, required } = peek(control$)

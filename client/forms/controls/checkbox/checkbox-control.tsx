@@ -1,7 +1,8 @@
 import { component, peek, text } from '#client/core'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
-import { missing, Question } from '../question'
+import { findWrong } from '../problems'
+import { Question } from '../question'
 
 export const CheckboxControl = component<ControlProps>(
   'tavrikFormViewCheckboxInputControl',
@@ -10,7 +11,7 @@ export const CheckboxControl = component<ControlProps>(
     const isChecked$ = scope.ComputedObservableValue(() => read('checked') ?? undefined)
     // Only while nobody has answered: who has taken the tick away finds it gone after a reload too.
     if (peek(control$).defaultValue === true && peek(isChecked$) === undefined) write({ checked: true })
-    const error$ = scope.ComputedObservableValue(() => missing(control$, isChecked$.getValue() === true))
+    const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
     return () => (
       <Question control$={control$} error$={error$}>
         <label class="tavrik-form-choice">

@@ -2,7 +2,8 @@ import { component, ObservableValue, peek, text } from '#client/core'
 import { type Chosen, changeCustom, customKey, readChosen, toggleChoice, writeChosen } from '#shared/forms/choices'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
-import { missing, Question } from '../question'
+import { findWrong } from '../problems'
+import { Question } from '../question'
 
 export const ChoiceControl = component<ControlProps>(
   'tavrikFormViewMultipleChoiceTextInputControl',
@@ -16,9 +17,10 @@ export const ChoiceControl = component<ControlProps>(
       chosen$.setValue(chosen)
       write({ text: writeChosen(chosen, peek(control$).options ?? []), textType: 'plain' })
     }
-    const error$ = scope.ComputedObservableValue(() =>
-      missing(control$, writeChosen(chosen$.getValue(), optionsOf()) !== ''),
-    )
+    const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
+    // Links and kept answers can bring one that is not offered: nobody could take away what is not shown.
+    const { keys, custom } = peek(chosen$)
+    if (custom && !peek(control$).allowCustomOption) set({ keys: keys.filter(key => key !== customKey), custom: '' })
     const isMultiple = () => control$.getValue().multiple === true
 
     const drawBox = (key: string, label?: string) => (

@@ -4,7 +4,8 @@ import { toISODateString } from '#shared/dates/days'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
-import { missing, Question } from '../question'
+import { findWrong } from '../problems'
+import { Question } from '../question'
 
 /** A day, a moment or a span, in the zone of whoever answers. */
 export const DateControl = component<ControlProps>('tavrikFormViewDateInputControl', ({ control$, entry$ }, scope) => {
@@ -34,12 +35,7 @@ export const DateControl = component<ControlProps>('tavrikFormViewDateInputContr
   }
   for (const each$ of [start$, end$, duration$]) scope.own(each$.onChange(save))
 
-  const error$ = scope.ComputedObservableValue(() => {
-    const [start, end] = [start$.getValue(), end$.getValue()]
-    const isRange = control$.getValue().showEndDate
-    if (isRange && start && end && Temporal.ZonedDateTime.compare(start, end) > 0) return text('INVALID_DATE_RANGE')
-    return missing(control$, Boolean(start && (end || !isRange)))
-  })
+  const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
   return () => {
     const { showHasTime, showEndDate, showDuration, showInlinePicker } = control$.getValue()
     const drawInput = (value$: ObservableValue<DateTime | null>, label: string, mode: RangeSelectionMode) => (

@@ -1,10 +1,9 @@
 import { component, ObservableValue, peek, text } from '#client/core'
 import { Input } from '#client/ui'
-import { isEmailAddress } from '#contract/accounts'
-import { findEmailProblem } from '#shared/forms/texts'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
-import { missing, Question } from '../question'
+import { findWrong } from '../problems'
+import { Question } from '../question'
 
 const email = { autocomplete: 'email', inputMode: 'email' } as const
 
@@ -13,12 +12,7 @@ export const EmailControl = component<ControlProps>(
   ({ control$, entry$ }, scope) => {
     const { read, write } = answerOf(control$, entry$)
     const typed$ = ObservableValue(peek(scope.ComputedObservableValue(() => read('text') ?? '')))
-    const error$ = scope.ComputedObservableValue(() => {
-      const typed = typed$.getValue()
-      const problem = findEmailProblem(typed, control$.getValue(), isEmailAddress)
-      if (problem) return text(problem === 'no-address' ? 'FORM.EMAIL_INVALID' : 'EMAIL_DOMAIN_NOT_ALLOWED')
-      return missing(control$, typed.trim() !== '')
-    })
+    const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
     return () => {
       const { placeholder, title, sendConfirmationEmail } = control$.getValue()
       return (

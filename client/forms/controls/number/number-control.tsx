@@ -3,7 +3,8 @@ import { component, ObservableValue, peek, text } from '#client/core'
 import { NumberInput, Slider } from '#client/ui'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
-import { missing, Question } from '../question'
+import { findWrong } from '../problems'
+import { Question } from '../question'
 
 /** Typed, or chosen on a track. */
 export const NumberControl = component<ControlProps>(
@@ -31,7 +32,7 @@ export const NumberControl = component<ControlProps>(
       number$.setValue(whole)
       write({ number: whole })
     }
-    const error$ = scope.ComputedObservableValue(() => missing(control$, number$.getValue() !== null))
+    const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
 
     return () => {
       const { uiType, placeholder, title } = control$.getValue()

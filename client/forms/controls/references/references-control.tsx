@@ -10,7 +10,8 @@ import { FormRunContext, type FormRunOptions } from '../../run/form-run'
 import type { PendingEntry } from '../../run/kept-answers'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
-import { missing, Question } from '../question'
+import { findWrong } from '../problems'
+import { Question } from '../question'
 
 interface Shown {
   uuid: string
@@ -136,7 +137,7 @@ export const ReferencesControl = component<ControlProps>(
       )
     }
 
-    const error$ = scope.ComputedObservableValue(() => missing(control$, uuidsOf().length > 0))
+    const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
     const drawAdd = () => {
       const { placeholder, allowSearch } = control$.getValue()
       const entryName = nameOf(childList$.getValue())

@@ -1,10 +1,12 @@
 import type { FunctionComponent } from 'preact'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { DynamicInput, Input } from '#client/ui'
-import { findTextProblem, measureText } from '#shared/forms/texts'
+import { textTypeOf } from '#shared/forms/demands'
+import { measureText } from '#shared/forms/texts'
 import { loadAreas } from '../../run/form-run'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
+import { findWrong } from '../problems'
 import { Question } from '../question'
 
 interface EditorProps {
@@ -23,20 +25,13 @@ interface EditorProps {
 /** One line, several lines, or a text with headings and lists. */
 export const TextControl = component<ControlProps>('tavrikFormViewTextInputControl', ({ control$, entry$ }, scope) => {
   const { read, write } = answerOf(control$, entry$)
-  const textType = () => (control$.getValue().multiline && control$.getValue().textType) || 'plain'
+  const textType = () => textTypeOf(control$.getValue())
   const typed$ = ObservableValue(peek(scope.ComputedObservableValue(() => read('text') ?? '')))
   const set = (typed: string) => {
     typed$.setValue(typed)
     write({ text: typed, textType: textType() })
   }
-  const error$ = scope.ComputedObservableValue(() => {
-    const problem = findTextProblem(control$.getValue(), typed$.getValue(), textType())
-    if (!problem) return undefined
-    const { maxLength, patternErrorMessage } = control$.getValue()
-    if (problem === 'missing') return text('FORM.ANSWER_MISSING')
-    if (problem === 'too-long') return `${text('CHARACTER_LIMIT')}: ${maxLength}`
-    return patternErrorMessage || text('INPUT_DOES_NOT_MATCH_PATTERN')
-  })
+  const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
 
   const Editor$ = ObservableValue<FunctionComponent<EditorProps> | undefined>(undefined)
   const loadEditor = async () => {

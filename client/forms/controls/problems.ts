@@ -1,0 +1,36 @@
+/** What is wrong with answers, in words. */
+import { type Observable, text } from '#client/core'
+import type { NewEntry } from '#contract/entries'
+import type { ErrorDetails } from '#shared/errors/errors'
+import type { FormControl } from '#shared/forms/controls'
+import { type AnswerProblem, findAnswerProblem, limitOf, type WrongAnswer } from '#shared/forms/demands'
+
+const sentences: Readonly<Record<AnswerProblem, (limit: string) => string>> = {
+  missing: () => text('FORM.ANSWER_MISSING'),
+  'other-form': ownSentence => ownSentence || text('INPUT_DOES_NOT_MATCH_PATTERN'),
+  'too-long': limit => `${text('CHARACTER_LIMIT')}: ${limit}`,
+  'no-address': () => text('FORM.EMAIL_INVALID'),
+  'other-domain': () => text('EMAIL_DOMAIN_NOT_ALLOWED'),
+  'not-offered': () => text('FORM.NOT_OFFERED'),
+  'too-many': () => text('FORM.ONLY_ONE'),
+  'too-small': limit => `${text('AGGREGATION_MODI.MIN')}: ${limit}`,
+  'too-large': limit => `${text('AGGREGATION_MODI.MAX')}: ${limit}`,
+  'wrong-order': () => text('INVALID_DATE_RANGE'),
+}
+
+/** What keeps the page from going on. */
+export function findWrong(control$: Observable<FormControl>, entry$: Observable<NewEntry>): string | undefined {
+  const control = control$.getValue()
+  const problem = findAnswerProblem(control, entry$.getValue())
+  return problem && sentences[problem](limitOf(control, problem))
+}
+
+const mostNamed = 3
+/** The page has found these answers right, so the form demands something else by now. */
+export const describeRefused = (details: ErrorDetails): string =>
+  [
+    ...(details as readonly WrongAnswer[])
+      .slice(0, mostNamed)
+      .map(({ title, problem, limit }) => `${title}: ${sentences[problem](limit)}`),
+    text('FORM.CHANGED'),
+  ].join(' ')
