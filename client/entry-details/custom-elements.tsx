@@ -1,43 +1,70 @@
-import { ElementControlRows, fieldViewOf, Property } from '#client/controls'
-import { component, ignoreCancel, type Observable, peek, text } from '#client/core'
-import { Button, findDialog, iconOf } from '#client/ui'
+import './custom-elements.css'
+import type { ComponentChildren } from 'preact'
+import { ElementControlRows, fieldViewOf, followPermission, Property } from '#client/controls'
+import { component, ignoreCancel, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
+import { Button, DragHandle, findDialog, iconOf, Sortable } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import type { DetailsState } from './details-state'
+import { findAnchorId } from './move-field'
 
 interface CustomElementsProps {
   state: DetailsState
   elements$: Observable<readonly ListElement[]>
+  /** Further facts, behind the fields. */
+  children?: ComponentChildren
 }
 
-/** The fields of an entry, one below the other. Their names lead to their settings, for whoever may change them. */
+/**
+ * The fields of an entry, one below the other. Whoever may change them drags them into another order, for everybody, and
+ * their names lead to their settings.
+ */
 export const EntryDetailsDialogCustomElements = component<CustomElementsProps>(
   'tavrikEntryDetailsDialogCustomElements',
-  ({ state$, elements$ }, scope) => {
-    const { list$, listEntry$, canUpdate$, canChangeFields$ } = peek(state$)
+  ({ state$, elements$, children$ }, scope) => {
+    const { list$, listEntry$, listElements$, canUpdate$, canChangeFields$ } = peek(state$)
+    const store = scope.service('TavrikStore')
     const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
+    const canReorder$ = followPermission(scope, peek(list$), 'reorderListElements')
     const settingsOf = findDialog(scope, 'ElementSettingsDialog')
     const create = findDialog(scope, 'CreateElementDialog')
     const open = (dialog: { open(): Promise<unknown> }) => void dialog.open().catch(ignoreCancel)
+    // On phones the margin has no room: the order is changed in the settings of the list.
+    const canDrag = () => canReorder$.getValue() && !tavrikIsOnMobile
 
+    const drawField = (element: ListElement) => (
+      <div class="tavrik-entry-field">
+        {canDrag() && <DragHandle name={element.name} />}
+        <Property
+          name={element.name}
+          icon={iconOf(fieldViewOf(element).iconClassNames)}
+          onNamePress={
+            settingsOf && canChangeFields$.getValue()
+              ? () => open(settingsOf({ list: peek(list$), listElement: element }))
+              : undefined
+          }
+        >
+          <ElementControlRows list$={list$} element={element} entry$={listEntry$} isReadOnly$={isReadOnly$} />
+        </Property>
+      </div>
+    )
     return () => (
       <>
-        {elements$
-          .getValue()
-          .filter(element => fieldViewOf(element).Row)
-          .map(element => (
-            <Property
-              key={element.uuid}
-              name={element.name}
-              icon={iconOf(fieldViewOf(element).iconClassNames)}
-              onNamePress={
-                settingsOf && canChangeFields$.getValue()
-                  ? () => open(settingsOf({ list: peek(list$), listElement: element }))
-                  : undefined
-              }
-            >
-              <ElementControlRows list$={list$} element={element} entry$={listEntry$} isReadOnly$={isReadOnly$} />
-            </Property>
-          ))}
+        <Sortable
+          items={elements$.getValue().filter(element => fieldViewOf(element).Row)}
+          axis="y"
+          isDisabled={!canDrag()}
+          onDrop={dropped =>
+            store.dispatch(
+              store.elements({ listId: peek(list$).id }).sort({
+                toSortId: dropped.item.id,
+                beforeAnchorId: findAnchorId(peek(listElements$), dropped),
+              }),
+            )
+          }
+        >
+          {drawField}
+        </Sortable>
+        {children$.getValue()}
         {create && canChangeFields$.getValue() && (
           <Button kind="quiet" icon="plus" onPress={() => open(create({ listId: peek(list$).id }))}>
             {text('ENTRY_DETAILS.ADD_FIELD')}

@@ -1,6 +1,8 @@
+import { Property } from '#client/controls'
 import { type Observable, peek, text } from '#client/core'
 import { setupEntryDetailsDialogShortcuts } from '#client/lists'
 import { Button, defineDialog, TaskCheckbox, withWholeInput } from '#client/ui'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { TaskData } from '#shared/tasks/tasks'
 import { createChecklist } from './checklists/changes'
 import { EntryDetailsDialogChecklists } from './checklists/entry-details-dialog-checklists'
@@ -10,6 +12,8 @@ import type { EntryDetailsInput } from './details-input'
 import { detailsOptions } from './details-options'
 import { makeDetailsState } from './details-state'
 import { EntryDetailsDialogDisplayString } from './display-string'
+import { RepetitionValue } from './recurrence/repetition-value'
+import { RemindersValue } from './reminders/reminders-value'
 import { makeUpload } from './upload'
 
 /** One entry of a list that holds no tasks: its title and its fields, live. */
@@ -30,6 +34,15 @@ export const EntryDetailsDialog = withWholeInput(
       const elements$ = scope.ComputedObservableValue(() =>
         listElements$.getValue().filter(({ isPrimary }) => !isPrimary),
       )
+      const dates$ = scope.ComputedObservableValue(() =>
+        listElements$.getValue().filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Date.id),
+      )
+      /** Of several the user chooses the one that repeats. */
+      const dateElement$ = scope.ComputedObservableValue(() => {
+        const [first, ...others] = dates$.getValue()
+        return others.length ? undefined : first
+      })
+      const isGuest = scope.service('AuthenticationService').isGuest()
 
       const heading = () => (
         <h1 class="tavrik-entry-heading">
@@ -48,7 +61,20 @@ export const EntryDetailsDialog = withWholeInput(
         <DetailsFrame state={state} heading={heading()}>
           {() => (
             <>
-              <EntryDetailsDialogCustomElements state={state} elements$={elements$} />
+              <EntryDetailsDialogCustomElements state={state} elements$={elements$}>
+                {dates$.getValue().length > 0 && (
+                  <Property name={text('RECURRENCE.REPEAT')} icon="repeat">
+                    <RepetitionValue state={state} dateElement={dateElement$.getValue()} />
+                  </Property>
+                )}
+                {!isGuest && (
+                  <Property name={text('REMINDERS.REMINDER')} icon="bell">
+                    <div class="ui-property__value ui-property__value--rows">
+                      <RemindersValue state={state} dateElement={dateElement$.getValue()} />
+                    </div>
+                  </Property>
+                )}
+              </EntryDetailsDialogCustomElements>
               <EntryDetailsDialogChecklists list$={list$} listEntry$={listEntry$} isReadOnly$={isReadOnly$} />
               {canUpdate$.getValue() && (
                 <Button kind="quiet" icon="list-check" onPress={() => void createChecklist(scope, peek(listEntry$))}>

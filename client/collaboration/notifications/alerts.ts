@@ -7,14 +7,24 @@ import { tavrikIsInsideDesktopShell } from '#client/shell'
 import type { Toast } from '#client/ui'
 import type { Notification as UserNotification } from '#contract/notifications'
 import { getNotificationTriggerTypeId } from '#shared/activities/notifications'
+import { activityTypes } from '#shared/constants/data-model/activities'
 
-export const alertNeeds = ['NotificationService', 'AuthenticationService', 'ToastService', 'TavrikUrlService'] as const
+export const alertNeeds = [
+  'NotificationService',
+  'AuthenticationService',
+  'ToastService',
+  'TavrikUrlService',
+  'SoundService',
+] as const
+
+/** In milliseconds. Messages that come together, and the windows that hear of them, share one sound. */
+const soundPause = 1500
 
 /** Of the browser; absent in some web views. */
 const findNotices = () => (typeof window.Notification === 'function' ? window.Notification : undefined)
 
 export function alertOfNotifications(needed: Needs<(typeof alertNeeds)[number]>): void {
-  const { NotificationService, AuthenticationService, ToastService, TavrikUrlService } = needed
+  const { NotificationService, AuthenticationService, ToastService, TavrikUrlService, SoundService } = needed
   const toasts = new Map<number, Toast>()
   const notices = new Map<number, Notification>()
   const open = (notification: UserNotification) =>
@@ -60,8 +70,23 @@ export function alertOfNotifications(needed: Needs<(typeof alertNeeds)[number]>)
     notice.onclose = () => void notices.delete(id)
   }
 
+  let lastSoundAt = Number.NEGATIVE_INFINITY
+  async function playSound(): Promise<void> {
+    if (!SoundService.isSoundEnabled() || performance.now() - lastSoundAt < soundPause) return
+    lastSoundAt = performance.now()
+    // Absent on plain http: there each window has its own.
+    if (!navigator.locks) return SoundService.playMessageReceivedSound()
+    await navigator.locks.request('tavrik-message-sound', { ifAvailable: true }, async lock => {
+      if (!lock) return
+      await SoundService.playMessageReceivedSound()
+      await new Promise(resolve => setTimeout(resolve, soundPause))
+    })
+  }
+
   NotificationService.onNewNotification(notification => {
     if (notification.isMuted) return
+    const isMessage = notification.activityType === activityTypes.TYPE.COMMENT
+    if (isMessage && notification.senderId !== AuthenticationService.getCurrentUserId()) playSound().catch(console.warn)
     const trigger = getNotificationTriggerTypeId(notification)
     const ways = AuthenticationService.getUserSettings().notificationSettings?.[trigger]
     if (trigger !== 'reminders' && ways?.toast === true) showToast(notification)

@@ -1,16 +1,19 @@
 import './add-line.css'
 import { component, ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
+import { MultilineTextService } from '#client/rich-text'
 import { Icon } from '#client/ui'
 
 interface AddLineProps {
   placeholder: string
   onAdd: (typed: string) => void
   /** Several lines, pasted into the empty line. False leaves them there as one text. */
-  onPasteLines?: (pasted: string) => Promise<boolean>
+  onPasteLines?: (lines: readonly string[]) => Promise<boolean>
   takesLines?: boolean
   /** For whoever leads the focus here. */
   class?: string
 }
+
+const lineBreaks = /\s*\n\s*/g
 
 /** The line at the end of a list in which the next one is typed. Enter adds it, and the next one can follow at once. */
 export const AddLine = component<AddLineProps>(
@@ -27,8 +30,8 @@ export const AddLine = component<AddLineProps>(
     // What stands there when the screen goes was meant to be added.
     scope.own(add)
     let stopHolding = () => {}
-    async function pasteLines(pasted: string, input: HTMLInputElement): Promise<void> {
-      if (!(await onPasteLines(pasted))) typed$.setValue(pasted)
+    async function pasteLines(lines: readonly string[], input: HTMLInputElement): Promise<void> {
+      if (!(await onPasteLines(lines))) typed$.setValue(lines.join(' ').replaceAll(lineBreaks, ' '))
       input.focus()
     }
     return () => (
@@ -55,10 +58,10 @@ export const AddLine = component<AddLineProps>(
             add()
           }}
           onPaste={event => {
-            const pasted = event.clipboardData?.getData('text/plain').trim()
-            if (!takesLines$.getValue() || !pasted?.includes('\n') || peek(typed$)) return
+            const lines = MultilineTextService.splitIntoEntries(event.clipboardData?.getData('text/plain') ?? '')
+            if (!takesLines$.getValue() || lines.length < 2 || peek(typed$)) return
             event.preventDefault()
-            void pasteLines(pasted, event.currentTarget)
+            void pasteLines(lines, event.currentTarget)
           }}
         />
       </label>

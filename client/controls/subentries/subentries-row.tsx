@@ -68,11 +68,29 @@ export const SubentriesElementControlRows = component<RowProps>(
         }),
       )
     const archive = (child: ListEntry) => void store.dispatch(accessorOf(child).deprecate({}))
-    const create = (title: string) => {
+    const createAll = (titles: readonly string[]) => {
       const primary = peek(elements$).find(({ isPrimary }) => isPrimary)
-      if (!primary) return
-      const subentry = { uuid: createUUID(), [`${primary.uuid}_text`]: title }
-      void store.dispatch(accessorOf(peek(entry$)).createSubentry({ subentry, listElementUuid: given.uuid }))
+      const parent = accessorOf(peek(entry$))
+      const place = { listElementUuid: given.uuid }
+      const entries = titles.map(title => ({ uuid: createUUID(), [`${primary?.uuid}_text`]: title }))
+      const [subentry] = entries
+      if (!primary || !subentry) return
+      if (entries.length === 1) void store.dispatch(parent.createSubentry({ ...place, subentry }))
+      else
+        void store.dispatch(parent.createSubentries({ ...place, subentryWrappers: entries.map(entry => ({ entry })) }))
+    }
+    async function createFromLines(lines: readonly string[]): Promise<boolean> {
+      const { length: count } = lines
+      const name = nameInSentence(peek(list$), count)
+      const isWanted = await scope.service('TavrikConfirmService').confirmAsBoolean({
+        title: text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.TITLE', { count }),
+        text: text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.QUESTION', { count, name }),
+        okButtonText: text('ADD_ENTRY_CONTROL.CREATE_ENTRIES', { count, name }),
+        okButtonClass: 'tavrik-button--primary',
+        cancelButtonText: text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.EDIT'),
+      })
+      if (isWanted) createAll(lines)
+      return isWanted
     }
     const levelOf = (child: ListEntry) => (child[keys.parents]?.length ?? 0) - peek(depth$)
     const drags = makeSubentryDrags(scope, {
@@ -197,7 +215,14 @@ export const SubentriesElementControlRows = component<RowProps>(
               )
             }}
           </Loaded>
-          {!readOnly$.getValue() && <AddLine placeholder={text('SUBENTRIES.NEW', { entryName })} onAdd={create} />}
+          {!readOnly$.getValue() && (
+            <AddLine
+              placeholder={text('SUBENTRIES.NEW', { entryName })}
+              onAdd={title => createAll([title])}
+              takesLines
+              onPasteLines={createFromLines}
+            />
+          )}
           <div class="ui-property__more">
             {!readOnly$.getValue() && (
               <DialogToggle opens={AddReferenceDialog} onResult={entry => void addEntryToReferences(entry)}>

@@ -19,7 +19,6 @@ import {
   type SeenItem,
   tickItem,
 } from './plan'
-import { splitPasted } from './split-pasted'
 
 interface ChecklistsProps {
   list$: Observable<List>
@@ -77,8 +76,7 @@ export const EntryDetailsDialogChecklists = component<ChecklistsProps>(
         },
         { mode: 'dropdown' },
       )
-    async function paste(uuid: string, pasted: string): Promise<boolean> {
-      const lines = splitPasted(pasted)
+    async function paste(uuid: string, lines: readonly string[]): Promise<boolean> {
       const isWanted = await scope.service('TavrikConfirmService').confirmAsBoolean({
         title: text('DETAILS_VIEW.CHECKLIST.PASTED_MULTIPLE_LINES.TITLE', { count: lines.length }),
         text: text('DETAILS_VIEW.CHECKLIST.PASTED_MULTIPLE_LINES.TEXT'),
@@ -166,7 +164,7 @@ export const EntryDetailsDialogChecklists = component<ChecklistsProps>(
                 placeholder={text('CHECKLIST.NEW_ITEM')}
                 onAdd={typed => add(checklist.uuid, [typed])}
                 takesLines
-                onPasteLines={pasted => paste(checklist.uuid, pasted)}
+                onPasteLines={lines => paste(checklist.uuid, lines)}
               />
             )}
           </section>

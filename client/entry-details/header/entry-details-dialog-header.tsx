@@ -1,5 +1,5 @@
 import './header.css'
-import { component, copyToClipboardWithToast, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { UserTagsControl } from '#client/lists/tags'
 import { Button, dialogAround, MenuToggle, ResourceIcon } from '#client/ui'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -8,6 +8,7 @@ import { makeEntryMenu } from './entry-menu'
 import { FollowButton } from './follow-button'
 import { followPath } from './path'
 import { followPosition } from './position'
+import { shareEntry } from './share-entry'
 
 interface HeaderProps {
   state: DetailsState
@@ -30,12 +31,6 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
     const position$ = followPosition(scope, state)
     const isTitleGone$ = scope.ComputedObservableValue(() => scrollTop$.getValue() > titleHeight)
     const menu = makeEntryMenu(scope, state)
-    const share = () => {
-      const { displayString, shortId, uuid } = peek(listEntry$)
-      const place = { listShortId: peek(list$).shortId, entryAllId: shortId ?? uuid, entryName: displayString ?? '' }
-      const link = scope.service('TavrikUrlService').getEntryHref({ ...place, includeView: false, absolute: true })
-      void copyToClipboardWithToast(link ?? '', scope.service('ToastService'))
-    }
     const go = (entryAllId: string | undefined) => () => {
       if (entryAllId) void scope.service('TavrikUrlService').goToEntryState({ entryAllId })
     }
@@ -105,7 +100,7 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
           icon="link"
           class="tavrik-entry-header__share"
           label={text('ENTRY_DETAILS.SHARE')}
-          onPress={share}
+          onPress={() => shareEntry(scope, state)}
         />
         <MenuToggle items={menu}>
           <Button kind="quiet" icon="dots" label={text('ENTRY_DETAILS.MORE')} />

@@ -7,6 +7,7 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { createChecklist } from '../checklists/changes'
 import type { DetailsState } from '../details-state'
+import { shareEntry } from './share-entry'
 
 const organizing: readonly EntryCommandName[] = ['chooseParent']
 const elsewhere: readonly EntryCommandName[] = ['duplicate', 'move', 'copyToList', 'print']
@@ -72,6 +73,7 @@ export function makeEntryMenu(scope: Scope, state: DetailsState): () => MenuItem
         },
       ]
     return [
+      { title: text('ENTRY_DETAILS.SHARE'), icon: 'link', onPress: () => shareEntry(scope, state) },
       canUpdate$.getValue() && {
         title: text('ENTRY_DETAILS.NEW_CHECKLIST'),
         icon: 'list-check',

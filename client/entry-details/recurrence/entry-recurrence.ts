@@ -2,11 +2,11 @@
 
 import { latest } from '#client/controls'
 import { getLanguage, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { nameInSentence } from '#client/lists'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
 import { stringifyRecurrenceRule } from '#shared/recurrence/rule-text'
+import type { RecurrenceInput } from './recurrence.dialog'
 
 interface Inputs {
   list$: Observable<List>
@@ -49,39 +49,27 @@ export function ListEntryRecurrenceLogic(scope: Scope, { list$, elements$, entry
   }
   scope.own(ruleId$.stream(ruleId => void update(ruleId)))
 
-  async function deleteRecurrenceRule({ deprecateEntries = false } = {}): Promise<void> {
-    const rule = peek(rule$)
-    if (!rule) throw new Error('There is no rule to delete')
-    const kind = deprecateEntries ? 'DELETE_AND_DEPRECATE_ENTRIES' : 'DELETE'
-    const names = { entryNamePlural: nameInSentence(peek(list$), 2) }
-    await scope.service('TavrikConfirmService').confirmDelete({
-      title: text(`RECURRENCE.${kind}.TITLE`, names),
-      text: text(`RECURRENCE.${kind}.TEXT`, names),
-    })
-    await service.deleteRecurrenceRule({ listId: rule.listId, ruleId: rule.id, deprecateEntries })
-  }
-
   return {
     rule$: rule$.readOnly(),
     ruleIsLoading$: ruleIsLoading$.readOnly(),
     ruleAsText$: scope.ComputedObservableValue(() => writeRule(rule$.getValue())),
     errorMessage$: errorMessage$.readOnly(),
+    reload: () => update(peek(ruleId$)),
     getCreateRuleDialog: ({ dateElement }: { dateElement?: ListElement } = {}) =>
       dialogs.createDialog(
         'CreateRecurrenceRuleDialog',
         { list: peek(list$), elements: peek(elements$), entry: peek(entry$), dateElement },
         { mode: 'dropdown' },
       ),
-    getRecurrenceDialog() {
+    getRecurrenceDialog({ onEntriesArchived }: Pick<RecurrenceInput, 'onEntriesArchived'>) {
       const rule = peek(rule$)
       if (!rule) return null
       return dialogs.createDialog(
         'RecurrenceDialog',
-        { list: peek(list$), rule, entry: peek(entry$) },
+        { list: peek(list$), rule, entry: peek(entry$), onEntriesArchived },
         { mode: 'dropdown' },
       )
     },
-    deleteRecurrenceRule,
     async deleteOccurrence({ occurrence }: { occurrence: ListEntry['occurrence'] }): Promise<unknown> {
       const rule = peek(rule$)
       if (!rule) throw new Error('There is no rule')

@@ -1,5 +1,5 @@
-import { readValue } from '#client/controls'
-import { peek, text } from '#client/core'
+import { followPermission, readValue } from '#client/controls'
+import { nameInSentence, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -20,6 +20,8 @@ export interface RecurrenceInput {
   list: List
   rule: RecurrenceRule
   entry: ListEntry
+  /** The entry went with all others that the rule has made. */
+  onEntriesArchived(): void
 }
 
 /** How an entry repeats, and when it comes next. Here the repetition ends. */
@@ -28,9 +30,11 @@ export const RecurrenceDialog = withWholeInput(
     'RecurrenceDialog',
     { size: 'small', isForm: false },
     ({ given$ }, scope, $dialog) => {
-      const { list, rule, entry } = peek(given$)
+      const { list, rule, entry, onEntriesArchived } = peek(given$)
       const service = scope.service('RecurrenceService')
       const user = scope.service('AuthenticationService')
+      const canUpdate$ = followPermission(scope, list, 'updateListEntries')
+      const canArchive$ = followPermission(scope, list, 'deprecateListEntries')
       const isTask = rule.type === 'task'
       const element$ = scope.AsyncComputedObservableValue(
         [],
@@ -66,16 +70,20 @@ export const RecurrenceDialog = withWholeInput(
         undefined as number | null | undefined,
       )
       let isDeleting = false
-      async function remove(): Promise<void> {
+      async function remove({ deprecateEntries }: { deprecateEntries: boolean }): Promise<void> {
+        const kind = deprecateEntries ? 'DELETE_AND_DEPRECATE_ENTRIES' : 'DELETE'
+        const names = { entryNamePlural: nameInSentence(list, 2) }
         const question = {
-          title: text('RECURRENCE.DELETE.TITLE'),
-          text: text('RECURRENCE.DELETE.TEXT', { entryNamePlural: '' }),
+          title: text(`RECURRENCE.${kind}.TITLE`, names),
+          text: text(`RECURRENCE.${kind}.TEXT`, names),
+          okButtonText: text(deprecateEntries ? 'SUBENTRIES.ARCHIVE' : 'RECURRENCE.STOP'),
         }
         if (isDeleting || !(await isConfirmed(scope.service('TavrikConfirmService').confirmDelete(question)))) return
         isDeleting = true
         try {
-          await service.deleteRecurrenceRule({ listId: rule.listId, ruleId: rule.id })
-          void $dialog.submit()
+          await service.deleteRecurrenceRule({ listId: rule.listId, ruleId: rule.id, deprecateEntries })
+          await $dialog.submit()
+          if (deprecateEntries) onEntriesArchived()
         } catch {
           const message = text('RECURRENCE.ERRORS.DELETING_RULE_FAILED')
           scope.service('ToastService').create({ type: 'error', message, showOkayButton: true })
@@ -99,9 +107,16 @@ export const RecurrenceDialog = withWholeInput(
               {!isTask && <ListRow title={text('RECURRENCE.START')} right={write(rule.dateTimeStart)} />}
               <ListRow title={text('RECURRENCE.NEXT')} right={writeNext()} />
             </ListSection>
-            <Button kind="quiet-danger" icon="repeat-off" onPress={() => void remove()}>
-              {text('RECURRENCE.STOP')}
-            </Button>
+            {canUpdate$.getValue() && (
+              <Button kind="quiet-danger" icon="repeat-off" onPress={() => void remove({ deprecateEntries: false })}>
+                {text('RECURRENCE.STOP')}
+              </Button>
+            )}
+            {canUpdate$.getValue() && canArchive$.getValue() && (
+              <Button kind="quiet-danger" icon="archive" onPress={() => void remove({ deprecateEntries: true })}>
+                {text('RECURRENCE.STOP_AND_ARCHIVE')}
+              </Button>
+            )}
           </DialogContent>
         </>
       )

@@ -19,8 +19,6 @@ import type { EntryDetailsInput } from '../details-input'
 import { detailsOptions } from '../details-options'
 import { makeDetailsState } from '../details-state'
 import { EntryDetailsDialogDisplayString } from '../display-string'
-import { ListEntryRecurrenceLogic } from '../recurrence/entry-recurrence'
-import { ListEntryRemindersLogic } from '../reminders/entry-reminders'
 import { makeUpload } from '../upload'
 import { TaskFacts } from './task-facts'
 
@@ -44,10 +42,6 @@ export const TaskDetailsDialog = withWholeInput(
         listEntry$,
         uploadFilesForEntry: makeUpload(scope, state),
       })
-      const recurrence = {
-        logic: ListEntryRecurrenceLogic(scope, { list$, elements$: allElements$, entry$: listEntry$ }),
-      }
-      const reminders = { logic: ListEntryRemindersLogic(scope, { listEntry$, list$ }) }
       const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
 
       // ---- Which field has which place
@@ -120,8 +114,6 @@ export const TaskDetailsDialog = withWholeInput(
                   assignments={assignments}
                   dueDate={dueDate}
                   tags={tags}
-                  recurrence={recurrence}
-                  reminders={reminders}
                   createTags={() => void createTaskTagElement().catch(() => {})}
                 />
                 {drawSection(notes)}
