@@ -4,6 +4,7 @@ import type { ListElement, Stored } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import type { SourceFilter } from '#shared/filters/source-filter'
+import { isFormChange } from '#shared/forms/form-change'
 import { areBranchColors, areNodeOffsets } from '#shared/views/map-nodes'
 import {
   isListViewType,
@@ -64,9 +65,10 @@ const viewFields = {
   settings: { ...anyJson, type: ['object', 'absent'] },
   isPublic: { type: ['boolean', 'absent'] },
 } as const
-/** Of a mind map. They are merged into the settings by entry, so that each change moves its own nodes only. */
+/** Merged into the settings by entry, or by page and question, so that each change is about its own only. */
 const listViewFields = {
   ...viewFields,
+  formChange: { ...anyJson, type: ['object', 'absent'], customCheck: isFormChange },
   nodePositions: { ...anyJson, type: ['object', 'absent'], customCheck: areNodeOffsets },
   branchColors: { ...anyJson, type: ['object', 'absent'], customCheck: areBranchColors },
 } as const

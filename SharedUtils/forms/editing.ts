@@ -1,5 +1,6 @@
 /** How a form changes while it is designed. Each change gives new pages, and none leaves a rule that points nowhere. */
 import { getAllFilterTerms } from '../filters/filter-tree'
+import { placeBehind } from './changes'
 import type { FormControl } from './controls'
 import { controlsOf, type FormPage, type FormRule } from './pages'
 
@@ -26,23 +27,22 @@ interface Drop {
   control: FormControl
   from: FormPage
   to: FormPage
-  /** The questions of both pages afterwards. */
-  source: readonly FormControl[]
-  target: readonly FormControl[]
+  /** The question that it stands behind now; none: it is the first. */
+  before: Pick<FormControl, 'key'> | undefined
 }
 /** Rules show and hide questions of their own page, so they come along. */
-export function moveControl(pages: readonly FormPage[], drop: Drop): readonly FormPage[] {
-  const { control, from, to, source, target } = drop
-  if (from.key === to.key) return changePage(pages, to, () => ({ controls: target }))
+export function moveControl(pages: readonly FormPage[], { control, from, to, before }: Drop): readonly FormPage[] {
+  const place = ({ controls }: FormPage) => placeBehind(controls, control, before?.key ?? null)
+  if (from.key === to.key) return changePage(pages, to, page => ({ controls: place(page) }))
   const isMoved = isAbout(control)
   const moved = pages.find(({ key }) => key === from.key)?.conditionalLogic?.filter(isMoved) ?? []
-  const left = changePage(pages, from, ({ conditionalLogic }) => ({
-    controls: source,
+  const left = changePage(pages, from, ({ controls, conditionalLogic }) => ({
+    controls: controls.filter(({ key }) => key !== control.key),
     conditionalLogic: conditionalLogic?.filter(rule => !isMoved(rule)),
   }))
-  return changePage(left, to, ({ conditionalLogic = [] }) => ({
-    controls: target,
-    conditionalLogic: [...conditionalLogic, ...moved],
+  return changePage(left, to, page => ({
+    controls: place(page),
+    conditionalLogic: [...(page.conditionalLogic ?? []), ...moved],
   }))
 }
 

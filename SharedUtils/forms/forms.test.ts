@@ -106,7 +106,7 @@ test.each([
 
 test('a question takes the rules that show it to another page, and into nothing; one that a rule asks for is known', () => {
   const [from, to] = pages as [FormPage, FormPage]
-  const moved = moveControl(pages, { control: count, from, to, source: [name, boxes], target: [count] })
+  const moved = moveControl(pages, { control: count, from, to, before: undefined })
   expect(moved.map(({ controls }) => controls.length)).toEqual([2, 1, 0])
   expect(moved.map(({ conditionalLogic = [] }) => conditionalLogic.includes(showsCount))).toEqual([false, true, false])
   expect(removeControl(moved, count)[1]).toMatchObject({ controls: [], conditionalLogic: [] })

@@ -1,6 +1,7 @@
 /** Changes of one record that follow each other directly go to the server as one. */
 import { isEqual, isPlainObject, pick } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
+import { type FormChange, joinFormChanges } from '#shared/forms/form-change'
 import { joinSettingsChanges } from '#shared/settings/chat-settings'
 import { joinViewChanges } from '#shared/views/map-nodes'
 
@@ -24,7 +25,12 @@ const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId }
  */
 function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
   const [under, over] = [earlier.payload, later.payload] as unknown as [Fields, Fields]
-  if (later.resource === 'VIEW') return joinViewChanges(under, over)
+  if (later.resource === 'VIEW') {
+    const joined = joinViewChanges(under, over)
+    return under.formChange && over.formChange
+      ? { ...joined, formChange: joinFormChanges(under.formChange as FormChange, over.formChange as FormChange) }
+      : joined
+  }
   const payload: Fields = joinSettingsChanges(under, over) as Fields
   if (!later.resource.endsWith('VIEW') && isPlainObject(under.settings) && isPlainObject(over.settings))
     payload.settings = { ...under.settings, ...over.settings }

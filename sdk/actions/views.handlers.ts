@@ -2,9 +2,9 @@
  * Views of lists, of workspaces and of the person. New ones wait for the server: they are opened by the short id that
  * it gives.
  */
-import { isUndefined, omitBy, pick } from 'es-toolkit'
+import { isUndefined, omit, omitBy, pick } from 'es-toolkit'
 import type { ListView, SavedView } from '#contract/views'
-import { changeViewSettings, undoOfViewChange } from '#shared/views/map-nodes'
+import { changeView, undoOfView } from '#shared/views/change-view'
 import { findMoveBack, moveView, type ViewMove } from '#shared/views/order'
 import { type AnyAction, type Data, defineHandlers, type Step } from '../interfaces'
 import { readLive, takeAll, takeSome } from '../storage/views.take'
@@ -97,6 +97,9 @@ function handle(kind: keyof typeof kinds) {
 }
 const [ofList, ofWorkspace, ofUser] = [handle('LIST'), handle('WORKSPACE'), handle('USER')]
 
+/** All of these end in the settings. */
+const mergedFields = ['settings', 'nodePositions', 'branchColors', 'formChange'] as const
+
 const inList = ({ listId, uuid }: { listId: number; uuid: string }) => ({ listAllId: listId, viewAllId: uuid })
 const inWorkspace = ({ workspaceId, uuid }: { workspaceId: number; uuid: string }) => ({
   workspaceAllId: workspaceId,
@@ -119,17 +122,20 @@ export default defineHandlers(() => ({
     ...ofList.update,
     optimistic(step, { identifiers, payload, timestamp }) {
       const view = step.get('VIEW', identifiers)
-      const { settings: _, nodePositions: _positions, branchColors: _colors, ...values } = payload
-      const settings = changeViewSettings(view?.settings ?? {}, payload)
+      const settings = changeView(view?.settings ?? {}, payload)
       if (view)
-        step.set('VIEW', identifiers, { ...view, ...omitBy(values, isUndefined), settings, updated_at: timestamp })
+        step.set('VIEW', identifiers, {
+          ...view,
+          ...omitBy(omit(payload, [...mergedFields]), isUndefined),
+          settings,
+          updated_at: timestamp,
+        })
     },
     getUndoAction(data, { identifiers, payload }) {
       const view = data.get('VIEW', identifiers)
-      const { settings: _, nodePositions: _positions, branchColors: _colors, ...values } = payload
       const before = {
-        ...pick(view ?? {}, Object.keys(values) as never[]),
-        ...undoOfViewChange(view?.settings ?? {}, payload),
+        ...pick(view ?? {}, Object.keys(omit(payload, [...mergedFields])) as never[]),
+        ...undoOfView(view?.settings ?? {}, payload),
       }
       return view ? { action: 'UPDATE_LIST_VIEW', identifiers, payload: before } : null
     },

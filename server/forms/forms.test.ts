@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { StoredFile } from '#contract/files'
 import { toValue } from '#shared/entries/rules'
-import { type FormPage, makeControl, makePage } from '#shared/forms/pages'
+import { findFormEdits } from '#shared/forms/changes'
+import { changePage } from '#shared/forms/editing'
+import { controlsOf, type FormPage, type FormSettings, makeControl, makePage } from '#shared/forms/pages'
 import { makeFilter, makeTerm } from '#shared/forms/rules'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
@@ -138,6 +140,23 @@ test('what a form demands holds for whoever sends a request by hand, by whicheve
   expect((await submit(answers('Sign', [second], 'ana@example.org'))).error).toBeUndefined()
   const notes = (await readEntries()).map(entry => entry[`${field('notes').uuid}_text`] || '')
   expect(notes.sort()).toEqual(['', 'ana@example.org'])
+})
+
+test('of two who design a form at once, and one who saves its other settings, each keeps what they did', async () => {
+  const { form, ask, list, field } = await open(() => [page()])
+  const start = (form.settings as FormSettings).pages ?? []
+  const view = { ...list, viewAllId: form.id as number }
+  for (const key of ['mine', 'yours']) {
+    const control = makeControl('textInput', { key, elementId: field('title').id })
+    const edits = findFormEdits(
+      start,
+      changePage(start, start[0] as FormPage, () => ({ controls: [control] })),
+    )
+    await ask('PUT lists/:listAllId/views/:viewAllId', { formChange: { edits } }, view)
+  }
+  const { settings } = await ask('PUT lists/:listAllId/views/:viewAllId', { settings: { showProgress: true } }, view)
+  const { pages = [], ...others } = settings as FormSettings
+  expect([others, controlsOf(pages).map(({ key }) => key)]).toEqual([{ showProgress: true }, ['yours', 'mine']])
 })
 
 test('a guest brings files only where a question asks for them, and within its limits', async () => {

@@ -185,8 +185,8 @@ export class View {
     try {
       // A later save has taken over while the answer was awaited: the older values must not be sent behind it.
       if (!(await this.#maySave()) || this.#beingSent !== values) return this
-      // The nodes of a mind map are saved by themselves: what this page knows of them may be old.
-      const sent = { ...values, settings: omit(values.settings, [...mapNodeSettings]) }
+      // The nodes of a mind map and the pages of a form are saved by themselves: what this page knows of them may be old.
+      const sent = { ...values, settings: omit(values.settings, [...mapNodeSettings, 'pages']) }
       await this.#services.TavrikStore.dispatch(this.getModel().update(sent) as ActionObject, { addToUndoStack })
       if (this.#beingSent === values) this.lastSavedValues = values
       return this

@@ -6,6 +6,7 @@ import {
   copyToClipboardWithToast,
   ObservableValue,
   peek,
+  stateLink,
   TavPortal,
   tavrikIsOnMobilePhone,
   text,
@@ -56,6 +57,11 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
     return (
       <>
         {!isPhone && <span class="ui-push" />}
+        {!isGuest && !isPhone && (
+          <a {...stateLink(scope, { name: 'forms' }, { class: 'ui-button ui-button--quiet' })}>
+            {text('FORM_VIEW.ALL_FORMS')}
+          </a>
+        )}
         {!isGuest && (
           <Segments
             label={text('FORM_VIEW.MODE')}

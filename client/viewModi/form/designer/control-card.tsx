@@ -3,6 +3,7 @@ import { ControlFrame, findControlView } from '#client/forms'
 import { DragHandle, Icon, Notice } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import { type FormControl, findProblem } from '#shared/forms/controls'
+import { changePage } from '#shared/forms/editing'
 import type { FormPage } from '#shared/forms/pages'
 import type { DesignedForm } from './designed-form'
 
@@ -21,18 +22,22 @@ export const ControlCard = component<ControlCardProps>('tavrikFormViewAbstractCo
   const entry$ = ObservableValue<NewEntry>({})
 
   async function edit(): Promise<void> {
-    const [control, page] = [peek(control$), peek(page$)]
+    const [control, page, pages] = [peek(control$), peek(page$), peek(form.pages$)]
     const edited = await dialogs.show('EditFormControlDialog', {
       control,
       page,
-      pages: peek(form.pages$),
+      pages,
       list: peek(form.list$),
     })
     if (edited === null) await form.removeControl(control)
     else if (edited)
-      await form.changePage(page, ({ controls }) => ({
-        controls: controls.map(each => (each.key === edited.key ? edited : each)),
-      }))
+      await form.change(
+        seen =>
+          changePage(seen, page, ({ controls }) => ({
+            controls: controls.map(each => (each.key === edited.key ? edited : each)),
+          })),
+        pages,
+      )
   }
   return () => {
     const control = control$.getValue()

@@ -9,8 +9,9 @@ import type { ListView, ListViewContext } from '#client/lists'
 import { isConfirmed } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { countProgress, type FormProgress } from '#shared/forms/answers'
+import { changeForm, findFormEdits } from '#shared/forms/changes'
 import type { FormControl } from '#shared/forms/controls'
-import { changePage, insertPage, removeControl } from '#shared/forms/editing'
+import { insertPage, removeControl } from '#shared/forms/editing'
 import {
   elementsOf,
   type FormPage,
@@ -39,8 +40,11 @@ export interface DesignedForm {
   canPublish$: Observable<boolean>
   /** A page that was just made; the screen brings it into view. */
   newPage$: ObservableValue<string | undefined>
-  setPages(pages: readonly FormPage[]): Promise<void>
-  changePage(page: FormPage, change: (page: FormPage) => Partial<FormPage>): Promise<void>
+  /**
+   * Saves what differs. `seen`: the pages as they were when the user began, such as when a dialog was opened; what colleagues
+   * have done since then stays.
+   */
+  change(change: (pages: readonly FormPage[]) => readonly FormPage[], seen?: readonly FormPage[]): Promise<void>
   addPage(behind?: FormPage): Promise<void>
   /** False: it stays, and people know why. */
   deletePage(page: FormPage): Promise<boolean>
@@ -52,6 +56,7 @@ export interface DesignedForm {
 }
 
 export function designForm(scope: Scope, { view, list$, listElements$ }: ListViewContext): DesignedForm {
+  const store = scope.service('TavrikStore')
   const users = scope.service('AuthenticationService')
   const confirms = scope.service('TavrikConfirmService')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
@@ -82,7 +87,16 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
     // The store says what failed.
     await Promise.allSettled([view.save()])
   }
-  const setPages = (pages: readonly FormPage[]) => save({ pages: toStoredPages(pages) })
+  const change: DesignedForm['change'] = async (change, seen = peek(pages$)) => {
+    const [before, after] = [toStoredPages(seen), toStoredPages(change(seen))]
+    const edits = findFormEdits(before, after)
+    if (peek(isReadOnly$) || !edits.length) return
+    const { pages: stored } = peek(settings$)
+    const formChange = { edits, ...(!stored?.length && { start: before }) }
+    // The store tells of it a moment later, and until then nothing must jump back.
+    view.extendSettings({ pages: changeForm(stored, formChange) })
+    await Promise.allSettled([store.dispatch(store.listView({ listId, uuid: view.uuid }).update({ formChange }))])
+  }
 
   return {
     list$,
@@ -101,12 +115,11 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
     progress$: scope.ComputedObservableValue(() =>
       settings$.getValue().showProgress ? countProgress(pages$.getValue(), {}) : null,
     ),
-    setPages,
-    changePage: (page, change) => setPages(changePage(peek(pages$), page, change)),
+    change,
     async addPage(behind) {
       const page = makePage(text)
       newPage$.setValue(page.key)
-      await setPages(insertPage(peek(pages$), page, behind))
+      await change(pages => insertPage(pages, page, behind))
     },
     async deletePage(page) {
       const pages = peek(pages$)
@@ -127,10 +140,10 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
           text: text('FORM_VIEW.DELETE_PAGE_TEXT'),
         })
       if (page.controls.length && !(await isConfirmed(question()))) return false
-      await setPages(peek(pages$).filter(({ key }) => key !== page.key))
+      await change(seen => seen.filter(({ key }) => key !== page.key), pages)
       return true
     },
-    removeControl: control => setPages(removeControl(peek(pages$), control)),
+    removeControl: control => change(pages => removeControl(pages, control)),
     changeSuccessPage(changes) {
       const before = peek(successPage$)
       const after = { ...before, ...changes }

@@ -2,6 +2,7 @@
 import { component, directive, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { MarkdownText, NumberingContext } from '#client/forms'
 import { Button, CheckboxRow, classes, dragSet, inlineEdit, ListSection, Sortable } from '#client/ui'
+import { placeBehind } from '#shared/forms/changes'
 import type { FormControl } from '#shared/forms/controls'
 import { moveControl } from '#shared/forms/editing'
 import type { FormPage } from '#shared/forms/pages'
@@ -18,7 +19,7 @@ export const FormDesigner = component<FormDesignerProps>('tavrikFormDesigner', (
   scope.offer(NumberingContext, form.numbers$)
   const controls = dragSet<FormControl, FormPage>(scope, {
     keyOf: ({ key }) => key,
-    onDrop: ({ item, ...drop }) => form.setPages(moveControl(peek(form.pages$), { control: item, ...drop })),
+    onDrop: ({ item, ...drop }) => form.change(pages => moveControl(pages, { control: item, ...drop })),
   })
   const bringsNewIntoView = directive((board: HTMLElement) =>
     form.newPage$.stream(key => {
@@ -44,7 +45,7 @@ export const FormDesigner = component<FormDesignerProps>('tavrikFormDesigner', (
           keyOf={({ key }) => key}
           axis={tavrikIsOnMobilePhone ? 'y' : 'x'}
           isDisabled={form.isReadOnly$.getValue()}
-          onDrop={({ target }) => form.setPages(target)}
+          onDrop={({ item, before }) => form.change(pages => placeBehind(pages, item, before?.key ?? null))}
         >
           {(page, index) => <PageEditor form={form} page={page} index={index} controls={controls} />}
         </Sortable>

@@ -3,6 +3,7 @@ import { component, directive, ignoreCancel, ObservableValue, peek, text } from 
 import { FormProgressBar } from '#client/forms'
 import { Button, DragHandle, type DragSet, FileInput, Icon, inlineEdit, Sortable, storedImage } from '#client/ui'
 import type { FormControl } from '#shared/forms/controls'
+import { changePage } from '#shared/forms/editing'
 import { type FormPage, isLastOf } from '#shared/forms/pages'
 import { describeRule } from '../rules/describe-rule'
 import { ControlCard } from './control-card'
@@ -29,23 +30,29 @@ export const PageEditor = component<PageEditorProps>('tavrikFormViewEditorPage',
         multiline,
         onEditStart: () => !peek(isReadOnly$) && { value: peek(page$)[name] ?? '' },
         onEditEnd({ newValue }) {
-          if (newValue !== (peek(page$)[name] ?? '')) return form.changePage(peek(page$), () => ({ [name]: newValue }))
-          return undefined
+          const page = peek(page$)
+          if (newValue === (page[name] ?? '')) return undefined
+          return form.change(pages => changePage(pages, page, () => ({ [name]: newValue })))
         },
       }),
     )
   const [editsTitle, editsText] = [edits('title', false), edits('text', true)]
 
   const openSettings = run(async () => {
-    const page = peek(page$)
-    const input = { page, pages: peek(pages$), deletePage: () => form.deletePage(page) }
+    const [page, pages] = [peek(page$), peek(pages$)]
+    const input = { page, pages, deletePage: () => form.deletePage(page) }
     const changes = await dialogs.show('FormViewPageSettingsDialog', input)
-    if (changes) await form.changePage(page, () => changes)
+    if (changes) await form.change(seen => changePage(seen, page, () => changes), pages)
   })
   const addControl = run(async () => {
-    const page = peek(page$)
-    const control = await dialogs.show('CreateFormControlDialog', { list: peek(list$), page, pages: peek(pages$) })
-    if (control) await form.changePage(page, ({ controls }) => ({ controls: [...controls, control] }))
+    const [page, pages] = [peek(page$), peek(pages$)]
+    const control = await dialogs.show('CreateFormControlDialog', { list: peek(list$), page, pages })
+    if (control)
+      await form.change(
+        seen => changePage(seen, page, ({ controls }) => ({ controls: [...controls, control] })),
+        // Also where a colleague has deleted the page meanwhile.
+        pages,
+      )
   })
 
   const drawWays = () => {

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { changeForm, findFormEdits, undoOfFormChange } from './changes'
+import { isFormChange, joinFormChanges } from './form-change'
+import { controlsOf, type FormPage, makeControl, makePage } from './pages'
+
+/** The same numbers for the same seed. */
+function makeRandom(seed: number) {
+  let state = seed
+  return (below: number) => {
+    state = (state * 48271) % 2147483647
+    return state % below
+  }
+}
+type Random = ReturnType<typeof makeRandom>
+
+const question = (key: string) => makeControl('textInput', { key, title: key, elementId: 1 })
+const start: readonly FormPage[] = ['one', 'two', 'three'].map(key =>
+  makePage(String, { key, controls: [question(`${key} a`), question(`${key} b`), question(`${key} c`)] }),
+)
+
+/** What one designer does in a row. New questions and titles bear the name. */
+function design(pages: readonly FormPage[], name: string, random: Random): readonly FormPage[] {
+  const next = structuredClone(pages) as { -readonly [Key in keyof FormPage]: FormPage[Key] }[]
+  for (let step = 0; step < 6; step++) {
+    const [page, other] = [next[random(next.length)], next[random(next.length)]] as [FormPage, FormPage]
+    const [from, to] = [page, other].map(({ controls }) => controls) as [
+      FormPage['controls'][number][],
+      FormPage['controls'][number][],
+    ]
+    const place = random(from.length + 1)
+    const added = question(`${name} ${step}`)
+    const steps = [
+      () => from.splice(place, 0, added),
+      () => to.splice(random(to.length + 1), 0, ...from.splice(place, 1)),
+      () => from.splice(place, 1),
+      () => Object.assign(page, { title: `${name} ${step}` }),
+      () =>
+        next.splice(random(next.length + 1), 0, makePage(String, { key: `${name} page ${step}`, controls: [added] })),
+      () => next.length > 1 && next.splice(next.indexOf(page), 1),
+      () => next.push(...next.splice(next.indexOf(page), 1)),
+    ]
+    steps[random(steps.length)]?.()
+  }
+  return next
+}
+/** As it arrives at the server. */
+const send = (before: readonly FormPage[], after: readonly FormPage[]) => {
+  const change = JSON.parse(JSON.stringify({ edits: findFormEdits(before, after) }))
+  expect(isFormChange(change)).toBe(true)
+  return change
+}
+
+test('a form comes out as it was designed, can be taken back, and keeps what two add at once', () => {
+  for (let seed = 1; seed <= 100; seed++) {
+    const said = `seed ${seed}`
+    const random = makeRandom(seed * 7919)
+    const [ana, ben] = [design(start, 'Ana', random), design(start, 'Ben', random)]
+    const [first, second] = [send(start, ana), send(start, ben)]
+    const alone = changeForm(start, first)
+    expect(alone, said).toEqual(ana)
+    expect(changeForm(alone, undoOfFormChange(start, first)), said).toEqual(start)
+    const later = design(ana, 'Later', random)
+    expect(changeForm(start, joinFormChanges(first, send(ana, later))), said).toEqual(later)
+
+    const keys = controlsOf(changeForm(alone, second)).map(({ key }) => key)
+    const added = controlsOf([...ana, ...ben]).flatMap(({ key }) => (/^Ana|^Ben/.test(key) ? key : []))
+    expect(keys, said).toEqual([...new Set(keys)])
+    expect(keys, said).toEqual(expect.arrayContaining(added))
+  }
+})
+
+test('a form that nobody has designed yet begins with what both have seen', () => {
+  const changes = ['Ana', 'Ben'].map(name => {
+    const after = start.map(page =>
+      page.key === 'one' ? { ...page, controls: [...page.controls, question(name)] } : page,
+    )
+    return { start, edits: findFormEdits(start, after) }
+  })
+  const [first] = changes.reduce<readonly FormPage[]>(changeForm, [])
+  expect(first?.controls.map(({ key }) => key)).toEqual(['one a', 'one b', 'one c', 'Ben', 'Ana'])
+})

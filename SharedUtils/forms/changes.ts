@@ -1,0 +1,151 @@
+/**
+ * How a form changes while several people design it at once.
+ * Always true: a change names the pages, questions and rules that it is about, and all others keep what they have. So nobody
+ * takes away what a colleague has added meanwhile.
+ */
+import { isEqual, keyBy, maxBy, omit, pickBy, uniq } from 'es-toolkit'
+import type { FormChange, FormEdit } from './form-change'
+import type { FormPage } from './pages'
+
+interface Row {
+  key: string
+}
+const parts = ['controls', 'conditionalLogic'] as const
+type Part = (typeof parts)[number]
+const rowsOf = (page: FormPage, part: Part): readonly Row[] => page[part] ?? []
+const has = (rows: readonly Row[], key: string) => rows.some(row => row.key === key)
+
+/** `behind`: the key of its neighbour; null: it comes first. Behind one that is gone it comes last. */
+export function placeBehind<Item extends Row>(
+  rows: readonly Item[],
+  row: Item,
+  behind: string | null,
+): readonly Item[] {
+  const others = rows.filter(({ key }) => key !== row.key)
+  const place = behind === null ? 0 : others.findIndex(({ key }) => key === behind) + 1 || others.length
+  return others.toSpliced(place, 0, row)
+}
+function putRow<Item extends Row>(rows: readonly Item[], row: Item, behind: string | null | undefined) {
+  if (behind !== undefined) return placeBehind(rows, row, behind)
+  return has(rows, row.key) ? rows.map(other => (other.key === row.key ? row : other)) : [...rows, row]
+}
+
+function editPage(pages: readonly FormPage[], { page: key, values, behind }: FormEdit): readonly FormPage[] {
+  const known = pages.find(page => page.key === key)
+  // A colleague may have put a question there.
+  if (values === null) return pages.filter(page => page.key !== key || page.controls.length > 0)
+  if (!known && behind === undefined) return pages
+  return putRow(
+    pages,
+    { title: '', text: null, submitButtonText: null, controls: [], ...known, ...values, key },
+    behind,
+  )
+}
+
+function editRow(pages: readonly FormPage[], edit: FormEdit, part: Part): readonly FormPage[] {
+  const { key = '', values, behind } = edit
+  const without = pages.map(page =>
+    has(rowsOf(page, part), key) ? { ...page, [part]: rowsOf(page, part).filter(row => row.key !== key) } : page,
+  )
+  if (values === null) return without
+  const holder = pages.find(page => has(rowsOf(page, part), key))
+  const row = values ? { ...values, key } : holder && rowsOf(holder, part).find(other => other.key === key)
+  // What a colleague has deleted comes back with what was typed since, and stays with a page that is left.
+  const target = (behind === undefined && holder) || pages.find(page => page.key === edit.page) || pages.at(-1)
+  if (!row || !target) return pages
+  const from = target === holder ? pages : without
+  return from.map(page =>
+    page.key === target.key ? { ...page, [part]: putRow(rowsOf(page, part), row, behind) } : page,
+  )
+}
+
+/** The stored pages after a change. */
+export const changeForm = (
+  stored: readonly FormPage[] | undefined,
+  { start, edits }: FormChange,
+): readonly FormPage[] =>
+  edits.reduce<readonly FormPage[]>(
+    (pages, edit) => (edit.part ? editRow(pages, edit, edit.part) : editPage(pages, edit)),
+    stored?.length ? stored : (start ?? []),
+  )
+
+/** As many as possible, so that few have to be moved. */
+function findStaying(before: readonly string[], after: readonly string[]): ReadonlySet<string> {
+  const chains: { place: number; keys: string[] }[] = []
+  for (const key of after) {
+    const place = before.indexOf(key)
+    if (place < 0) continue
+    const longest = maxBy(
+      chains.filter(chain => chain.place < place),
+      ({ keys }) => keys.length,
+    )
+    chains.push({ place, keys: [...(longest?.keys ?? []), key] })
+  }
+  return new Set(maxBy(chains, ({ keys }) => keys.length)?.keys)
+}
+
+type Values = Readonly<Record<string, unknown>>
+/** Of those that are new, elsewhere or say something else. `changesOf` answers nothing where all is the same. */
+function editsOf<Item extends Row>(
+  before: readonly Item[],
+  after: readonly Item[],
+  changesOf: (row: Item) => Values | undefined,
+): Pick<FormEdit, 'key' | 'values' | 'behind'>[] {
+  const staying = findStaying(
+    before.map(({ key }) => key),
+    after.map(({ key }) => key),
+  )
+  return after.flatMap((row, index) => {
+    const values = changesOf(row)
+    const isMoved = !staying.has(row.key)
+    const place = isMoved && { behind: after[index - 1]?.key ?? null }
+    return values || isMoved ? [{ key: row.key, ...(values && { values }), ...place }] : []
+  })
+}
+
+/** Empty, absent and off are the same. */
+const isSame = (one: unknown, other: unknown) => isEqual(one || null, other || null)
+function changesOfPage(before: FormPage | undefined, after: FormPage): Values | undefined {
+  const [known, own] = [before, after].map(page => omit({ ...page }, ['key', ...parts]) as Values) as [Values, Values]
+  const names = uniq([...Object.keys(known), ...Object.keys(own)])
+  const changed = Object.fromEntries(names.map(name => [name, own[name] ?? null]))
+  const values = pickBy(changed, (value, name) => !before || !isSame(value, known[name]))
+  return before && Object.keys(values).length === 0 ? undefined : values
+}
+
+/** What leads from one state of a form to another. */
+export function findFormEdits(before: readonly FormPage[], after: readonly FormPage[]): FormEdit[] {
+  const pages = keyBy(before, ({ key }) => key)
+  const ofRows = parts.map(part => {
+    const [former, present] = [before, after].map(all => all.flatMap(page => rowsOf(page, part))) as [Row[], Row[]]
+    const known = keyBy(former, ({ key }) => key)
+    const changesOf = (row: Row) => (isEqual(row, known[row.key]) ? undefined : (omit(row, ['key']) as Values))
+    return {
+      gone: before.flatMap(page =>
+        rowsOf(page, part).flatMap(({ key }) =>
+          has(present, key) ? [] : [{ page: page.key, part, key, values: null }],
+        ),
+      ),
+      changed: after.flatMap(page => {
+        const formerPage = pages[page.key]
+        const edits = editsOf(formerPage ? rowsOf(formerPage, part) : [], rowsOf(page, part), changesOf)
+        return edits.map(edit => ({ page: page.key, part, ...edit }))
+      }),
+    }
+  })
+  return [
+    ...ofRows.flatMap(({ gone }) => gone),
+    ...editsOf(before, after, page => changesOfPage(pages[page.key], page)).map(({ key = '', ...edit }) => ({
+      page: key,
+      ...edit,
+    })),
+    ...ofRows.flatMap(({ changed }) => changed),
+    ...before.flatMap(({ key }) => (has(after, key) ? [] : [{ page: key, values: null }])),
+  ]
+}
+
+/** Takes a change back, and nothing that others have done since. */
+export function undoOfFormChange(stored: readonly FormPage[] | undefined, change: FormChange): FormChange {
+  const before = stored?.length ? stored : (change.start ?? [])
+  return { edits: findFormEdits(changeForm(stored, change), before) }
+}

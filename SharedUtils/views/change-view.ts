@@ -1,0 +1,38 @@
+/**
+ * The settings of a list's view after a change. The nodes of a mind map and the pages of a form are changed piece by piece,
+ * since several people work on them at once. All others are replaced.
+ */
+import { omit } from 'es-toolkit'
+import { changeForm, undoOfFormChange } from '../forms/changes'
+import type { FormChange } from '../forms/form-change'
+import type { FormPage } from '../forms/pages'
+import { changeViewSettings, undoOfViewChange } from './map-nodes'
+
+type Settings = Readonly<Record<string, unknown>>
+interface ViewChange {
+  settings?: object | undefined
+  nodePositions?: object | undefined
+  branchColors?: object | undefined
+  formChange?: object | undefined
+}
+const pagesOf = (settings: Settings) => settings.pages as readonly FormPage[] | undefined
+const namesPages = ({ settings }: ViewChange): boolean => settings !== undefined && 'pages' in settings
+
+export function changeView(stored: Settings, change: ViewChange): Settings {
+  const { pages: changed, ...settings } = changeViewSettings(stored, change)
+  const given = namesPages(change) ? (changed as readonly FormPage[] | undefined) : pagesOf(stored)
+  const pages = change.formChange ? changeForm(given, change.formChange as FormChange) : given
+  return pages ? { ...settings, pages } : settings
+}
+
+/** Takes a change back, and nothing that others have done since. */
+export function undoOfView(stored: Settings, change: ViewChange): ViewChange {
+  const undo = undoOfViewChange(stored, change)
+  const settings =
+    undo.settings && (namesPages(change) ? { pages: [], ...undo.settings } : omit(undo.settings, ['pages' as never]))
+  return {
+    ...undo,
+    ...(settings && { settings }),
+    ...(change.formChange && { formChange: undoOfFormChange(pagesOf(stored), change.formChange as FormChange) }),
+  }
+}
