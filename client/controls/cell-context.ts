@@ -16,6 +16,7 @@ export function makeCellContext(
   scope: Scope,
   taskData$: Observable<TaskData | null>,
   canEdit$: Observable<boolean>,
+  findSearchedTexts?: CellContext['findSearchedTexts'],
 ): Observable<CellContext> {
   const { entry, dispatch } = scope.service('TavrikStore')
   const { currentUser$, userSettings$ } = scope.service('AuthenticationService')
@@ -45,6 +46,7 @@ export function makeCellContext(
       taskData,
       now$,
       findReminder,
+      findSearchedTexts,
       save,
     }),
   )

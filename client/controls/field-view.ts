@@ -35,6 +35,8 @@ export interface CellContext {
   now$: Observable<number>
   /** The user's own reminder on this date. A drawing that asks follows it. */
   findReminder?(entry: ListEntry, element: ListElement): Reminder | undefined
+  /** What the filter of the open list looks for in this field. A drawing that asks follows it. */
+  findSearchedTexts?(element: ListElement): readonly string[]
   /** Settles with false when that failed; the user was told then, and can try again. */
   save(entry: Pick<ListEntry, 'listId' | 'uuid'>, values: NewEntry): Promise<unknown>
 }

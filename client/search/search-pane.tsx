@@ -1,7 +1,7 @@
 import './search.css'
 import type { ComponentChildren } from 'preact'
+import { markText } from '#client/controls'
 import { component, directive, EventKeyCodes, ObservableValue, peek, text } from '#client/core'
-import { markText } from '#client/lists/card'
 import { Button, classes, Icon, Input, ScrollPane, Spinner } from '#client/ui'
 import { suggestQueries } from './recent-queries'
 import type { Result, Section } from './results'

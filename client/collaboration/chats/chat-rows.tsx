@@ -1,10 +1,22 @@
 /** Chats as rows: what each is called, what was last said, who is typing, and what is new. */
+import { markText } from '#client/controls'
 import { component, type Observable, ObservableValue, peek, TavRepeat, tavrikIsOnMobilePhone, text } from '#client/core'
-import { Button, Count, classes, DialogToggle, Icon, isConfirmed, MenuDialog, type MenuItems } from '#client/ui'
+import {
+  Button,
+  Count,
+  classes,
+  DialogToggle,
+  Icon,
+  isConfirmed,
+  MenuDialog,
+  type MenuItem,
+  type MenuItems,
+  SwipeMenu,
+  swipeActions,
+} from '#client/ui'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { type Chat, getChatLiveActionKey, isPrivateChat } from './chat'
-import { markMatch } from './mark-match'
 import { placeOfChat } from './read-state'
 import { ChatResourceIcon } from './resource-icon'
 
@@ -53,51 +65,59 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
     })
     if (await isConfirmed(question)) await service.setChatIsHidden({ uuid, hidden: true })
   }
-  const items = (): MenuItems => {
+  /** What is done most: a swipe uncovers it on phones. */
+  function mainItems(): Record<'pin' | 'mute' | 'read' | 'hide' | 'remove', MenuItem> {
     const chat = chat$.getValue()
     const { uuid } = chat
-    const isOfEntry = Boolean(chat.listEntryUuid)
     const isUnread = count$.getValue().total > 0 || service.isChatMarkedAsUnread(chat)
     const [isPinned, isMuted, isHidden] = [
       Boolean(chat.pinned_at),
       service.isChatMuted(chat),
       service.isChatHidden(chat),
     ]
-    return [
-      {
+    return {
+      pin: {
         title: text(isPinned ? 'CHATS.UNPIN' : 'CHATS.PIN'),
         icon: isPinned ? 'pinned-off' : 'pin',
         onPress: () => void service.setChatIsPinned({ uuid, pinned: !isPinned }),
       },
-      {
+      mute: {
         title: text(isMuted ? 'CHATS.UNMUTE' : 'CHATS.MUTE'),
         icon: isMuted ? 'bell' : 'bell-off',
         onPress: () => void service.setChatIsMuted({ uuid, muted: !isMuted }),
       },
-      {
+      read: {
         title: text(isUnread ? 'CHATS.MARK_READ' : 'CHATS.MARK_UNREAD'),
         icon: isUnread ? 'mail-opened' : 'mail',
         onPress: () => void (isUnread ? service.markChatAsRead({ uuid }) : service.markChatAsUnread({ uuid })),
       },
-      !isHidden && {
-        title: text('CHATS.NOTIFICATIONS'),
-        icon: 'settings',
-        onPress: () => dialogs.show('ChatNotificationSettingsDialog', placeOfChat(chat)),
-      },
-      isHidden
+      hide: isHidden
         ? {
             title: text('CHATS.SHOW'),
             icon: 'eye',
             onPress: () => void service.setChatIsHidden({ uuid, hidden: false }),
           }
         : { title: text('CHATS.HIDE'), icon: 'eye-off', onPress: () => void hide(uuid) },
+      remove: { title: text('CHATS.REMOVE'), icon: 'x', onPress: () => void service.deleteEntryChat({ uuid }) },
+    }
+  }
+  const items = (): MenuItems => {
+    const chat = chat$.getValue()
+    const { pin, mute, read, hide, remove } = mainItems()
+    const isOfEntry = Boolean(chat.listEntryUuid)
+    return [
+      pin,
+      mute,
+      read,
+      !service.isChatHidden(chat) && {
+        title: text('CHATS.NOTIFICATIONS'),
+        icon: 'settings',
+        onPress: () => dialogs.show('ChatNotificationSettingsDialog', placeOfChat(chat)),
+      },
+      hide,
       !chat.error && { title: text('CHATS.DETAILS'), icon: 'info-circle', onPress: () => void openDetails(chat) },
       isOfEntry && 'line',
-      isOfEntry && {
-        title: text('CHATS.REMOVE'),
-        icon: 'x',
-        onPress: () => void service.deleteEntryChat({ uuid }),
-      },
+      isOfEntry && remove,
     ]
   }
   const openDetails = (chat: Chat) => service.openChatDetailsDialog(chat)?.catch(() => {})
@@ -125,49 +145,52 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
     const { total, nonMuted } = count$.getValue()
     const isUnread = total > 0 || service.isChatMarkedAsUnread(chat)
     const live = live$.getValue()
+    const { pin, mute, read, hide, remove } = mainItems()
     const title = chat.error ? text('CHATS.NOT_LOADED') : service.getChatTitle(chat)
     return (
-      <div class="tavrik-chat-list__row">
-        <a
-          class="tavrik-chat-list__chat"
-          href={chat.error ? undefined : urls.getHref(service.getChatState(chat), { inherit: false })}
-          aria-current={isSelected$.getValue() ? 'page' : undefined}
-          onClick={press}
-          draggable={false}
-        >
-          <ChatResourceIcon chat$={chat$} isLarge />
-          <span class="tavrik-chat-list__main">
-            <span class="tavrik-chat-list__line">
-              <span class={classes('tavrik-chat-list__title ui-truncate', isUnread && 'ui-strong')} dir="auto">
-                {markMatch(title, highlight$.getValue())}
-              </span>
-              {chat.pinned_at && <Icon name="pin" />}
-              {service.isChatMuted(chat) && <Icon name="bell-off" />}
-              <time class="ui-meta ui-push">{service.formatTimestamp(service.getChatTimestamp(chat))}</time>
-            </span>
-            <span class="tavrik-chat-list__line ui-muted">
-              <span class="ui-truncate" dir="auto">
-                {live ? <span class="ui-link">{live}</span> : getSubtitle(chat)}
-              </span>
-              {hasMeeting$.getValue() && <Icon name="video" />}
-              {(nonMuted > 0 || (isUnread && total === 0)) && (
-                <span class="ui-push">
-                  <Count value={nonMuted || 1} isNew />
+      <SwipeMenu left={swipeActions([read, pin])} right={swipeActions([mute, chat.listEntryUuid ? remove : hide])}>
+        <div class="tavrik-chat-list__row">
+          <a
+            class="tavrik-chat-list__chat"
+            href={chat.error ? undefined : urls.getHref(service.getChatState(chat), { inherit: false })}
+            aria-current={isSelected$.getValue() ? 'page' : undefined}
+            onClick={press}
+            draggable={false}
+          >
+            <ChatResourceIcon chat$={chat$} isLarge />
+            <span class="tavrik-chat-list__main">
+              <span class="tavrik-chat-list__line">
+                <span class={classes('tavrik-chat-list__title ui-truncate', isUnread && 'ui-strong')} dir="auto">
+                  {markText(title, [highlight$.getValue()?.trim() ?? ''])}
                 </span>
-              )}
+                {chat.pinned_at && <Icon name="pin" />}
+                {service.isChatMuted(chat) && <Icon name="bell-off" />}
+                <time class="ui-meta ui-push">{service.formatTimestamp(service.getChatTimestamp(chat))}</time>
+              </span>
+              <span class="tavrik-chat-list__line ui-muted">
+                <span class="ui-truncate" dir="auto">
+                  {live ? <span class="ui-link">{live}</span> : getSubtitle(chat)}
+                </span>
+                {hasMeeting$.getValue() && <Icon name="video" />}
+                {(nonMuted > 0 || (isUnread && total === 0)) && (
+                  <span class="ui-push">
+                    <Count value={nonMuted || 1} isNew />
+                  </span>
+                )}
+              </span>
             </span>
-          </span>
-        </a>
-        <DialogToggle opens={makeMenu}>
-          <Button
-            class={classes('tavrik-chat-list__menu', tavrikIsOnMobilePhone && 'tavrik-chat-list__menu--there')}
-            kind="quiet"
-            size="s"
-            icon="dots"
-            label={text('CHATS.MORE')}
-          />
-        </DialogToggle>
-      </div>
+          </a>
+          <DialogToggle opens={makeMenu}>
+            <Button
+              class={classes('tavrik-chat-list__menu', tavrikIsOnMobilePhone && 'tavrik-chat-list__menu--there')}
+              kind="quiet"
+              size="s"
+              icon="dots"
+              label={text('CHATS.MORE')}
+            />
+          </DialogToggle>
+        </div>
+      </SwipeMenu>
     )
   }
 })

@@ -1,10 +1,9 @@
 /** Messages that a search has found. Each opens its chat, and shows the message there. */
-import { faceOf } from '#client/controls'
+import { faceOf, markText } from '#client/controls'
 import { component, type Observable, text } from '#client/core'
 import { Avatar, ListRow } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import { shorten } from '#shared/text/shorten'
-import { markMatch } from './mark-match'
 
 interface MessageResultsProps {
   activities$: Observable<readonly Activity[]>
@@ -63,7 +62,7 @@ export const MessageResults = component<MessageResultsProps>(
             superTitle={<span dir="auto">{getPlace(activity)}</span>}
             title={
               <span dir="auto">
-                {markMatch(excerptOf(activity.message ?? '', highlight$.getValue()), highlight$.getValue())}
+                {markText(excerptOf(activity.message ?? '', highlight$.getValue()), [highlight$.getValue().trim()])}
               </span>
             }
             subTitle={`${getUserStringForActivity(activity)} · ${formatTimestamp(activity.created_at) ?? ''}`}

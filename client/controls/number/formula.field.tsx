@@ -1,5 +1,6 @@
 import { tip } from '#client/ui'
 import { defineFieldView, readValue } from '../field-view'
+import { markFound } from '../text/marked-text'
 import { getFormulaDisplayString } from './formula-value'
 
 export default defineFieldView('Formula', {
@@ -11,7 +12,7 @@ export default defineFieldView('Formula', {
       dir="auto"
       {...tip(readValue(props.entry, props.element, 'valueErrorMessage') || undefined)}
     >
-      {getFormulaDisplayString(props)}
+      {markFound(getFormulaDisplayString(props), props)}
     </span>
   ),
   text: getFormulaDisplayString,

@@ -1,4 +1,5 @@
 import { defineFieldView } from '../field-view'
+import { markFound } from '../text/marked-text'
 import { getNumberDisplayString, numberLine } from './number-value'
 
 export default defineFieldView('Number', {
@@ -6,7 +7,7 @@ export default defineFieldView('Number', {
   isNumber: true,
   Cell: props => (
     <span class="ui-truncate" dir="auto">
-      {getNumberDisplayString(props)}
+      {markFound(getNumberDisplayString(props), props)}
     </span>
   ),
   text: getNumberDisplayString,

@@ -1,5 +1,6 @@
 import { defineFieldView } from '../field-view'
 import { linkLine, linkOf, linkToStored, withoutScheme } from './link-value'
+import { markFound } from './marked-text'
 
 export default defineFieldView('Link', {
   iconClassNames: 'ti ti-link',
@@ -8,7 +9,7 @@ export default defineFieldView('Link', {
     return (
       link && (
         <a class="ui-link ui-truncate" dir="auto" tabIndex={-1} {...linkToStored(link)}>
-          {withoutScheme(link)}
+          {markFound(withoutScheme(link), props)}
         </a>
       )
     )

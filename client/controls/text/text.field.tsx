@@ -1,11 +1,12 @@
 import { defineFieldView } from '../field-view'
+import { markFound } from './marked-text'
 import { getTextfieldDisplayString, textLine } from './text-value'
 
 export default defineFieldView('Textfield', {
   iconClassNames: 'ti ti-alignment-left',
   Cell: props => (
     <span class="ui-truncate" dir="auto">
-      {getTextfieldDisplayString(props)}
+      {markFound(getTextfieldDisplayString(props), props)}
     </span>
   ),
   text: getTextfieldDisplayString,

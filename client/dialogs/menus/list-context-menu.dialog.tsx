@@ -11,7 +11,6 @@ export const ListContextMenuDialog = defineDialog<{ list$: Observable<List>; mor
   ({ list$, moreItems }, scope) => {
     const store = scope.service('TavrikStore')
     const statistics = load(scope, () => store.list({ id: peek(list$).id as number }).loadStatistics())
-    const hasOutput = scope.service('appConfig').get('supportsSimpleExport')
 
     function getFacts(list: List): string {
       const state = statistics.state$.getValue()
@@ -23,7 +22,7 @@ export const ListContextMenuDialog = defineDialog<{ list$: Observable<List>; mor
         ? `${entries} · ${scope.service('AccessService').getSummaryForAccessCounts({ users, groups })}`
         : entries
     }
-    const items = () => getListItems(scope, list$.getValue(), { more: moreItems(), hasOutput })
+    const items = () => getListItems(scope, list$.getValue(), moreItems())
     return () => <PlaceMenu name={list$.getValue().name} facts={getFacts(list$.getValue())} items={items} />
   },
 )

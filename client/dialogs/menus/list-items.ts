@@ -2,16 +2,13 @@ import { findService, ignoreCancel, type Scope, text } from '#client/core'
 import { offerSelection, rightsOnList } from '#client/lists'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { List } from '#contract/lists'
+import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 
 /** The opener's own entries, such as for moving it up and down. */
 export type MoreItems = () => MenuItems | undefined
 
 /** What this person can do to a list. */
-export function getListItems(
-  scope: Scope,
-  list: List,
-  { more = [], hasOutput }: { more: MenuItems | undefined; hasOutput: boolean },
-): MenuItems {
+export function getListItems(scope: Scope, list: List, more: MenuItems = []): MenuItems {
   const [actions, dialogs] = [scope.service('ListActionsService'), scope.service('TavrikUiDialogService')]
   const { canUpdate, canMove, canClone, canRead, canArchive, canDelete } = rightsOnList(scope, list)
   const isDisabled = !scope.service('TavrikStore').isOnline$.getValue()
@@ -21,6 +18,9 @@ export function getListItems(
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const canImport = hasPermissionsInResource({ listId: list.id, permissions: ['createListEntries'] })
   const notifications = findService(scope, 'NotificationService')
+  // Mail and print show the fields of tasks. Other lists are exported.
+  const hasOutput =
+    canRead && (isListSomeKindOfTaskList(list) || scope.service('appConfig').get('supportsSimpleExport'))
   const isMuted = scope.service('appConfig').getInContext('isListMuted', { list })
   const output: MenuItems = [
     {
@@ -63,7 +63,8 @@ export function getListItems(
     },
     offerSelection(scope, list),
     ...more,
-    ...(hasOutput && canRead ? output : []),
+    'line',
+    ...(hasOutput ? output : []),
     exportDialog &&
       canRead && {
         title: text('EXPORT.MENU'),

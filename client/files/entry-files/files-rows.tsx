@@ -13,6 +13,8 @@ import {
   MenuToggle,
   type SelectedFile,
   Sortable,
+  SwipeMenu,
+  swipeActions,
 } from '#client/ui'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
@@ -148,22 +150,24 @@ export const FilesRows = component<FilesRowsProps>('tavrikFilesRows', (props, sc
     const name = isThere(file) ? file.fileName : text('CONTROLS.FILES.DELETED')
     const hasPicture = isThere(file) && service.canBeShownAsImage(file) && service.hasThumbnail(file)
     return (
-      <ListRow
-        class="tavrik-files-rows__file"
-        left={hasPicture && <ImageThumbnail file={file} isSmall />}
-        icon={hasPicture ? undefined : iconOf(isThere(file) ? service.getIconForFile(file) : 'fa fa-file-o')}
-        title={name}
-        subTitle={isThere(file) && service.getFileInfoString(file)}
-        onPress={isThere(file) ? () => open(file) : undefined}
-        actions={
-          <>
-            <MenuToggle items={() => itemsOf(file)}>
-              <Button kind="quiet" icon="dots" label={text('CONTROLS.FILES.MORE', { fileName: name })} />
-            </MenuToggle>
-            {mayChange() && peek(fileIds$).length > 1 && <DragHandle name={name} />}
-          </>
-        }
-      />
+      <SwipeMenu right={swipeActions(itemsOf(file))}>
+        <ListRow
+          class="tavrik-files-rows__file"
+          left={hasPicture && <ImageThumbnail file={file} isSmall />}
+          icon={hasPicture ? undefined : iconOf(isThere(file) ? service.getIconForFile(file) : 'fa fa-file-o')}
+          title={name}
+          subTitle={isThere(file) && service.getFileInfoString(file)}
+          onPress={isThere(file) ? () => open(file) : undefined}
+          actions={
+            <>
+              <MenuToggle items={() => itemsOf(file)}>
+                <Button kind="quiet" icon="dots" label={text('CONTROLS.FILES.MORE', { fileName: name })} />
+              </MenuToggle>
+              {mayChange() && peek(fileIds$).length > 1 && <DragHandle name={name} />}
+            </>
+          }
+        />
+      </SwipeMenu>
     )
   }
   const takesFiles = directive(fileDragAndDrop(scope, files => void upload(files), { addOverlay: true }))

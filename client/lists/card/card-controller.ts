@@ -100,7 +100,7 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
         .getValue()
         .listElements$.getValue()
         .find(({ isPrimary }) => isPrimary)
-      return filters.highlightedFilterStrings$.getValue()[primary?.id ?? Number.NaN] ?? []
+      return primary ? filters.findSearchedTexts(primary) : []
     },
     canRename: title.canStart,
     openActions: () => title.start({ withActions: true }),

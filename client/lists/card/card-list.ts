@@ -117,7 +117,12 @@ function followList(asking: Scope, list: List): SharedList {
       listElements$: listElements$.readOnly(),
       rights,
       taskData$,
-      cellContext$: makeCellContext(scope, taskData$, rights.canEdit$),
+      cellContext$: makeCellContext(
+        scope,
+        taskData$,
+        rights.canEdit$,
+        scope.service('ListFilterService').findSearchedTexts,
+      ),
       waitingEntries$: followQueue(scope, id),
       findReminder: ({ id }) => (id === undefined ? undefined : reminders?.findReminder(id, null)),
       tags$: openTags(scope),

@@ -6,6 +6,7 @@
 import './card.css'
 import { partition } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
+import { markText } from '#client/controls'
 import { component, isVirtualOccurrence, type Observable, text } from '#client/core'
 import { Button, Checkbox, classes, Icon, type MenuItems, TaskCheckbox } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -16,7 +17,6 @@ import { makeCardController } from './card-controller'
 import { type CardFields, drawFields } from './card-fields'
 import type { Cover } from './cover'
 import { drawEntryMarks, readOutsideMarks } from './entry-marks'
-import { markText } from './marked-text'
 import { getShownFields } from './shown-fields'
 
 export interface CardLine {

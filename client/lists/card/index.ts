@@ -4,7 +4,6 @@ import type texts from '#localization/en/lists.card.json'
 export { openOccurrence } from './card-actions'
 export { type CardEvents, editTitleOfCard, findCard } from './card-events'
 export { EntryCard, type EntryCardProps } from './entry-card'
-export { markText } from './marked-text'
 
 declare module '#client/core' {
   interface Texts extends CardTexts {}

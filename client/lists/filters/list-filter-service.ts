@@ -35,6 +35,9 @@ export function makeListFilterService({ CollectionService }: Needs<'CollectionSe
   return {
     filterAllElements: anyElement,
     highlightedFilterStrings$,
+    /** What to mark in the values of this field. A drawing that asks follows it. */
+    findSearchedTexts: ({ id }: { id?: number }): readonly string[] =>
+      highlightedFilterStrings$.getValue()[id ?? Number.NaN] ?? [],
     getModiForElementcategory,
     getFilterableProperties,
     getTermStringsForTerm,

@@ -84,6 +84,8 @@ test.each(views)('%s shows entries, what the filter leaves of them, and what oth
   // A tree stays whole, and marks what was found.
   const isTree = definition.type === listViewModi.HIERARCHY || definition.type === listViewModi.MINDMAP_V2
   if (!isTree) expect(seenIn(filtered.place)).not.toContain('Box')
+  const marksFound = definition.type === listViewModi.TABLE || definition.type === listViewModi.LIST
+  if (marksFound) await expect.poll(() => filtered.place.querySelector('mark')?.textContent).toBe('Log')
 })
 
 test.each(views)('%s opens empty, and offers readers nothing to add', async (_name, definition) => {

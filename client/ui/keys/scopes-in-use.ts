@@ -5,6 +5,7 @@ const views = Object.keys(import.meta.glob('/client/viewModi/*/*.view.ts')).map(
 
 /** By the folder of the view that obeys them. */
 const folders: Partial<Record<ShortcutScopeName, readonly string[]>> = {
+  tableViewScope: ['table'],
   kanbanViewScope: ['kanban'],
   groupedEntriesScope: ['list'],
   ganttViewScope: ['gantt', 'timeline'],

@@ -188,6 +188,28 @@ export const shortcutScopes = defineScopes({
       },
     ],
   },
+  /** To be looked up. The table knows by the cell what a key means. */
+  tableViewScope: {
+    descriptionTranslationId: 'SHORTCUTS.SCOPES.TABLE_VIEW',
+    shortcuts: [
+      { ...select, variants: [up, down, back, forward] },
+      { ...extendSelection, variants: extending([up, down]) },
+      {
+        action: 'SWITCH_FIELD',
+        descriptionTranslationId: 'SHORTCUTS.SWITCH_FIELD',
+        variants: [{ keyCode: keys.Tabulator }, { keyCode: keys.Tabulator, shift: true }],
+      },
+      {
+        action: 'START_EDIT',
+        descriptionTranslationId: 'SHORTCUTS.EDIT',
+        variants: [{ keyCode: keys.Enter }, { keyCode: keys.F2 }],
+      },
+      { action: 'TICK', descriptionTranslationId: 'SHORTCUTS.TICK', variants: [{ keyCode: keys.Space }] },
+      { action: 'COPY', descriptionTranslationId: 'SHORTCUTS.COPY', variants: command({ key: 'C' }) },
+      { action: 'PASTE', descriptionTranslationId: 'SHORTCUTS.PASTE', variants: command({ key: 'V' }) },
+      { action: 'DELETE', descriptionTranslationId: 'SHORTCUTS.ARCHIVE', variants: [{ keyCode: keys.Delete }] },
+    ],
+  },
   kanbanViewScope: {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.KANBAN_VIEW',
     shortcuts: [

@@ -1,2 +1,2 @@
 export { onSlidingFinished } from './swipe'
-export { SwipeAction, SwipeMenu } from './swipe-menu'
+export { SwipeAction, SwipeMenu, swipeActions } from './swipe-menu'

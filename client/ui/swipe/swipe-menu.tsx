@@ -1,6 +1,7 @@
 import './swipe-menu.css'
 import type { ComponentChildren } from 'preact'
 import { component, directive, peek, tavrikIsOnMobile } from '#client/core'
+import type { MenuItems } from '../action-sheet/menu'
 import { Icon } from '../icons/icon'
 import type { IconName } from '../icons/names'
 import { classes } from '../styles/classes'
@@ -24,7 +25,7 @@ export const SwipeMenu = component<SwipeMenuProps>(
     const contentOf = (side: Side) => (side === 'left' ? left$ : right$).getValue()
     const panel = { current: null as HTMLDivElement | null }
     const { swipe$, follow } = makeSwipe(scope, {
-      has: side => Boolean(contentOf(side)),
+      has: side => [contentOf(side)].flat().some(Boolean),
       widthOf: () => panel.current?.offsetWidth ?? 130,
     })
     const swipes = directive(follow)
@@ -51,6 +52,23 @@ export const SwipeMenu = component<SwipeMenuProps>(
     }
   },
 )
+
+/** The entries of the row's own menu that a swipe uncovers. */
+export const swipeActions = (items: MenuItems): ComponentChildren[] =>
+  items.flatMap(item =>
+    item && item !== 'line' && item.onPress ? (
+      <SwipeAction
+        key={item.title}
+        icon={item.icon}
+        kind={item.isDanger ? 'destructive' : undefined}
+        onPress={item.onPress}
+      >
+        {item.title}
+      </SwipeAction>
+    ) : (
+      []
+    ),
+  )
 
 interface SwipeActionProps {
   children: ComponentChildren

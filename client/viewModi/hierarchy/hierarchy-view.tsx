@@ -13,7 +13,17 @@ import {
 import { type ListViewProps, nameInSentence } from '#client/lists'
 import { type CardEvents, EntryCard } from '#client/lists/card'
 import { TaskProgressBar } from '#client/lists/tags'
-import { Button, Count, classes, Empty, Loaded, type MenuItems, makeVirtualScroller, VirtualScroller } from '#client/ui'
+import {
+  Button,
+  Count,
+  classes,
+  Empty,
+  Loaded,
+  type MenuItems,
+  MenuToggle,
+  makeVirtualScroller,
+  VirtualScroller,
+} from '#client/ui'
 import {
   AddItemControl,
   type ColumnRow,
@@ -21,6 +31,7 @@ import {
   columnRows,
   EntryOfRow,
   EntryPanel,
+  foldAllItems,
   lineLook,
   listenForCardShortcuts,
   SubentriesToggle,
@@ -115,12 +126,18 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
     )
 
   // ---- What each row shows
+  /** Where there is no room to indent it further. */
+  const renderExcessDepth = (listEntry: ListEntry) =>
+    subentries.shouldShowMaxVisualDepthExceededIndicator({ listEntry }) && (
+      <span class="ui-meta">{subentries.getTitleForMaxVisualDepthExceededIndictor({ listEntry })}</span>
+    )
   const renderCard = (entry$: Observable<ListEntry>) => (
     <EntryCard
       list$={list$}
       entry$={entry$}
       oneLine
       {...cardLookOf(view.settings$.getValue(), lineLook)}
+      prepend={renderExcessDepth(entry$.getValue())}
       additionalControls={(): MenuItems => (rights.canEdit$.getValue() ? toolsFor(peek(entry$)) : [])}
       additionalHoverButtonsRight={renderTools(entry$.getValue())}
     />
@@ -150,6 +167,11 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
         {text('HIERARCHY.UNCONNECTED')}
         <Count value={unconnected$.getValue().length} />
       </Button>
+      {hierarchy.rows$.getValue().some(subentries.doesEntryHaveChildren) && (
+        <MenuToggle items={() => foldAllItems(subentries.openAllEntries, subentries.collapseAllEntries)} isAtEnd>
+          <Button kind="quiet" size="s" icon="dots" label={text('SUBENTRIES.MORE')} />
+        </MenuToggle>
+      )}
     </div>
   )
   const renderRow = (row$: Observable<ColumnRow>) => {

@@ -3,6 +3,7 @@ import { fieldViewOf } from '#client/controls'
 import { peek, text } from '#client/core'
 import { type ElementConfig, elementConfigOf } from '#client/lists'
 import { iconOf, type MenuItem, type MenuItems } from '#client/ui'
+import { foldAllItems } from '#client/viewModi/framework'
 import type { OrderCriterion } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -114,6 +115,7 @@ export function columnMenu(table: TableController, { element, width }: ShownColu
         isSelected: table.isInTree(),
         onPress: () => saveSettings({ useSubentryHierarchy: !table.isInTree() }),
       },
+    ...(index <= 1 && table.canFold() ? foldAllItems(table.openAll, table.closeAll) : []),
     aggregations.length > 0 && {
       title: text('TABLE_VIEW.SUMMARY'),
       icon: 'sum',

@@ -10,7 +10,7 @@ import type { FilterTree } from '#contract/entries'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { BesideColumns, TableContext } from './beside'
 import { buildColumns, columnsThatFit, countFrozenColumns, leastWidth, orderWithMoved } from './columns'
-import { buildFilterForGroup, rootGroupKey } from './groups'
+import { buildFilterForGroup, getAllGroupKeys, rootGroupKey } from './groups'
 import { makeNewEntries } from './new-entries'
 import { type TableRows, type TableViewRow, withHeldEntry } from './rows'
 import { makeTableCells } from './table-cells'
@@ -34,9 +34,14 @@ export function makeTableController(scope: Scope, context: TableContext, entries
   const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>
     getTaskData({ list, listElements }),
   )
-  const cellContext$ = makeCellContext(scope, taskData$, rights.canEdit$)
+  const cellContext$ = makeCellContext(
+    scope,
+    taskData$,
+    rights.canEdit$,
+    scope.service('ListFilterService').findSearchedTexts,
+  )
   const data = makeTableData(scope, { context, entries, cellContext$, heights })
-  const { settings$, groups$, subentries } = data
+  const { settings$, groupByElements$, groups$, subentriesElement$, subentries } = data
   /** The table's, with a dragged one where it would land. */
   const rows$ = ObservableValue<TableRows>(peek(data.rows$))
 
@@ -181,6 +186,16 @@ export function makeTableController(scope: Scope, context: TableContext, entries
       const collapsed = new Set(peek(settings$).collapsedGroupKeys)
       if (!collapsed.delete(groupKey)) collapsed.add(groupKey)
       saveSettings({ collapsedGroupKeys: [...collapsed] })
+    },
+    /** Whether there are groups or branches. */
+    canFold: () => groupByElements$.getValue().length > 0 || subentriesElement$.getValue() !== null,
+    openAll() {
+      if (peek(settings$).collapsedGroupKeys?.length) saveSettings({ collapsedGroupKeys: [] })
+      subentries.openAllEntries()
+    },
+    closeAll() {
+      if (peek(groupByElements$).length) saveSettings({ collapsedGroupKeys: getAllGroupKeys(peek(groups$)) })
+      if (peek(subentriesElement$)) subentries.collapseAllEntries()
     },
     /** Shows a column right behind another, or first; `keepColumn` leaves it there. */
     tryColumn: (uuid: string, anchor: string | undefined) =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { ObservableValue, peek } from '#client/core'
 import type { EntryValues } from '#contract/entries'
 import { aField, anEntry } from '#shared/entries/testing'
@@ -47,7 +47,7 @@ async function open(names = ['Logo', 'Label', 'Box']) {
     const held = await store.entries({ listId }).load({ orderBy: [{ column: 'sortOrder', direction: 'asc' }] })
     return held.map(entry => (entry as EntryValues).title_text)
   }
-  return { ...opened, stored, titles, place, cell, editor, edit, where }
+  return { ...opened, view, stored, titles, place, cell, editor, edit, where }
 }
 
 test.each([
@@ -77,6 +77,22 @@ test('by the keyboard alone: walk, type over a number, tick a box, and add an en
   await expect.poll(() => place.textContent).toContain('Bag')
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box', 'Bag'])
   expect([(await stored('Label')).hours_number, (await stored('Box')).ok_checked]).toEqual([7.5, true])
+})
+
+test('the menu of a group closes all groups, and opens them again', async () => {
+  const { view, place } = await open()
+  view.extendSettings({ groupBy: ['hours'] })
+  const groups = () => [...place.querySelectorAll<HTMLElement>('.ui-table__row--group')]
+  const states = () => groups().map(({ ariaExpanded }) => ariaExpanded)
+  await expect.poll(states).toEqual(['true', 'true', 'true'])
+  const choose = async (name: string) => {
+    await userEvent.click(groups()[0]?.querySelector('[role=gridcell]') as HTMLElement, { button: 'right' })
+    await userEvent.click(page.getByRole('menuitem', { name }))
+  }
+  await choose('Close all')
+  await expect.poll(states).toEqual(['false', 'false', 'false'])
+  await choose('Open all')
+  await expect.poll(states).toEqual(['true', 'true', 'true'])
 })
 
 test('what others do moves neither the row that somebody edits nor what is typed there', async () => {

@@ -3,7 +3,7 @@ import { assignPerson, CellEditor } from '#client/controls'
 import { component, directive, getLanguage, peek, text } from '#client/core'
 import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
 import { Button, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
-import type { Cell } from '#client/viewModi/framework'
+import { type Cell, foldAllItems } from '#client/viewModi/framework'
 import type { User } from '#contract/users'
 import type { BesideColumns, TableContext } from './beside'
 import { BodyRow } from './body-row'
@@ -61,6 +61,10 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
   }
   const openMenu = (rowKey: string, toggleElement: Element) => {
     const row = cells.findRow(rowKey)
+    if (row?.type === 'groupHeaderRow') {
+      const items = () => foldAllItems(table.openAll, table.closeAll)
+      return void dialogs.show(MenuDialog, { items, heading: row.groupTitle }, { toggleElement })
+    }
     if (row?.type !== 'entryRow') return
     const items = (): MenuItems => [
       commands.openEntry && {

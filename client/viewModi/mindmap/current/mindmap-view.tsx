@@ -2,6 +2,7 @@
 import { component, type Observable, peek, text } from '#client/core'
 import { type ListViewProps, nameInSentence } from '#client/lists'
 import { Button, Count, classes, Loaded, type MenuItems, MenuToggle, ResourceIcon } from '#client/ui'
+import { foldAllItems } from '#client/viewModi/framework'
 import { toValue } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { MapCanvas } from '../map/map-canvas'
@@ -61,8 +62,7 @@ const MindmapScreen = component<ScreenProps>('tavrikMindmapScreen', (props, scop
   }
 
   const menuItems = (): MenuItems => [
-    { title: text('MINDMAP.OPEN_ALL'), icon: 'fold-down', onPress: mindmap.unfoldAll },
-    { title: text('MINDMAP.CLOSE_ALL'), icon: 'fold-up', onPress: mindmap.foldAll },
+    ...foldAllItems(mindmap.unfoldAll, mindmap.foldAll),
     peek(mindmap.canDrag$) && {
       title: text('MINDMAP.ARRANGE_ALL'),
       icon: 'binary-tree',

@@ -1,5 +1,7 @@
+import './marked-text.css'
 import { escapeRegExp } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
+import type { CellProps } from '../field-view'
 
 /** A text in which what a filter looks for is marked, whatever its case. */
 export function markText(text: string, terms: readonly string[]): ComponentChildren {
@@ -15,3 +17,7 @@ export function markText(text: string, terms: readonly string[]): ComponentChild
     ),
   )
 }
+
+/** A value as a cell shows it, with what the filter of the open list found in it marked. */
+export const markFound = (text: string, { element, context }: CellProps): ComponentChildren =>
+  markText(text, context.findSearchedTexts?.(element) ?? [])
