@@ -9,7 +9,20 @@ import { TavrikError } from '#shared/errors/errors'
 /** In milliseconds. */
 const [glance, reading] = [1500, 3000]
 
-export async function revert(
+/** A key that is held down must not go on taking back changes long after it was let go. */
+const maxWaiting = 5
+let waitingCount = 0
+let last = Promise.resolve()
+
+/** Pressed while one step is under way, the next one follows it: the store refuses two at once. */
+export function revert(way: 'UNDO' | 'REDO', needed: Needs<'TavrikStore' | 'ToastService'>): Promise<void> {
+  if (waitingCount >= maxWaiting) return last
+  waitingCount++
+  last = last.then(() => revertOne(way, needed)).finally(() => waitingCount--)
+  return last
+}
+
+async function revertOne(
   way: 'UNDO' | 'REDO',
   { TavrikStore, ToastService }: Needs<'TavrikStore' | 'ToastService'>,
 ): Promise<void> {
