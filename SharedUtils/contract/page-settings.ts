@@ -7,10 +7,14 @@ import type { AppType } from '#shared/apps/apps'
 export interface PageSettings {
   /** Which of the apps opens; the base app unless the address says otherwise. */
   appType?: AppType
+  /** The host of each app that is served. People can go from one to the other. */
+  appHosts?: AppHosts
   /** Those with which people may sign in, such as "google". */
   signInProviders?: readonly string[]
   services?: PlatformServices
 }
+
+export type AppHosts = { readonly [Type in AppType]?: string }
 
 /** What the server is connected with. The rest is not offered. */
 export interface PlatformServices {

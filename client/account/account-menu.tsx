@@ -1,5 +1,6 @@
 import { component, ignoreCancel, text } from '#client/core'
 import { classes, type MenuItems, MenuToggle } from '#client/ui'
+import { findOtherApps } from '#shared/apps/served-apps'
 import { CurrentUserAvatar, CurrentUserStatusHeader } from './current-user'
 
 /**
@@ -13,14 +14,27 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
     scope.service('TavrikStore'),
   ]
   const showChanges = () => void scope.service('TavrikUiDialogService').show('UnsynchronizedChangesDialog')
+  const showApps = () => void scope.service('TavrikUiDialogService').show('AppSelectionDialog').catch(ignoreCancel)
   const showHelp = () => void scope.service('TavrikUiDialogService').show('HelpDialog').catch(ignoreCancel)
   const signIn = () =>
     void urls.goToState({ name: 'login', params: { nextState: urls.getHref(urls.state$.getValue()) } })
 
+  function hasOtherApps(): boolean {
+    const { appHosts, appType } = scope.service('globals')
+    const { organizationOfCurrentUser$, isAppInstallableForOrganization } = scope.service('TavrikOrganizationService')
+    const organization = organizationOfCurrentUser$.getValue()
+    const installed = authentication.currentUser?.appInstances
+    const canInstall = (type: string) => isAppInstallableForOrganization({ organization, appType: type })
+    return (
+      organization?.settings.hideAppSelector !== true &&
+      findOtherApps({ hosts: appHosts, appType, installed, canInstall }).length > 0
+    )
+  }
   function items(): MenuItems {
     const count = store.getQueue().length
     return [
       { title: text('ACCOUNT.MENU.SETTINGS'), icon: 'settings', onPress: () => authentication.openProfileDialog() },
+      authentication.isRegistered() && hasOtherApps() && { title: text('APPS'), icon: 'apps', onPress: showApps },
       { title: text('HELP.TITLE'), icon: 'help', onPress: showHelp },
       count > 0 && {
         title: text('UNSYNCHRONIZED_CHANGES'),

@@ -17,3 +17,10 @@ export const originOf = ({ runtime, request }: AnyCall): string =>
 
 export const linkTo = (call: AnyCall, ...screen: Parameters<typeof pathTo>): string =>
   originOf(call) + pathTo(...screen)
+
+/** Where a request wants to go on to within this site. Anything else leads to the start. */
+export function readNextPath({ request }: AnyCall): string {
+  const next = new URL(request.url).searchParams.get('next') ?? ''
+  // Browsers take two slashes for another site, and overlook blanks between them.
+  return /^\/(?![/\\])[\x21-\x7e]*$/.test(next) ? next : '/'
+}

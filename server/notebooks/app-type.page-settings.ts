@@ -1,7 +1,8 @@
 import { apps } from '#shared/apps/apps'
 import { definePageSettings } from '../page-settings'
+import { appTypeAt, findAppHosts } from './app-hosts'
 
-/** One address has one app, since a browser stores one device's data for each. Notebooks have theirs. */
-export default definePageSettings((_, { hostname }) =>
-  hostname.split('.')[0] === apps.quillbrook.subdomain ? { appType: apps.quillbrook.type } : {},
-)
+export default definePageSettings((runtime, page) => {
+  const appType = appTypeAt(page.hostname)
+  return { ...(appType !== apps.base.type && { appType }), appHosts: findAppHosts(runtime, page) }
+})

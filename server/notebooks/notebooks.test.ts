@@ -3,7 +3,7 @@ import { get } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
@@ -50,4 +50,41 @@ test('the start page opens the notebooks where the address names them', async ()
     })
   expect(await readPage('quillbrook.localhost:1')).toContain('"appType":"quillbrook"')
   expect(await readPage('localhost:1')).not.toContain('appType')
+})
+
+test('one app leads to the other, where whoever came is signed in', async () => {
+  vi.stubEnv('TAVRIK_ADDRESS', 'https://app.example.org')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { url, port, signInSample } = await startServer()
+  const open = (host: string, path: string, cookie = '') =>
+    new Promise<{ location?: string; cookie?: string }>((resolve, reject) => {
+      get(url + path, { headers: { host, cookie } }, answer => {
+        answer.resume()
+        const { location, 'set-cookie': cookies } = answer.headers
+        resolve({ location, cookie: cookies?.[0]?.split(';')[0] })
+      }).on('error', reject)
+    })
+  const way = (appType: string, next: string) => `/api/v1/auth/apps/${appType}?next=${encodeURIComponent(next)}`
+  const cookie = `access_token=${signInSample()}`
+
+  const { location = '' } = await open(`localhost:${port}`, way('quillbrook', '/l/7?v=1'), cookie)
+  const [, host = '', path = ''] = /^\/\/([^/]+)(.+)/.exec(location) ?? []
+  expect(host).toBe(`quillbrook.localhost:${port}`)
+  const arrived = await open(host, path)
+  expect(arrived).toEqual({ location: '/l/7?v=1', cookie: expect.stringMatching(/^access_token=.{20}/) })
+  expect((await open(host, path)).location).toMatch(/^\/login/)
+
+  // Back, where the first session still is.
+  const back = await open(host, way('base', '//evil.example/'), arrived.cookie)
+  expect(back.location).toMatch(/^\/\/localhost:\d+\/.+\?next=%2F$/)
+  expect(await open(`localhost:${port}`, (back.location ?? '').replace(/^\/\/[^/]+/, ''), cookie)).toEqual({
+    location: '/',
+    cookie: undefined,
+  })
+
+  // A host that somebody made up gets no key, nor does a guest.
+  const leaves = async (from: string, who?: string) => (await open(from, way('quillbrook', '/'), who)).location
+  expect(await leaves('app.evil.example', cookie)).toBeUndefined()
+  expect(await leaves('app.example.org')).toBe('//quillbrook.example.org/')
+  expect(await leaves('app.example.org', cookie)).toMatch(/^\/\/quillbrook\.example\.org\/api\//)
 })

@@ -1,5 +1,15 @@
 import { ObservableValue, peek, text } from '#client/core'
-import { DialogContent, DialogToggle, defineDialog, ListRow, ListSection, Loaded, load, SavedTextRow } from '#client/ui'
+import {
+  DialogContent,
+  DialogToggle,
+  defineDialog,
+  ListRow,
+  ListSection,
+  Loaded,
+  load,
+  ResourceIconSettings,
+  SavedTextRow,
+} from '#client/ui'
 import { followOrganization } from './administer'
 
 /** What an organization is called, and who is in it as a table. */
@@ -15,7 +25,8 @@ export const OrganizationSettingsDialog = defineDialog<{ organizationId: number 
     const resources = load(scope, () => accessor.loadResources())
     const beside = { containerKey: $dialog.containerKey }
     return () => {
-      const { name, description } = organization$.getValue()
+      const organization = organization$.getValue()
+      const { name, description } = organization
       return (
         <DialogContent>
           <ListSection>
@@ -32,6 +43,7 @@ export const OrganizationSettingsDialog = defineDialog<{ organizationId: number 
               onSave={changed => store.dispatch(accessor.update({ description: changed }))}
             />
           </ListSection>
+          <ResourceIconSettings resource={organization} resourceType="organization" />
           <Loaded of={resources}>
             {loaded => {
               const resources$ = ObservableValue(loaded)

@@ -5,12 +5,15 @@
  */
 import type { AllId } from '#contract/define'
 import { filePath } from '#contract/files'
+import type { AppHosts } from '#contract/page-settings'
 import { type AppType, apps, findApp, legacyApps, publicSubdomain } from '#shared/apps/apps'
 import { getLanguage } from '../text/texts'
 
 export interface HostSettings {
   serverUrl: string
   appType: AppType
+  /** Where the server names them, this one host serves a single app. */
+  appHosts?: AppHosts
   isMobileApp: boolean
   marketingUrl: string
 }
@@ -30,7 +33,7 @@ function splitHostname(hostname: string): { label: string | undefined; base: str
 }
 
 export function makeHosts(
-  { serverUrl, appType, isMobileApp, marketingUrl }: HostSettings,
+  { serverUrl, appType, appHosts, isMobileApp, marketingUrl }: HostSettings,
   page: Pick<Location, 'origin' | 'hostname'> = location,
 ) {
   const server = splitHostname(new URL(serverUrl).hostname)
@@ -54,8 +57,13 @@ export function makeHosts(
     hasPublicHost: (): boolean => splitHostname(new URL(appOrigin).hostname).label !== undefined,
     convertToPublicHref: (href: string): string => withLabel(href, publicSubdomain),
     convertToNonPublicHref: (href: string): string => withLabel(href, apps[appType].subdomain),
-    convertToAppUrl: (url: string, { type }: { type: string }): string =>
-      withLabel(url, (findApp(type) ?? apps[appType]).subdomain),
+    convertToAppUrl(href: string, { type }: { type: string }): string {
+      const hostname = appHosts?.[type as AppType]
+      if (!hostname) return withLabel(href, (findApp(type) ?? apps[appType]).subdomain)
+      const url = new URL(href, appOrigin)
+      if (url.origin === appOrigin) url.hostname = hostname
+      return url.href
+    },
 
     /** Whether this very app shows the address. */
     isInAppUrl(url: string): boolean {

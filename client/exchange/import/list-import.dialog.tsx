@@ -1,6 +1,7 @@
 import { peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, iconOf, ListRow, ListSection } from '#client/ui'
 import type { Workspace } from '#contract/lists'
+import { isAppServed } from '#shared/apps/served-apps'
 import type { ListImporter } from './define-importer'
 
 /** From where lists come, and into which folder. The importer's own pages follow, and end this one. */
@@ -24,7 +25,8 @@ export const ListImportDialog = defineDialog<{ workspace?: Workspace | null }, u
               asPage,
             )
       if (!workspace && !skipWorkspaceSelection) return
-      const isPitched = dialogBefore && scope.service('globals').appType === 'base'
+      const { appType, appHosts } = scope.service('globals')
+      const isPitched = dialogBefore && appType === 'base' && isAppServed(appHosts, 'todos')
       if (isPitched && !(await dialogs.show(dialogBefore as 'PitchTodoAppDialog', {}, asPage))) return
       void dialogs.show(dialog as 'CreateListFromCsvDialog', { workspace: workspace as Workspace }, asPage)
     }

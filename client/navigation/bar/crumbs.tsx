@@ -1,6 +1,6 @@
 /** The links of the bar that lead up: a path in a window, one step back on a phone. */
 import { component, type Observable, type Scope, stateLink, text } from '#client/core'
-import { Button, Icon, MenuToggle } from '#client/ui'
+import { Button, DialogToggle, Icon, MenuToggle } from '#client/ui'
 import { findWorkspacesAbove } from './path'
 
 interface Crumb {
@@ -53,6 +53,7 @@ interface PathProps {
 
 export const Path = component<PathProps>('tavrikNavigationBarPath', ({ path$, most$ }, scope) => {
   const urls = scope.service('TavrikUrlService')
+  const { workspace$ } = scope.service('NavigationBarParameterService')
   const { isDocked$ } = scope.service('NavigationDialogService')
   const slash = <span aria-hidden="true">/</span>
   return () => {
@@ -75,9 +76,29 @@ export const Path = component<PathProps>('tavrikNavigationBarPath', ({ path$, mo
           <a key={key} dir="auto" {...stateLink(scope, target)}>
             {title}
           </a>,
+          key === workspace$.getValue()?.uuid && <ListsButton />,
           slash,
         ])}
       </>
+    )
+  }
+})
+
+/** Beside the folder of the open list: the way to its other lists. */
+const ListsButton = component('tavrikNavigationBarLists', (_, scope) => {
+  const { workspace$, list$ } = scope.service('NavigationBarParameterService')
+  return () => {
+    const workspace = workspace$.getValue()
+    const selectedListId = list$.getValue()?.id
+    if (!workspace || !selectedListId) return null
+    const opens = () =>
+      scope
+        .service('TavrikUiDialogService')
+        .createDialog('WorkspaceListsDialog', { workspaceId: workspace.id, selectedListId }, { mode: 'dropdown' })
+    return (
+      <DialogToggle opens={opens}>
+        <Button kind="quiet" size="s" icon="selector" label={text('NAVIGATION.LISTS_IN', { name: workspace.name })} />
+      </DialogToggle>
     )
   }
 })

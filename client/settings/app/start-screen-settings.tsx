@@ -9,6 +9,7 @@ export const StartScreenSettings = component('tavrikStartScreenSettings', (_, sc
   const { get } = scope.service('appConfig')
   const { lists$, workspaces$ } = scope.service('WorkspacesAndListsLiveCache')
   const dialogs = scope.service('TavrikUiDialogService')
+  const { hasState } = scope.service('TavrikUrlService')
   const store = (startScreen: StartScreen | null) => void updateUserSettings({ startScreen })
 
   const chooseList = async (listType: (typeof listResourceTypes)['DATABASE' | 'TASK_LIST' | 'PROJECT']) => {
@@ -36,6 +37,7 @@ export const StartScreenSettings = component('tavrikStartScreenSettings', (_, sc
   function nameScreen(screen: StartScreen | null | undefined): string {
     if (!screen) return text('APP_SETTINGS.HOME')
     if (screen.type === 'inbox') return text('ROUTES.INBOX')
+    if (screen.type === 'forms') return text('FORMS_HOME.TITLE')
     const place =
       screen.type === 'list'
         ? lists$.getValue().find(({ shortId }) => shortId === screen.listShortId)
@@ -46,6 +48,7 @@ export const StartScreenSettings = component('tavrikStartScreenSettings', (_, sc
   const items = () => [
     { title: text('APP_SETTINGS.HOME'), onPress: () => store(null) },
     { title: text('ROUTES.INBOX'), onPress: () => store({ type: 'inbox' }) },
+    hasState('forms') && { title: text('FORMS_HOME.TITLE'), onPress: () => store({ type: 'forms' }) },
     ...kinds().map(({ type, choose }) => ({
       title: text('APP_SETTINGS.START_WITH', { type }),
       onPress: () => void choose().catch(ignoreCancel),

@@ -4,6 +4,7 @@ import { EditUserProfileRows } from './edit-user-profile-rows'
 import { EmailRows } from './email-rows'
 import { ProfileLocaleSettings } from './locale-settings'
 import { NewsletterRow } from './newsletter-row'
+import { followOwnAccountRights } from './own-account-rights'
 import { ProfileField } from './profile-fields'
 
 export const ProfileSettingsDialog = defineDialog(
@@ -15,15 +16,25 @@ export const ProfileSettingsDialog = defineDialog(
       scope.service('ProfileSettingsService'),
     ]
     const dialogs = scope.service('TavrikUiDialogService')
+    const canChange = followOwnAccountRights(scope)
     const saveName: typeof updateProfile = updates => updateProfile(updates, { manualErrorHandling: true })
     return () => {
       const user = currentUser$.getValue()
       return (
         <DialogContent>
           {user && (
-            <EditUserProfileRows user={user} updateUser={updateUser}>
+            <EditUserProfileRows
+              user={user}
+              updateUser={updateUser}
+              canEditFullname={canChange('canUsersChangeTheirNames')}
+            >
               <ListSection>
-                <ProfileField name="username" user={user} save={saveName} />
+                <ProfileField
+                  name="username"
+                  user={user}
+                  save={saveName}
+                  canEdit={canChange('canUsersChangeTheirUsernames')}
+                />
                 <ProfileField name="initials" user={user} save={saveName} />
                 <DialogToggle opens={() => dialogs.createDialog('ProfilePictureDialog')}>
                   <ListRow tag="button" icon="photo" title={text('PROFILE.SETTINGS.CHANGE_PICTURE')} opens="page" />

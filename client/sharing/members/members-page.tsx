@@ -15,6 +15,7 @@ import {
 } from '#client/ui'
 import type { Access } from '#contract/accesses'
 import type { Group } from '#contract/groups'
+import { TavrikWorkspaceDialogTabs } from '#shared/constants/data-model/dialogs'
 import { createUUID } from '#shared/utils/random'
 import { memberCommands } from './member-commands'
 import { MemberRow } from './member-row'
@@ -161,6 +162,14 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
     const outer = place.outer$.getValue()
     if (!outer || !(included.length || place.may('include') || place.isIncluding())) return null
     const isIncluding = place.isIncluding()
+    const openOuter = () =>
+      run(
+        dialogs.show(
+          'WorkspaceDialog',
+          { workspace: outer, initialTab: TavrikWorkspaceDialogTabs.members },
+          { useAsMaster: true },
+        ),
+      )
     return (
       <ListSection
         header={text('SHARING.ALSO_FROM', { place: outer.name })}
@@ -178,6 +187,14 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
         ) : (
           <ListRow
             title={<span class="ui-muted">{text(isIncluding ? 'SHARING.ALL_HERE' : 'SHARING.LEFT_OUT')}</span>}
+          />
+        )}
+        {hasPermissionsInResource({ workspaceId: outer.id, permissions: ['getWorkspaceAccesses'] }) && (
+          <ListRow
+            icon="users"
+            title={text('SHARING.MEMBERS_OF', { place: outer.name })}
+            opens="page"
+            onPress={openOuter}
           />
         )}
       </ListSection>

@@ -4,7 +4,7 @@
  * `tavrik-globals`.
  */
 import type { FilePickerSettings } from '#client/ui'
-import type { PlatformServices } from '#contract/page-settings'
+import type { AppHosts, PlatformServices } from '#contract/page-settings'
 import { type AppType, apps, type LegacyAppType, legacyApps } from '#shared/apps/apps'
 import { validateParameters } from '#shared/utils/validate'
 
@@ -34,6 +34,7 @@ const described = {
   isMobileApp: { type: 'boolean', default: false },
   pretendToBeOffline: { type: 'boolean', default: false },
   appType: { type: 'string', default: 'base', customCheck: (type: string) => Object.hasOwn(apps, type) },
+  appHosts: { type: 'object', default: {} },
   legacyAppType: {
     type: ['string', 'null'],
     default: null,
@@ -67,6 +68,8 @@ export interface Globals {
   /** For trying out: requests fail as if there were no connection. */
   readonly pretendToBeOffline: boolean
   readonly appType: AppType
+  /** The apps to which people can go from here, this one among them. A platform elsewhere may not say. */
+  readonly appHosts: AppHosts
   /** Takes the place of `appType` where devices register for push notifications. */
   readonly legacyAppType: LegacyAppType | null
   /** The pickers of outside stores of files. */

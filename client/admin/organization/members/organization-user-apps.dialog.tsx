@@ -3,6 +3,7 @@ import { ObservableValue, peek, text } from '#client/core'
 import { Button, DialogContent, DialogHeader, defineDialog, isConfirmed, ListRow, ListSection } from '#client/ui'
 import type { Member } from '#contract/organizations'
 import { type AppType, apps } from '#shared/apps/apps'
+import { isAppServed } from '#shared/apps/served-apps'
 import { type Administered, administer } from '../administer'
 import { everybody } from '../people'
 
@@ -15,6 +16,7 @@ export const OrganizationUserAppsDialog = defineDialog<Administered & { user: Me
     const organizations = scope.service('TavrikOrganizationService')
     const { hasPermissionsInResource } = scope.service('UserAccessService')
     const { getAppShortName } = scope.service('SharedAppLogic')
+    const { appHosts } = scope.service('globals')
     const { organizationId, run } = administer(scope, { organization$, resources$ })
     const running$ = ObservableValue<AppType | null>(null)
 
@@ -51,7 +53,9 @@ export const OrganizationUserAppsDialog = defineDialog<Administered & { user: Me
       const all = sortBy(
         Object.values(apps).filter(
           ({ type }) =>
-            installed.has(type) || organizations.isAppInstallableForOrganization({ organization, appType: type }),
+            installed.has(type) ||
+            (isAppServed(appHosts, type) &&
+              organizations.isAppInstallableForOrganization({ organization, appType: type })),
         ),
         [({ type }) => getAppShortName(type)],
       )

@@ -3,6 +3,7 @@ import { type Observable, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, ListSection, SwitchRow } from '#client/ui'
 import type { Organization } from '#contract/organizations'
 import { apps } from '#shared/apps/apps'
+import { isAppServed } from '#shared/apps/served-apps'
 
 /** Which apps members may install. */
 export const OrganizationAppPermissionsDialog = defineDialog<{ organization$: Observable<Organization> }>(
@@ -11,8 +12,11 @@ export const OrganizationAppPermissionsDialog = defineDialog<{ organization$: Ob
   ({ organization$ }, scope) => {
     const organizations = scope.service('TavrikOrganizationService')
     const { getAppShortName } = scope.service('SharedAppLogic')
+    const { appHosts } = scope.service('globals')
     const shown = sortBy(
-      Object.values(apps).map(({ type }) => ({ type, name: getAppShortName(type) })),
+      Object.values(apps)
+        .filter(({ type }) => isAppServed(appHosts, type))
+        .map(({ type }) => ({ type, name: getAppShortName(type) })),
       ['name'],
     )
     return () => {

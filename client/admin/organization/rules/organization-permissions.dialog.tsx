@@ -25,6 +25,8 @@ export const OrganizationPermissionsDialog = defineDialog<{ organizationId: numb
     const organization$ = followOrganization(scope, organizationId)
     const organizations = scope.service('TavrikOrganizationService')
     const dialogs = scope.service('TavrikUiDialogService')
+    // Where one app is served there is nothing to choose.
+    const hasApps = Object.keys(scope.service('globals').appHosts).length !== 1
 
     async function permit(key: (typeof ownAccount)[number]['key'], isAllowed: boolean): Promise<unknown> {
       const { samlIsEnabled, scimIsEnabled } = peek(organization$) as {
@@ -82,17 +84,19 @@ export const OrganizationPermissionsDialog = defineDialog<{ organizationId: numb
               value={settings.preventExternalUserAccesses === true}
               onChange={preventExternalUserAccesses => set({ preventExternalUserAccesses })}
             />
-            <DialogToggle
-              opens={() =>
-                dialogs.createDialog(
-                  'OrganizationAppPermissionsDialog',
-                  { organization$ },
-                  { containerKey: $dialog.containerKey },
-                )
-              }
-            >
-              <ListRow tag="button" title={text('APPS')} opens="page" />
-            </DialogToggle>
+            {hasApps && (
+              <DialogToggle
+                opens={() =>
+                  dialogs.createDialog(
+                    'OrganizationAppPermissionsDialog',
+                    { organization$ },
+                    { containerKey: $dialog.containerKey },
+                  )
+                }
+              >
+                <ListRow tag="button" title={text('APPS')} opens="page" />
+              </DialogToggle>
+            )}
           </ListSection>
         </DialogContent>
       )
