@@ -99,6 +99,13 @@ export interface LostUser {
   activities: number
   last_seen: string | null
 }
+/** Why people have deleted their accounts. */
+export interface LeavingReason {
+  reason: string
+  count: number
+  /** As "2031-03". */
+  lastMonth: string
+}
 /** How many there are with the same number. */
 export interface GroupedCount {
   value: number
@@ -237,6 +244,7 @@ export const staffRequests = requests({
   'GET admin/lost-users': { ...lostUsers, answer: type<{ lostUsers: LostUser[] }>() },
   'GET admin/lost-users/csv': { ...lostUsers, answer: type<string>() },
   'GET admin/general-count-data': { answer: type<GeneralCounts>() },
+  'GET admin/leaving-reasons': { answer: type<LeavingReason[]>() },
   'GET admin/emails-grouped-by-domain': { answer: type<{ domain: string; count: number }[]>() },
   'GET admin/lists-grouped-by-member-count': groups,
   'GET admin/workspaces-grouped-by-member-count': groups,

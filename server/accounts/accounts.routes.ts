@@ -3,6 +3,7 @@ import { defineRoutes } from '../routes'
 import { addAddress, findOwnAddress, makePrimary, proveAddress, sendAddressLink } from './addresses'
 import { changeAccount } from './change'
 import { inviteAgain } from './invitations'
+import { countReason } from './leaving-reasons'
 import { changePassword, resetPassword, sendResetLink } from './new-password'
 import { unlockAccess } from './password-accesses'
 import { forgetPerson, keepApps } from './people'
@@ -102,7 +103,10 @@ export default defineRoutes({
   'DELETE users/me': async call => {
     const { database, user, body, headers } = call
     await confirmPassword(call, body.password)
-    await changeAccount(call, user.id, now => forgetPerson(database, user.id, now))
+    await changeAccount(call, user.id, now => {
+      forgetPerson(database, user.id, now)
+      countReason(database, body.reason, now)
+    })
     await removeOwnFiles(call, user.id)
     headers.append('set-cookie', tokenCookie('', call))
   },

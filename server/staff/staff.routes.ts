@@ -1,3 +1,4 @@
+import { readReasons } from '../accounts/leaving-reasons'
 import { readPlatformBackgrounds } from '../backgrounds/backgrounds'
 import { clients, registerClient, showClient } from '../oauth/clients'
 import { organizations } from '../organizations/records'
@@ -25,6 +26,7 @@ const themeOf = ({ path }: { path: { backgroundId: number | string } }) => Numbe
 export default defineRoutes({
   ...(Object.fromEntries(Object.keys(aboutPlatform).map(name => [name, count])) as Routes),
   'GET admin/summary': ({ database }) => ({ users: countUsers(database) }),
+  'GET admin/leaving-reasons': ({ database }) => readReasons(database),
 
   'GET users/find-user-by-email': ({ database, query }) => findUserByAddress(database, query.email),
   'GET users/:userId': call => findUser(call.database, userOf(call)),

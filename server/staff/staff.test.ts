@@ -149,6 +149,19 @@ test.each([
   expect(await ask('GET admin/summary')).toEqual({ users: people.length + others })
 })
 
+test('why people leave is counted without them', async () => {
+  const { signIn, signInSample, runtime } = await startServer()
+  const reasons = ['Another tool', ' Another tool ', '', undefined]
+  const people = (['jonas', 'amira', 'tomasz', 'chiara'] as const).slice(0, reasons.length)
+  for (const [index, reason] of reasons.entries())
+    await signIn(signInSample(people[index]))('DELETE users/me', { password: '', reason })
+  const lastMonth = new Date().toISOString().slice(0, 7)
+  expect(await signIn()('GET admin/leaving-reasons')).toEqual([{ reason: 'Another tool', count: 2, lastMonth }])
+  expect(runtime.database.prepare('SELECT * FROM leavingReasons').all()).toEqual([
+    { reason: 'Another tool', month: lastMonth, count: 2 },
+  ])
+})
+
 test('every staff request is refused to members, to guests, and to whatever acts in an administrator’s place', async () => {
   const { url, signInSample, signIn } = await startServer()
   const { apiKey } = await signIn()('POST users/me/apikey')

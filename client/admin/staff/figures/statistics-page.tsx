@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact'
 import { component, ObservableValue, peek, type Scope, TavrikCSVService } from '#client/core'
 import { Button, NumberInput } from '#client/ui'
 import type { AnswerOf } from '#contract/define'
+import type { LeavingReason } from '#contract/staff'
 import { localDay, makeNotices, QueryLine, startOfDaysAgo, wholeNumber } from '../parts'
 
 type Cell = string | number
@@ -80,6 +81,7 @@ const Section = ({ title, isBusy, onLoad, children }: SectionProps) => (
 )
 
 type ListRequest =
+  | 'GET admin/leaving-reasons'
   | 'GET admin/emails-grouped-by-domain'
   | 'GET admin/lists-grouped-by-member-count'
   | 'GET admin/workspaces-grouped-by-member-count'
@@ -88,7 +90,13 @@ type ListRequest =
   | 'GET admin/lists-sorted-by-file-data'
   | 'GET admin/lists-sorted-by-entry-count'
   | 'GET admin/workspaces-sorted-by-entry-count'
-type Row = { domain?: string; value?: number; id?: number; name?: string; amount?: number; count?: number }
+interface Row extends Partial<LeavingReason> {
+  domain?: string
+  value?: number
+  id?: number
+  name?: string
+  amount?: number
+}
 interface ListFigure {
   title: string
   request: ListRequest
@@ -100,6 +108,14 @@ interface ListFigure {
 const grouped = ({ value = 0, count = 0 }: Row) => [value, count]
 const megabytes = (bytes: number) => Math.round(bytes / 10_000) / 100
 const figures: readonly ListFigure[] = [
+  {
+    title: 'Why people left',
+    request: 'GET admin/leaving-reasons',
+    failure: 'Loading the reasons for leaving did not work.',
+    columns: ['Reason', 'People', 'Last'],
+    toCells: ({ reason = '', count = 0, lastMonth = '' }) => [reason, count, lastMonth],
+    isThereFromStart: true,
+  },
   {
     title: 'Emails by domain',
     request: 'GET admin/emails-grouped-by-domain',
