@@ -4,6 +4,7 @@
  */
 import { type Needs, peek, text } from '#client/core'
 import { guessName } from '#client/sharing'
+import { describeError } from '#client/shell'
 import type { ActionName, ActionObject, ResultOf } from '#contract/define'
 import type { List } from '#contract/lists'
 import { toValue } from '#shared/entries/rules'
@@ -36,6 +37,7 @@ export const preAppSetupNeeds = [
   'TavrikTitleService',
   'TavrikUiDialogService',
   'TavrikOnboardingService',
+  'ToastService',
   'globals',
 ] as const
 
@@ -51,6 +53,7 @@ export function makePreAppSetupService({
   TavrikTitleService,
   TavrikUiDialogService: dialogs,
   TavrikOnboardingService: onboarding,
+  ToastService: toasts,
   globals: { appType },
 }: Needs<(typeof preAppSetupNeeds)[number]>): BasePreAppSetupService {
   /** The same at every attempt: what an attempt before has made is found by them. */
@@ -113,9 +116,10 @@ export function makePreAppSetupService({
         ),
     )
 
-  async function invite(listId: number, emails: readonly string[]): Promise<void> {
+  /** Answers with those whom this has failed for. */
+  async function invite(listId: number, emails: readonly string[]): Promise<{ left: readonly string[]; why: unknown }> {
     const organization = emails.length ? await organizations.getOrganizationOfCurrentUser() : undefined
-    if (!organization) return
+    if (!organization) return { left: emails, why: undefined }
     const present = new Set([users.currentUser?.uuid])
     const bringIn = async (email: string) => {
       const given = { organizationId: organization.id, email, name: guessName(email) || text('ORGANIZATION_GUEST') }
@@ -127,9 +131,27 @@ export function makePreAppSetupService({
       await store.dispatch(store.listAccesses({ listId }).create(access), once)
     }
     const ends = await Promise.allSettled(emails.map(bringIn))
-    const failed = ends.find(({ status }) => status === 'rejected')
-    if (failed?.status === 'rejected') throw failed.reason
+    const left = emails.filter((_, index) => ends[index]?.status === 'rejected')
+    return { left, why: ends.find(end => end.status === 'rejected')?.reason }
   }
+
+  /** The wizard is over by then, and with it what was typed there: so the notice stays, and can try again. */
+  function tellFailure(title: string, why: unknown, tryAgain: () => Promise<void>): void {
+    console.error('A part of the first project is missing', why)
+    toasts.error(title, {
+      message: describeError(TavrikError.from(why)),
+      action: { title: text('BUTTONS.TRY_AGAIN'), onPress: () => void tryAgain() },
+    })
+  }
+  async function inviteAll(list: List, emails: readonly string[]): Promise<void> {
+    const { left, why } = await invite(list.id as number, emails).catch(error => ({ left: emails, why: error }))
+    if (left.length)
+      tellFailure(text('PRE_APP_SETUP.NOT_INVITED', { people: left.join(', ') }), why, () => inviteAll(list, left))
+  }
+  const addAllTasks = (list: List, tasks: readonly string[]): Promise<void> =>
+    addTasks(list.id as number, tasks).catch(error =>
+      tellFailure(text('PRE_APP_SETUP.NOT_ADDED', { tasks: tasks.join(', ') }), error, () => addAllTasks(list, tasks)),
+    )
 
   const service: BasePreAppSetupService = {
     updateTitle: () => TavrikTitleService.setTitle(() => text('PRE_APP_SETUP.CREATE_FIRST_PROJECT_HEADING')),
@@ -146,14 +168,12 @@ export function makePreAppSetupService({
     async createInitialProject(inputs) {
       await install(inputs.organizationName)
       const list = await createProject(inputs)
-      const listId = list.id as number
-      const ends = await Promise.allSettled([
-        addTasks(listId, inputs.tasks),
-        addOtherViews(listId, inputs.viewType),
-        invite(listId, inputs.emails),
+      await Promise.all([
+        addAllTasks(list, inputs.tasks),
+        // The store says what failed, and views can be added at any time.
+        Promise.allSettled([addOtherViews(list.id as number, inputs.viewType)]),
+        inviteAll(list, inputs.emails),
       ])
-      for (const end of ends)
-        if (end.status === 'rejected') console.error('Failed to initialize default project', end.reason)
       onboarding.trackEvent({ name: 'pre-app-finished' }).catch(() => {})
       return list
     },
