@@ -1,7 +1,6 @@
 import './embeds.css'
 import type { ComponentChildren } from 'preact'
 import { component, isSafeAddress, linkTo } from '#client/core'
-import { TavrikError } from '#shared/errors/errors'
 import { Embedded } from './embedded'
 
 type Snippet =
@@ -32,13 +31,8 @@ const sandbox = 'allow-scripts allow-same-origin allow-popups allow-presentation
 export const OutsideEmbed = component<{ url: string; link: ComponentChildren }>(
   'tavrikOutsideEmbed',
   ({ url$, link$ }, scope) => {
-    const ask = async (): Promise<Snippet> => {
-      const snippet = scope.service('TavrikStore').getExternalOembedSnippet({ url: url$.getValue() })
-      return snippet.then(
-        ({ html }) => readSnippet(html),
-        error => ({ type: 'link', text: TavrikError.from(error).message }),
-      )
-    }
+    const ask = async (): Promise<Snippet> =>
+      readSnippet((await scope.service('TavrikStore').getExternalOembedSnippet({ url: url$.getValue() })).html)
     const show = (snippet: Snippet) => {
       const url = url$.getValue()
       if (snippet.type === 'link') return <a {...linkTo(url)}>{snippet.text || url}</a>
