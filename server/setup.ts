@@ -4,6 +4,7 @@
  */
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { isPlainObject } from 'es-toolkit'
 
 /** `read('meeting_domain')` looks for TAVRIK_MEETING_DOMAIN, then for "meeting_domain". What is empty counts as not set. */
 export type ReadSetup = (name: string) => string | undefined
@@ -11,5 +12,7 @@ export type ReadSetup = (name: string) => string | undefined
 export function openSetup(folder: string, environment: NodeJS.ProcessEnv = process.env): ReadSetup {
   const file = join(folder, 'settings.json')
   const written: Record<string, unknown> = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
-  return name => environment[`TAVRIK_${name.toUpperCase()}`] || String(written[name] ?? '') || undefined
+  // What the environment can only hold as JSON may stand there as it is.
+  const write = (value: unknown) => (isPlainObject(value) ? JSON.stringify(value) : String(value ?? ''))
+  return name => environment[`TAVRIK_${name.toUpperCase()}`] || write(written[name]) || undefined
 }

@@ -52,6 +52,9 @@ test('settings come from the file, the environment wins, and mails need an addre
     sender: 'Tavrik <tavrik@one.example.org>',
     maxBytesPerPerson: 20 * 1024 ** 3,
   })
+  // What the environment holds as JSON stands in the file as it is.
+  writeFileSync(file, JSON.stringify({ usage_tracking: { counter: { scriptUrl: 'https://count.example.org' } } }))
+  expect(openSetup(folder, {})('usage_tracking')).toBe('{"counter":{"scriptUrl":"https://count.example.org"}}')
   expect(read({ TAVRIK_ADDRESS: 'https://two.example.org' }).address).toBe('https://two.example.org')
   writeFileSync(file, JSON.stringify({ smtp: 'smtp://mail.example.org' }))
   expect(() => read()).toThrow('TAVRIK_ADDRESS')
