@@ -3,7 +3,7 @@
  * mails all ask here; what the sentence says in which language lies in `localization/<language>/activities.json`.
  * All values are plain text, whatever people typed. Whoever makes HTML of a sentence escapes it.
  */
-import { difference } from 'es-toolkit'
+import { difference, mapValues } from 'es-toolkit'
 import type { Activity, ValueChange } from '#contract/activities'
 import type { Notification } from '#contract/notifications'
 import { getEntryTranslateType } from '../apps/app-rules'
@@ -31,12 +31,27 @@ export interface SentenceParameters {
   translateValues: SentenceValues
 }
 
+interface UnknownNames {
+  user: string
+  group: string
+  provider: string
+  automation: string
+}
+const englishUnknown: UnknownNames = {
+  user: 'Unknown User',
+  group: 'Unknown Group',
+  provider: 'Unknown Provider',
+  automation: 'Unknown Automation',
+}
+
 export interface SentenceOptions {
   userSettings: Pick<GeneralSettings, 'decimalFormat' | 'dateFormat' | 'timeFormat' | 'language'>
   /** Fill what the activity leaves open, such as `entry` for one without a title. */
   defaultValues?: Readonly<Record<string, string | number | undefined>>
   /** The names of those who act on nobody's behalf, by their id. */
   providerNames?: Readonly<Record<string, string>>
+  /** What stands for a name that is not there. */
+  unknownNames?: UnknownNames
   /** What stands before and after a value, by its name. */
   wrapValues?: Readonly<Record<string, readonly [before: string, after: string]>>
   /** False gives all values in full. */
@@ -61,17 +76,40 @@ export function nameProvider(
   provider: string | null | undefined,
   names: SentenceOptions['providerNames'] = {},
   accessName?: string,
+  unknown = englishUnknown.provider,
 ): string {
   if (accessName) return accessName
-  if (!provider) return 'Unknown Provider'
+  if (!provider) return unknown
   const row = (originProviders as Readonly<Record<string, { name: string } | undefined>>)[provider]
   return names[provider] ?? row?.name ?? provider.toUpperCase()
 }
 
-const initiatorOf = (activity: Row, { providerNames }: SentenceOptions) =>
+const initiatorOf = (activity: Row, { providerNames, unknownNames = englishUnknown }: SentenceOptions) =>
   activity.userId
-    ? activity.userDisplayname || 'Unknown User'
-    : nameProvider(activity.originProvider, providerNames, activity.originData?.accessName)
+    ? activity.userDisplayname || unknownNames.user
+    : nameProvider(activity.originProvider, providerNames, activity.originData?.accessName, unknownNames.provider)
+
+const unknownKeys = {
+  user: 'UNKNOWN_USER',
+  group: 'ACTIVITIES.UNKNOWN_GROUP',
+  provider: 'SOMEONE',
+  automation: 'AUTOMATIONS.UNKNOWN',
+} as const
+type ProviderKey = Extract<
+  (typeof originProviders)[keyof typeof originProviders],
+  { translateId: string }
+>['translateId']
+export type SentenceNameKey =
+  ProviderKey | (typeof unknownKeys)[keyof typeof unknownKeys] | 'LIST_ENTRIES.UNTITLED_ENTRY' | 'ALL_USERS_GROUP'
+
+/** Whatever a sentence names that nobody has named, in the reader's language. */
+export const readSentenceNames = (translate: (key: SentenceNameKey) => string) => ({
+  providerNames: mapValues(originProviders, provider =>
+    'translateId' in provider ? translate(provider.translateId) : provider.name,
+  ),
+  unknownNames: mapValues(unknownKeys, key => translate(key)),
+  defaultValues: { entry: translate('LIST_ENTRIES.UNTITLED_ENTRY'), allUsersGroup: translate('ALL_USERS_GROUP') },
+})
 
 const placeNames = {
   [CREATED_IN.WORKSPACE]: 'WORKSPACE',
@@ -88,11 +126,12 @@ const bulkTails: { readonly [Type in ActivityType]?: string } = {
   [TYPE.IMPORTED_AT]: 'IMPORT_ENTRIES_BULK',
 }
 
-function nameGroup({ group }: Changed, { defaultValues }: SentenceOptions): string {
+function nameGroup({ group }: Changed, { defaultValues, unknownNames = englishUnknown }: SentenceOptions): string {
   if (group?.isAllUsers) return String(defaultValues?.allUsersGroup ?? 'All Users')
-  return group?.name || 'Unknown Group'
+  return group?.name || unknownNames.group
 }
-const nameUser = ({ user }: Changed) => user?.fullname || 'Unknown User'
+const nameUser = ({ user }: Changed, { unknownNames = englishUnknown }: SentenceOptions) =>
+  user?.fullname || unknownNames.user
 
 type Tell = (changed: Changed, activity: Row, options: SentenceOptions) => Told
 const member =
@@ -263,7 +302,7 @@ function tellInOrganization(activity: Row, head: string, options: SentenceOption
     user: changed.userDisplayname,
     group: changed.groupName,
     subgroup: changed.subgroupName,
-    automation: renamed || changed.automation?.name || 'Unknown Automation',
+    automation: renamed || changed.automation?.name || (options.unknownNames ?? englishUnknown).automation,
   }
   const told = Object.fromEntries(names.map(name => [name, String(values[name] ?? '')]))
   return { translateId: head + tail, translateValues: { from, ...told } }

@@ -73,8 +73,13 @@ const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
   }
 }
 
-export const readCheckbox = (cell: string) =>
-  /^(true|false|yes|no|wahr|falsch|ja|nein)$/i.test(cell) ? { checked: /^[tywj]/i.test(cell) } : undefined
+/** As spreadsheets and exports write them, in every language that there is. */
+const trueWords = /^(true|yes|wahr|ja|oui|sí|sì|sim|да|はい|예|是)$/i
+const falseWords = /^(false|no|falsch|nein|non|não|нет|いいえ|아니요|否)$/i
+export function readCheckbox(cell: string): { checked: boolean } | undefined {
+  const checked = trueWords.test(cell)
+  return checked || falseWords.test(cell) ? { checked } : undefined
+}
 const readLink = (link: string) => (/^https?:\/\/\S+$/i.test(link) ? { link } : undefined)
 
 const guessChecklists: Guess = cells => {

@@ -26,8 +26,14 @@ export type LanguageKey = keyof typeof languages
 /** Shows the keys of the texts in place, for translators. Offered in builds for development only. */
 export const translateInContextLanguage = { key: 'zu', name: 'Translate in context' } as const
 
-/** The language for a browser's language tag, however it is written ("pt-BR", "de_AT"). English where there is none. */
-export function getLanguageForTag(tag: string): LanguageKey {
-  const [primary = ''] = tag.toLowerCase().split(/[-_]/)
-  return Object.hasOwn(languages, primary) ? (primary as LanguageKey) : 'en'
+/**
+ * The language for a browser's language tag, however it is written ("pt-BR", "de_AT"). Of several ("sv,de;q=0.8") the
+ * first that there is. English where there is none.
+ */
+export function getLanguageForTag(tags: string): LanguageKey {
+  const primary = tags
+    .toLowerCase()
+    .split(',')
+    .map(tag => tag.trim().split(/[-_;]/)[0] ?? '')
+  return (primary.find(key => Object.hasOwn(languages, key)) as LanguageKey | undefined) ?? 'en'
 }

@@ -8,11 +8,10 @@ declare module 'virtual:texts' {
   >
 }
 
-/** The messages of one file, read already. */
-declare module 'virtual:texts/*' {
-  export const texts: Readonly<
-    Record<string, ConstructorParameters<typeof import('intl-messageformat').IntlMessageFormat>[0]>
-  >
+/** For the server: every language with the function that reads its texts. */
+declare module 'virtual:server-texts' {
+  type LanguageKey = import('#shared/formats/languages').LanguageKey
+  export const texts: Readonly<Record<LanguageKey, () => Readonly<Record<string, string>>>>
 }
 
 declare module 'virtual:build' {

@@ -90,7 +90,7 @@ function sendInvitation(call: AnyCall, inviter: User, invited: Account): void {
 export function deliverInvitation(
   call: AnyCall,
   inviter: User,
-  { id, shortId, fullname, emails, organizationId = 0 }: Account,
+  { id, shortId, fullname, emails, settings, organizationId = 0 }: Account,
 ): void {
   const { runtime, database } = call
   const [{ email }] = emails as [EmailAddress]
@@ -106,8 +106,10 @@ export function deliverInvitation(
   const link = isForOrganization
     ? `${originOf(call)}/organization-invite/${hash}?userShortId=${shortId}`
     : linkTo(call, 'register', { email, verify: shortId, hash, timestamp: Date.now() })
+  // Who has no account yet has chosen no language either.
+  const language = settings.language ?? inviter.settings?.language
   mailer(runtime).sendLater(() => ({
     to: email,
-    ...writeLetter(inviter.settings?.language, 'invitation', { name: fullname, inviter: asInviter(inviter) }, link),
+    ...writeLetter(language, 'invitation', { name: fullname, inviter: asInviter(inviter) }, link),
   }))
 }

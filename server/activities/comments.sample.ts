@@ -2,25 +2,23 @@ import { createUUID } from '#shared/utils/random'
 import { readAccount } from '../accounts/people'
 import { heldLists } from '../entries/held-lists'
 import type { Colleague } from '../sample/content'
-import { rebrand } from '../sample/content'
 import { defineSample } from '../sample/define-sample'
-import type { Text } from '../sample/texts'
+import type { TextKey } from '../texts'
 import { createComment } from './comments'
 
 // biome-ignore format: a record a row
-const comments: { task: string; by: Colleague; hoursAgo: number; message: (me: string) => Text }[] = [
-  { task: 'Label system for 250 g bags', by: 'tomasz', hoursAgo: 26, message: () => ['The hand stamp needs 18 mm, the field has 15.', 'Der Handstempel braucht 18 mm, das Feld hat 15.'] },
-  { task: 'Wordmark, round three', by: 'jonas', hoursAgo: 22, message: () => ['They chose the second one. The K keeps its beak, everything else gets calmer.', 'Es wird die zweite. Das K behält seinen Schnabel, alles andere wird ruhiger.'] },
-  { task: 'Label system for 250 g bags', by: 'amira', hoursAgo: 3, message: me => [`@${me} I widened it, the new proof is above. Can you get it signed today?`, `@${me} Ich habe es verbreitert, der neue Abzug steht oben. Lässt du ihn heute unterschreiben?`] },
+const comments: { task: TextKey; by: Colleague; hoursAgo: number; message: TextKey }[] = [
+  { task: 'SAMPLES.LABEL_SYSTEM_FOR_250_G_BAGS', by: 'tomasz', hoursAgo: 26, message: 'SAMPLES.THE_HAND_STAMP_NEEDS_18_MM' },
+  { task: 'SAMPLES.WORDMARK_ROUND_THREE', by: 'jonas', hoursAgo: 22, message: 'SAMPLES.THEY_CHOSE_THE_SECOND_ONE' },
+  { task: 'SAMPLES.LABEL_SYSTEM_FOR_250_G_BAGS', by: 'amira', hoursAgo: 3, message: 'SAMPLES.THE_NEW_PROOF_IS_ABOVE' },
 ]
 
 /** What the colleagues say about the client's tasks. One of them asks the user something. */
-export default defineSample(({ call, database, now, user, people, words, lists }) => {
+export default defineSample(({ call, database, now, user, people, translate, lists }) => {
   const { listId } = lists.rebrand
   const entries = [...heldLists(database).open(listId).values()]
   return comments.flatMap(({ task, by, hoursAgo, message }) => {
-    const title = rebrand.tasks.find(({ title: [name] }) => name === task)?.title
-    const entry = entries.find(({ displayString }) => title && displayString === words(title))
+    const entry = entries.find(({ displayString }) => displayString === translate(task))
     if (!entry) return []
     const created_at = new Date(Date.parse(now) - hoursAgo * 3_600_000).toISOString()
     return createComment({
@@ -28,7 +26,7 @@ export default defineSample(({ call, database, now, user, people, words, lists }
       now,
       caller: { user: readAccount(database, people[by]) },
       identifiers: { listId, listEntryUuid: entry.uuid, uuid: createUUID() },
-      payload: { message: words(message(user.username ?? '')), created_at },
+      payload: { message: translate(message, { me: user.username ?? '' }), created_at },
     }).changes
   })
 })

@@ -29,7 +29,7 @@ import { defineSample } from '../sample/define-sample'
 import type { SampleList } from '../sample/lists'
 
 /** What the studio lets happen by itself. None of it has anything to do at the start. */
-export default defineSample(({ act, words, database, lists: { rebrand, suppliers } }) => {
+export default defineSample(({ act, translate, database, lists: { rebrand, suppliers } }) => {
   const organizationId = findOrganizationId(database, listTarget(rebrand.listId)) as number
   const entry = buildAutomationTriggerEntryExpression()
   const titleOf = (list: SampleList) =>
@@ -51,26 +51,16 @@ export default defineSample(({ act, words, database, lists: { rebrand, suppliers
   const [, , print] = rebrand.categories('tags')
   const beforePrint = buildTemplateExpression([
     titleOf(rebrand),
-    buildConstantExpression(
-      words([
-        ' goes to print next. Please look at it once more.',
-        ' geht als Nächstes in den Druck. Bitte noch einmal ansehen.',
-      ]),
-    ),
+    buildConstantExpression(translate('SAMPLES.GOES_TO_PRINT_NEXT_PLEASE_LOOK')),
   ])
-  add(
-    words(['One more look before print', 'Letzter Blick vor dem Druck']),
-    when(rebrand, { stage: [review], tags: [print] }),
-    [buildCreatedEntryCommentAction({ entryIdentifiers: entry, message: beforePrint })],
-  )
+  add(translate('SAMPLES.ONE_MORE_LOOK_BEFORE_PRINT'), when(rebrand, { stage: [review], tags: [print] }), [
+    buildCreatedEntryCommentAction({ entryIdentifiers: entry, message: beforePrint }),
+  ])
 
   const firstTask = buildCreateEntryAction({ listId: rebrand.listId })
   const values = {
     title: buildTextfieldElementValueExpression({
-      text: buildTemplateExpression([
-        buildConstantExpression(words(['First order: ', 'Erster Auftrag: '])),
-        titleOf(suppliers),
-      ]),
+      text: buildTemplateExpression([buildConstantExpression(translate('SAMPLES.FIRST_ORDER')), titleOf(suppliers)]),
     }),
     supplier: buildReferencesElementValueExpression({ references: buildEntryReferenceArrayExpression([entry]) }),
     dueDate: buildAddDurationToDateElementValueExpression({
@@ -83,20 +73,14 @@ export default defineSample(({ act, words, database, lists: { rebrand, suppliers
       buildEntryPrototypeElementValue({ element: rebrand.field(field), value }),
     ),
   )
-  const message = buildTemplateExpression([
-    buildConstantExpression(words(['The contract is signed.', 'Der Vertrag ist unterschrieben.'])),
+  const message = buildTemplateExpression([buildConstantExpression(translate('SAMPLES.THE_CONTRACT_IS_SIGNED'))])
+  add(translate('SAMPLES.A_FIRST_ORDER_FOR_NEW_SUPPLIERS'), when(suppliers, { contract: 'selected' }), [
+    { ...firstTask, inputs: { ...firstTask.inputs, entryPrototype } },
+    buildCreatedEntryCommentAction({ entryIdentifiers: buildAutomationActionEntryExpression(firstTask), message }),
   ])
-  add(
-    words(['A first order for new suppliers', 'Erster Auftrag für neue Lieferanten']),
-    when(suppliers, { contract: 'selected' }),
-    [
-      { ...firstTask, inputs: { ...firstTask.inputs, entryPrototype } },
-      buildCreatedEntryCommentAction({ entryIdentifiers: buildAutomationActionEntryExpression(firstTask), message }),
-    ],
-  )
 
   add(
-    words(['Archive what is done', 'Erledigtes archivieren']),
+    translate('SAMPLES.ARCHIVE_WHAT_IS_DONE'),
     when(rebrand, { stage: [done] }),
     [buildDeprecateEntryAction({ entryIdentifiers: entry })],
     false,

@@ -7,11 +7,11 @@
  */
 import { randomBytes } from 'node:crypto'
 import * as client from 'openid-client'
-import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { originOf } from '../accounts/links'
 import { log } from '../log'
 import type { HttpCall } from '../routes'
+import { translatorFor } from '../texts'
 
 export interface GrantingService {
   /** As people know it. */
@@ -31,11 +31,6 @@ export interface GrantingService {
 /** In seconds. Signing in over there may take a while. */
 const lifetime = 15 * 60
 const cookieName = 'tavrik_grant'
-
-const words = {
-  en: { done: 'You can close this window.', failed: (name: string) => `${name} has not given its permission.` },
-  de: { done: 'Dieses Fenster kann zu.', failed: (name: string) => `${name} hat keinen Zugriff gewährt.` },
-}
 
 /** For the page that opened it, and for no other site. An empty token says that there is none. */
 function handOver(token: string, origin: string, sentence: string): Response {
@@ -93,7 +88,7 @@ export async function answerGrantWindow(call: HttpCall, service: GrantingService
     return new Response(null, { status: 302, headers: { location: address.href, 'cache-control': 'no-store' } })
   }
 
-  const say = words[languageOf(call.user)]
+  const translate = translatorFor(call.user)
   const [, state = '', verifier = ''] =
     new RegExp(`(?:^|; )${cookieName}=([^.;]+)\\.([^;]+)`).exec(request.headers.get('cookie') ?? '') ?? []
   cookie('', 0)
@@ -103,11 +98,9 @@ export async function answerGrantWindow(call: HttpCall, service: GrantingService
       pkceCodeVerifier: verifier,
     })
     const { choose = ({ access_token }) => access_token } = service
-    return handOver(choose(tokens) ?? '', origin, say.done)
+    return handOver(choose(tokens) ?? '', origin, translate('GRANT_WINDOW.DONE'))
   } catch (error) {
     if (asked.searchParams.has('code')) log(`The permission of ${service.name}`, error)
-    return handOver('', origin, say.failed(service.name))
+    return handOver('', origin, translate('GRANT_WINDOW.FAILED', { service: service.name }))
   }
 }
-
-const languageOf = (user: User | undefined) => (user?.settings?.language === 'de' ? 'de' : 'en')

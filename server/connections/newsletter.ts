@@ -5,17 +5,7 @@ import { limits } from '../limits/limits'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
-
-const confirmations = {
-  en: {
-    subject: 'You get our newsletter',
-    text: 'From now on the Tavrik newsletter comes to this address. You can end it in your profile at any time.',
-  },
-  de: {
-    subject: 'Du bekommst unseren Newsletter',
-    text: 'Ab jetzt kommt der Tavrik-Newsletter an diese Adresse. Du kannst ihn jederzeit in deinem Profil abbestellen.',
-  },
-}
+import { translatorFor } from '../texts'
 
 export const isReader = (database: Database, userId: number): boolean =>
   database.prepare('SELECT 1 FROM newsletterReaders WHERE userId = ?').get(userId) !== undefined
@@ -29,8 +19,9 @@ export async function subscribe({ runtime, database, user, write }: AnyCall & { 
       .prepare('INSERT OR IGNORE INTO newsletterReaders (userId, subscribed_at) VALUES (?, ?)')
       .run(user.id, now),
   }))
-  const letter = confirmations[user.settings?.language === 'de' ? 'de' : 'en']
-  if (to) mailer(runtime).sendLater(() => ({ to, ...letter, html: `<p>${escapeHtml(letter.text)}</p>` }))
+  const translate = translatorFor(user)
+  const [subject, text] = [translate('MAILS.NEWSLETTER.SUBJECT'), translate('MAILS.NEWSLETTER.TEXT')]
+  if (to) mailer(runtime).sendLater(() => ({ to, subject, text, html: `<p>${escapeHtml(text)}</p>` }))
 }
 
 export async function unsubscribe({ database, user, write }: AnyCall & { user: User }): Promise<void> {

@@ -5,9 +5,8 @@ import { createUUID } from '#shared/utils/random'
 import { readAccount } from '../accounts/people'
 import { createComment } from '../activities/comments'
 import { heldLists } from '../entries/held-lists'
-import { rebrand as content } from '../sample/content'
 import { defineSample } from '../sample/define-sample'
-import type { Text } from '../sample/texts'
+import type { TextKey } from '../texts'
 import { writeContent } from './documents'
 
 type Part = string | Y.XmlElement | { text: string; marks: object }
@@ -54,81 +53,68 @@ const table = ([head = [], ...rows]: string[][]) => {
   return write('table', {}, [row('tableHeader')(head), ...rows.map(row('tableCell'))])
 }
 
-// biome-ignore format: a row a row
-const weeks: readonly (readonly Text[])[] = [
-  [['When', 'Wann'], ['What happens', 'Was geschieht'], ['Who', 'Wer']],
-  [['First week', 'Erste Woche'], ['Print test on kraft paper, two origins', 'Probedruck auf Kraftpapier, zwei Herkünfte'], ['Tomasz', 'Tomasz']],
-  [['Second week', 'Zweite Woche'], ['First run of 4,000 bags arrives at the roastery', 'Die ersten 4.000 Tüten kommen in die Rösterei'], ['Amira', 'Amira']],
-  [['Third week', 'Dritte Woche'], ['Photo shoot, the café opens at eight', 'Fotos, das Café öffnet um acht'], ['Jonas', 'Jonas']],
-]
+const weeks = [
+  ['SAMPLES.FIRST_WEEK', 'SAMPLES.PRINT_TEST_FOR_TWO_ORIGINS', 'Tomasz'],
+  ['SAMPLES.SECOND_WEEK', 'SAMPLES.FIRST_RUN_ARRIVES', 'Amira'],
+  ['SAMPLES.THIRD_WEEK', 'SAMPLES.PHOTO_SHOOT_AND_OPENING', 'Jonas'],
+] as const satisfies readonly [when: TextKey, what: TextKey, who: string][]
+
+/** Stands for the card of a task among the words around it. */
+const place = '\n'
 
 /** The plan for the launch, which everybody writes on. A colleague asks about a passage of it. */
-export default defineSample(({ act, call, database, now, people, words, workspaces, lists }) => {
+export default defineSample(({ act, call, database, now, people, translate, workspaces, lists }) => {
   const { id } = act(
     'CREATE_WORKSPACE',
     {},
     {
-      name: words(['Launch plan', 'Plan für den Start']),
+      name: translate('SAMPLES.LAUNCH_PLAN'),
       resourceType: 'document',
       parentWorkspaceId: workspaces.client,
     },
   )
   const workspaceId = id as number
   const { listId } = lists.rebrand
-  const title = content.tasks.find(({ title: [name] }) => name.startsWith('Label system'))?.title as Text
-  const task = [...heldLists(database).open(listId).values()].find(
-    ({ displayString }) => displayString === words(title),
-  )
-  const passage = words(['All eight origins change on the same day', 'Alle acht Herkünfte wechseln am selben Tag'])
-  const message = words([
-    'Sidamo is not roasted until next month. Seven first, or do we wait?',
-    'Sidamo wird erst nächsten Monat geröstet. Erst sieben, oder warten wir?',
-  ])
+  const title = translate('SAMPLES.LABEL_SYSTEM_FOR_250_G_BAGS')
+  const task = [...heldLists(database).open(listId).values()].find(({ displayString }) => displayString === title)
+  /** Some words of a text are marked in it. */
+  const split = (key: TextKey) => translate(key).split(/<\/?mark>/) as [before: string, marked: string, after: string]
+  const [beforePassage, passage, afterPassage] = split('SAMPLES.THE_NEW_LOOK_REACHES_THE_SHELVES')
+  const [beforeWidth, width, afterWidth] = split('SAMPLES.THE_STAMP_FIELD_IS_WIDER')
+  const [beforeTask = '', afterTask = ''] = translate('SAMPLES.KESTREL_SIGNS_THE_PROOF', { task: place }).split(place)
+  const message = translate('SAMPLES.ONE_ORIGIN_IS_NOT_ROASTED_YET')
   const commentUuid = createUUID()
 
   const doc = new Y.Doc()
   doc.getXmlFragment(fragmentName).push([
-    heading(1, words(['Launch of the new Kestrel bags', 'Start der neuen Kestrel-Tüten'])),
+    heading(1, translate('SAMPLES.LAUNCH_OF_THE_NEW_BAGS')),
     paragraph(
-      words([
-        'The new look reaches the shelves in one week, so that nobody sees old and new side by side. ',
-        'Der neue Auftritt kommt in einer Woche in die Regale, damit niemand Alt neben Neu sieht. ',
-      ]),
+      beforePassage,
       {
         text: passage,
         marks: {
           commentMark: { commentUuid, message, class: 'tavrik-document-editor-comment-extension' },
         },
       },
-      words([', and the café on Harbour Street opens with them.', ', und das Café am Hafen eröffnet mit ihnen.']),
+      afterPassage,
     ),
-    paragraph(
-      words([
-        'Regulars hear it first. They get a card with their last order in the old bag, and a sample of the new one.',
-        'Stammgäste erfahren es zuerst. Mit ihrer letzten alten Tüte bekommen sie eine Karte und eine Probe der neuen.',
-      ]),
-    ),
-    heading(2, words(['Week by week', 'Woche für Woche'])),
-    table(weeks.map(row => row.map(words))),
-    heading(2, words(['Before we print', 'Vor dem Druck'])),
+    paragraph(translate('SAMPLES.REGULARS_HEAR_IT_FIRST')),
+    heading(2, translate('SAMPLES.WEEK_BY_WEEK')),
+    table([
+      [translate('SAMPLES.WHEN'), translate('SAMPLES.WHAT_HAPPENS'), translate('SAMPLES.WHO')],
+      ...weeks.map(([when, what, who]) => [translate(when), translate(what), who]),
+    ]),
+    heading(2, translate('SAMPLES.BEFORE_WE_PRINT')),
     bullets(
       [
-        words(['Kestrel signs the proof of ', 'Kestrel unterschreibt den Abzug von ']),
+        beforeTask,
         ...(task ? [write('badge', { type: 'entry', listId: String(listId), uuid: task.uuid }, [])] : []),
-      ],
-      [
-        words(['The stamp field is ', 'Das Stempelfeld ist ']),
-        { text: words(['18 mm wide', '18 mm breit']), marks: { highlight: { color: '#34c77c' } } },
-        words([' on every size.', ', auf jeder Größe.']),
-      ],
+        afterTask,
+      ].filter(Boolean),
+      [beforeWidth, { text: width, marks: { highlight: { color: '#34c77c' } } }, afterWidth],
     ),
-    heading(2, words(['What we do not do', 'Was wir nicht tun'])),
-    paragraph(
-      words([
-        'No countdown and no discount. The coffee is the same, and the bag should say so.',
-        'Kein Countdown und kein Rabatt. Der Kaffee ist derselbe, und die Tüte soll das sagen.',
-      ]),
-    ),
+    heading(2, translate('SAMPLES.WHAT_WE_DO_NOT_DO')),
+    paragraph(translate('SAMPLES.NO_COUNTDOWN_AND_NO_DISCOUNT')),
   ])
   writeContent(database, workspaceId, Y.encodeStateAsUpdate(doc))
 

@@ -12,9 +12,11 @@ import { getDateDisplayString } from '#shared/dates/display'
 import { getZone, readMoment } from '#shared/dates/zones'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
+import { readCheckbox } from '#shared/exchange/read-column'
 import { decimalFormats } from '#shared/formats/numbers'
 import { makeTextReader } from '#shared/search/readable-values'
 import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
+import { translatorIn } from '../texts'
 import { readDate, writeMoment } from './read-date'
 
 /** Whoever converts: texts are read and written as he would. */
@@ -44,7 +46,7 @@ const sayByType: { readonly [Name in FieldTypeName]?: (entry: ListEntry, uuid: s
   Checkbox(entry, uuid, { settings }) {
     const number = entry[`${uuid}_checked`] ? 1 : 0
     return {
-      texts: [(settings?.language === 'de' ? (['Nein', 'Ja'] as const) : (['No', 'Yes'] as const))[number]],
+      texts: [translatorIn(settings?.language)(number ? 'EXCHANGE.YES' : 'EXCHANGE.NO')],
       number,
     }
   },
@@ -91,14 +93,16 @@ function findAll({ texts }: Said, { element, findNamed }: Target) {
   return element.elementData?.multiple === false ? found.slice(0, 1) : found
 }
 
-const denials = /^(0|-|false|no|off|falsch|nein|aus)$/i
+const denials = /^(0|-|off|aus)$/i
 
 const makeByType: {
   readonly [Name in FieldTypeName]?: (said: Said, text: string, target: Target) => object | undefined
 } = {
   Textfield: (_, text) => ({ text, textType: 'plain' }),
   Link: (_, link) => ({ link }),
-  Checkbox: ({ number }, text) => ({ checked: typeof number === 'number' ? number !== 0 : !denials.test(text) }),
+  Checkbox: ({ number }, text) => ({
+    checked: typeof number === 'number' ? number !== 0 : (readCheckbox(text)?.checked ?? !denials.test(text)),
+  }),
   Number({ number }, text, { element, reader }) {
     const numberInput =
       number ??

@@ -25,7 +25,7 @@ export default defineSample(({ database, lists: { rebrand, suppliers } }) => {
     })
   const work = buildMultiplyNumbersExpression({ factors: [own('workload'), buildConstantExpression(65)] })
   const left = buildSubtractNumbersExpression({ minuend: own('budget'), subtrahend: work })
-  rebrand.add('margin', ['Margin', 'Marge'], 'Number', euros, buildNumberElementValueExpression({ number: left }))
+  rebrand.add('margin', 'SAMPLES.MARGIN', 'Number', euros, buildNumberElementValueExpression({ number: left }))
 
   const done = rebrand.categories('stage').slice(-1)
   const isOpen = {
@@ -39,7 +39,7 @@ export default defineSample(({ database, lists: { rebrand, suppliers } }) => {
   })
   rebrand.add(
     'openSteps',
-    ['Open steps', 'Offene Schritte'],
+    'SAMPLES.OPEN_STEPS',
     'Number',
     { format: { name: 'integer' } },
     buildNumberElementValueExpression({ number: openSteps }),
@@ -60,12 +60,6 @@ export default defineSample(({ database, lists: { rebrand, suppliers } }) => {
       entryIdentifiers: buildReferencesIterationEntryExpression(),
     }),
   })
-  suppliers.add(
-    'ordered',
-    ['Ordered', 'Bestellt'],
-    'Number',
-    euros,
-    buildNumberElementValueExpression({ number: ordered }),
-  )
+  suppliers.add('ordered', 'SAMPLES.ORDERED', 'Number', euros, buildNumberElementValueExpression({ number: ordered }))
   return undefined
 })

@@ -9,7 +9,7 @@ import { elementcategoriesById, type FieldTypeId } from '#shared/elements/elemen
 import { typeNameOf } from '#shared/entries/rules'
 import { type Manner, makeValueWriter, writeDate } from '#shared/exchange/write-values'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
-import type { Words } from './notation'
+import type { Translate } from '../texts'
 
 export interface ExportColumn {
   name: string
@@ -68,16 +68,19 @@ function writeRule({ frequency, interval, byDay, byMonthDay, count, until }: Rec
 export function columnsBesides(
   { entries, comments = [], recurrenceRules = [] }: ExportedList,
   manner: Manner,
-  words: Words,
+  translate: Translate,
 ): ExportColumn[] {
   const commentsOf = groupBy(comments, ({ listEntryUUID }) => listEntryUUID ?? '')
   const writeComment = ({ userDisplayname, origin_created_at, created_at, message }: Activity) =>
     `${userDisplayname ?? ''} (${writeDate(origin_created_at ?? created_at, true, manner)}): ${message ?? ''}`.trim()
   const rules = new Map(recurrenceRules.map(rule => [rule.id, writeRule(rule)]))
   const columns: ExportColumn[] = [
-    { name: words.repeats, write: ({ occurrence }) => (occurrence && rules.get(occurrence.ruleId)) ?? '' },
-    { name: words.archived, write: ({ deprecated_at }) => writeDate(deprecated_at, true, manner) },
-    { name: words.comments, write: ({ uuid }) => commentsOf[uuid]?.map(writeComment).join('\n') ?? '' },
+    {
+      name: translate('EXCHANGE.REPEATS'),
+      write: ({ occurrence }) => (occurrence && rules.get(occurrence.ruleId)) ?? '',
+    },
+    { name: translate('EXCHANGE.ARCHIVED'), write: ({ deprecated_at }) => writeDate(deprecated_at, true, manner) },
+    { name: translate('EXCHANGE.COMMENTS'), write: ({ uuid }) => commentsOf[uuid]?.map(writeComment).join('\n') ?? '' },
   ]
   return columns.filter(({ write }) => entries.some(write))
 }

@@ -13,11 +13,12 @@ import type { Manner } from '#shared/exchange/write-values'
 import { readQuery } from '../core/formats'
 import { workspaceOf } from '../lists/changing'
 import { defineHttp, type HttpCall } from '../routes'
+import { translatorFor } from '../texts'
 import { arrange, columnsBesides, columnsOfFields, findElements } from './columns'
 import { writeCsv } from './export-csv'
 import { writePdf } from './export-pdf'
 import { gatherList, gatherWorkspace } from './gather'
-import { notationOf, wordsFor } from './notation'
+import { notationOf } from './notation'
 import { makeOutline, writePlain } from './outline'
 
 function requireUser({ user }: Pick<HttpCall, 'user'>): User {
@@ -31,7 +32,8 @@ function requireFormat(format: string, ...known: string[]): void {
 }
 
 function mannerOf(user: User, dateFormat: string | undefined): Manner {
-  const { yes, no } = wordsFor(user)
+  const translate = translatorFor(user)
+  const [yes, no] = [translate('EXCHANGE.YES'), translate('EXCHANGE.NO')]
   return { ...notationOf(user, dateFormat), yes, no, betweenValues }
 }
 
@@ -43,7 +45,7 @@ async function asPdf(outline: SimpleExport, user: User): Promise<Response> {
     outline.entries.length > exchangeLimits.printedEntries ||
     writePlain(outline).length > exchangeLimits.printedCharacters
   ) {
-    throw new TavrikError('BAD_REQUEST', 'Too long for a PDF', wordsFor(user).tooLongToPrint)
+    throw new TavrikError('BAD_REQUEST', 'Too long for a PDF', translatorFor(user)('EXCHANGE.TOO_LONG_TO_PRINT'))
   }
   return new Response(new Uint8Array(await writePdf(outline)), {
     headers: { ...headers, 'content-type': 'application/pdf' },
@@ -64,18 +66,22 @@ export default defineHttp({
         includeChecklists ? exported : { ...exported, entries: entries.map(({ checklists: _, ...entry }) => entry) },
       )
 
-    const words = wordsFor(user)
+    const translate = translatorFor(user)
     const manner = { ...mannerOf(user, query.dateFormat), keepsMarkup: exportFormat === 'csv' && query.includeRichText }
     const fields = columnsOfFields(arrange(exported.elements, query.elementOrder, query.hiddenElements), manner)
-    const columns = [...fields, ...columnsBesides(exported, manner, words)]
+    const columns = [...fields, ...columnsBesides(exported, manner, translate)]
     if (exportFormat === 'pdf')
       return asPdf(
-        makeOutline(exported, columns, { untitled: words.untitled, showTaskCheckbox: true, includeChecklists }),
+        makeOutline(exported, columns, {
+          untitled: translate('LIST_ENTRIES.UNTITLED_ENTRY'),
+          showTaskCheckbox: true,
+          includeChecklists,
+        }),
         user,
       )
     if (includeChecklists && entries.some(({ checklists }) => checklists?.length)) {
       columns.splice(fields.length, 0, {
-        name: words.checklists,
+        name: translate('EXCHANGE.CHECKLISTS'),
         write: ({ checklists }) => writeChecklists(checklists ?? []),
       })
     }
@@ -92,7 +98,10 @@ export default defineHttp({
       ...mannerOf(user, query.dateFormat),
       betweenValues: query.delimiter ?? betweenValues,
     })
-    const outline = makeOutline(exported, columns, { ...query, untitled: wordsFor(user).untitled })
+    const outline = makeOutline(exported, columns, {
+      ...query,
+      untitled: translatorFor(user)('LIST_ENTRIES.UNTITLED_ENTRY'),
+    })
     if (exportFormat === 'pdf') return asPdf(outline, user)
     return asJson(exportFormat === 'plain' ? { plain: writePlain(outline) } : outline)
   },

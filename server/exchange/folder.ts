@@ -3,7 +3,7 @@ import { workspaceOf } from '../lists/changing'
 import { readWorkspacesWithLists } from '../lists/workspaces'
 import { findRight, permits, workspaceTarget } from '../rights/rights'
 import type { AnyCall, RouteCall } from '../routes'
-import { wordsFor } from './notation'
+import { translatorFor } from '../texts'
 
 type Call = Pick<AnyCall, 'database' | 'caller' | 'act'> &
   Pick<RouteCall<'POST workspaces/:workspaceAllId/lists/import/csv'>, 'path' | 'user'>
@@ -21,5 +21,7 @@ export async function getFolder(call: Call): Promise<number> {
       workspace.created_by === user.id &&
       permits(findRight(call, workspaceTarget(workspace.id)), 'createListsInWorkspace'),
   )
-  return found?.id ?? (await act('CREATE_WORKSPACE', {}, { name: wordsFor(user).importedLists })).id
+  return (
+    found?.id ?? (await act('CREATE_WORKSPACE', {}, { name: translatorFor(user)('FIRST_LISTS.IMPORTED_FOLDER') })).id
+  )
 }

@@ -18,10 +18,10 @@ import { findUserIds, listTarget } from '../rights/rights'
 import type { RouteCall } from '../routes'
 import type { Act, Caller, Runtime } from '../runtime'
 import { defineService } from '../service'
+import { translatorFor } from '../texts'
 import { addEntries, removeUnfinished } from './build-list'
 import { noteFailure } from './failures'
 import { addFieldsFor, countTasks, type ImportedTask, type ImportedTasks, makeEntryWriter } from './imported-tasks'
-import { wordsFor } from './notation'
 
 export interface ListToImport extends Pick<List, 'uuid' | 'name' | 'workspaceId' | 'defaultViewModus'> {
   resourceType: 'taskList' | 'project'
@@ -63,7 +63,11 @@ async function fill(
   const [act, write] = [runtime.actAs(caller), runtime.writeAs(caller)]
   const { tasks } = imported
   if (countTasks(tasks) > exchangeLimits.rows)
-    throw new TavrikError('BAD_REQUEST', 'Too many tasks', wordsFor(caller.user).tooManyTasks(exchangeLimits))
+    throw new TavrikError(
+      'BAD_REQUEST',
+      'Too many tasks',
+      translatorFor(caller.user)('EXCHANGE.TOO_MANY_TASKS', exchangeLimits),
+    )
   const elements = await write(step => addFieldsFor({ database, caller, ...step }, list, caller.user, imported))
   const people = makePeopleFinder(readPersons(database, findUserIds(database, listTarget(list.id))))
   const { toEntry, flatten, subtasksElementUuid: listElementUuid } = makeEntryWriter(list, elements, people)
@@ -121,7 +125,7 @@ export async function startImport<Made = undefined>(
       throw new TavrikError(
         'API_LIMIT_EXCEEDED',
         'Too many imports at once',
-        wordsFor(user).tooManyTasks(exchangeLimits),
+        translatorFor(user)('EXCHANGE.TOO_MANY_TASKS', exchangeLimits),
       )
     const changes: Change[] = []
     const started = lists.map(wanted => {

@@ -8,11 +8,11 @@ import { viewTypes } from '#shared/views/view-types'
 import { findRecords } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext } from '../rights/rights'
 import { defineRoutes } from '../routes'
+import { translatorFor } from '../texts'
 import { readFailures } from './failures'
 import { getFolder } from './folder'
 import { type ListToImport, startImport } from './import-job'
 import { readWunderlist } from './import-wunderlist'
-import { wordsFor } from './notation'
 import { openAsana } from './services/asana'
 import type { Asking } from './services/ask-service'
 import { openMicrosoftToDo } from './services/microsoft-to-do'
@@ -132,7 +132,11 @@ export default defineRoutes({
     const { body } = call
     const wanted = body.groups as { name: string; uuid: string; folders: Chosen[] }[]
     if (sumBy(wanted, ({ folders }) => folders.length) > exchangeLimits.lists)
-      throw new TavrikError('BAD_REQUEST', 'Too many folders', wordsFor(call.user).tooManyTasks(exchangeLimits))
+      throw new TavrikError(
+        'BAD_REQUEST',
+        'Too many folders',
+        translatorFor(call.user)('EXCHANGE.TOO_MANY_TASKS', exchangeLimits),
+      )
     const groups = await readEach(wanted, async ({ name, uuid, folders }) => ({
       ...{ name, uuid, lists: await findFolders(call, body.token, folders, body.includeCompletedTasks) },
     }))

@@ -6,8 +6,8 @@ import { exchangeLimits } from '#contract/list-exchange'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { readDate } from '../elements/read-date'
+import { translatorFor } from '../texts'
 import { countTasks, type ImportedTask } from './imported-tasks'
-import { wordsFor } from './notation'
 
 type Given = Record<string, unknown>
 const recordsOf = (value: unknown): Given[] => (Array.isArray(value) ? value.filter(isPlainObject) : [])
@@ -30,17 +30,23 @@ function readTask(task: Given): ImportedTask {
 }
 
 export function readWunderlist(file: readonly unknown[], user: User) {
-  const words = wordsFor(user)
+  const translate = translatorFor(user)
   if (!file.length || !file.every(list => Array.isArray((list as Given | null)?.tasks))) {
     throw new TavrikError('API_VALIDATION_FAILED', 'wunderlistData is no list of lists with tasks')
   }
   const lists = recordsOf(file).map(list => ({
-    name: list.directoryPath === 'inbox' ? words.inbox : textOf(list, 'title') || words.importedList,
-    folder: { path: textOf(list.folder, 'directoryPath'), name: textOf(list.folder, 'title') || words.importedLists },
+    name:
+      list.directoryPath === 'inbox'
+        ? translate('FIRST_LISTS.INBOX')
+        : textOf(list, 'title') || translate('FIRST_LISTS.IMPORTED'),
+    folder: {
+      path: textOf(list.folder, 'directoryPath'),
+      name: textOf(list.folder, 'title') || translate('FIRST_LISTS.IMPORTED_FOLDER'),
+    },
     tasks: recordsOf(list.tasks).map(task => ({ ...readTask(task), subtasks: recordsOf(task.subtasks).map(readTask) })),
   }))
   const count = countTasks(lists.flatMap(({ tasks }) => tasks))
   if (lists.length > exchangeLimits.lists || count > exchangeLimits.rows)
-    throw new TavrikError('BAD_REQUEST', 'Too much', words.tooManyTasks(exchangeLimits))
+    throw new TavrikError('BAD_REQUEST', 'Too much', translate('EXCHANGE.TOO_MANY_TASKS', exchangeLimits))
   return lists
 }

@@ -6,9 +6,9 @@ import { idsOf } from '../accesses/records'
 import { columnOfAllId } from '../core/table'
 import { findRight, findUserIds, permits, type ReadContext, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes, type RouteCall } from '../routes'
+import { translatorFor } from '../texts'
 import { getFolder } from './folder'
 import { checkNewList, importSheet } from './import-csv'
-import { wordsFor } from './notation'
 import { previewOf, readCsv } from './read-csv'
 
 /** Those who will see a new list there. Whoever may make none there learns of nobody. */
@@ -25,7 +25,7 @@ export default defineRoutes({
   'POST workspaces/:workspaceAllId/lists/import/csv/preview': async ({ body, user, path, ...from }) =>
     previewOf(
       await readCsv(body, user, findPeopleOf(from, path.workspaceAllId)),
-      body.name?.replace(/\.(csv|tsv|txt)$/i, '').trim() || wordsFor(user).importedList,
+      body.name?.replace(/\.(csv|tsv|txt)$/i, '').trim() || translatorFor(user)('FIRST_LISTS.IMPORTED'),
     ),
 
   async 'POST workspaces/:workspaceAllId/lists/import/csv'(call) {

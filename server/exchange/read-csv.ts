@@ -9,7 +9,8 @@ import { undoDisarm } from '#shared/exchange/cells'
 import { withEqualLineEnds } from '#shared/exchange/line-ends'
 import type { FindPeople } from '#shared/exchange/people'
 import { type Column, readColumn, readTexts } from '#shared/exchange/read-column'
-import { notationOf, wordsFor } from './notation'
+import { type Translate, translatorFor } from '../texts'
+import { notationOf } from './notation'
 
 interface CsvFile {
   csvString: string
@@ -79,7 +80,7 @@ function findFault(csv: string, delimiter: string): { row: number; isTooLarge: b
   return undefined
 }
 
-async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile, words: ReturnType<typeof wordsFor>) {
+async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile, translate: Translate) {
   const { default: parser } = await import('papaparse')
   const csv = withEqualLineEnds(csvString.replace(/^\uFEFF/, ''))
   const sample = csv.length > sampleLength ? csv.slice(0, csv.lastIndexOf('\n', sampleLength) + 1 || sampleLength) : csv
@@ -94,7 +95,12 @@ async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile, 
   }
   const delimiter = asked === 'automatic' ? (maxBy(usualDelimiters, rate) as string) : asked
   const fault = findFault(csv, delimiter)
-  if (fault) throw unreadable(fault.isTooLarge ? words.tooLarge(exchangeLimits) : words.wrongQuotes(fault.row))
+  if (fault)
+    throw unreadable(
+      fault.isTooLarge
+        ? translate('EXCHANGE.TOO_LARGE', exchangeLimits)
+        : translate('EXCHANGE.WRONG_QUOTES', { row: fault.row }),
+    )
   return { ...parse(csv, delimiter), delimiter }
 }
 
@@ -111,10 +117,10 @@ function withTitles(columns: NamedColumn[]): NamedColumn[] {
 }
 
 export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople): Promise<Sheet> {
-  const words = wordsFor(user)
-  const { data, errors, delimiter } = await readRows(file, words)
-  if (errors[0]) throw unreadable(words.wrongQuotes((errors[0].row ?? 0) + 1))
-  if (!data.length) throw unreadable(words.isEmpty)
+  const translate = translatorFor(user)
+  const { data, errors, delimiter } = await readRows(file, translate)
+  if (errors[0]) throw unreadable(translate('EXCHANGE.WRONG_QUOTES', { row: (errors[0].row ?? 0) + 1 }))
+  if (!data.length) throw unreadable(translate('EXCHANGE.IS_EMPTY'))
   const [names = [], rows] = file.shouldUseFirstRowAsHeader ? [data[0], data.slice(1)] : [[], data]
   const width = data.reduce((widest, row) => Math.max(widest, row.length), 0)
   if (
@@ -122,7 +128,7 @@ export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople
     width > exchangeLimits.columns ||
     rows.length * width > exchangeLimits.cells
   ) {
-    throw unreadable(words.tooLarge(exchangeLimits))
+    throw unreadable(translate('EXCHANGE.TOO_LARGE', exchangeLimits))
   }
   const notation = notationOf(user)
   const columns: NamedColumn[] = []
@@ -130,7 +136,7 @@ export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople
     // Others have their turn between two columns.
     await new Promise(resolve => setImmediate(resolve))
     const cells = rows.map(row => row[place] ?? '')
-    const name = undoDisarm(names[place] ?? '').trim() || words.column(place + 1)
+    const name = undoDisarm(names[place] ?? '').trim() || translate('EXCHANGE.COLUMN', { number: place + 1 })
     columns.push({ name, cells, ...readColumn(cells, notation, findPeople) })
   }
   return { delimiter, rowCount: rows.length, columns: withTitles(columns) }

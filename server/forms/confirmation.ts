@@ -1,6 +1,4 @@
 /** The mails that tell of a submission: to those whom the form names, and to whoever filled it in. */
-import { texts as german } from 'virtual:texts/de/file/forms.run'
-import { texts as english } from 'virtual:texts/en/file/forms.run'
 import { escape as escapeForHtml, uniq } from 'es-toolkit'
 import { isEmailAddress } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
@@ -10,8 +8,9 @@ import { makeValueWriter } from '#shared/exchange/write-values'
 import { fillMailText, fillMailTitle, type MailContents, readMailTemplate } from '#shared/forms/confirmation-mail'
 import { type FormControl, isShownInMail, type TextType } from '#shared/forms/controls'
 import { controlsOf, type FormPage, type FormSettings, type ReadWord, readSuccessPage } from '#shared/forms/pages'
-import { notationOf, wordsFor } from '../exchange/notation'
+import { notationOf } from '../exchange/notation'
 import { frameHtml, type Letter } from '../mail/letters'
+import { translatorFor } from '../texts'
 
 export interface Submission {
   form: ListView
@@ -42,15 +41,13 @@ async function toHtml(text: string, textType: TextType | undefined): Promise<str
 }
 
 export async function writeConfirmation({ form, pages, entry, author }: Submission): Promise<Letter> {
-  const language = author.settings?.language === 'de' ? 'de' : 'en'
-  const texts: Readonly<Record<string, unknown>> = language === 'de' ? german : english
-  const read: ReadWord = word => String(texts[word] ?? '')
-  const { yes, no } = wordsFor(author)
+  const translate = translatorFor(author)
+  const [yes, no] = [translate('EXCHANGE.YES'), translate('EXCHANGE.NO')]
   const manner = { ...notationOf(author), betweenValues: ', ', yes, no }
   const writeAnswer = ({ element }: FormControl) => (element ? makeValueWriter(element, manner)(entry) : '')
 
   const settings = form.settings as FormSettings
-  const success = readSuccessPage(settings.successPage, read)
+  const success = readSuccessPage(settings.successPage, translate as ReadWord)
   const asked = controlsOf(pages).map(control => ({
     control,
     title: control.title?.trim() || control.element?.name || '',
@@ -77,6 +74,6 @@ export async function writeConfirmation({ form, pages, entry, author }: Submissi
   return {
     subject: fillMailTitle(template.title, contents) || success.title,
     text: [success.title, ...plain].join('\n\n'),
-    html: frameHtml(language, [html]),
+    html: frameHtml(author.settings?.language, [html]),
   }
 }

@@ -5,19 +5,15 @@ import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { defineSample } from '../sample/define-sample'
 import { SampleList } from '../sample/lists'
-import type { Text } from '../sample/texts'
+import type { TextKey } from '../texts'
 
-const needs: readonly Text[] = [
-  ['Identity', 'Erscheinungsbild'],
-  ['Packaging', 'Verpackung'],
-  ['Signs and wayfinding', 'Schilder und Wegweiser'],
-  ['Something else', 'Etwas anderes'],
+const needs: readonly TextKey[] = [
+  'SAMPLES.IDENTITY',
+  'SAMPLES.PACKAGING',
+  'SAMPLES.SIGNS_AND_WAYFINDING',
+  'SAMPLES.SOMETHING_ELSE',
 ]
-const sources: readonly Text[] = [
-  ['Website', 'Webseite'],
-  ['Recommendation', 'Empfehlung'],
-  ['Trade fair', 'Messe'],
-]
+const sources: readonly TextKey[] = ['SAMPLES.WEBSITE', 'SAMPLES.RECOMMENDATION', 'SAMPLES.TRADE_FAIR']
 const colors = ['#6e40e2', '#fb7125', '#007aff', '#8e8e93']
 
 // biome-ignore format: a record a row
@@ -31,24 +27,24 @@ const enquiries = [
 
 /** What the studio asks people who want to work with it. Nobody outside can open it before it is published. */
 export default defineSample(sample => {
-  const { act, words, day, workspaces } = sample
+  const { act, translate, day, workspaces } = sample
   const list = new SampleList(sample, {
-    name: words(['Enquiries', 'Anfragen']),
-    itemName: words(['Enquiry', 'Anfrage']),
-    itemNamePlural: words(['Enquiries', 'Anfragen']),
+    name: translate('SAMPLES.ENQUIRIES'),
+    itemName: translate('SAMPLES.ENQUIRY'),
+    itemNamePlural: translate('SAMPLES.ENQUIRIES'),
     workspaceId: workspaces.studio,
     resourceType: 'database',
     iconClassNames: 'ti ti-forms',
     iconColor: '#30a46c',
   })
-  const categories = (texts: readonly Text[]) =>
-    texts.map((name, place) => ({ name: words(name), colorHex: colors[place] }))
-  list.add('email', ['E-mail', 'E-Mail'], 'Textfield')
-  list.add('needs', ['Needs', 'Bedarf'], 'Categories', { predefinedCategories: categories(needs), multiple: true })
-  list.add('products', ['Products', 'Produkte'], 'Number', { format: { name: 'integer' } })
-  list.add('ready', ['Ready by', 'Fertig bis'], 'Date')
-  list.add('examples', ['Examples', 'Beispiele'], 'Files')
-  list.add('source', ['Source', 'Quelle'], 'Categories', {
+  const categories = (texts: readonly TextKey[]) =>
+    texts.map((name, place) => ({ name: translate(name), colorHex: colors[place] }))
+  list.add('email', 'SAMPLES.E_MAIL', 'Textfield')
+  list.add('needs', 'SAMPLES.NEEDS', 'Categories', { predefinedCategories: categories(needs), multiple: true })
+  list.add('products', 'SAMPLES.PRODUCTS', 'Number', { format: { name: 'integer' } })
+  list.add('ready', 'SAMPLES.READY_BY', 'Date')
+  list.add('examples', 'SAMPLES.EXAMPLES', 'Files')
+  list.add('source', 'SAMPLES.SOURCE', 'Categories', {
     predefinedCategories: categories(sources),
     multiple: false,
   })
@@ -58,7 +54,7 @@ export default defineSample(sample => {
 
   const products = makeControl('numberInput', {
     elementId: idOf('products'),
-    title: words(['How many products?', 'Wie viele Produkte?']),
+    title: translate('SAMPLES.HOW_MANY_PRODUCTS'),
     uiType: 'range',
     min: 1,
     max: 40,
@@ -67,45 +63,42 @@ export default defineSample(sample => {
   const packaging = term({ elementId: idOf('needs'), modus: filterTermModi.CONTAINS, value: idsOf('needs', [1]) })
   const pages: FormSettings['pages'] = [
     makePage(String, {
-      title: words(['Work with Fernhill Studio', 'Mit Fernhill Studio arbeiten']),
-      text: words([
-        'Tell us what you are planning. Mara or Jonas will answer within two working days.',
-        'Erzähl uns, was du vorhast. Mara oder Jonas antwortet innerhalb von zwei Werktagen.',
-      ]),
+      title: translate('SAMPLES.WORK_WITH_FERNHILL_STUDIO'),
+      text: translate('SAMPLES.TELL_US_WHAT_YOU_ARE_PLANNING'),
       controls: [
         makeControl('textInput', {
           elementId: idOf('title'),
-          title: words(['Your name', 'Dein Name']),
-          placeholder: words(['First and last name', 'Vor- und Nachname']),
+          title: translate('SAMPLES.YOUR_NAME'),
+          placeholder: translate('SAMPLES.FIRST_AND_LAST_NAME'),
           required: true,
         }),
-        makeControl('emailInput', { elementId: idOf('email'), title: words(['E-mail', 'E-Mail']), required: true }),
+        makeControl('emailInput', { elementId: idOf('email'), title: translate('SAMPLES.E_MAIL'), required: true }),
         makeControl('categoriesInput', {
           elementId: idOf('needs'),
-          title: words(['What do you need?', 'Was brauchst du?']),
+          title: translate('SAMPLES.WHAT_DO_YOU_NEED'),
           required: true,
           multiple: true,
         }),
       ],
     }),
     makePage(String, {
-      title: words(['About the project', 'Über das Projekt']),
-      text: words(['Rough answers are enough.', 'Ungefähre Antworten genügen.']),
+      title: translate('SAMPLES.ABOUT_THE_PROJECT'),
+      text: translate('SAMPLES.ROUGH_ANSWERS_ARE_ENOUGH'),
       controls: [
         products,
         makeControl('dateInput', {
           elementId: idOf('ready'),
-          title: words(['When should it be ready?', 'Wann soll es fertig sein?']),
+          title: translate('SAMPLES.WHEN_SHOULD_IT_BE_READY'),
           required: true,
         }),
         makeControl('fileInput', {
           elementId: idOf('examples'),
-          title: words(['Anything we should see?', 'Gibt es etwas, das wir sehen sollten?']),
+          title: translate('SAMPLES.ANYTHING_WE_SHOULD_SEE'),
           multiple: true,
         }),
         makeControl('categoriesInput', {
           elementId: idOf('source'),
-          title: words(['Source', 'Quelle']),
+          title: translate('SAMPLES.SOURCE'),
           visibility: 'hidden',
           defaultValue: list
             .field('source')
@@ -127,12 +120,12 @@ export default defineSample(sample => {
     showProgress: true,
     showNumberingForControls: true,
     successPage: {
-      title: words(['Thank you', 'Danke']),
-      text: words(['We have your enquiry.', 'Wir haben deine Anfrage.']),
+      title: translate('SAMPLES.THANK_YOU'),
+      text: translate('SAMPLES.WE_HAVE_YOUR_ENQUIRY'),
     },
   }
   const place = { listId: list.listId, uuid: createUUID() }
-  act('CREATE_LIST_VIEW', place, { type: viewTypes.FORM, name: words(['Form', 'Formular']), isPublic: true, settings })
+  act('CREATE_LIST_VIEW', place, { type: viewTypes.FORM, name: translate('VIEW_MODI.FORM'), isPublic: true, settings })
 
   list.fill(
     enquiries.map(enquiry => ({

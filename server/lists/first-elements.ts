@@ -4,49 +4,20 @@ import type { ListResourceType } from '#shared/constants/data-model/resources'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { categoryColors } from '#shared/formats/colors'
 import { type ConvertibleRole, typesByRole } from '#shared/lists/element-schema'
+import { type TextKey, translatorIn } from '../texts'
 
-const english = {
-  title: 'Title',
-  stage: 'Status',
-  todo: 'To do',
-  doing: 'In progress',
-  done: 'Done',
-  assignments: 'Assigned to',
-  dueDate: 'Due',
-  notes: 'Notes',
-  tags: 'Labels',
-  files: 'Files',
-  subtasks: 'Subtasks',
-  dependencies: 'Waits for',
-  workload: 'Workload',
-  Created_at: 'Created',
-  Created_by: 'Created by',
-  Updated_at: 'Changed',
-  Updated_by: 'Changed by',
-  Deprecated_at: 'Archived',
-  Deprecated_by: 'Archived by',
-}
-const german: typeof english = {
-  title: 'Titel',
-  stage: 'Status',
-  todo: 'Offen',
-  doing: 'In Arbeit',
-  done: 'Erledigt',
-  assignments: 'Zuständig',
-  dueDate: 'Fällig',
-  notes: 'Notizen',
-  tags: 'Labels',
-  files: 'Dateien',
-  subtasks: 'Teilaufgaben',
-  dependencies: 'Wartet auf',
-  workload: 'Aufwand',
-  Created_at: 'Erstellt',
-  Created_by: 'Erstellt von',
-  Updated_at: 'Geändert',
-  Updated_by: 'Geändert von',
-  Deprecated_at: 'Archiviert',
-  Deprecated_by: 'Archiviert von',
-}
+const names = {
+  title: 'FIRST_FIELDS.TITLE',
+  stage: 'FIRST_FIELDS.STAGE',
+  assignments: 'FIRST_FIELDS.ASSIGNMENTS',
+  dueDate: 'FIRST_FIELDS.DUE_DATE',
+  notes: 'FIRST_FIELDS.NOTES',
+  tags: 'FIRST_FIELDS.TAGS',
+  files: 'FIRST_FIELDS.FILES',
+  subtasks: 'FIRST_FIELDS.SUBTASKS',
+  dependencies: 'FIRST_FIELDS.DEPENDENCIES',
+  workload: 'FIRST_FIELDS.WORKLOAD',
+} as const satisfies Record<ConvertibleRole, TextKey>
 
 const colorOf = (use: 'taskAddonTodoColor' | 'taskAddonInProgressColor' | 'taskAddonDoneColor') =>
   categoryColors.find(color => color[use])?.colorHex
@@ -69,34 +40,39 @@ const rolesByKind: { readonly [Kind in ListResourceType]?: readonly ConvertibleR
   notesList: ['title', 'files'],
 }
 /** What the server notes of every entry. Views hide these until somebody shows them. */
-const systemTypes = [
-  ...(['Created_at', 'Created_by', 'Updated_at'] as const),
-  ...(['Updated_by', 'Deprecated_at', 'Deprecated_by'] as const),
-]
-
-const textsIn = (language: string | undefined) => (language === 'de' ? german : english)
+const systemFields = [
+  ['Created_at', 'FIRST_FIELDS.CREATED_AT'],
+  ['Created_by', 'FIRST_FIELDS.CREATED_BY'],
+  ['Updated_at', 'FIRST_FIELDS.UPDATED_AT'],
+  ['Updated_by', 'FIRST_FIELDS.UPDATED_BY'],
+  ['Deprecated_at', 'FIRST_FIELDS.DEPRECATED_AT'],
+  ['Deprecated_by', 'FIRST_FIELDS.DEPRECATED_BY'],
+] as const
 
 /** In hours, for planning what fits into people's days. */
 export const workloadElement = (language: string | undefined): PayloadOf<'CREATE_LIST_ELEMENT'> => ({
-  name: textsIn(language).workload,
+  name: translatorIn(language)(names.workload),
   elementcategory: elementcategoriesByName.Number.id,
   resourceRole: 'workload',
 })
 
 export function firstElements(kind: string, language: string | undefined): PayloadOf<'CREATE_LIST_ELEMENT'>[] {
-  const texts = textsIn(language)
+  const translate = translatorIn(language)
   const stages = [
-    { name: texts.todo, colorHex: colorOf('taskAddonTodoColor'), resourceRole: 'todo' },
-    { name: texts.doing, colorHex: colorOf('taskAddonInProgressColor') },
-    { name: texts.done, colorHex: colorOf('taskAddonDoneColor'), resourceRole: 'done' },
+    { name: translate('FIRST_FIELDS.TODO'), colorHex: colorOf('taskAddonTodoColor'), resourceRole: 'todo' },
+    { name: translate('FIRST_FIELDS.DOING'), colorHex: colorOf('taskAddonInProgressColor') },
+    { name: translate('FIRST_FIELDS.DONE'), colorHex: colorOf('taskAddonDoneColor'), resourceRole: 'done' },
   ]
   const own = (rolesByKind[kind as ListResourceType] ?? ofOthers).map(role => ({
-    name: texts[role],
+    name: translate(names[role]),
     elementcategory: elementcategoriesByName[typesByRole[role]].id,
     resourceRole: role,
     ...(role === 'stage' && { elementData: { predefinedCategories: stages, multiple: false } }),
     ...(role === 'notes' && { businessData: { textType: 'html' } }),
   }))
-  const system = systemTypes.map(type => ({ name: texts[type], elementcategory: elementcategoriesByName[type].id }))
+  const system = systemFields.map(([type, name]) => ({
+    name: translate(name),
+    elementcategory: elementcategoriesByName[type].id,
+  }))
   return [...own, ...system]
 }

@@ -6,37 +6,24 @@ import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/el
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import type { ActionCall } from '../action'
+import { type TextKey, translatorFor } from '../texts'
 
-const english = {
-  notesList: 'Notes',
-  taskList: 'Tasks',
-  subpages: 'Blocks',
-  mentions: 'Refers to',
-  mentionsMirror: 'Referred to by',
-  attachedTasks: 'Tasks',
-  attachedTasksMirror: 'Notes that name it',
-  diaryDate: 'Diary date',
-  contentVerifiedAt: 'Content confirmed',
-}
-const german: typeof english = {
-  notesList: 'Notizen',
-  taskList: 'Aufgaben',
-  subpages: 'Blöcke',
-  mentions: 'Verweist auf',
-  mentionsMirror: 'Verwiesen von',
-  attachedTasks: 'Aufgaben',
-  attachedTasksMirror: 'Notizen dazu',
-  diaryDate: 'Tagebuchdatum',
-  contentVerifiedAt: 'Inhalt bestätigt',
-}
-type Role = Exclude<keyof typeof english, 'notesList' | 'taskList'> & ElementResourceRole
+const names = {
+  subpages: 'FIRST_FIELDS.SUBPAGES',
+  mentions: 'FIRST_FIELDS.MENTIONS',
+  mentionsMirror: 'FIRST_FIELDS.MENTIONS_MIRROR',
+  attachedTasks: 'FIRST_FIELDS.ATTACHED_TASKS',
+  attachedTasksMirror: 'FIRST_FIELDS.ATTACHED_TASKS_MIRROR',
+  diaryDate: 'FIRST_FIELDS.DIARY_DATE',
+  contentVerifiedAt: 'FIRST_FIELDS.CONTENT_VERIFIED_AT',
+} as const satisfies { [Role in ElementResourceRole]?: TextKey }
 
 /** Both lists, with the fields by whose roles the app finds what it needs. */
 export function addNotebookLists(
   { act, user }: Pick<ActionCall<'CREATE_WORKSPACE'>, 'act' | 'user'>,
   { id, ownerAppType }: Workspace,
 ): void {
-  const texts = user.settings?.language === 'de' ? german : english
+  const translate = translatorFor(user)
   const addList = (resourceType: 'notesList' | 'taskList', more: Partial<PayloadOf<'CREATE_LIST'>> = {}) =>
     act(
       'CREATE_LIST',
@@ -44,7 +31,7 @@ export function addNotebookLists(
       {
         ...more,
         workspaceId: id as number,
-        name: texts[resourceType],
+        name: translate(resourceType === 'notesList' ? 'FIRST_LISTS.NOTES' : 'FIRST_LISTS.TASKS'),
         resourceType,
         ownerAppType: ownerAppType ?? undefined,
       },
@@ -55,14 +42,19 @@ export function addNotebookLists(
   const uuids = { mentions: createUUID(), mentionsMirror: createUUID(), tasks: createUUID(), notes: createUUID() }
   const addField = (
     list: typeof notes,
-    resourceRole: Role,
+    resourceRole: keyof typeof names,
     type: FieldTypeName,
     { uuid = createUUID(), ...elementData }: { uuid?: string; childListUUID?: string; mirrorElementUUID?: string } = {},
   ) =>
     act(
       'CREATE_LIST_ELEMENT',
       { listId: list.id, uuid },
-      { name: texts[resourceRole], elementcategory: elementcategoriesByName[type].id, resourceRole, elementData },
+      {
+        name: translate(names[resourceRole]),
+        elementcategory: elementcategoriesByName[type].id,
+        resourceRole,
+        elementData,
+      },
     )
   addField(notes, 'subpages', 'Subentries')
   const toNotes = { childListUUID: notes.uuid }

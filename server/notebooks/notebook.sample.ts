@@ -1,5 +1,9 @@
 import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
-import { getSyntaxForTaskReference } from '#shared/notebook/references'
+import {
+  getDefaultSyntaxForPageReference,
+  getSyntaxForPageReferenceWithoutHashtag,
+  getSyntaxForTaskReference,
+} from '#shared/notebook/references'
 import { planTexts } from '#shared/notebook/save-text'
 import { isSameTitle } from '#shared/notebook/titles'
 import { createUUID } from '#shared/utils/random'
@@ -7,14 +11,15 @@ import { readAccount } from '../accounts/people'
 import { readElements } from '../elements/elements'
 import { readListsIn } from '../lists/changing'
 import { defineSample } from '../sample/define-sample'
+import { localeIn } from '../texts'
 import { name, pages, tasks } from './sample-pages'
 
 /** A notebook as a team keeps it: pages that refer to each other, tasks in the texts, and a day of its diary. */
-export default defineSample(({ act, words, day, database, people, user }) => {
+export default defineSample(({ act, translate, day, database, people, user }) => {
   const workspace = act(
     'CREATE_WORKSPACE',
     {},
-    { name: words(name), resourceType: 'notebook', ownerAppType: 'quillbrook' },
+    { name: translate(name), resourceType: 'notebook', ownerAppType: 'quillbrook' },
   )
   const workspaceId = workspace.id as number
   for (const colleague of ['jonas', 'amira', 'tomasz'] as const)
@@ -40,20 +45,24 @@ export default defineSample(({ act, words, day, database, people, user }) => {
     {
       entries: Object.entries(tasks).map(([key, task]) => ({
         uuid: uuidOfTask.get(key),
-        [`${title?.uuid}_text`]: words(task.title),
+        [`${title?.uuid}_text`]: translate(task.title),
         ...(task.isDone && { [`${stage?.uuid}_categories`]: [done?.id] }),
       })),
     },
   )
 
-  const titleOfDay = new Intl.DateTimeFormat(user.settings?.language === 'de' ? 'de' : 'en', {
-    dateStyle: 'long',
-    timeZone: 'UTC',
+  const titleOfDay = new Intl.DateTimeFormat(localeIn(user.settings?.language), { dateStyle: 'long', timeZone: 'UTC' })
+  const made = Object.entries(pages).map(([key, { title, blocks }]) => {
+    const date = typeof title === 'string' ? undefined : day(-title.daysAgo)
+    const name = typeof title === 'string' ? translate(title) : titleOfDay.format(Date.parse(date as string))
+    return { key, uuid: createUUID(), date, title: name, blocks }
   })
-  const made = pages.map(page => {
-    const date = page.daysAgo === undefined ? undefined : day(-page.daysAgo)
-    return { ...page, uuid: createUUID(), date, title: date ? titleOfDay.format(Date.parse(date)) : words(page.title) }
-  })
+  const references = Object.fromEntries(
+    made.map(({ key, title }) => [
+      key,
+      key === 'print' ? getDefaultSyntaxForPageReference(title) : getSyntaxForPageReferenceWithoutHashtag(title),
+    ]),
+  )
   act(
     'CREATE_LIST_ENTRIES_BULK',
     { listId: notesId },
@@ -68,9 +77,10 @@ export default defineSample(({ act, words, day, database, people, user }) => {
   )
 
   for (const { uuid, blocks } of made) {
-    const lines = blocks.map(block => words(block))
-    const texts = lines.map(line =>
-      line.trimStart().replace(/\{(\w+)\}/g, (_, key: string) => getSyntaxForTaskReference(uuidOfTask.get(key) ?? '')),
+    const texts = blocks.map(([, content]) =>
+      typeof content === 'string'
+        ? translate(content, references)
+        : getSyntaxForTaskReference(uuidOfTask.get(content.task) ?? ''),
     )
     const { values } = planTexts(texts, {
       keys,
@@ -78,8 +88,8 @@ export default defineSample(({ act, words, day, database, people, user }) => {
       findPageByTitle: wanted => made.find(page => isSameTitle(page.title, wanted)),
       findTaskTitle: () => undefined,
     })
-    const subentryWrappers = lines.map((line, index) => ({
-      targetDepth: 1 + (/^\t*/.exec(line)?.[0].length ?? 0),
+    const subentryWrappers = blocks.map(([depth], index) => ({
+      targetDepth: 1 + depth,
       entry: { uuid: createUUID(), ...values[index], [keys.connected]: true },
     }))
     const listElementUuid = elements.subentriesElement?.uuid as string

@@ -1,92 +1,68 @@
-/** What stands in the sample notebook: what the studio has learned about paper. A tab before a line puts it one level deeper. */
-type Words = readonly [english: string, german: string]
+/** What stands in the sample notebook: what the studio has learned about paper. */
+import type { TextKey } from '../texts'
 
-export const name: Words = ['Workshop notes', 'Werkstattnotizen']
+export const name: TextKey = 'SAMPLES.WORKSHOP_NOTES'
 
-/** Named in the texts by their keys. */
-export const tasks: Readonly<Record<string, { title: Words; isDone?: true }>> = {
-  send: { title: ['Send two origins to the printer', 'Zwei Herkünfte an die Druckerei schicken'], isDone: true },
-  print: { title: ['Print test on kraft paper', 'Probedruck auf Kraftpapier'] },
-}
+export const tasks = {
+  send: { title: 'SAMPLES.SEND_TWO_ORIGINS_TO_THE_PRINTER', isDone: true },
+  print: { title: 'SAMPLES.PRINT_TEST_ON_KRAFT_PAPER', isDone: false },
+} as const satisfies Record<string, { title: TextKey; isDone: boolean }>
 
+/** A text refers to other pages by their keys here: `{kraft}`. */
+type Block = readonly [depth: 0 | 1 | 2, content: TextKey | { task: keyof typeof tasks }]
 interface SamplePage {
-  title: Words
-  /** Of the diary, so many days ago: its title is that day. */
-  daysAgo?: number
-  blocks: readonly Words[]
+  title: TextKey | { daysAgo: number }
+  blocks: readonly Block[]
 }
-export const pages: readonly SamplePage[] = [
-  {
-    title: ['Kraft paper', 'Kraftpapier'],
+
+export const pages = {
+  kraft: {
+    title: 'SAMPLES.KRAFT_PAPER',
     blocks: [
-      ['**What works**', '**Was funktioniert**'],
-      [
-        '\tDark inks print true. Light ones need white beneath, see [[Colours by origin]]',
-        '\tDunkle Farben drucken sauber. Helle brauchen Weiß darunter, siehe [[Farben nach Herkunft]]',
-      ],
-      ['\tLines from 0.3 mm, type from 7 pt #print', '\tLinien ab 0,3 mm, Schrift ab 7 pt #Druck'],
-      ['\t\tThinner lines break up on the fibres', '\t\tDünnere Linien brechen an den Fasern'],
-      ['\tHand stamps dry in under a minute', '\tHandstempel trocknen in weniger als einer Minute'],
-      ['**Next test**', '**Nächster Test**'],
-      ['\t{send}', '\t{send}'],
-      ['\t{print}', '\t{print}'],
-      [
-        '\tAsk [[Printers and prices]] for **120 g** too',
-        '\tBei [[Druckereien und Preise]] auch nach **120 g** fragen',
-      ],
-      ['**Open questions**', '**Offene Fragen**'],
-      ['\tDoes oil from a dark roast show through?', '\tSchlägt das Öl dunkler Röstungen durch?'],
-      ['\tSame stock for [[Gift boxes]]?', '\tDasselbe Papier für [[Geschenkboxen]]?'],
+      [0, 'SAMPLES.WHAT_WORKS'],
+      [1, 'SAMPLES.DARK_INKS_PRINT_TRUE'],
+      [1, 'SAMPLES.THINNEST_LINES_AND_SMALLEST_TYPE'],
+      [2, 'SAMPLES.THINNER_LINES_BREAK_UP'],
+      [1, 'SAMPLES.HAND_STAMPS_DRY_QUICKLY'],
+      [0, 'SAMPLES.NEXT_TEST'],
+      [1, { task: 'send' }],
+      [1, { task: 'print' }],
+      [1, 'SAMPLES.ASK_FOR_HEAVIER_PAPER_TOO'],
+      [0, 'SAMPLES.OPEN_QUESTIONS'],
+      [1, 'SAMPLES.DOES_OIL_SHOW_THROUGH'],
+      [1, 'SAMPLES.SAME_STOCK_FOR_GIFT_BOXES'],
     ],
   },
-  {
-    title: ['Colours by origin', 'Farben nach Herkunft'],
+  colours: {
+    title: 'SAMPLES.COLOURS_BY_ORIGIN',
     blocks: [
-      [
-        'Ethiopia is ^^apricot^^, Colombia green, Sumatra a deep blue',
-        'Äthiopien ist ^^Aprikose^^, Kolumbien Grün, Sumatra ein tiefes Blau',
-      ],
-      ['The same colour on label, shelf and menu', 'Dieselbe Farbe auf Etikett, Regal und Karte'],
+      [0, 'SAMPLES.ETHIOPIA_IS_APRICOT'],
+      [0, 'SAMPLES.THE_SAME_COLOUR_EVERYWHERE'],
     ],
   },
-  {
-    title: ['Printers and prices', 'Druckereien und Preise'],
+  printers: {
+    title: 'SAMPLES.PRINTERS_AND_PRICES',
     blocks: [
-      ['Lindgren keeps [[Kraft paper]] in stock', 'Lindgren hat [[Kraftpapier]] auf Lager'],
-      [
-        '|Pieces|Price|\n|---|---|\n|1,000|€ 0.21|\n|5,000|€ 0.14|',
-        '|Stück|Preis|\n|---|---|\n|1.000|0,21 €|\n|5.000|0,14 €|',
-      ],
+      [0, 'SAMPLES.LINDGREN_KEEPS_IT_IN_STOCK'],
+      [0, 'SAMPLES.PRICES_BY_PIECES'],
     ],
   },
-  {
-    title: ['Labels', 'Etiketten'],
+  labels: {
+    title: 'SAMPLES.LABELS',
     blocks: [
-      ['Decisions', 'Entscheidungen'],
-      ['\tPaper stays [[Kraft paper]], uncoated', '\tEs bleibt bei [[Kraftpapier]], ungestrichen'],
-      ['\t\tWhite only for gift boxes', '\t\tWeiß nur für Geschenkboxen'],
+      [0, 'SAMPLES.DECISIONS'],
+      [1, 'SAMPLES.PAPER_STAYS_UNCOATED'],
+      [2, 'SAMPLES.WHITE_ONLY_FOR_GIFT_BOXES'],
     ],
   },
-  {
-    title: ['Gift boxes', 'Geschenkboxen'],
+  giftBoxes: {
+    title: 'SAMPLES.GIFT_BOXES',
     blocks: [
-      ['Materials', 'Material'],
-      ['\tSleeve of kraft paper over a white box', '\tManschette aus Kraftpapier über einer weißen Box'],
+      [0, 'SAMPLES.MATERIALS'],
+      [1, 'SAMPLES.SLEEVE_OVER_A_WHITE_BOX'],
     ],
   },
-  {
-    title: ['print', 'Druck'],
-    blocks: [['Proofs by noon come back the same day', 'Andrucke bis mittags kommen am selben Tag zurück']],
-  },
-  {
-    title: ['Menu boards', 'Menütafeln'],
-    blocks: [
-      ['Try kraft paper on a roll for the daily menu', 'Kraftpapier von der Rolle für die Tageskarte ausprobieren'],
-    ],
-  },
-  {
-    title: ['', ''],
-    daysAgo: 6,
-    blocks: [['Samples of [[Kraft paper]] arrive on Friday', 'Muster von [[Kraftpapier]] kommen am Freitag']],
-  },
-]
+  print: { title: 'SAMPLES.PRINT_AS_A_TAG', blocks: [[0, 'SAMPLES.PROOFS_BY_NOON']] },
+  menu: { title: 'SAMPLES.MENU_BOARDS', blocks: [[0, 'SAMPLES.KRAFT_PAPER_FOR_THE_DAILY_MENU']] },
+  diary: { title: { daysAgo: 6 }, blocks: [[0, 'SAMPLES.SAMPLES_ARRIVE_ON_FRIDAY']] },
+} as const satisfies Record<string, SamplePage>

@@ -2,6 +2,7 @@
 // run its source.
 import { fileURLToPath } from 'node:url'
 import { runnerImport } from 'vite'
+import { serverTexts } from '../texts-plugin.mjs'
 
 const at = (/** @type {string} */ path) => fileURLToPath(new URL(path, import.meta.url))
-await runnerImport(at('reader-thread.ts'), { root: at('../..'), logLevel: 'error' })
+await runnerImport(at('reader-thread.ts'), { root: at('../..'), logLevel: 'error', plugins: [serverTexts()] })

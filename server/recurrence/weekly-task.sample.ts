@@ -2,7 +2,7 @@ import { createUUID } from '#shared/utils/random'
 import { defineSample } from '../sample/define-sample'
 
 /** Something that comes again every week, with a reminder on the day before. */
-export default defineSample(({ act, day, lists, people, user, words }) => {
+export default defineSample(({ act, day, lists, people, user, translate }) => {
   const { cafe } = lists
   const { listId } = cafe
   const due = day(3)
@@ -11,7 +11,7 @@ export default defineSample(({ act, day, lists, people, user, words }) => {
     'CREATE_LIST_ENTRY',
     { listId, uuid: createUUID() },
     cafe.values({
-      title: { text: words(['Send the week’s photos to the owners', 'Die Fotos der Woche an die Inhaber schicken']) },
+      title: { text: translate('SAMPLES.SEND_THE_WEEKS_PHOTOS_TO_THE') },
       assignments: { persons: [people.me] },
       dueDate: { date: due, hasTime: false },
     }),

@@ -1,8 +1,8 @@
 /**
  * An area shows what it can do in the sample workspaces by a file of its own, `<area>.sample.ts`:
  *
- *     export default defineSample(({ lists, act, words }) => {
- *       act('CREATE_LIST_VIEW', { listId: lists.rebrand.listId }, { name: words(['By phase', 'Nach Phase']), … })
+ *     export default defineSample(({ lists, act, translate }) => {
+ *       act('CREATE_LIST_VIEW', { listId: lists.rebrand.listId }, { name: translate('SAMPLES.BY_PHASE'), … })
  *     })
  *
  * It acts as the user for whom the sample is made, in the same transaction as everything else in it. What others do there

@@ -8,13 +8,13 @@ import type { ExpressionNode } from '#shared/expressions/nodes'
 import { createUUID } from '#shared/utils/random'
 import { readElements } from '../elements/elements'
 import type { Act, Database } from '../runtime'
-import type { Text } from './texts'
+import type { TextKey, Translate } from '../texts'
 
 export interface Making {
   act: Act
   now: string
   database: Database
-  words(text: Text): string
+  translate: Translate
 }
 
 export class SampleList {
@@ -34,10 +34,10 @@ export class SampleList {
   }
 
   /** With a formula its values are worked out. */
-  add(key: string, name: Text, type: FieldTypeName, elementData?: object, formula?: ExpressionNode): void {
+  add(key: string, name: TextKey, type: FieldTypeName, elementData?: object, formula?: ExpressionNode): void {
     const identifiers = { listId: this.listId, uuid: createUUID() }
     const payload = {
-      name: this.#making.words(name),
+      name: this.#making.translate(name),
       elementcategory: elementcategoriesByName[type].id,
       elementData,
       ...(key === 'workload' && { resourceRole: key }),

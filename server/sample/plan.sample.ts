@@ -3,7 +3,7 @@ import { viewTypes } from '#shared/views/view-types'
 import { defineSample } from './define-sample'
 
 /** The way to the opening as a timeline: what waits for what, and who has how much to do. */
-export default defineSample(({ act, words, lists: { cafe } }) => {
+export default defineSample(({ act, translate, lists: { cafe } }) => {
   const { listId } = cafe
   act(
     'UPDATE_LIST',
@@ -18,6 +18,6 @@ export default defineSample(({ act, words, lists: { cafe } }) => {
     [cafe.field('assignments').uuid]: { isHidden: false, width: '110px' },
     [cafe.field('title').uuid]: { isHidden: false, width: '270px' },
   }
-  const view = { name: words(['Plan', 'Plan']), type: viewTypes.GANTT, settings, isPublic: true }
+  const view = { name: translate('SAMPLES.PLAN'), type: viewTypes.GANTT, settings, isPublic: true }
   act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, view)
 })

@@ -14,12 +14,12 @@ import { pathOf } from '../files/receive'
 import { addFile } from '../files/records'
 import { removeWaitingOf } from '../notifications/mails'
 import type { AnyCall } from '../routes'
+import { translatorIn } from '../texts'
 import { type Colleague, cafe, kinds, parts, phases, rebrand, stages, studio, suppliers, type Task } from './content'
 import type { defineSample, SampleContext } from './define-sample'
 import { faces } from './faces'
 import { SampleList } from './lists'
 import { pictures } from './pictures'
-import { wordsIn } from './texts'
 
 const additions = Object.values(
   import.meta.glob<ReturnType<typeof defineSample>>('../**/*.sample.ts', { eager: true, import: 'default' }),
@@ -52,8 +52,8 @@ export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<v
       tomasz: makeSample(database, 'tomasz'),
     }
     const day = (days: number) => toISODateString({ date: Date.parse(now) + days * dayLength, timezone: user.timezone })
-    const words = wordsIn(user.settings?.language ?? call.request.headers.get('accept-language'))
-    const sample: SampleContext = { call, database, act, now, user, people, day, words }
+    const translate = translatorIn(user.settings?.language ?? call.request.headers.get('accept-language'))
+    const sample: SampleContext = { call, database, act, now, user, people, day, translate }
 
     const isSample = nameSampleAccount(sample)
     for (const face of drawnFaces) {
@@ -61,8 +61,8 @@ export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<v
       if (name !== 'me' || isSample) giveFace(sample, people[name], face)
     }
 
-    const clientId = makeWorkspace(sample, words(studio.client), words(studio.clientDescription))
-    const studioId = makeWorkspace(sample, words(studio.studio))
+    const clientId = makeWorkspace(sample, translate(studio.client), translate(studio.clientDescription))
+    const studioId = makeWorkspace(sample, translate(studio.studio))
     const supplied = makeSuppliers(sample, studioId)
     const rebrand = makeRebrand(sample, clientId, supplied, drawn)
     const cafe = makeCafe(sample, clientId)
@@ -87,14 +87,14 @@ function makeWorkspace({ act, database, people }: SampleContext, name: string, d
   return workspaceId
 }
 
-const categoriesOf = ({ words }: SampleContext, table: typeof kinds | typeof phases | typeof parts) =>
-  Object.values(table).map(({ name, colorHex }) => ({ name: words(name), colorHex }))
+const categoriesOf = ({ translate }: SampleContext, table: typeof kinds | typeof phases | typeof parts) =>
+  Object.values(table).map(({ name, colorHex }) => ({ name: translate(name), colorHex }))
 const placeIn = (table: object, key: string) => Object.keys(table).indexOf(key)
 
 /** Between open and done there is a stage for what somebody else has to look at. */
-function addReview({ words }: SampleContext, list: SampleList): void {
+function addReview({ translate }: SampleContext, list: SampleList): void {
   const [todo, doing, done] = list.field('stage').elementData?.predefinedCategories ?? []
-  const review = { name: words(stages.review), colorHex: '#ffb900' }
+  const review = { name: translate('SAMPLES.IN_REVIEW'), colorHex: '#ffb900' }
   list.change('stage', {
     elementData: { ...list.field('stage').elementData, predefinedCategories: [todo, doing, review, done] },
   })
@@ -106,9 +106,9 @@ interface Supplied {
   uuids: readonly string[]
 }
 function makeSuppliers(sample: SampleContext, workspaceId: number): Supplied {
-  const { words } = sample
+  const { translate } = sample
   const { name, itemName, itemNamePlural, records } = suppliers
-  const names = { name: words(name), itemName: words(itemName), itemNamePlural: words(itemNamePlural) }
+  const names = { name: translate(name), itemName: translate(itemName), itemNamePlural: translate(itemNamePlural) }
   const listUuid = createUUID()
   const list = new SampleList(sample, {
     ...names,
@@ -118,27 +118,27 @@ function makeSuppliers(sample: SampleContext, workspaceId: number): Supplied {
     iconClassNames: 'ti ti-truck-delivery',
     iconColor: '#007aff',
   })
-  list.add('kind', ['Kind', 'Art'], 'Categories', {
+  list.add('kind', 'SAMPLES.KIND', 'Categories', {
     predefinedCategories: categoriesOf(sample, kinds),
     multiple: false,
   })
-  list.add('link', ['Website', 'Webseite'], 'Link')
-  list.add('rate', ['Rate an hour', 'Stundensatz'], 'Number', {
+  list.add('link', 'SAMPLES.WEBSITE', 'Link')
+  list.add('rate', 'SAMPLES.RATE_AN_HOUR', 'Number', {
     format: { name: 'currency' },
     currencyFormat: { code: 'EUR' },
   })
-  list.add('contract', ['Contract', 'Vertrag'], 'Checkbox')
+  list.add('contract', 'SAMPLES.CONTRACT', 'Checkbox')
   list.moveToEnd('notes')
   const uuids = records.map(createUUID)
   const entries = records.map((record, place) => ({
     uuid: uuids[place],
     ...list.values({
-      title: { text: words(record.name) },
+      title: { text: translate(record.name) },
       kind: { categories: [list.categories('kind')[placeIn(kinds, record.kind)]] },
       link: { link: record.link },
       rate: { number: record.rate },
       contract: { checked: record.contract },
-      notes: { text: `<p>${words(record.notes)}</p>`, textType: 'html' },
+      notes: { text: `<p>${translate(record.notes)}</p>`, textType: 'html' },
     }),
   }))
   list.fill(entries)
@@ -151,11 +151,11 @@ function makeRebrand(
   supplied: Supplied,
   drawn: readonly Drawn[],
 ): SampleList {
-  const { words, people, day, act, user } = sample
+  const { translate, people, day, act, user } = sample
   const { name, description, tasks } = rebrand
   const list = new SampleList(sample, {
-    name: words(name),
-    description: words(description),
+    name: translate(name),
+    description: translate(description),
     workspaceId,
     resourceType: 'taskList',
     iconClassNames: 'ti ti-coffee',
@@ -163,18 +163,18 @@ function makeRebrand(
   })
   addReview(sample, list)
   list.change('tags', {
-    name: words(['Type', 'Art']),
+    name: translate('SAMPLES.TYPE'),
     elementData: { ...list.field('tags').elementData, predefinedCategories: categoriesOf(sample, kinds) },
   })
-  list.add('phase', ['Phase', 'Phase'], 'Categories', {
+  list.add('phase', 'SAMPLES.PHASE', 'Categories', {
     predefinedCategories: categoriesOf(sample, phases),
     multiple: false,
   })
-  list.add('budget', ['Budget', 'Budget'], 'Number', { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } })
-  list.add('workload', ['Hours', 'Stunden'], 'Number', { format: { name: 'integer' } })
-  list.add('approved', ['Approved', 'Freigegeben'], 'Checkbox')
-  list.add('supplier', ['Supplier', 'Lieferant'], 'References', { childListUUID: supplied.listUuid })
-  list.add('link', ['Link', 'Link'], 'Link')
+  list.add('budget', 'SAMPLES.BUDGET', 'Number', { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } })
+  list.add('workload', 'SAMPLES.HOURS', 'Number', { format: { name: 'integer' } })
+  list.add('approved', 'SAMPLES.APPROVED', 'Checkbox')
+  list.add('supplier', 'SAMPLES.SUPPLIER', 'References', { childListUUID: supplied.listUuid })
+  list.add('link', 'SAMPLES.LINK', 'Link')
   list.moveToEnd('notes', 'files', 'subtasks', 'dependencies')
 
   const uuids = tasks.map(createUUID)
@@ -188,8 +188,8 @@ function makeRebrand(
       uuid: uuids[place],
       ...(task.steps && { checklists: [stepsOf(sample, task.steps)] }),
       ...list.values({
-        title: { text: words(task.title) },
-        stage: { categories: [list.categories('stage')[placeIn(stages, task.stage)]] },
+        title: { text: translate(task.title) },
+        stage: { categories: [list.categories('stage')[stages.indexOf(task.stage)]] },
         assignments: { persons: task.owners.map(owner => people[owner]) },
         dueDate: task.time ? { date: atTime(task.due, task.time), hasTime: true } : { date: day(task.due) },
         tags: { categories: [list.categories('tags')[placeIn(kinds, task.kind)]] },
@@ -199,7 +199,7 @@ function makeRebrand(
         approved: { checked: task.approved ?? false },
         supplier: { references: task.supplier === undefined ? [] : [supplied.uuids[task.supplier]] },
         link: { link: task.link },
-        notes: { text: task.notes && `<p>${words(task.notes)}</p>`, textType: 'html' },
+        notes: { text: task.notes && `<p>${translate(task.notes)}</p>`, textType: 'html' },
         files: {
           files:
             task.hasPictures &&
@@ -213,7 +213,7 @@ function makeRebrand(
   list.fill(entries)
   for (const [place, { subtasks }] of tasks.entries()) {
     const subentryWrappers = subtasks?.map(title => ({
-      entry: { uuid: createUUID(), ...list.values({ title: { text: words(title) } }) },
+      entry: { uuid: createUUID(), ...list.values({ title: { text: translate(title) } }) },
     }))
     const parent = { listId: list.listId, uuid: uuids[place] as string }
     if (subentryWrappers)
@@ -222,10 +222,10 @@ function makeRebrand(
   return list
 }
 
-const stepsOf = ({ words }: SampleContext, steps: NonNullable<Task['steps']>) => ({
+const stepsOf = ({ translate }: SampleContext, steps: NonNullable<Task['steps']>) => ({
   uuid: createUUID(),
-  name: words(['Steps', 'Schritte']),
-  items: steps.map(({ text, checked }) => ({ text: words(text), checked })),
+  name: translate('SAMPLES.STEPS'),
+  items: steps.map(({ text, checked }) => ({ text: translate(text), checked })),
 })
 
 /** People try the sample account under a name of their own studio. Somebody real has an organization already. */
@@ -256,28 +256,28 @@ function keepPicture(
 }
 
 function makeCafe(sample: SampleContext, workspaceId: number): SampleList {
-  const { words, people, day } = sample
+  const { translate, people, day } = sample
   const { name, description, steps } = cafe
   const list = new SampleList(sample, {
-    name: words(name),
-    description: words(description),
+    name: translate(name),
+    description: translate(description),
     workspaceId,
     resourceType: 'project',
     iconClassNames: 'ti ti-building-store',
     iconColor: '#439ba1',
   })
   addReview(sample, list)
-  list.add('part', ['Part', 'Teil'], 'Categories', {
+  list.add('part', 'SAMPLES.PART', 'Categories', {
     predefinedCategories: categoriesOf(sample, parts),
     multiple: false,
   })
-  list.change('workload', { name: words(['Hours', 'Stunden']), elementData: { format: { name: 'integer' } } })
+  list.change('workload', { name: translate('SAMPLES.HOURS'), elementData: { format: { name: 'integer' } } })
   const uuids = steps.map(createUUID)
   const entries = steps.map((step, place) => ({
     uuid: uuids[place],
     ...list.values({
-      title: { text: words(step.title) },
-      stage: { categories: [list.categories('stage')[placeIn(stages, step.stage)]] },
+      title: { text: translate(step.title) },
+      stage: { categories: [list.categories('stage')[stages.indexOf(step.stage)]] },
       assignments: { persons: step.owners.map(owner => people[owner]) },
       dueDate: { date: day(step.from), endDate: step.to > step.from ? day(step.to) : undefined },
       subtasks: { connected: true },
@@ -290,7 +290,7 @@ function makeCafe(sample: SampleContext, workspaceId: number): SampleList {
   for (const [place, [key, { name }]] of Object.entries(parts).entries()) {
     const children = steps.flatMap(({ part }, place) => (part === key ? (uuids[place] as string) : []))
     const whole = list.values({
-      title: { text: words(name) },
+      title: { text: translate(name) },
       part: { categories: [list.categories('part')[place]] },
       subtasks: { connected: true, references: children },
     })

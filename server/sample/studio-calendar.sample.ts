@@ -3,12 +3,12 @@ import { getStartOfTheWeek } from '#shared/formats/dates'
 import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
+import type { TextKey } from '../texts'
 import { defineSample } from './define-sample'
 import { SampleList } from './lists'
-import type { Text } from './texts'
 
 interface Appointment {
-  title: Text
+  title: TextKey
   /** Of this week, from Monday on. Without one it waits for a date. */
   day?: number
   time?: string
@@ -19,29 +19,29 @@ interface Appointment {
 
 // biome-ignore format: a record a row
 const appointments: readonly Appointment[] = [
-  { title: ['Bird illustrations, second set', 'Vogelbilder, zweiter Satz'], day: -2, days: 8 },
-  { title: ['Builder on site', 'Bauleiter vor Ort'], day: 1, days: 1 },
-  { title: ['Trade fair', 'Messe'], day: 9, days: 2 },
-  { title: ['Shelf layouts', 'Regale planen'], day: 0, time: '11:00', until: '13:00' },
-  { title: ['Colour proofs', 'Farbproofs'], day: 1, time: '10:00', until: '12:00' },
-  { title: ['Call with the printer', 'Telefonat mit der Druckerei'], day: 1, time: '10:30', until: '11:30' },
-  { title: ['Site visit', 'Ortstermin'], day: 2, time: '10:00', until: '12:30' },
-  { title: ['Wordmark review', 'Wortmarke besprechen'], day: 3, time: '10:00', until: '11:30' },
-  { title: ['Portfolio talk', 'Mappengespräch'], day: 3, time: '14:00', until: '15:00' },
-  { title: ['Budget', 'Budget'], day: 3, time: '14:30', until: '15:30' },
-  { title: ['Studio lunch', 'Mittagessen im Studio'], day: 4, time: '12:30', until: '13:30' },
-  { title: ['Invoice for March', 'Rechnung für März'], day: 4 },
-  { title: ['Kraft samples arrive', 'Kraftpapiermuster kommen'], day: 8 },
-  { title: ['Choose a lender for the big tripod', 'Verleih für das große Stativ suchen'] },
-  { title: ['Coasters from leftover kraft', 'Untersetzer aus Kraftpapierresten'] },
-  { title: ['Case study for the website', 'Fallstudie für die Webseite'] },
-  { title: ['Thank-you cards', 'Dankeskarten'] },
+  { title: 'SAMPLES.BIRD_ILLUSTRATIONS_SECOND_SET', day: -2, days: 8 },
+  { title: 'SAMPLES.BUILDER_ON_SITE', day: 1, days: 1 },
+  { title: 'SAMPLES.TRADE_FAIR', day: 9, days: 2 },
+  { title: 'SAMPLES.SHELF_LAYOUTS', day: 0, time: '11:00', until: '13:00' },
+  { title: 'SAMPLES.COLOUR_PROOFS', day: 1, time: '10:00', until: '12:00' },
+  { title: 'SAMPLES.CALL_WITH_THE_PRINTER', day: 1, time: '10:30', until: '11:30' },
+  { title: 'SAMPLES.SITE_VISIT', day: 2, time: '10:00', until: '12:30' },
+  { title: 'SAMPLES.WORDMARK_REVIEW', day: 3, time: '10:00', until: '11:30' },
+  { title: 'SAMPLES.PORTFOLIO_TALK', day: 3, time: '14:00', until: '15:00' },
+  { title: 'SAMPLES.BUDGET', day: 3, time: '14:30', until: '15:30' },
+  { title: 'SAMPLES.STUDIO_LUNCH', day: 4, time: '12:30', until: '13:30' },
+  { title: 'SAMPLES.INVOICE_FOR_MARCH', day: 4 },
+  { title: 'SAMPLES.KRAFT_SAMPLES_ARRIVE', day: 8 },
+  { title: 'SAMPLES.CHOOSE_A_LENDER_FOR_THE_BIG' },
+  { title: 'SAMPLES.COASTERS_FROM_LEFTOVER_KRAFT' },
+  { title: 'SAMPLES.CASE_STUDY_FOR_THE_WEBSITE' },
+  { title: 'SAMPLES.THANK_YOU_CARDS' },
 ]
-const standUp: Text = ['Stand-up', 'Morgenrunde']
+const standUp: TextKey = 'SAMPLES.STAND_UP'
 
 /** What the studio has planned together, as a calendar. */
 export default defineSample(sample => {
-  const { act, now, user, words, workspaces } = sample
+  const { act, now, user, translate, workspaces } = sample
   const zone = getZone(user.timezone)
   const today = dayAt(zone.wallClock(Date.parse(now)))
   const { language = 'en', startOfTheWeek = getLocalizedUserSettings(language).startOfTheWeek } = user.settings ?? {}
@@ -54,18 +54,18 @@ export default defineSample(sample => {
     return new Date(zone.momentAt((monday + day) * dayLength + hours * 3_600_000 + minutes * 60_000)).toISOString()
   }
   const list = new SampleList(sample, {
-    name: words(['Studio calendar', 'Studiokalender']),
-    itemName: words(['Appointment', 'Termin']),
-    itemNamePlural: words(['Appointments', 'Termine']),
+    name: translate('SAMPLES.STUDIO_CALENDAR'),
+    itemName: translate('SAMPLES.APPOINTMENT'),
+    itemNamePlural: translate('SAMPLES.APPOINTMENTS'),
     workspaceId: workspaces.studio,
     resourceType: 'database',
     iconClassNames: 'ti ti-calendar',
     iconColor: '#439ba1',
   })
-  list.add('date', ['Date', 'Datum'], 'Date')
+  list.add('date', 'SAMPLES.DATE', 'Date')
   const valuesOf = ({ title, day, time, until, days }: Appointment) =>
     list.values({
-      title: { text: words(title) },
+      title: { text: translate(title) },
       date:
         day === undefined
           ? {}
@@ -89,6 +89,6 @@ export default defineSample(sample => {
     timezone: zone.id,
   }
   act('CREATE_RECURRENCE_RULE', { listId }, { elementId: list.field('date').id as number, entryId: id as number, rule })
-  const view = { name: words(['Calendar', 'Kalender']), type: viewTypes.CALENDAR, settings: { view: 'week' } }
+  const view = { name: translate('VIEW_MODI.CALENDAR'), type: viewTypes.CALENDAR, settings: { view: 'week' } }
   act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { ...view, isPublic: true })
 })

@@ -6,6 +6,7 @@ import { createUUID } from '#shared/utils/random'
 import type { Change } from '../action'
 import { table } from '../core/table'
 import type { Database } from '../runtime'
+import { translatorFor } from '../texts'
 
 export interface Tagging {
   database: Database
@@ -74,7 +75,7 @@ export function changeTags<T>(tagging: Tagging, write: () => T): { result: T; ch
   const before = readAll()
   if (!before.length) {
     addTag(tagging, {
-      name: user.settings?.language === 'de' ? 'Favorit' : 'Favorite',
+      name: translatorFor(user)('FIRST_TAG'),
       colorHex: primaryColor,
       isPrimary: true,
     })

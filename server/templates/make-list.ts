@@ -5,7 +5,7 @@ import { dayLength } from '#shared/dates/zones'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { type Making, SampleList } from '../sample/lists'
-import type { Text } from '../sample/texts'
+import type { TextKey } from '../texts'
 import type { EntryContent, FieldContent, ListContent, ViewContent } from './template-content'
 
 export interface MadeList {
@@ -23,7 +23,7 @@ export function makeTemplateList(
   content: ListContent,
   before?: MadeList,
 ): MadeList {
-  const { act, words } = making
+  const { act, translate } = making
   const listUuid = createUUID()
   const { name, itemName, itemNamePlural, resourceType, iconClassNames, fields, entries, views } = content
   const list = new SampleList(making, {
@@ -31,9 +31,9 @@ export function makeTemplateList(
     workspaceId,
     resourceType,
     iconClassNames,
-    name: words(name),
-    ...(itemName && { itemName: words(itemName) }),
-    ...(itemNamePlural && { itemNamePlural: words(itemNamePlural) }),
+    name: translate(name),
+    ...(itemName && { itemName: translate(itemName) }),
+    ...(itemNamePlural && { itemNamePlural: translate(itemNamePlural) }),
     defaultViewModus: viewTypes[views[0].type],
   })
   for (const [key, field] of Object.entries(fields)) addField(making, list, key, field, before)
@@ -57,7 +57,7 @@ export function makeTemplateList(
       case 'References':
         return { references: [before?.uuids[value as number]] }
       default:
-        return { text: words(value as Text) }
+        return { text: translate((value as { text: TextKey }).text) }
     }
   }
   const isOfTasks = resourceType !== 'database'
@@ -67,8 +67,8 @@ export function makeTemplateList(
         uuid: uuids[place],
         ...(steps && { checklists: [checklistOf(making, steps)] }),
         ...list.values({
-          title: { text: words(title) },
-          ...(notes && { notes: { text: asHtml(words(notes)), textType: 'html' } }),
+          title: { text: typeof title === 'number' ? String(title) : translate(title) },
+          ...(notes && { notes: { text: asHtml(translate(notes)), textType: 'html' } }),
           ...(isOfTasks && {
             stage: { categories: [list.categories('stage')[['todo', 'doing', 'done'].indexOf(stage)]] },
             dueDate: daysOf(making, due),
@@ -89,7 +89,7 @@ export function makeTemplateList(
     act('UPDATE_LIST', { id: list.listId }, { settings: { colorfulEntries } })
   }
   for (const view of views) {
-    const payload = { name: words(view.name), type: viewTypes[view.type], settings: settingsOf(list, view) }
+    const payload = { name: translate(view.name), type: viewTypes[view.type], settings: settingsOf(list, view) }
     act('CREATE_LIST_VIEW', { listId: list.listId, uuid: createUUID() }, { ...payload, isPublic: true })
   }
   act('PUBLISH_LIST', { id: list.listId }, {})
@@ -98,12 +98,12 @@ export function makeTemplateList(
 
 const asHtml = (text: string) => (text.startsWith('<') ? text : `<p>${text}</p>`)
 
-function addField({ words }: Making, list: SampleList, key: string, field: FieldContent, before?: MadeList): void {
+function addField({ translate }: Making, list: SampleList, key: string, field: FieldContent, before?: MadeList): void {
   const elementData = {
     Categories: () => ({
       multiple: false,
       predefinedCategories: Object.values(field.type === 'Categories' ? field.options : {}).map(option => ({
-        name: words(option.name),
+        name: translate(option.name),
         colorHex: option.colorHex,
       })),
     }),
@@ -123,10 +123,10 @@ function daysOf({ now }: Making, days: EntryContent['due']): { date?: string; en
   return typeof days === 'number' ? { date: dayIn(days) } : { date: dayIn(days[0]), endDate: dayIn(days[1]) }
 }
 
-const checklistOf = ({ words }: Making, steps: readonly Text[]) => ({
+const checklistOf = ({ translate }: Making, steps: readonly TextKey[]) => ({
   uuid: createUUID(),
-  name: words(['Steps', 'Schritte']),
-  items: steps.map(step => ({ text: words(step), checked: false })),
+  name: translate('SAMPLES.STEPS'),
+  items: steps.map(step => ({ text: translate(step), checked: false })),
 })
 
 function repeatWeekly({ act }: Making, list: SampleList, entryId: number): void {

@@ -1,22 +1,23 @@
-/** How a template is written down: plain data, in English and German. `content/` holds one file a category. */
+/** How a template is written down: plain data, its texts by their keys. `content/` holds one file a category. */
 import type { TemplateCover } from '#contract/templates'
 import type { ListResourceType } from '#shared/constants/data-model/resources'
-import type { Text } from '../sample/texts'
+import type { TextKey } from '../texts'
 
 /** Counted from the day on which somebody looks at the template. */
 export type Day = number
 
 /** Fields that every list of tasks has keep their role as name: `stage`, `dueDate`, `notes`, `workload`, `dependencies`. */
 export type FieldContent =
-  | { type: 'Categories'; name: Text; options: Readonly<Record<string, { name: Text; colorHex: string }>> }
-  | { type: 'Number'; name: Text; format: 'euros' | 'integer' }
-  | { type: 'Date' | 'Checkbox' | 'Link' | 'Textfield'; name: Text }
+  | { type: 'Categories'; name: TextKey; options: Readonly<Record<string, { name: TextKey; colorHex: string }>> }
+  | { type: 'Number'; name: TextKey; format: 'euros' | 'integer' }
+  | { type: 'Date' | 'Checkbox' | 'Link' | 'Textfield'; name: TextKey }
   /** Entries of the list before, by their place there. */
-  | { type: 'References'; name: Text; to: 'before' }
+  | { type: 'References'; name: TextKey; to: 'before' }
 
 export interface EntryContent {
-  title: Text
-  notes?: Text
+  /** A number is the same everywhere. */
+  title: TextKey | number
+  notes?: TextKey
   stage?: 'todo' | 'doing' | 'done'
   /** A day, or the first and the last. */
   due?: Day | readonly [from: Day, to: Day]
@@ -25,24 +26,24 @@ export interface EntryContent {
   /** Comes back every week when it is done. */
   isWeekly?: true
   hours?: number
-  steps?: readonly Text[]
+  steps?: readonly TextKey[]
   /** By the names of the fields: the option's, a day or two, a number, an address, a text. */
-  is?: Readonly<Record<string, string | number | boolean | Text | readonly [Day, Day]>>
+  is?: Readonly<Record<string, string | number | boolean | { text: TextKey } | readonly [Day, Day]>>
 }
 
 export interface ViewContent {
   type: 'KANBAN' | 'TABLE' | 'LIST' | 'CALENDAR' | 'GANTT' | 'WIKI'
-  name: Text
+  name: TextKey
   /** The columns of a board, the groups of a table. */
   by?: string
   sum?: string
 }
 
 export interface ListContent {
-  name: Text
+  name: TextKey
   resourceType: ListResourceType
-  itemName?: Text
-  itemNamePlural?: Text
+  itemName?: TextKey
+  itemNamePlural?: TextKey
   iconClassNames: string
   fields: Readonly<Record<string, FieldContent>>
   entries: readonly EntryContent[]
@@ -55,23 +56,23 @@ export interface ListContent {
 export interface TemplateContent {
   /** Stands in addresses, and is never given to another template. */
   number: number
-  description: Text
+  description: TextKey
   /** The first is the one whose colour it has. */
   categories: readonly [CategoryName, ...CategoryName[]]
   cover: TemplateCover
   color: string
   /** Of several lists, where it is a workspace. */
-  name: Text
+  name: TextKey
   lists: readonly [ListContent, ...ListContent[]]
 }
 
 // biome-ignore format: a record a row
 export const categories = {
-  projects: { number: 1, title: ['Projects', 'Projekte'], iconClassNames: 'ti ti-clipboard-list' },
-  sales: { number: 2, title: ['Marketing and sales', 'Marketing und Vertrieb'], iconClassNames: 'ti ti-speakerphone' },
-  people: { number: 3, title: ['Team and office', 'Team und Büro'], iconClassNames: 'ti ti-users' },
-  finance: { number: 4, title: ['Money and goals', 'Finanzen und Ziele'], iconClassNames: 'ti ti-receipt' },
-} satisfies Record<string, { number: number; title: Text; iconClassNames: string }>
+  projects: { number: 1, title: 'SAMPLES.PROJECTS', iconClassNames: 'ti ti-clipboard-list' },
+  sales: { number: 2, title: 'SAMPLES.MARKETING_AND_SALES', iconClassNames: 'ti ti-speakerphone' },
+  people: { number: 3, title: 'SAMPLES.TEAM_AND_OFFICE', iconClassNames: 'ti ti-users' },
+  finance: { number: 4, title: 'SAMPLES.MONEY_AND_GOALS', iconClassNames: 'ti ti-receipt' },
+} satisfies Record<string, { number: number; title: TextKey; iconClassNames: string }>
 export type CategoryName = keyof typeof categories
 
 type OneList = Omit<TemplateContent, 'lists' | 'name'> & ListContent

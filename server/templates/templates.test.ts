@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { dayLength } from '#shared/dates/zones'
 import { anja, openServer } from '../accounts/testing'
+import { translatorIn } from '../texts'
 import { allTemplates } from './templates'
 
 vi.setConfig({ testTimeout: 60_000 })
 
-test('a visitor finds templates in both languages; whoever copies one has its entries and views, and no part in the original', async () => {
+test('a visitor finds templates in their language; whoever copies one has its entries and views, and no part in the original', async () => {
   const { guest, enter } = await openServer()
   const [english, german] = await Promise.all(['en', 'de-AT'].map(language => guest('GET templates', { language })))
   expect(english?.templates.map(({ id }) => id)).toEqual(allTemplates.map(({ number }) => number))
@@ -36,14 +37,15 @@ test('a visitor finds templates in both languages; whoever copies one has its en
       )
   }
   const [mine] = await ask('GET users/me/workspacesWithLists')
+  const inGerman = translatorIn('de')
   const contents = allTemplates.flatMap(({ lists }) => lists)
-  expect(mine?.lists?.map(({ name }) => name)).toEqual(contents.map(({ name }) => name[1]))
+  expect(mine?.lists?.map(({ name }) => name)).toEqual(contents.map(({ name }) => inGerman(name)))
   for (const [index, { entries, views }] of contents.entries()) {
     const at = { listAllId: mine?.lists?.[index]?.id as number }
     const copied = await ask('POST lists/:listAllId/entries/filter', {}, at)
     expect(copied.length).toBeGreaterThanOrEqual(entries.length)
     const names = (await ask('GET users/me/lists/:listAllId/views', at)).map(({ name }) => name)
-    expect(names).toEqual(views.map(({ name }) => name[1]))
+    expect(names).toEqual(views.map(({ name }) => inGerman(name)))
   }
   const { listToClone } = english?.templates[0] ?? {}
   const change = { listAllId: listToClone?.id as number }

@@ -7,12 +7,13 @@ import type { AnswerOf } from '#contract/define'
 import type { Template, TemplateCategory } from '#contract/templates'
 import type { User } from '#contract/users'
 import { dayLength } from '#shared/dates/zones'
+import { getLanguageForTag, type LanguageKey } from '#shared/formats/languages'
 import { readListsIn } from '../lists/changing'
 import { log } from '../log'
 import type { Runtime } from '../runtime'
 import type { Making } from '../sample/lists'
-import { type Text, wordsIn } from '../sample/texts'
 import { defineService } from '../service'
+import { type TextKey, type Translate, translatorIn } from '../texts'
 import { openSystemAccount } from './account'
 import { finance } from './content/finance'
 import { people } from './content/people'
@@ -24,7 +25,6 @@ import { type CategoryName, categories, type TemplateContent } from './template-
 
 export const allTemplates: readonly TemplateContent[] = [...projects, ...sales, ...people, ...finance]
 
-type Language = 'en' | 'de'
 type Answer = AnswerOf<'GET templates'>
 
 interface TemplateRow {
@@ -35,15 +35,15 @@ interface TemplateRow {
   dated_on: number
 }
 
-const ofSingleLists: Text = ['Templates', 'Vorlagen']
+const ofSingleLists: TextKey = 'SAMPLES.TEMPLATES'
 const uuidOf = (kind: 'a' | 'b', number: number) => `00000000-0000-4000-${kind}000-${String(number).padStart(12, '0')}`
 const today = () => Math.floor(Date.now() / dayLength)
 
 export const templates = defineService((runtime: Runtime) => {
   const { database } = runtime
-  const underway = new Map<Language, Promise<readonly string[]>>()
+  const underway = new Map<LanguageKey, Promise<readonly string[]>>()
 
-  const readRows = (language: Language) =>
+  const readRows = (language: LanguageKey) =>
     new Map(
       (database.prepare('SELECT * FROM templates WHERE language = ?').all(language) as unknown as TemplateRow[]).map(
         row => [row.number, row],
@@ -51,22 +51,22 @@ export const templates = defineService((runtime: Runtime) => {
     )
 
   /** All lists of templates that are one list lie in one workspace. */
-  function openSharedWorkspace({ act, words }: Making, language: Language): number {
+  function openSharedWorkspace({ act, translate }: Making, language: LanguageKey): number {
     const row = database
       .prepare('SELECT workspaceId FROM templates WHERE language = ? AND listId IS NOT NULL')
       .get(language) as Pick<TemplateRow, 'workspaceId'> | undefined
-    return row?.workspaceId ?? (act('CREATE_WORKSPACE', {}, { name: words(ofSingleLists) }).id as number)
+    return row?.workspaceId ?? (act('CREATE_WORKSPACE', {}, { name: translate(ofSingleLists) }).id as number)
   }
 
-  function make(content: TemplateContent, language: Language): Promise<void> {
+  function make(content: TemplateContent, language: LanguageKey): Promise<void> {
     const account = openSystemAccount(database)
     const user: User = { ...account, settings: { ...account.settings, language } as User['settings'] }
     return runtime.writeAs({ user })(({ act, now }) => {
-      const making: Making = { act, now, database, words: wordsIn(language) }
+      const making: Making = { act, now, database, translate: translatorIn(language) }
       const isOneList = content.lists.length === 1
       const workspaceId = isOneList
         ? openSharedWorkspace(making, language)
-        : (act('CREATE_WORKSPACE', {}, { name: making.words(content.name) }).id as number)
+        : (act('CREATE_WORKSPACE', {}, { name: making.translate(content.name) }).id as number)
       let made: MadeList | undefined
       for (const list of content.lists) made = makeTemplateList(making, workspaceId, list, made)
       database
@@ -76,7 +76,7 @@ export const templates = defineService((runtime: Runtime) => {
     })
   }
 
-  function bringNear({ number, workspaceId, listId, dated_on }: TemplateRow, language: Language): Promise<void> {
+  function bringNear({ number, workspaceId, listId, dated_on }: TemplateRow, language: LanguageKey): Promise<void> {
     const days = Math.floor((today() - dated_on) / 7) * 7
     const listIds = listId ? [listId] : readListsIn(database, workspaceId).map(({ id }) => id as number)
     return runtime.writeAs({ user: openSystemAccount(database) })(({ act }) => {
@@ -89,7 +89,7 @@ export const templates = defineService((runtime: Runtime) => {
   }
 
   /** Answers with what could not be made. */
-  async function prepare(language: Language): Promise<readonly string[]> {
+  async function prepare(language: LanguageKey): Promise<readonly string[]> {
     const rows = readRows(language)
     const errors: string[] = []
     for (const content of allTemplates) {
@@ -99,12 +99,12 @@ export const templates = defineService((runtime: Runtime) => {
         else if (today() - row.dated_on >= 7) await bringNear(row, language)
       } catch (error) {
         log('Making a template', error)
-        errors.push(`${content.name[0]}: ${error instanceof Error ? error.message : 'unknown'}`)
+        errors.push(`${translatorIn('en')(content.name)}: ${error instanceof Error ? error.message : 'unknown'}`)
       }
     }
     return errors
   }
-  function prepareOnce(language: Language): Promise<readonly string[]> {
+  function prepareOnce(language: LanguageKey): Promise<readonly string[]> {
     const preparing = underway.get(language) ?? prepare(language).finally(() => underway.delete(language))
     underway.set(language, preparing)
     return preparing
@@ -112,8 +112,8 @@ export const templates = defineService((runtime: Runtime) => {
 
   return {
     async read(given: string | null | undefined): Promise<Required<Answer>> {
-      const language: Language = /^de\b/i.test(given ?? '') ? 'de' : 'en'
-      const words = wordsIn(language)
+      const language = getLanguageForTag(given ?? '')
+      const translate = translatorIn(language)
       const templateErrors = [...(await prepareOnce(language))]
       const rows = readRows(language)
       const shown = allTemplates.flatMap((content): Template[] => {
@@ -124,15 +124,15 @@ export const templates = defineService((runtime: Runtime) => {
           .map(({ id, shortId, name }) => ({ id: id as number, shortId: shortId as string, name, isPublic: true }))
         const [first] = lists
         if (!first) {
-          templateErrors.push(`${content.name[0]}: its list is archived, or not public any more`)
+          templateErrors.push(`${translatorIn('en')(content.name)}: its list is archived, or not public any more`)
           return []
         }
         return [
           {
             id: content.number,
             uuid: uuidOf('a', content.number),
-            name: words(content.name),
-            description: words(content.description),
+            name: translate(content.name),
+            description: translate(content.description),
             categoryUUIDReferences: content.categories.map(name => uuidOf('b', categories[name].number)),
             cover: content.cover,
             color: content.color,
@@ -140,17 +140,17 @@ export const templates = defineService((runtime: Runtime) => {
           },
         ]
       })
-      return { templates: shown, categoryDetails: describeCategories(shown, words), templateErrors }
+      return { templates: shown, categoryDetails: describeCategories(shown, translate), templateErrors }
     },
   }
 })
 
-const describeCategories = (shown: readonly Template[], words: (text: Text) => string): TemplateCategory[] =>
+const describeCategories = (shown: readonly Template[], translate: Translate): TemplateCategory[] =>
   (Object.keys(categories) as CategoryName[]).map(name => {
     const { number, title, iconClassNames } = categories[name]
     const uuid = uuidOf('b', number)
     const templateUUIDReferences = shown.flatMap(template =>
       template.categoryUUIDReferences.includes(uuid) ? template.uuid : [],
     )
-    return { id: number, uuid, title: words(title), icon: [], listId: null, iconClassNames, templateUUIDReferences }
+    return { id: number, uuid, title: translate(title), icon: [], listId: null, iconClassNames, templateUUIDReferences }
   })

@@ -6,10 +6,10 @@ import { viewTypes } from '#shared/views/view-types'
 import type { Colleague } from '../sample/content'
 import { defineSample, type SampleWorkspaces } from '../sample/define-sample'
 import { SampleList } from '../sample/lists'
-import type { Text } from '../sample/texts'
+import type { TextKey } from '../texts'
 
 interface Idea {
-  title: Text
+  title: TextKey
   /** From the idea that it hangs on. */
   at?: readonly [x: number, y: number]
   owner?: Colleague
@@ -19,63 +19,63 @@ interface Idea {
 
 // biome-ignore format: a record a row
 const ideas: readonly Idea[] = [
-  { title: ['In the shops', 'In den Läden'], at: [284, -220], color: '#6e40e2', ideas: [
-    { title: ['Window full of real leaves', 'Schaufenster voller Laub'], at: [284, -98], owner: 'me' },
-    { title: ['A stamp for every origin', 'Ein Stempel für jede Herkunft'], at: [284, 0], owner: 'amira' },
-    { title: ['Umbrellas to borrow', 'Schirme zum Ausleihen'], at: [284, 98] },
+  { title: 'SAMPLES.IN_THE_SHOPS', at: [284, -220], color: '#6e40e2', ideas: [
+    { title: 'SAMPLES.WINDOW_FULL_OF_REAL_LEAVES', at: [284, -98], owner: 'me' },
+    { title: 'SAMPLES.A_STAMP_FOR_EVERY_ORIGIN', at: [284, 0], owner: 'amira' },
+    { title: 'SAMPLES.UMBRELLAS_TO_BORROW', at: [284, 98] },
   ] },
-  { title: ['Online', 'Im Netz'], at: [284, 40], color: '#43bfff', ideas: [
-    { title: ['One roast in forty seconds', 'Eine Röstung in vierzig Sekunden'], at: [284, -40], owner: 'jonas' },
-    { title: ['Recipes by regulars', 'Rezepte von Stammgästen'], at: [284, 62] },
+  { title: 'SAMPLES.ONLINE', at: [284, 40], color: '#43bfff', ideas: [
+    { title: 'SAMPLES.ONE_ROAST_IN_FORTY_SECONDS', at: [284, -40], owner: 'jonas' },
+    { title: 'SAMPLES.RECIPES_BY_REGULARS', at: [284, 62] },
   ] },
-  { title: ['On the bag', 'Auf der Tüte'], at: [284, 230], color: '#fb7125', ideas: [
-    { title: ['Sleeve in four autumn colours', 'Banderole in vier Herbstfarben'], at: [284, -20], owner: 'amira' },
-    { title: ['Tin for 500 g', 'Dose für 500 g'], at: [284, 82], owner: 'tomasz' },
+  { title: 'SAMPLES.ON_THE_BAG', at: [284, 230], color: '#fb7125', ideas: [
+    { title: 'SAMPLES.SLEEVE_IN_FOUR_AUTUMN_COLOURS', at: [284, -20], owner: 'amira' },
+    { title: 'SAMPLES.TIN_FOR_500_G', at: [284, 82], owner: 'tomasz' },
   ] },
-  { title: ['With neighbours', 'Mit Nachbarn'], at: [-284, -150], color: '#ed008a', ideas: [
-    { title: ['Plum cake from next door', 'Pflaumenkuchen von nebenan'], at: [-284, -40], owner: 'me' },
-    { title: ['Read and sip in the bookshop', 'Lesen und Kaffee in der Buchhandlung'], at: [-284, 62] },
+  { title: 'SAMPLES.WITH_NEIGHBOURS', at: [-284, -150], color: '#ed008a', ideas: [
+    { title: 'SAMPLES.PLUM_CAKE_FROM_NEXT_DOOR', at: [-284, -40], owner: 'me' },
+    { title: 'SAMPLES.READ_AND_SIP_IN_THE_BOOKSHOP', at: [-284, 62] },
   ] },
-  { title: ['Evenings', 'Abende'], at: [-284, 120], color: '#a7d43d', ideas: [
-    { title: ['Tasting by candlelight', 'Verkostung bei Kerzenlicht'], at: [-284, -40], owner: 'jonas' },
-    { title: ['Open day in the roastery', 'Offener Tag in der Rösterei'], at: [-284, 62], owner: 'tomasz' },
+  { title: 'SAMPLES.EVENINGS', at: [-284, 120], color: '#a7d43d', ideas: [
+    { title: 'SAMPLES.TASTING_BY_CANDLELIGHT', at: [-284, -40], owner: 'jonas' },
+    { title: 'SAMPLES.OPEN_DAY_IN_THE_ROASTERY', at: [-284, 62], owner: 'tomasz' },
   ] },
 ]
 // biome-ignore format: a record a row
-const loose: readonly Text[] = [
-  ['Loyalty card', 'Treuekarte'],
-  ['Sound for the teaser', 'Ton für die Vorschau'],
-  ['Sticker sheet for the shops', 'Aufkleberbogen für die Läden'],
-  ['Coasters from leftover kraft', 'Untersetzer aus Kraftpapierresten'],
+const loose: readonly TextKey[] = [
+  'SAMPLES.LOYALTY_CARD',
+  'SAMPLES.SOUND_FOR_THE_TEASER',
+  'SAMPLES.STICKER_SHEET_FOR_THE_SHOPS',
+  'SAMPLES.COASTERS_FROM_LEFTOVER_KRAFT',
 ]
 
-const coffee: Text = ['Coffee', 'Kaffee']
+const coffee: TextKey = 'SAMPLES.COFFEE'
 // biome-ignore format: a record a row
 const flavours: readonly Idea[] = [
-  { title: ['Fruit', 'Frucht'], at: [300, -150], color: '#ed008a', ideas: [
-    { title: ['Blackcurrant', 'Schwarze Johannisbeere'], at: [290, -50] },
-    { title: ['Lime', 'Limette'], at: [290, 50] },
+  { title: 'SAMPLES.FRUIT', at: [300, -150], color: '#ed008a', ideas: [
+    { title: 'SAMPLES.BLACKCURRANT', at: [290, -50] },
+    { title: 'SAMPLES.LIME', at: [290, 50] },
   ] },
-  { title: ['Flowers', 'Blüten'], at: [300, 110], color: '#6e40e2', ideas: [
-    { title: ['Jasmine', 'Jasmin'], at: [290, 0] },
+  { title: 'SAMPLES.FLOWERS', at: [300, 110], color: '#6e40e2', ideas: [
+    { title: 'SAMPLES.JASMINE', at: [290, 0] },
   ] },
-  { title: ['Nuts', 'Nüsse'], at: [-300, -90], color: '#fb7125', ideas: [
-    { title: ['Hazelnut', 'Haselnuss'], at: [-290, -50] },
-    { title: ['Almond', 'Mandel'], at: [-290, 50] },
+  { title: 'SAMPLES.NUTS', at: [-300, -90], color: '#fb7125', ideas: [
+    { title: 'SAMPLES.HAZELNUT', at: [-290, -50] },
+    { title: 'SAMPLES.ALMOND', at: [-290, 50] },
   ] },
-  { title: ['Sugar', 'Zucker'], at: [-300, 130], color: '#ffb900', ideas: [
-    { title: ['Caramel', 'Karamell'], at: [-290, 0] },
+  { title: 'SAMPLES.SUGAR', at: [-300, 130], color: '#ffb900', ideas: [
+    { title: 'SAMPLES.CARAMEL', at: [-290, 0] },
   ] },
 ]
 
 /** Drawn years ago, as a map of the former kind. New ones are no longer offered. */
 function addFormerMap(sample: SampleWorkspaces): void {
-  const { act, words, workspaces } = sample
+  const { act, translate, workspaces } = sample
   const list = new SampleList(sample, {
-    name: words(['Flavours', 'Aromen']),
-    description: words(['Words for what we taste.', 'Wörter für das, was wir schmecken.']),
-    itemName: words(['Flavour', 'Aroma']),
-    itemNamePlural: words(['Flavours', 'Aromen']),
+    name: translate('SAMPLES.FLAVOURS'),
+    description: translate('SAMPLES.WORDS_FOR_WHAT_WE_TASTE'),
+    itemName: translate('SAMPLES.FLAVOUR'),
+    itemNamePlural: translate('SAMPLES.FLAVOURS'),
     resourceType: 'database',
     workspaceId: workspaces.client,
     iconClassNames: 'ti ti-coffee',
@@ -86,7 +86,7 @@ function addFormerMap(sample: SampleWorkspaces): void {
   const draw = ({ title, at, color: ownColor, ideas: below = [] }: Idea, inherited?: string): FormerNode => {
     const [id, uuid, branchColor] = [createUUID(), createUUID(), ownColor ?? inherited]
     nodeIdToEntryUuidMap[id] = uuid
-    entries.push({ uuid, ...list.values({ title: { text: words(title) } }) })
+    entries.push({ uuid, ...list.values({ title: { text: translate(title) } }) })
     return {
       ...{ id, foldChildren: false, offset: { x: at?.[0] ?? 0, y: at?.[1] ?? 0 } },
       ...(branchColor && { branchColor }),
@@ -96,20 +96,20 @@ function addFormerMap(sample: SampleWorkspaces): void {
   const root = draw({ title: coffee, ideas: flavours })
   const mindmapDocument = { id: createUUID(), mindmap: { root }, dimensions: { x: 4000, y: 2000 }, autosave: false }
   list.fill(entries)
-  list.add('map', ['Map', 'Karte'], 'Hierarchy', { mindmapData: { mindmapDocument, nodeIdToEntryUuidMap } })
-  const view = { name: words(['Flavour map', 'Aromakarte']), type: viewTypes.MINDMAP, isPublic: true }
+  list.add('map', 'SAMPLES.MAP', 'Hierarchy', { mindmapData: { mindmapDocument, nodeIdToEntryUuidMap } })
+  const view = { name: translate('SAMPLES.FLAVOUR_MAP'), type: viewTypes.MINDMAP, isPublic: true }
   const settings = { selectedHierarchyListElementId: list.field('map').id }
   act('CREATE_LIST_VIEW', { listId: list.listId, uuid: createUUID() }, { ...view, settings })
 }
 
 /** What comes to mind for the next season, as a map that grows. */
 export default defineSample(sample => {
-  const { act, people, words, workspaces } = sample
+  const { act, people, translate, workspaces } = sample
   const list = new SampleList(sample, {
-    name: words(['Autumn campaign', 'Herbstkampagne']),
-    description: words(['Everything that comes to mind.', 'Alles, was uns einfällt.']),
-    itemName: words(['Idea', 'Idee']),
-    itemNamePlural: words(['Ideas', 'Ideen']),
+    name: translate('SAMPLES.AUTUMN_CAMPAIGN'),
+    description: translate('SAMPLES.EVERYTHING_THAT_COMES_TO_MIND'),
+    itemName: translate('SAMPLES.IDEA'),
+    itemNamePlural: translate('SAMPLES.IDEAS'),
     resourceType: 'taskList',
     workspaceId: workspaces.client,
     iconClassNames: 'ti ti-leaf',
@@ -120,10 +120,10 @@ export default defineSample(sample => {
   const leaves: NewEntry[] = []
   const branches: (NewEntry & { uuid: string })[] = []
 
-  const write = (title: Text, isOnMap: boolean, owner?: Colleague) => ({
+  const write = (title: TextKey, isOnMap: boolean, owner?: Colleague) => ({
     uuid: createUUID(),
     ...list.values({
-      title: { text: words(title) },
+      title: { text: translate(title) },
       subtasks: { connected: isOnMap },
       assignments: { persons: owner && [people[owner]] },
     }),
@@ -143,7 +143,7 @@ export default defineSample(sample => {
   list.fill([...leaves, ...loose.map(title => write(title, false))])
   for (const branch of branches) act('CREATE_LIST_ENTRY', { listId: list.listId, uuid: branch.uuid }, branch)
 
-  const map = { name: words(['Mind map', 'Karte']), type: viewTypes.MINDMAP_V2, isPublic: true }
+  const map = { name: translate('VIEW_MODI.MINDMAP'), type: viewTypes.MINDMAP_V2, isPublic: true }
   const settings = { nodePositions, branchColors, maxNumberOfElementsInBadge: 3 }
   act('CREATE_LIST_VIEW', { listId: list.listId, uuid: createUUID() }, { ...map, settings })
   addFormerMap(sample)

@@ -3,12 +3,12 @@ import { viewTypes } from '#shared/views/view-types'
 import { defineSample } from '../sample/define-sample'
 
 /** The tasks of one list, as people look at them for one reason or another. */
-export default defineSample(({ act, words, lists: { rebrand } }) => {
+export default defineSample(({ act, translate, lists: { rebrand } }) => {
   const { listId } = rebrand
   const views = [
-    { name: words(['Table', 'Tabelle']), type: viewTypes.TABLE },
+    { name: translate('VIEW_MODI.TABLE'), type: viewTypes.TABLE },
     {
-      name: words(['Board', 'Tafel']),
+      name: translate('VIEW_MODI.KANBAN'),
       type: viewTypes.KANBAN,
       settings: {
         sortByX: rebrand.field('stage').shortId,
@@ -17,11 +17,11 @@ export default defineSample(({ act, words, lists: { rebrand } }) => {
         badgeImagePosition: 'top',
       },
     },
-    { name: words(['List', 'Liste']), type: viewTypes.LIST },
-    { name: words(['Hierarchy', 'Hierarchie']), type: viewTypes.HIERARCHY },
-    { name: words(['Files', 'Dateien']), type: viewTypes.FILES, settings: { filesGroupBy: 'type' } },
+    { name: translate('VIEW_MODI.LIST'), type: viewTypes.LIST },
+    { name: translate('VIEW_MODI.HIERARCHY'), type: viewTypes.HIERARCHY },
+    { name: translate('USER_VIEW_NAMES.USER_FILES'), type: viewTypes.FILES, settings: { filesGroupBy: 'type' } },
     {
-      name: words(['By phase', 'Nach Phase']),
+      name: translate('SAMPLES.BY_PHASE'),
       type: viewTypes.TABLE,
       settings: { groupBy: [rebrand.field('phase').uuid] },
     },

@@ -14,6 +14,7 @@ import { findVisibleList, type VisibleList } from '../entries/visible-list'
 import { openInbox } from '../notifications/inbox'
 import type { ReadContext } from '../rights/rights'
 import type { Database } from '../runtime'
+import { type TextKey, translatorIn } from '../texts'
 import type { StoredWebhook } from './records'
 
 const { FILTER, CREATED_IN } = activityTypes
@@ -65,22 +66,19 @@ function findNotifications({ database, user, changes }: Looking): News[] {
   return chunk(seen, mostInOne).map(notifications => ({ notifications }))
 }
 
-const comments = { en: 'New comments in', de: 'Neue Kommentare in' }
-const activities = { en: 'New activities in', de: 'Neue Aktivitäten in' }
-const triggers: Record<TriggerType, { find(looking: Looking): News[]; en: string; de: string }> = {
-  [triggerTypes.NEW_ENTRIES]: { find: looking => findEntries(looking, before => !before), en: 'New in', de: 'Neu in' },
-  [triggerTypes.NEW_ACTIVITIES]: { find: findActivities(FILTER.NONE), ...activities },
-  [triggerTypes.NEW_NOTIFICATIONS]: {
-    find: findNotifications,
-    en: 'New notifications from',
-    de: 'Neue Benachrichtigungen aus',
-  },
+const triggers: Record<TriggerType, { find(looking: Looking): News[]; heading: TextKey }> = {
+  [triggerTypes.NEW_ENTRIES]: { find: looking => findEntries(looking, before => !before), heading: 'WEBHOOKS.ENTRIES' },
+  [triggerTypes.NEW_ACTIVITIES]: { find: findActivities(FILTER.NONE), heading: 'WEBHOOKS.ACTIVITIES' },
+  [triggerTypes.NEW_NOTIFICATIONS]: { find: findNotifications, heading: 'WEBHOOKS.NOTIFICATIONS' },
   [triggerTypes.NEW_ACTIVITIES_WITH_FILTER_SYSTEM_MESSAGES]: {
     find: findActivities(FILTER.SYSTEM_MESSAGES),
-    ...activities,
+    heading: 'WEBHOOKS.ACTIVITIES',
   },
-  [triggerTypes.NEW_ACTIVITIES_WITH_FILTER_COMMENTS]: { find: findActivities(FILTER.COMMENTS), ...comments },
-  [triggerTypes.ENTRIES_CHANGED_FOR_ELEMENT]: { find: findChangedEntries, en: 'Changed in', de: 'Geändert in' },
+  [triggerTypes.NEW_ACTIVITIES_WITH_FILTER_COMMENTS]: {
+    find: findActivities(FILTER.COMMENTS),
+    heading: 'WEBHOOKS.COMMENTS',
+  },
+  [triggerTypes.ENTRIES_CHANGED_FOR_ELEMENT]: { find: findChangedEntries, heading: 'WEBHOOKS.CHANGES' },
 }
 
 function nameSome({ entries = [], activities = [], notifications = [] }: News): string {
@@ -104,7 +102,7 @@ export function writeMessages(
   const sight = findVisibleList(from, listId)
   if (!sight) return []
   const trigger = triggers[triggerType]
-  const heading = `${trigger[locale === 'de' ? 'de' : 'en']} ${findNames(database, { listId })?.listName}`
+  const heading = translatorIn(locale)(trigger.heading, { list: findNames(database, { listId })?.listName ?? '' })
   return trigger.find({ ...from, user, sight, webhook, changes }).map(news => ({
     uuid: createUUID(),
     webhookId,

@@ -4,13 +4,14 @@ import { readAccount, toPublicUser } from '../accounts/people'
 import type { ActionCall } from '../action'
 import { findRecords } from '../lists/records'
 import type { Database } from '../runtime'
+import { translatorFor } from '../texts'
 
 /** Every chat has one, for what people promise there. */
 export function addTaskList(
   { act, user }: Pick<ActionCall<'CREATE_WORKSPACE'>, 'act' | 'user'>,
   { id, ownerAppType }: Workspace,
 ): void {
-  const name = user.settings?.language === 'de' ? 'Aufgaben' : 'Tasks'
+  const name = translatorFor(user)('FIRST_LISTS.TASKS')
   act(
     'CREATE_LIST',
     {},

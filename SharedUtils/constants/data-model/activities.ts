@@ -121,15 +121,21 @@ export const originProviders = {
   /** A guest who came by the public link. */
   public: { id: 'public', name: 'Public', translateId: 'PUBLIC', iconClassNames: 'ti ti-earth-o' },
   /** A guest who came by a link with a password. */
-  passwordAccess: { id: 'passwordAccess', name: 'Password Access', iconClassNames: 'ti ti-permissions-groups' },
+  passwordAccess: {
+    id: 'passwordAccess',
+    name: 'Password Access',
+    translateId: 'ACTIVITIES.PASSWORD_ACCESS',
+    iconClassNames: 'ti ti-permissions-groups',
+  },
   automation: {
     id: 'automation',
     name: 'Automation',
+    translateId: 'AUTOMATION',
     iconClassNames: 'ti ti-automations-o',
     iconColor: '#ffc600',
     iconBackgroundColor: '#274767',
   },
-  meeting: { id: 'meeting', name: 'Meeting', iconClassNames: 'ti ti-video' },
+  meeting: { id: 'meeting', name: 'Meeting', translateId: 'MEETING', iconClassNames: 'ti ti-video' },
 } as const
 export type OriginProviderId = keyof typeof originProviders
 

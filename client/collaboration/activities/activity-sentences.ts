@@ -13,11 +13,12 @@ import {
   getTranslationParamsForActivity,
   getTranslationParamsForNotification,
   nameProvider,
+  readSentenceNames,
   type SentenceOptions,
   type SentenceParameters,
 } from '#shared/activities/activity-texts'
 import { markValues, type SentencePiece, splitSentence } from '#shared/activities/sentences'
-import { type ActivityMode, activityModes, originProviders } from '#shared/constants/data-model/activities'
+import { type ActivityMode, activityModes } from '#shared/constants/data-model/activities'
 
 /** How much the reader knows already: in the feed of an entry its title is not repeated. */
 const heads: Readonly<Record<ActivityMode, ActivityTextHead>> = {
@@ -39,18 +40,15 @@ declare module '#client/core' {
 }
 
 export function makeActivityFormatter({ AuthenticationService }: Needs<'AuthenticationService'>) {
-  const providerNames = () =>
-    mapValues(originProviders, provider => ('translateId' in provider ? text(provider.translateId) : provider.name))
-  const common = ({ defaultValues, ...given }: Partial<SentenceOptions>): SentenceOptions => ({
-    userSettings: { ...AuthenticationService.getUserSettings(), language: getLanguage() },
-    providerNames: providerNames(),
-    defaultValues: {
-      entry: text('LIST_ENTRIES.UNTITLED_ENTRY'),
-      allUsersGroup: text('ALL_USERS_GROUP'),
-      ...defaultValues,
-    },
-    ...given,
-  })
+  const common = ({ defaultValues, ...given }: Partial<SentenceOptions>): SentenceOptions => {
+    const names = readSentenceNames(text)
+    return {
+      userSettings: { ...AuthenticationService.getUserSettings(), language: getLanguage() },
+      ...names,
+      defaultValues: { ...names.defaultValues, ...defaultValues },
+      ...given,
+    }
+  }
   const write = ({ translateId, translateValues }: SentenceParameters) => text(translateId as TextKey, translateValues)
   const split = ({ translateId, translateValues }: SentenceParameters): SentencePiece[] =>
     splitSentence(write({ translateId, translateValues: markValues(translateValues) }))
@@ -81,7 +79,9 @@ export function makeActivityFormatter({ AuthenticationService }: Needs<'Authenti
     tellNotification: (notification: Notification, manner: NotificationManner = {}): SentencePiece[] =>
       split(ofNotification(notification, manner)),
     /** Of whoever acted where no user did. */
-    nameProvider: (provider: string | null | undefined, accessName?: string): string =>
-      nameProvider(provider, providerNames(), accessName),
+    nameProvider(provider: string | null | undefined, accessName?: string): string {
+      const { providerNames, unknownNames } = readSentenceNames(text)
+      return nameProvider(provider, providerNames, accessName, unknownNames.provider)
+    },
   }
 }

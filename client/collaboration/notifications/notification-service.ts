@@ -104,7 +104,7 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
   }
 
   const nameSender = ({ senderId, senderDisplayname, provider }: Notification) =>
-    senderId ? senderDisplayname || 'Unknown User' : formatter.nameProvider(provider)
+    senderId ? senderDisplayname || text('UNKNOWN_USER') : formatter.nameProvider(provider)
 
   function nameOfPlace(notification: Notification): string | null | undefined {
     if (notification.notificationType === notificationTypes.PRIVATE_CHAT) return undefined

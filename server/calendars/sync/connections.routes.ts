@@ -8,6 +8,7 @@ import { checkNewList } from '../../exchange/import-csv'
 import { listOf, workspaceOf } from '../../lists/changing'
 import { listTarget, type ReadContext, requireRight, workspaceTarget } from '../../rights/rights'
 import { defineRoutes } from '../../routes'
+import { translatorFor } from '../../texts'
 import { calendarSync } from './calendar-sync.service'
 import { chooseCalendar, connect, disconnect, findConnectedLists } from './connect'
 import { describeFailure, openGoogleCalendar } from './google-calendar'
@@ -19,8 +20,6 @@ function requireField(from: ReadContext, listId: number, id: number, type: Field
     throw new TavrikError('API_VALIDATION_FAILED', `This is no field of the type ${type}`)
   return id
 }
-
-const dateNames = { en: 'Date', de: 'Datum' }
 
 export default defineRoutes({
   async 'GET connections/:provider/calendars'({ runtime, database, user, path, query }) {
@@ -63,10 +62,11 @@ export default defineRoutes({
   /** A new list, with a field for the dates. It fills behind the answer. */
   async 'POST workspaces/:workspaceAllId/connections/calendar'(call) {
     const { runtime, database, user, body, write } = call
+    const translate = translatorFor(user)
     const { id: workspaceId } = workspaceOf(call)
     requireRight(call, workspaceTarget(workspaceId), 'createListsInWorkspace')
     const { name, uuid = createUUID() } = checkNewList(
-      { name: body.calendarName ?? 'Calendar', ...pickNameAndUuid(body.listPrototype) },
+      { name: body.calendarName ?? translate('VIEW_MODI.CALENDAR'), ...pickNameAndUuid(body.listPrototype) },
       workspaceId,
     )
     const chosen = await chooseCalendar(runtime, user, body)
@@ -76,7 +76,7 @@ export default defineRoutes({
         'CREATE_LIST_ELEMENT',
         { listId: id as number, uuid: createUUID() },
         {
-          name: dateNames[user.settings?.language === 'de' ? 'de' : 'en'],
+          name: translate('FIRST_FIELDS.DATE'),
           elementcategory: elementcategoriesByName.Date.id,
         },
       )

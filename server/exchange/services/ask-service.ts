@@ -4,7 +4,7 @@ import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { fetchOutside } from '../../links/fetch-outside'
 import type { Runtime } from '../../runtime'
-import { wordsFor } from '../notation'
+import { translatorFor } from '../../texts'
 
 export interface Asking {
   runtime: Runtime
@@ -32,7 +32,7 @@ const isPassing = (status: number) => status === 429 || status >= 500
 /** `path`: below the address of the service, or whole where the service itself names the next page. */
 export function openService({ runtime, user, signal }: Asking, service: Service): AskService {
   const { name, address, headers, query: always } = service
-  const words = wordsFor(user)
+  const translate = translatorFor(user)
   const { pauses, longestPause, timeout } = signal ? patient : hasty
   const fail = (sentence: string) => new TavrikError('BAD_REQUEST', sentence, sentence)
 
@@ -46,22 +46,22 @@ export function openService({ runtime, user, signal }: Asking, service: Service)
       const wished = Number(answer?.retryAfter ?? Number.NaN) * 1000
       await wait(wished >= 0 ? Math.min(wished, longestPause) : pause, undefined, { signal })
     }
-    throw fail(words.serviceSilent(name))
+    throw fail(translate('EXCHANGE.SERVICE_SILENT', { service: name }))
   }
 
   return async <T>(path: string, query: Query = {}) => {
     const url = new URL(path.startsWith('/') ? address + path : path)
     // The user's token goes to nobody else.
-    if (url.origin !== new URL(address).origin) throw fail(words.serviceUnreadable(name))
+    if (url.origin !== new URL(address).origin) throw fail(translate('EXCHANGE.SERVICE_UNREADABLE', { service: name }))
     for (const [key, value] of Object.entries({ ...always, ...query })) url.searchParams.set(key, String(value))
     const { status, body } = await ask(url.href)
-    if (status === 401 || status === 403) throw fail(words.serviceRefuses(name))
-    if (status === 404) throw fail(words.serviceLacks(name))
-    if (status !== 200) throw fail(words.serviceUnreadable(name))
+    if (status === 401 || status === 403) throw fail(translate('EXCHANGE.SERVICE_REFUSES', { service: name }))
+    if (status === 404) throw fail(translate('EXCHANGE.SERVICE_LACKS', { service: name }))
+    if (status !== 200) throw fail(translate('EXCHANGE.SERVICE_UNREADABLE', { service: name }))
     try {
       return JSON.parse(body.toString()) as T
     } catch {
-      throw fail(words.serviceUnreadable(name))
+      throw fail(translate('EXCHANGE.SERVICE_UNREADABLE', { service: name }))
     }
   }
 }

@@ -1,8 +1,8 @@
 /** Microsoft To Do, over Microsoft Graph. Its folders are lists here, and the steps of a task subtasks. */
 import type { MSTodoGroup } from '#contract/list-exchange'
 import { exchangeLimits } from '#contract/list-exchange'
+import { translatorFor } from '../../texts'
 import type { ImportedTask, ImportedTasks } from '../imported-tasks'
-import { wordsFor } from '../notation'
 import { type Asking, openService } from './ask-service'
 import { readDayOf } from './dates'
 import { importServices, requireService } from './settings'
@@ -57,7 +57,7 @@ export function openMicrosoftToDo(asking: Asking, token: string) {
   return {
     /** Their own folders, and those that others share with them. */
     async readGroups(): Promise<MSTodoGroup[]> {
-      const words = wordsFor(asking.user)
+      const translate = translatorFor(asking.user)
       // The plain list of folders leaves some out.
       const folders = await readAll<Folder>('/me/todo/lists/delta')
       const groupOf = (id: string, name: string, isOwn: boolean) => ({
@@ -67,9 +67,10 @@ export function openMicrosoftToDo(asking: Asking, token: string) {
           .filter(({ isOwner = true }) => isOwner === isOwn)
           .map(({ id, displayName }) => ({ id, name: displayName })),
       })
-      return [groupOf('own', 'Microsoft To Do', true), groupOf('shared', words.sharedLists, false)].filter(
-        ({ folders }) => folders.length,
-      )
+      return [
+        groupOf('own', 'Microsoft To Do', true),
+        groupOf('shared', translate('FIRST_LISTS.SHARED'), false),
+      ].filter(({ folders }) => folders.length)
     },
     readFolder: (id: string) => ask<Folder>(`/me/todo/lists/${id}`),
     async readTasks(id: string, { includeCompletedTasks = false }): Promise<ImportedTasks> {

@@ -6,22 +6,10 @@ import { countMail } from '../../accounts/sent-mails'
 import { getId, getRecord } from '../../lists/records'
 import { findUserIds, listTarget, requireRight } from '../../rights/rights'
 import { defineRoutes } from '../../routes'
+import { translatorFor } from '../../texts'
 import { frameHtml } from '../letters'
 import { mailer } from '../mailer.service'
 import { incomingMailSettings } from './settings'
-
-const words = {
-  en: {
-    subject: (list: string) => `Addresses of “${list}”`,
-    begin: 'A mail to one of these addresses becomes an entry of the list:',
-    unassigned: 'Nobody',
-  },
-  de: {
-    subject: (list: string) => `Adressen von „${list}“`,
-    begin: 'Eine Mail an eine dieser Adressen wird zu einem Eintrag der Liste:',
-    unassigned: 'Niemand',
-  },
-}
 
 export default defineRoutes({
   async 'POST users/me/lists/:listAllId/email-address'(call) {
@@ -34,7 +22,8 @@ export default defineRoutes({
     if (!to) throw new TavrikError('NOT_ELIGIBLE', 'This account has no confirmed address')
     countMail(call, user, to)
 
-    const { subject, begin, unassigned } = words[user.settings?.language === 'de' ? 'de' : 'en']
+    const translate = translatorFor(user)
+    const begin = translate('MAILS.LIST_ADDRESSES.TEXT')
     const people = findUserIds(database, listTarget(listId))
       .slice(0, mostEmailExamples)
       .flatMap(id => readAccount(database, id) ?? [])
@@ -47,12 +36,12 @@ export default defineRoutes({
         domains: { development: settings.domain },
       })
     const rows = [
-      [unassigned, addressFor()],
+      [translate('MAILS.LIST_ADDRESSES.NOBODY'), addressFor()],
       ...people.map(({ displayname, username }) => [displayname, addressFor(username)]),
     ] as [string, string][]
     await mailer(runtime).send({
       to,
-      subject: subject(getRecord(database, 'lists', listId).name),
+      subject: translate('MAILS.LIST_ADDRESSES.SUBJECT', { list: getRecord(database, 'lists', listId).name }),
       text: [begin, ...rows.map(([name, address]) => `${name}\n${address}`)].join('\n\n'),
       html: frameHtml(user.settings?.language, [
         { text: begin },
