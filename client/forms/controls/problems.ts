@@ -26,11 +26,12 @@ export function findWrong(control$: Observable<FormControl>, entry$: Observable<
 }
 
 const mostNamed = 3
-/** The page has found these answers right, so the form demands something else by now. */
+/** A line for each. The page has found these answers right, so the form demands something else by now. */
 export const describeRefused = (details: ErrorDetails): string =>
   [
+    '',
     ...(details as readonly WrongAnswer[])
       .slice(0, mostNamed)
       .map(({ title, problem, limit }) => `${title}: ${sentences[problem](limit)}`),
     text('FORM.CHANGED'),
-  ].join(' ')
+  ].join('\n')

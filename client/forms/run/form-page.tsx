@@ -1,5 +1,6 @@
 /** One page of a form: its questions, and the button that leads on. */
 import './form.css'
+import { Fragment } from 'preact'
 import {
   component,
   directive,
@@ -126,7 +127,16 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
             ))}
             {run.asksForCaptcha && submits$.getValue() && <Captcha key="captcha" run={run} />}
             {drawDuplicates()}
-            {failure && <Notice kind="error">{failure}</Notice>}
+            {failure && (
+              <Notice kind="error">
+                {failure.split('\n').map((line, index) => (
+                  <Fragment key={line}>
+                    {index > 0 && <br />}
+                    {line}
+                  </Fragment>
+                ))}
+              </Notice>
+            )}
           </div>
           <footer class="tavrik-form__foot">
             {!isFirst && (

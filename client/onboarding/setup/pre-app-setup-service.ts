@@ -38,6 +38,7 @@ export const preAppSetupNeeds = [
   'TavrikUiDialogService',
   'TavrikOnboardingService',
   'ToastService',
+  'HttpService',
   'globals',
 ] as const
 
@@ -54,6 +55,7 @@ export function makePreAppSetupService({
   TavrikUiDialogService: dialogs,
   TavrikOnboardingService: onboarding,
   ToastService: toasts,
+  HttpService: http,
   globals: { appType },
 }: Needs<(typeof preAppSetupNeeds)[number]>): BasePreAppSetupService {
   /** The same at every attempt: what an attempt before has made is found by them. */
@@ -122,8 +124,10 @@ export function makePreAppSetupService({
     if (!organization) return { left: emails, why: undefined }
     const present = new Set([users.currentUser?.uuid])
     const bringIn = async (email: string) => {
-      const given = { organizationId: organization.id, email, name: guessName(email) || text('ORGANIZATION_GUEST') }
-      const { user } = await organizations.inviteUserToOrganization(given)
+      const given = { email, name: guessName(email) || text('ORGANIZATION_GUEST') }
+      const place = { organizationId: organization.id }
+      // Asked directly, because one notice tells of all who could not be invited.
+      const { user } = await http.ask('POST organizations/:organizationId/members/invites', given, place)
       // Some name themselves, too, or write the same address in two ways.
       if (present.has(user.uuid)) return
       present.add(user.uuid)
