@@ -9,8 +9,11 @@ import { placeOf } from '../storage/state'
 import { inBackground } from '../sync/in-background'
 import { oneAtATime } from '../sync/one-at-a-time'
 import { loadLibrary } from './copies'
+import { whenCopiesMatter } from './open-documents'
 
-export default defineCommands(({ inMemoryDb, documentCopies, openDocuments, SocketService, tavrikFetch }) => {
+export default defineCommands(collaborators => {
+  const { inMemoryDb, documentCopies, openDocuments, SocketService, tavrikFetch } = collaborators
+
   /** Nothing while the person's workspaces are not known. */
   const findIds = () =>
     inMemoryDb
@@ -66,7 +69,8 @@ export default defineCommands(({ inMemoryDb, documentCopies, openDocuments, Sock
     if (!changes.some(({ resource }) => placeOf(resource).home === 'WORKSPACES_WITH_LISTS')) return
     const before = knownIds ?? []
     knownIds = findIds()?.toSorted()
-    if (!isFromDevice && knownIds && !isEqual(before, knownIds)) inBackground(syncDocuments)
+    if (!isFromDevice && knownIds && !isEqual(before, knownIds))
+      inBackground(() => whenCopiesMatter(collaborators).then(syncDocuments))
   })
 
   return {

@@ -1,11 +1,12 @@
 import { defineSocketHandlers } from '../interfaces'
 import { inBackground } from '../sync/in-background'
+import { whenCopiesMatter } from './open-documents'
 import { tellOfVersion } from './versions'
 
 export default defineSocketHandlers(collaborators => {
   const { command, emitEvent } = collaborators
   return {
-    online: () => inBackground(() => command('syncDocuments', undefined)),
+    online: () => inBackground(() => whenCopiesMatter(collaborators).then(() => command('syncDocuments', undefined))),
     'socket::push::document'({ data }) {
       inBackground(() => command('updateLocalDocument', data))
       emitEvent({ name: 'legacyEvent', args: [`tavrik-document-update-${data.workspaceId}`, data] })

@@ -21,6 +21,8 @@ export interface OpenDocuments {
   /** It holds what it should not, and is made anew when it is needed again. */
   forget(workspaceId: number): void
   getQueued(workspaceId: number): QueuedAction[]
+  /** Settles when the first one is asked for. */
+  whenNeeded: Promise<void>
   /**
    * Not in the queue yet. What it could not take, on a full disk say, goes with the next keystroke, which builds on it.
    */
@@ -55,9 +57,20 @@ export function recordOf(workspaceId: number, opened: OpenContent, isEmpty: (upd
   }
 }
 
+/** At once for whoever opens a document. Else they give way to the screen that is opening: their library is large. */
+export const whenCopiesMatter = ({
+  afterHeadStart,
+  openDocuments,
+}: Pick<Collaborators, 'afterHeadStart' | 'openDocuments'>): Promise<void> =>
+  Promise.race([afterHeadStart(), openDocuments.whenNeeded])
+
 export function makeOpenDocuments(collaborators: Collaborators): OpenDocuments {
   const { inMemoryDb, optimisticState, documentCopies, command, emitEvent } = collaborators
   const all = new Map<number, Promise<OpenContent | undefined>>()
+  let noteNeeded = () => {}
+  const whenNeeded = new Promise<void>(resolve => {
+    noteNeeded = resolve
+  })
   const typedBy = new Map<string, readonly Uint8Array[]>()
   const keyOf = (workspaceId: number) => `${inMemoryDb.getData().get('CURRENT_USER', {})?.id} ${workspaceId}`
   const typed: TypedUpdates = {
@@ -118,6 +131,7 @@ export function makeOpenDocuments(collaborators: Collaborators): OpenDocuments {
   }
 
   function find(workspaceId: number): Promise<OpenContent | undefined> {
+    noteNeeded()
     const opened = all.get(workspaceId) ?? read(workspaceId)
     all.delete(workspaceId)
     all.set(workspaceId, opened)
@@ -145,6 +159,7 @@ export function makeOpenDocuments(collaborators: Collaborators): OpenDocuments {
     },
     forget: workspaceId => void all.delete(workspaceId),
     getQueued,
+    whenNeeded,
     typed,
   }
 }

@@ -5,7 +5,6 @@
  *
  * Always true: without the areas no queued change is shown, sent or given up, and nobody new is signed in.
  */
-import { delay, once } from 'es-toolkit'
 import { checked } from '#contract/check'
 import { findCommand, findLoader } from '#contract/define'
 import type { StoreEvent, StoreRequest } from '#contract/store'
@@ -16,6 +15,7 @@ import { assemble } from './assemble'
 import { broadcast } from './broadcasts'
 import { eventsOf } from './changes'
 import { makeEntrance } from './entrance'
+import { makeHeadStart } from './head-start'
 import { ownerOf } from './owner'
 import firstParts from './parts'
 
@@ -45,7 +45,6 @@ export interface Store {
 
 /** In milliseconds: a file that the server does not have is not asked for without a pause. */
 const pauseAfterFailure = 3000
-const headStart = 1500
 
 /**
  * `onSpent`: the areas did not come, and the server answers again. Browsers ask for a script once a thread, so it takes
@@ -58,6 +57,7 @@ export function makeStore(
   parts = firstParts,
 ): Store {
   const end = new AbortController()
+  const { answering, afterHeadStart } = makeHeadStart(end.signal)
   const collaborators = assemble(parts, {
     settings,
     emitEvent: event => {
@@ -66,7 +66,7 @@ export function makeStore(
     command: (name, params) => command(name, params) as never,
     loadAreas,
     failToLoad,
-    afterHeadStart: once(() => delay(headStart)),
+    afterHeadStart,
     ended: end.signal,
   })
   const { inMemoryDb, optimisticState, connectionChecker, tavrikFetch } = collaborators
@@ -144,18 +144,20 @@ export function makeStore(
   optimisticState.onQueueChange(change => collaborators.emitEvent({ name: 'queueChanged', ...change }))
   const started = start()
 
+  async function answer(request: StoreRequest): Promise<unknown> {
+    // A page that opens with a token will need them: they come while the device is read.
+    if (request.type === 'commandRequest' && request.function === 'loginViaToken') loadAreas().catch(() => {})
+    await started
+    if (request.type === 'loadRequest') return load(request)
+    if (request.type === 'commandRequest') return command(request.function, request.params, request.uuid)
+    if (!hasAreas) await loadAreas()
+    return request.type === 'dispatchRequest'
+      ? optimisticState.dispatch(request.params)
+      : broadcast(tavrikFetch, request, request.message)
+  }
+
   return {
-    async answer(request) {
-      // A page that opens with a token will need them: they come while the device is read.
-      if (request.type === 'commandRequest' && request.function === 'loginViaToken') loadAreas().catch(() => {})
-      await started
-      if (request.type === 'loadRequest') return load(request)
-      if (request.type === 'commandRequest') return command(request.function, request.params, request.uuid)
-      if (!hasAreas) await loadAreas()
-      return request.type === 'dispatchRequest'
-        ? optimisticState.dispatch(request.params)
-        : broadcast(tavrikFetch, request, request.message)
-    },
+    answer: request => answering(answer(request)),
     async getState() {
       await started
       const told = (resource: 'ACCESS_TOKEN' | 'CURRENT_USER'): StoreEvent => ({

@@ -1,0 +1,35 @@
+/**
+ * At first, connection and processor belong to the screen that is opening: what nobody has asked for waits until the pages
+ * have had all answers for a moment, which is longer where everything is slow. Not for ever, since some always ask.
+ */
+import { delay, once } from 'es-toolkit'
+
+/** In milliseconds. */
+const shortest = 1500
+const longest = 10_000
+const shortestRest = 500
+const pause = 100
+
+export function makeHeadStart(ended: AbortSignal) {
+  let unanswered = 0
+  let lastAnswer = 0
+
+  return {
+    async answering<T>(answer: Promise<T>): Promise<T> {
+      unanswered++
+      try {
+        return await answer
+      } finally {
+        unanswered--
+        lastAnswer = performance.now()
+      }
+    },
+    afterHeadStart: once(async () => {
+      const begin = performance.now()
+      const needsRest = () => performance.now() - lastAnswer < Math.max(shortestRest, (lastAnswer - begin) / 2)
+      await delay(shortest)
+      while (!ended.aborted && performance.now() - begin < longest && (unanswered > 0 || needsRest()))
+        await delay(pause)
+    }),
+  }
+}
