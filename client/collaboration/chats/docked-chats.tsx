@@ -11,17 +11,21 @@ import {
   TavRepeat,
   text,
 } from '#client/core'
-import { Button, Count, classes, DialogToggle, type Drag, dragging, Icon } from '#client/ui'
+import { DynamicComponent } from '#client/shell'
+import { Button, Count, classes, DialogToggle, type Drag, dragging, holdTypingForNextField, Icon } from '#client/ui'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { isWorkspaceChat } from '#shared/lists/resource-types'
 import { type Chat, getFilterOfChat } from './chat'
 import { ChatList } from './chat-list'
-import { ChatView } from './chat-view'
 import { boundOffset, layOutWindows } from './dock-layout'
 import { panelKey } from './docked-chats-service'
 import { ChatResourceIcon } from './resource-icon'
 
 const { CREATED_IN, FILTER } = activityTypes
+
+/** In milliseconds. Most people see only the bars at first: what is in a window comes when the page has time. */
+const headStart = 3000
+const fetchWindow = () => void import('./chat-view').catch(() => {})
 
 interface DockedChatProps {
   chat$: Observable<Chat>
@@ -36,8 +40,14 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
   const { uuid } = peek(chat$)
   const isOpen$ = scope.ComputedObservableValue(() => docked.isOpen(uuid))
   /** What was opened once keeps its place and its text while it is folded. */
-  const wasOpened$ = ObservableValue(peek(isOpen$))
-  scope.own(isOpen$.onChange(isOpen => isOpen && wasOpened$.setValue(true)))
+  const wasOpened$ = ObservableValue(false)
+  scope.own(
+    isOpen$.stream(isOpen => {
+      // Its line to write in has the caret once its code is there.
+      if (isOpen && !peek(wasOpened$)) holdTypingForNextField()
+      if (isOpen) wasOpened$.setValue(true)
+    }),
+  )
   const isScrolled$ = ObservableValue(false)
   const part = <Key extends keyof Chat>(key: Key): Observable<Chat[Key]> =>
     scope.ComputedObservableValue(() => chat$.getValue()[key])
@@ -122,7 +132,10 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
         </header>
         {wasOpened$.getValue() && (
           <div class="tavrik-docked-chat__body" hidden={!isOpen}>
-            <ChatView {...source} scrolled$={isScrolled$} markNotificationsAsRead$={isOpen$} />
+            <DynamicComponent
+              component="tavrik-chat-view"
+              attributes={{ ...source, scrolled$: isScrolled$, markNotificationsAsRead$: isOpen$ }}
+            />
           </div>
         )}
       </section>
@@ -136,6 +149,7 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
   const events = scope.service('TavrikGlobalEventService')
   const dialogs = scope.service('TavrikUiDialogService')
   const { isRegistered$ } = scope.service('AuthenticationService')
+  scope.after(headStart, () => (globalThis.requestIdleCallback ?? setTimeout)(fetchWindow))
   const width$ = ObservableValue(innerWidth)
   const stored$ = ObservableValue(0)
   const drag$ = ObservableValue<{ start: number; offset: number } | null>(null)

@@ -6,5 +6,5 @@ const withSanitizer = async <T>(loading: Promise<T>): Promise<T> => (await Promi
 export const screens = {
   ChatPage: () => withSanitizer(import('./chat-page').then(file => file.ChatPage)),
   ChatView: () => withSanitizer(import('./chat-view').then(file => file.ChatView)),
-  DockedChats: () => withSanitizer(import('./docked-chats').then(file => file.DockedChats)),
+  DockedChats: () => import('./docked-chats').then(file => file.DockedChats),
 }

@@ -22,6 +22,9 @@ export function holdTypingForNextDialog(): void {
   heldBefore = { typing: holdTyping(listening), signal: listening.signal }
 }
 
+/** For a press that brings a field whose code may have to come first. */
+export const holdTypingForNextField = (): void => holdTyping().hasOpened(true)
+
 export function holdTyping(listening = new AbortController()): TypedAhead {
   const held = heldBefore
   heldBefore = undefined
