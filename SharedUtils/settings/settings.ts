@@ -2,7 +2,7 @@
  * A user's settings, as screens read them: what is stored, filled with defaults.
  * Null is a choice like any other, only absent keys are filled. Nobody stores what is worked out here.
  */
-import { mapValues, toMerged } from 'es-toolkit'
+import { mapValues, merge } from 'es-toolkit'
 import type { AppType } from '../apps/apps'
 import { type ActivityFilter, activityTypes } from '../constants/data-model/activities'
 import type { NotificationTriggerId, NotificationUiTypeId } from '../constants/data-model/notifications'
@@ -198,7 +198,7 @@ export const getUserSettingsWithDefaults = <Settings extends StoredSettings>(
   userSettings?: Settings | null,
 ): Settings & GeneralSettings => {
   const timeFormat = userSettings?.dateFormat === 'DD.MM.YYYY' ? 'HH:mm' : 'h:mm A'
-  return toMerged(
+  return merge(
     { dateFormat: 'MM/DD/YYYY', timeFormat, decimalFormat: decimalFormats.DECIMAL_POINT, startOfTheWeek: 'Mon' },
     userSettings ?? {},
   ) as Settings & GeneralSettings
@@ -211,7 +211,9 @@ export function getAppSettingsWithDefaults({
   appType: AppType
   appSettings?: StoredSettings | null
 }): AppSettings {
-  const settings = toMerged({ ...defaults, ...defaultsPerApp[appType] }, appSettings ?? {}) as AppSettings
+  // Into a copy: `toMerged` would bring one for every kind of object into the page's first script.
+  const copy = merge({}, { ...defaults, ...defaultsPerApp[appType] })
+  const settings = merge(copy, appSettings ?? {}) as AppSettings
   return { ...settings, ...forcedPerApp[appType]?.(settings) }
 }
 

@@ -2,7 +2,7 @@
  * People's choice of where their dialogs stand and how wide the columns are, kept on this device.
  * Inside a frame of another page the places are not kept: there they belong to that page.
  */
-import { debounce, toMerged } from 'es-toolkit'
+import { debounce, merge } from 'es-toolkit'
 import { device, type ItemStorage, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import {
   type DockChange,
@@ -78,7 +78,7 @@ export function makeDocks({
   const enabledDockModes$ = ObservableValue<readonly DockMode[]>(device.isPhone ? [] : dockModes)
   const dragInProgress$ = ObservableValue(false)
 
-  const defaultTable: DockTable = toMerged(defaultDockTable, defaults)
+  const defaultTable: DockTable = merge(merge({}, defaultDockTable), defaults)
   const complete = (table: DockTable): DockTable => ({ ...defaultTable, ...table })
   const dockSettings$ = ObservableValue.withOptions(complete(isFramed ? {} : read<DockTable>('tavrikDockSettings')), {
     normalize: middleware,

@@ -1,5 +1,5 @@
 /** So many that one icon costs about 3 kB. */
-export const iconFiles = 128
+export const iconFiles = 256
 
 /** @param {string} name */
 export const fileOfIcon = name =>
