@@ -41,7 +41,9 @@ async function openWith(comments: object) {
   const [service, bus] = [page.application.get('NotificationService'), page.application.get('ApplicationEventBus')]
   await expect.poll(() => service.getNewNotificationsCount()).toBe(1)
   const toasts = () => page.application.get('ToastService').toasts$.getValue()
-  return { ...page, service, toasts, push: () => bus.emit('tavrik-received-new-notifications', [comment]) }
+  const push = (given: Partial<Notification> = {}) =>
+    bus.emit('tavrik-received-new-notifications', [{ ...comment, ...given }])
+  return { ...page, service, toasts, push }
 }
 
 test('a comment is told by a toast where the user wants one, once, until it is read anywhere', async () => {
@@ -56,6 +58,31 @@ test('a comment is told by a toast where the user wants one, once, until it is r
   await service.markAsRead({ notificationId: 7 })
   await expect.poll(toasts).toEqual([])
   expect(service.newNotificationsCountPerList$.getValue()).toEqual({})
+})
+
+test('messages of others are heard, together as one, unless their chat is muted', async () => {
+  const { push, toasts, application } = await openWith({ toast: true })
+  const sounds = application.get('SoundService')
+  let count = 0
+  sounds.isSoundEnabled = () => true
+  sounds.playMessageReceivedSound = async () => void count++
+  const whenSilent = () => navigator.locks.request('tavrik-message-sound', () => {})
+  await whenSilent()
+  await expect
+    .poll(() => {
+      push()
+      return toasts()
+    })
+    .toHaveLength(1)
+  await expect.poll(() => count).toBe(1)
+
+  await whenSilent()
+  push({ isMuted: true })
+  push({ senderId: application.get('AuthenticationService').getCurrentUserId() })
+  await whenSilent()
+  expect(count).toBe(1)
+  push()
+  await expect.poll(() => count).toBe(2)
 })
 
 test('on a phone it slides over the page for a moment, and leads to its entry', async () => {
