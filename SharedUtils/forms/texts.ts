@@ -5,9 +5,13 @@ import type { FormControl, TextType } from './controls'
 const readPlain = (text: string, textType: TextType) => (textType === 'html' ? withoutMarkup(text) : text)
 /** Markup alone says nothing. */
 export const isEmptyText = (text: string, textType: TextType): boolean => readPlain(text, textType) === ''
-/** As people count: an emoji or a letter with its accent is one. */
-export const measureText = (text: string, textType: TextType): number =>
-  [...new Intl.Segmenter(undefined, { granularity: 'grapheme' }).segment(readPlain(text, textType))].length
+/** As people count: an emoji or a letter with its accent is one. Of a longer text it counts no more than `most`. */
+export function measureText(text: string, textType: TextType, most = Number.POSITIVE_INFINITY): number {
+  let length = 0
+  for (const _ of new Intl.Segmenter(undefined, { granularity: 'grapheme' }).segment(readPlain(text, textType)))
+    if (++length >= most) break
+  return length
+}
 
 /** Null for one that is no pattern: the settings refuse it, and a stored one keeps nobody from answering. */
 export function readPattern(pattern: string | null | undefined): RegExp | null | undefined {
@@ -33,7 +37,9 @@ export function findTextProblem(
   if (isEmptyText(text, textType)) return required ? 'missing' : undefined
   const form = readPattern(pattern)
   if (form && !test(form, text)) return 'other-form'
-  return Number.isFinite(maxLength) && measureText(text, textType) > (maxLength as number) ? 'too-long' : undefined
+  if (!Number.isFinite(maxLength)) return undefined
+  const most = maxLength as number
+  return measureText(text, textType, most + 1) > most ? 'too-long' : undefined
 }
 
 export type EmailProblem = 'no-address' | 'other-domain'

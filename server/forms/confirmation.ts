@@ -8,6 +8,7 @@ import { makeValueWriter } from '#shared/exchange/write-values'
 import { fillMailText, fillMailTitle, type MailContents, readMailTemplate } from '#shared/forms/confirmation-mail'
 import { type FormControl, isShownInMail, type TextType } from '#shared/forms/controls'
 import { controlsOf, type FormPage, type FormSettings, type ReadWord, readSuccessPage } from '#shared/forms/pages'
+import { findEmailProblem } from '#shared/forms/texts'
 import { notationOf } from '../exchange/notation'
 import { frameHtml, type Letter } from '../mail/letters'
 import { translatorFor } from '../texts'
@@ -25,9 +26,10 @@ const mostRecipients = 20
 export function findRecipients({ form, pages, entry }: Submission): { owners: string[]; guests: string[] } {
   const { confirmationEmail } = form.settings as FormSettings
   const owners = [confirmationEmail ?? []].flat().filter(isEmailAddress).slice(0, mostRecipients)
-  const typed = controlsOf(pages).flatMap(({ type, sendConfirmationEmail, element }) => {
+  const typed = controlsOf(pages).flatMap(control => {
+    const { type, sendConfirmationEmail, element } = control
     const address = type === 'emailInput' && sendConfirmationEmail && element && entry[`${element.uuid}_text`]
-    return address && isEmailAddress(address) ? address.trim() : []
+    return address && !findEmailProblem(address, control, isEmailAddress) ? address.trim() || [] : []
   })
   const guests = uniq(typed).slice(0, mostRecipients)
   return { owners: uniq(owners).filter(address => !guests.includes(address)), guests }
