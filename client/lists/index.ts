@@ -1,4 +1,5 @@
 /** The open list: its entries, which of them are selected, and how it is shown. */
+export { type SavedViews, SavedViewTabs } from './bar/saved-view-tabs'
 export * from './buttons'
 export * from './commands'
 export {

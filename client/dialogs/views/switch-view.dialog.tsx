@@ -1,4 +1,5 @@
-import { allIdOf, getIconClassNamesForViewType, type Observable, ObservableValue, peek, text } from '#client/core'
+import { getIconClassNamesForViewType, type Observable, peek, text } from '#client/core'
+import type { SavedViews } from '#client/lists'
 import {
   Button,
   DialogContent,
@@ -10,85 +11,72 @@ import {
   ListSection,
   Sortable,
 } from '#client/ui'
-import type { List } from '#contract/lists'
-import type { ListView } from '#contract/views'
+import type { SavedView } from '#contract/views'
 
 interface SwitchViewInput {
-  list$: Observable<List>
-  /** Without them it shows all views of the list. */
-  views$?: Observable<readonly ListView[]>
+  saved: SavedViews
+  /** Those that it shows. */
+  views$: Observable<readonly SavedView[]>
   /** The view behind which the first of these stands. */
   anchorUuid?: string
 }
 
-/** The views of a list: to open one, to put them in order, and to make another. */
+/** The saved views that have no tab: to open one, to put them in order, and to make another. */
 export const SwitchViewDialog = defineDialog<SwitchViewInput, null>(
   'SwitchViewDialog',
   { size: 'small', isForm: false },
   (props, scope, $dialog) => {
-    const list = peek(props.list$)
-    const listId = list.id as number
-    const store = scope.service('TavrikStore')
+    const saved = peek(props.saved$)
     const urls = scope.service('TavrikUrlService')
-    const collection = scope.service('CollectionService')
-    const dialogs = scope.service('TavrikUiDialogService')
-    const ViewModel = scope.service('ViewModel')
     const { isGuest } = scope.service('AuthenticationService')
-    const { hasPermissionsInResource } = scope.service('UserAccessService')
-    const may = (permission: 'createListViews' | 'reorderListViews') =>
-      !isGuest() && hasPermissionsInResource({ listId, permissions: [permission] })
-    const all$ = ObservableValue<readonly ListView[]>([])
-    scope.own(store.listViews({ listId }).stream(views => all$.setValue(views)))
-    const given = peek(props.views$) && props.views$
-    const shown$ = scope.ComputedObservableValue(() => (given ?? all$).getValue() ?? [])
+    /** As they are now: one may have been renamed, moved or deleted here. */
+    const shown$ = scope.ComputedObservableValue(() => {
+      const given = new Set(props.views$.getValue().map(({ uuid }) => uuid))
+      return saved.views$.getValue().filter(({ uuid }) => given.has(uuid))
+    })
 
-    function open(view: ListView): void {
-      void urls.goToViewState({ viewShortId: allIdOf(view) })
+    function open(view: SavedView): void {
+      void urls.goToState(saved.placeOf(view))
       void $dialog.finish(null)
     }
-    /** The open one is shown as it is being changed. */
-    function openSettings(view: ListView): void {
-      const open = collection.getView()
-      const given = { list, view: open?.uuid === view.uuid ? open : new ViewModel(view) }
-      void Promise.allSettled([dialogs.show('ViewSettingsDialog', given, { containerKey: $dialog.containerKey })])
-    }
+    const inHere = { containerKey: $dialog.containerKey }
+    const openSettings = (view: SavedView) => void Promise.allSettled([saved.makeSettingsDialog(view, inHere).open()])
     const create = async () => {
-      await dialogs.show('CreateListViewDialog', { list }, { containerKey: $dialog.containerKey } as never)
-      void $dialog.finish(null)
+      if (await saved.create(inHere)) void $dialog.finish(null)
     }
-    const renderViews = (views: readonly ListView[], header: string) =>
+    const renderViews = (views: readonly SavedView[], header: string) =>
       views.length > 0 && (
         <ListSection header={header}>
           <Sortable
             items={views}
             axis="y"
-            isDisabled={!may('reorderListViews')}
+            isDisabled={!saved.canReorder()}
             onDrop={({ item, before }) =>
-              store.dispatch(
-                store.listViews({ listId }).reorder({
-                  toSortUuid: item.uuid,
-                  beforeAnchorUuid: before?.uuid ?? peek(props.anchorUuid$) ?? null,
-                }),
-              )
+              saved.reorder({
+                toSortUuid: item.uuid,
+                beforeAnchorUuid: before?.uuid ?? peek(props.anchorUuid$) ?? null,
+              })
             }
           >
             {view => (
               <ListRow
                 title={view.name}
-                icon={iconOf(getIconClassNamesForViewType(view.type))}
-                isSelected={collection.getView()?.uuid === view.uuid}
+                icon={iconOf(getIconClassNamesForViewType(view.type as never))}
+                isSelected={saved.openUuid$.getValue() === view.uuid}
                 onPress={() => open(view)}
                 actions={
                   !isGuest() && (
                     <>
-                      <Button
-                        kind="quiet"
-                        size="s"
-                        icon="settings"
-                        label={text('VIEWS.SETTINGS_OF', { name: view.name })}
-                        onPress={() => openSettings(view)}
-                      />
-                      {may('reorderListViews') && <DragHandle name={view.name} />}
+                      {saved.canSetUp(view) && (
+                        <Button
+                          kind="quiet"
+                          size="s"
+                          icon="settings"
+                          label={text('VIEWS.SETTINGS_OF', { name: view.name })}
+                          onPress={() => openSettings(view)}
+                        />
+                      )}
+                      {saved.canReorder() && <DragHandle name={view.name} />}
                     </>
                   )
                 }
@@ -111,10 +99,15 @@ export const SwitchViewDialog = defineDialog<SwitchViewInput, null>(
               views.filter(({ isPublic }) => isPublic),
               text('VIEWS.PUBLIC'),
             )}
-            {!given && may('createListViews') && (
-              <Button icon="plus" onPress={() => void create().catch(() => {})}>
-                {text('VIEWS.NEW')}
-              </Button>
+            {saved.canCreate() && (
+              <ListSection>
+                <ListRow
+                  icon="plus"
+                  kind="action"
+                  title={text('VIEWS.NEW')}
+                  onPress={() => void create().catch(() => {})}
+                />
+              </ListSection>
             )}
           </DialogContent>
         </>

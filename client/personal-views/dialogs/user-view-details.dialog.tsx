@@ -1,6 +1,7 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
+  CheckboxRow,
   DialogContent,
   DialogHeader,
   defineDialog,
@@ -13,32 +14,42 @@ import {
   TextAreaField,
   TextField,
 } from '#client/ui'
-import type { UserView } from '#contract/views'
+import type { SavedView } from '#contract/views'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { TavrikError } from '#shared/errors/errors'
 
-/** Names one of the user's own views, or archives it. */
-export const UserViewDetailsDialog = defineDialog<{ view: UserView }>(
+interface UserViewDetailsInput {
+  /** One of the user's own, or one of a workspace. */
+  view: Pick<SavedView, 'uuid' | 'userId' | 'name' | 'description' | 'isPublic'> & { workspaceId?: number }
+}
+
+/** Names a view over many lists, or archives it. */
+export const UserViewDetailsDialog = defineDialog<UserViewDetailsInput>(
   'UserViewDetailsDialog',
   { size: 'small', isForm: true, submitOnEnter: true },
   ({ view$ }, scope, $dialog) => {
     const view = peek(view$)
     const store = scope.service('TavrikStore')
-    const urls = scope.service('TavrikUrlService')
-    const accessor = store.userView({ uuid: view.uuid })
-    const given = { name: view.name, description: view.description ?? '' }
+    const { getCurrentUserId } = scope.service('AuthenticationService')
+    const { uuid, workspaceId } = view
+    const accessor = workspaceId === undefined ? store.userView({ uuid }) : store.workspaceView({ workspaceId, uuid })
+    const given = { name: view.name, description: view.description ?? '', isPublic: view.isPublic !== false }
+    /** Only its maker can hide a view from the other members: it would be gone for everybody else who does. */
+    const canHide = workspaceId !== undefined && view.userId === getCurrentUserId()
     const name$ = ObservableValue(given.name)
     const description$ = ObservableValue(given.description)
+    const isPrivate$ = ObservableValue(!given.isPublic)
     const failure$ = ObservableValue<TavrikError | undefined>(undefined)
     const form = makeForm(scope)
 
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
       if (!isSubmit && reasonToClose !== reasonsToCloseDialog.clickOutside) return reject()
       if (!form.check()) return undefined
-      const [name, description] = [peek(name$).trim(), peek(description$).trim()]
+      const [name, description, isPublic] = [peek(name$).trim(), peek(description$).trim(), !peek(isPrivate$)]
       const changed = {
         ...(name !== given.name && { name }),
         ...(description !== given.description && { description }),
+        ...(isPublic !== given.isPublic && { isPublic }),
       }
       if (Object.keys(changed).length === 0) return resolve(null)
       failure$.setValue(undefined)
@@ -56,12 +67,9 @@ export const UserViewDetailsDialog = defineDialog<{ view: UserView }>(
         text: text('PERSONAL_VIEWS.DELETE_TEXT'),
       })
       if (!(await isConfirmed(question))) return
-      await store.dispatch(accessor.deprecate())
-      const { name, params } = peek(urls.state$)
-      const isOpen =
-        /^userView(\.|$)/.test(name) && [String(view.id), view.shortId, view.uuid].includes(params.viewAllId)
+      // Whoever shows the view leaves it then.
       await $dialog.cancel()
-      if (isOpen) void urls.goToState({ name: 'index' })
+      await store.dispatch(accessor.deprecate())
     }
 
     return () => (
@@ -79,6 +87,7 @@ export const UserViewDetailsDialog = defineDialog<{ view: UserView }>(
             {failure$.getValue() && <Notice kind="error">{describeError(failure$.getValue() as TavrikError)}</Notice>}
           </Form>
           <ListSection>
+            {canHide && <CheckboxRow title={text('PERSONAL_VIEWS.PRIVATE')} value$={isPrivate$} />}
             <ListRow
               kind="destructive"
               icon="trash"

@@ -4,7 +4,7 @@ import { followNow } from '#client/controls'
 import { type Observable, peek, type Scope, type Services } from '#client/core'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import type { UserView, WorkspaceView } from '#contract/views'
+import type { SavedView, UserView, WorkspaceView } from '#contract/views'
 import { dayAt, getZone, type Zone } from '#shared/dates/zones'
 import type { FilterTerm } from '#shared/filters/filter-tree'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
@@ -47,16 +47,26 @@ export function openPersonalView(scope: Scope, initialView: UserView | Workspace
   bar.updateParams({ view, ...(view.workspaceId === undefined && { title: () => view.name }) })
   leaveWhenArchived()
 
-  /** Whoever archives it here is led on by that dialog. */
+  /** By this user or by somebody else. In a workspace the next of its views takes its place. */
   function leaveWhenArchived(): void {
     const store = scope.service('TavrikStore')
-    if (view.workspaceId !== undefined) return
-    scope.own(
-      store.userViews().subscribe(({ changed = [], removed = [] }) => {
-        const gone = [...removed, ...changed.filter(({ deprecated_at }) => deprecated_at)]
-        if (gone.some(({ uuid }) => uuid === view.uuid)) void urls.goToState({ name: 'index' })
-      }),
-    )
+    const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+    const { workspaceId } = view
+    const views = workspaceId === undefined ? store.userViews() : store.workspaceViews({ workspaceId })
+    const leave = ({
+      changed = [],
+      removed = [],
+    }: {
+      changed?: readonly SavedView[]
+      removed?: readonly SavedView[]
+    }) => {
+      const gone = [...removed, ...changed.filter(({ deprecated_at }) => deprecated_at)]
+      if (!gone.some(({ uuid }) => uuid === view.uuid)) return
+      if (workspaceId === undefined) void urls.goToState({ name: 'index' })
+      else if (peek(allWorkspacesById$)[workspaceId])
+        void urls.goToWorkspaceState({ options: { reload: true, location: 'replace' } })
+    }
+    scope.own(views.subscribe(leave))
   }
 
   const { settings$ } = view
@@ -95,6 +105,17 @@ export function openPersonalView(scope: Scope, initialView: UserView | Workspace
         }),
       }),
   }
+}
+
+/** Whether the user may name and archive a view: one of their own, or one that is shared with them as editor. */
+export function makeViewRights(scope: Scope) {
+  const { isGuest, currentUser$ } = scope.service('AuthenticationService')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  return ({ userId, workspaceId }: Pick<WorkspaceView, 'userId'> & { workspaceId?: number }): boolean =>
+    !isGuest() &&
+    (workspaceId === undefined ||
+      userId === currentUser$.getValue()?.id ||
+      hasPermissionsInResource({ workspaceId, permissions: ['updateWorkspaceViews'] }))
 }
 
 /** Undefined for a list without tasks. */

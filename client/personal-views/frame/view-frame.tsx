@@ -27,7 +27,7 @@ import {
 import type { FilterTree } from '#contract/entries'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { isSourceFilterEmpty, type SourceFilter } from '#shared/filters/source-filter'
-import type { PersonalView } from './open-view'
+import { makeViewRights, type PersonalView } from './open-view'
 import { WorkspaceViewTabs } from './workspace-view-tabs'
 
 /** A button in the bar. Phones have it in their menu. */
@@ -67,7 +67,6 @@ export function makeViewTools(
   { tools = () => [], lastTools = () => [], menu = () => [], hasSources = true, hasFilter = true }: ToolsProps,
 ) {
   const dialogs = scope.service('TavrikUiDialogService')
-  const { currentUser$ } = scope.service('AuthenticationService')
   const { settings$, selectableLists$, lists$, filter, virtualElements$, view } = frame
 
   const sourceFilterOf = () => settings$.getValue().sourceFilter as SourceFilter | undefined
@@ -114,19 +113,15 @@ export function makeViewTools(
     ...lastTools(),
   ]
 
-  const isOwn = () => view.workspaceId === undefined && currentUser$.getValue() !== null
+  const canChange = makeViewRights(scope)
   const ownItems = (): MenuItems => [
     ...menu(),
     'line',
-    isOwn() && {
+    canChange(view) && {
       title: text('PERSONAL_VIEWS.DETAILS'),
       icon: 'pencil',
       hasMore: true,
-      onPress: () =>
-        void dialogs
-          .createDialog('UserViewDetailsDialog', { view: view as never })
-          .open()
-          .catch(ignoreCancel),
+      onPress: () => void Promise.allSettled([dialogs.show('UserViewDetailsDialog', { view })]),
     },
   ]
   const asItem = (tool: ViewTool): MenuItem => ({

@@ -1,61 +1,47 @@
-import {
-  allIdOf,
-  component,
-  getIconClassNamesForViewType,
-  ignoreCancel,
-  ObservableValue,
-  peek,
-  TavPortal,
-  text,
-} from '#client/core'
+import { allIdOf, component, ObservableValue, peek, TavPortal } from '#client/core'
+import { type SavedViews, SavedViewTabs } from '#client/lists'
 import { navigationBarRegions } from '#client/navigation'
-import { Button, iconOf, Tab, Tabs } from '#client/ui'
 import type { WorkspaceView } from '#contract/views'
-import type { ViewModel } from './open-view'
+import { makeViewRights, type ViewModel } from './open-view'
 
-/** The views of a workspace that holds views. Whoever may adds one. */
+/** The saved views of a workspace that holds views. */
 export const WorkspaceViewTabs = component<{ view: ViewModel }>('tavrikWorkspaceViewTabs', ({ view$ }, scope) => {
-  const view = peek(view$)
-  const workspaceId = view.workspaceId as number
+  const open = peek(view$)
+  const workspaceId = open.workspaceId as number
   const store = scope.service('TavrikStore')
   const urls = scope.service('TavrikUrlService')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { isGuest } = scope.service('AuthenticationService')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
   const views$ = ObservableValue<readonly WorkspaceView[]>([])
   scope.own(store.workspaceViews({ workspaceId }).stream(views => views$.setValue(views)))
+  const may = (permission: 'createWorkspaceViews' | 'reorderWorkspaceViews') =>
+    !isGuest() && hasPermissionsInResource({ workspaceId, permissions: [permission] })
 
-  function open(uuid: string): void {
-    const next = peek(views$).find(each => each.uuid === uuid)
-    if (next) void urls.goToWorkspaceState({ viewShortId: allIdOf(next) })
+  const saved: SavedViews = {
+    views$,
+    openUuid$: ObservableValue(open.uuid),
+    placeOf(view) {
+      const { name, params } = peek(urls.state$)
+      return name === 'workspace.entry'
+        ? { name, params: { ...params, v: allIdOf(view) } }
+        : urls.getWorkspaceState({ viewShortId: allIdOf(view) })
+    },
+    canCreate: () => may('createWorkspaceViews'),
+    canReorder: () => may('reorderWorkspaceViews'),
+    canSetUp: makeViewRights(scope),
+    reorder: move => store.dispatch(store.workspaceViews({ workspaceId }).reorder(move)),
+    async create(options) {
+      const workspace = peek(allWorkspacesById$)[workspaceId]
+      const made = await dialogs.show('CreateWorkspaceViewDialog', { workspace }, options)
+      if (made) void urls.goToWorkspaceState({ viewShortId: allIdOf(made.view) })
+      return made
+    },
+    makeSettingsDialog: (view, options) => dialogs.createDialog('UserViewDetailsDialog', { view }, options),
   }
-  function create(event: MouseEvent): void {
-    const workspace = peek(allWorkspacesById$)[workspaceId]
-    scope
-      .service('TavrikUiDialogService')
-      .createDialog('CreateWorkspaceViewDialog', { workspace })
-      .open({ toggleElement: event.currentTarget as Element })
-      .then(({ view: made }) => urls.goToWorkspaceState({ viewShortId: allIdOf(made) }))
-      .catch(ignoreCancel)
-  }
-  return () => {
-    const views = views$.getValue()
-    const canAdd = hasPermissionsInResource({ workspaceId, permissions: ['createWorkspaceViews'] })
-    if (views.length < 2 && !canAdd) return null
-    return (
-      <TavPortal to={navigationBarRegions.tabSelection}>
-        {() => (
-          <>
-            <Tabs value={view.uuid} onChange={open} label={text('LIST.VIEWS')}>
-              {views$.getValue().map(({ uuid, type, name }) => (
-                <Tab key={uuid} of={uuid} icon={iconOf(getIconClassNamesForViewType(type))}>
-                  <span class="ui-truncate">{name}</span>
-                </Tab>
-              ))}
-            </Tabs>
-            {canAdd && <Button kind="quiet" icon="plus" label={text('LIST.NEW_VIEW')} onPress={create} />}
-          </>
-        )}
-      </TavPortal>
-    )
-  }
+  return () =>
+    views$.getValue().length > 1 || saved.canCreate() ? (
+      <TavPortal to={navigationBarRegions.tabSelection}>{() => <SavedViewTabs saved={saved} />}</TavPortal>
+    ) : null
 })
