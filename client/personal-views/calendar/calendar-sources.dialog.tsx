@@ -1,4 +1,4 @@
-import { text } from '#client/core'
+import { peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import { CalendarSourcesPanel } from './calendar-sources'
 
@@ -8,15 +8,21 @@ type PanelProps = Parameters<typeof CalendarSourcesPanel>[0]
 export const CalendarSourcesDialog = defineDialog<{ panel: PanelProps }>(
   'CalendarSourcesDialog',
   { size: 'small', isForm: false },
-  ({ panel$ }) =>
-    () => (
+  ({ panel$ }, _scope, $dialog) => {
+    const panel = peek(panel$)
+    function openEntries(source: Parameters<PanelProps['openEntries']>[0]): void {
+      void $dialog.finish(null)
+      panel.openEntries(source)
+    }
+    return () => (
       <>
         <DialogHeader title={text('USER_CALENDAR_VIEW.CALENDARS')} />
         <DialogContent>
-          <CalendarSourcesPanel {...panel$.getValue()} />
+          <CalendarSourcesPanel {...panel} openEntries={openEntries} />
         </DialogContent>
       </>
-    ),
+    )
+  },
 )
 
 declare module '#client/ui' {

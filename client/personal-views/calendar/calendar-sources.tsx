@@ -16,7 +16,7 @@ const findFreeColor = (used: Readonly<Record<string, number>>): string =>
   minBy(categoryColors, ({ colorHex }) => used[colorHex] ?? 0)?.colorHex ?? '#43bfff'
 
 type SourceKey = Pick<CalendarSource, 'listId' | 'dateElementId'>
-const isSame = (one: SourceKey) => (other: SourceKey) =>
+export const isSame = (one: SourceKey) => (other: SourceKey) =>
   one.listId === other.listId && one.dateElementId === other.dateElementId
 
 export const readSources = ({ settings$ }: PersonalView) =>
@@ -99,11 +99,13 @@ interface SourcesPanelProps {
   sources: CalendarSources
   listsById$: Observable<Readonly<Record<number, List>>>
   listElementsByListId$: Observable<Readonly<Record<number, readonly ListElement[]>> | null>
+  /** Shows the entries of a list that have no date yet. */
+  openEntries: (source: CalendarSource) => void
 }
 
 export const CalendarSourcesPanel = component<SourcesPanelProps>('tavrikUserCalendarSources', (props, scope) => {
   const [frame, sources] = [peek(props.frame$), peek(props.sources$)]
-  const { listsById$, listElementsByListId$ } = props
+  const { listsById$, listElementsByListId$, openEntries } = props
   const dialogs = scope.service('TavrikUiDialogService')
   const formats = scope.service('FormatService')
 
@@ -116,6 +118,7 @@ export const CalendarSourcesPanel = component<SourcesPanelProps>('tavrikUserCale
     isBusy?: boolean
     setColor: (color: string | null) => void
     toggle: () => void
+    openEntries?: () => void
     reload?: () => void
     remove: () => void
   }
@@ -145,6 +148,15 @@ export const CalendarSourcesPanel = component<SourcesPanelProps>('tavrikUserCale
         {row.detail && <span class="ui-meta ui-truncate">{row.detail}</span>}
       </button>
       <span class="tavrik-calendar-source__tools">
+        {row.openEntries && (
+          <Button
+            kind="quiet"
+            size="s"
+            icon="calendar-off"
+            label={text('USER_CALENDAR_VIEW.UNDATED', { name: row.name })}
+            onPress={row.openEntries}
+          />
+        )}
         {row.reload && (
           <Button
             kind="quiet"
@@ -188,6 +200,7 @@ export const CalendarSourcesPanel = component<SourcesPanelProps>('tavrikUserCale
               isVisible: source.visible !== false,
               setColor: color => sources.updateSource(source, { color }),
               toggle: () => sources.updateSource(source, { visible: source.visible === false }),
+              openEntries: () => openEntries(source),
               remove: () => sources.removeSource(source),
             }),
           )}

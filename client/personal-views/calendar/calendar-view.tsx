@@ -1,12 +1,14 @@
 /** The dated entries of several lists, and events of calendars elsewhere, in one calendar. */
 import './calendar-view.css'
 import { isEqual } from 'es-toolkit'
+import type { ComponentChildren } from 'preact'
 import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import { Button, selectDialog } from '#client/ui'
 import {
   Calendar,
   CalendarDataLogic,
+  type CalendarDrags,
   type CalendarHost,
   type NewEntryDates,
   readViewMode,
@@ -14,6 +16,7 @@ import {
 import { cardLookOf } from '#client/viewModi/framework'
 import type { PublicUser } from '#contract/accounts'
 import type { FilterTree } from '#contract/entries'
+import type { CalendarSource } from '#contract/global-entries'
 import type { List } from '#contract/lists'
 import { dayAt } from '#shared/dates/zones'
 import { combineFilterTrees, isFilterEmpty, type FilterTree as Tree } from '#shared/filters/filter-tree'
@@ -21,7 +24,8 @@ import { followFieldsOfLists } from '../entries/fields-of-lists'
 import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { makeViewTools, type ViewTool } from '../frame/view-frame'
 import { WorkspaceViewTabs } from '../frame/workspace-view-tabs'
-import { CalendarSourcesPanel, makeCalendarSources, readCalendars, readSources } from './calendar-sources'
+import { CalendarSourcesPanel, isSame, makeCalendarSources, readCalendars, readSources } from './calendar-sources'
+import { SourceEntries } from './source-entries'
 
 const look = { imagePosition: 'top', maxListElements: 2 } as const
 
@@ -123,10 +127,36 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
 
   // ---- Tools
   const isPanelOpen$ = scope.PersistedObservableValue({ key: 'tavrik-calendar-sources-open', value: true })
-  const panel = { frame, sources, listsById$, listElementsByListId$ }
+  /** Its entries stand in place of the calendars until the user closes them. */
+  const planned$ = ObservableValue<CalendarSource | null>(null)
+  function openEntries(source: CalendarSource): void {
+    // What is dropped on a day has to be seen there.
+    if (source.visible === false) sources.updateSource(source, { visible: true })
+    planned$.setValue(source)
+  }
+  const panel = { frame, sources, listsById$, listElementsByListId$, openEntries }
   function togglePanel(): void {
     if (tavrikIsOnMobilePhone) void dialogs.createDialog('CalendarSourcesDialog', { panel }).open().catch(ignoreCancel)
-    else isPanelOpen$.setValue(!peek(isPanelOpen$))
+    else isPanelOpen$.setValue(peek(planned$) !== null || !peek(isPanelOpen$))
+    planned$.setValue(null)
+  }
+  function renderEntries(drags: CalendarDrags): ComponentChildren {
+    const planned = planned$.getValue()
+    const source = planned && sources$.getValue().find(isSame(planned))
+    const list = source && listsById$.getValue()[source.listId]
+    const listElements = (source && listElementsByListId$.getValue()?.[source.listId]) ?? []
+    const dateElement = listElements.find(({ id }) => id === source?.dateElementId)
+    if (!source || !list || !dateElement) return null
+    const first = sources$.getValue().find(({ listId, visible }) => listId === source.listId && visible !== false)
+    return (
+      <SourceEntries
+        key={`${source.listId} ${source.dateElementId}`}
+        {...{ source, list, listElements, dateElement, drags }}
+        filterTree={filterData$.getValue()?.filterByListId[source.listId] ?? null}
+        isOneOfMany={first !== source}
+        onClose={() => planned$.setValue(null)}
+      />
+    )
   }
   const users$ = ObservableValue.fromPromise<readonly PublicUser[]>(
     store.users().loadSuggestionsForAssignmentsView({ limit: 500 }) as never,
@@ -198,7 +228,9 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
       </>
     ),
     getMenuItems: tools.getItems,
-    renderPanel: () => !tavrikIsOnMobilePhone && isPanelOpen$.getValue() && <CalendarSourcesPanel {...panel} />,
+    renderPanel: drags =>
+      renderEntries(drags) ??
+      (!tavrikIsOnMobilePhone && isPanelOpen$.getValue() && <CalendarSourcesPanel {...panel} />),
   }
 
   // Somebody switched off the calendar elsewhere.

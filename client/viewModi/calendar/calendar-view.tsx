@@ -12,7 +12,7 @@ import type { CalendarHost, NewEntryDates } from './calendar-host'
 import { calendarLook } from './calendar-view-settings'
 import { CalendarDataLogic } from './engine/calendar-data-logic'
 import { readViewMode } from './engine/days'
-import { CalendarEntriesPanel, type PanelMode } from './entries-panel'
+import { CalendarEntriesPanel, type PanelMode, type PanelSource } from './entries-panel'
 
 interface CalendarSettings extends ViewSettings {
   view?: string | null
@@ -75,6 +75,11 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
   // ---- Beside the modes
   const isPanelOpen$ = ObservableValue(false)
   const panelMode$ = ObservableValue<PanelMode>('undated')
+  const panelSource: PanelSource = {
+    ...{ list$, listElements$, dateElement$, filterTree$ },
+    canEdit: () => rights.canEdit$.getValue(),
+    canCreate: () => rights.canCreate$.getValue(),
+  }
   const togglePanel = () => isPanelOpen$.setValue(!peek(isPanelOpen$))
   const chooseDateField = makeDateFieldDialog(scope, context, dateElement$)
   const setDateField = (element: ListElement | null) => element && saveSettings({ start: element.shortId })
@@ -117,7 +122,8 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
     renderPanel: drags =>
       isPanelOpen$.getValue() && (
         <CalendarEntriesPanel
-          {...{ context, dateElement$, drags }}
+          source={panelSource}
+          drags={drags}
           mode$={panelMode$}
           onClose={() => isPanelOpen$.setValue(false)}
         />

@@ -1,6 +1,6 @@
-/** The entries of a list beside its calendar, those without a date first. They are dragged onto a day, and back. */
+/** The entries of a list beside a calendar, those without a date first. They are dragged onto a day, and back. */
 import { component, type Observable, ObservableValue, peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
-import { type ListViewContext, nameInSentence } from '#client/lists'
+import { nameInSentence } from '#client/lists'
 import { EntryCard } from '#client/lists/card'
 import { Button, type Copy, rowDrags, SearchField, Tab, Tabs } from '#client/ui'
 import {
@@ -11,19 +11,33 @@ import {
   ScrollableBadges,
 } from '#client/viewModi/framework'
 import type { FilterTree } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
 import { allElementsFilterId, dateTimeFilterModi, filterTermModi } from '#shared/constants/data-model/filters'
 import { combineFilterTrees, type FilterTerm } from '#shared/filters/filter-tree'
-import { type CalendarDrags, panelAttribute } from './grids/calendar-drags'
+import { type ArrivalLook, type CalendarDrags, panelAttribute } from './grids/calendar-drags'
 
 const modes = ['undated', 'dated', 'all'] as const
 export type PanelMode = (typeof modes)[number]
 
-interface EntriesPanelProps {
-  context: ListViewContext
+/** Whose entries the panel holds. */
+export interface PanelSource extends ArrivalLook {
+  list$: Observable<List>
+  listElements$: Observable<readonly ListElement[]>
+  /** The field that places them in the calendar. */
   dateElement$: Observable<ListElement>
+  /** What the calendar itself leaves. */
+  filterTree$: Observable<FilterTree | null>
+  /** These two are asked while something is rendered, and followed. */
+  canEdit(): boolean
+  canCreate(): boolean
+}
+
+interface EntriesPanelProps {
+  source: PanelSource
   mode$: ObservableValue<PanelMode>
   drags: CalendarDrags
+  /** Above the rest, where the calendar shows other lists, too. */
+  title?: string
   onClose: () => void
 }
 
@@ -31,42 +45,52 @@ interface EntriesPanelProps {
 const afterTyping = 200
 
 export const CalendarEntriesPanel = component<EntriesPanelProps>('tavrikCalendarEntriesPanel', (props, scope) => {
-  const { dateElement$, onClose } = props
+  const { onClose } = props
   const mode$ = props.mode$ as ObservableValue<PanelMode>
-  const [context, drags] = [peek(props.context$), peek(props.drags$)]
-  const { list$, rights } = context
+  const drags = peek(props.drags$)
+  const source = peek(props.source$)
+  const { list$, listElements$, dateElement$, canEdit, canCreate } = source
   const collection = scope.service('CollectionService')
   const query$ = ObservableValue('')
-  const filter$ = followPanelFilter(scope, context, { dateElement$, mode$, query$ })
-  const column = openEntryColumn(scope, followSource(scope, context, filter$))
+  const filter$ = followPanelFilter(scope, source, { mode$, query$ })
+  const column = openEntryColumn(scope, followSource(scope, list$, filter$))
 
   let copy: Copy | undefined
   const panelDrags = rowDrags<ColumnRow, string>({
-    canDrag: row => row.type === 'entry' && !tavrikIsOnMobile && peek(rights.canEdit$),
+    canDrag: row => row.type === 'entry' && !tavrikIsOnMobile && canEdit(),
     accepts: () => false,
     onStart: (_row, _drag, made) => {
       copy = made
     },
     findTarget(row, point) {
-      const target = row.type === 'entry' ? drags.findTarget(row.entry, peek(dateElement$), point) : undefined
+      const target = row.type === 'entry' ? drags.findTarget(row.entry, peek(dateElement$), point, source) : undefined
       if (copy) copy.element.style.visibility = drags.showsArrival() ? 'hidden' : ''
       return target
     },
     onDrop: () => undefined,
     onEnd: drags.endArrival,
   })
-  const takesDates = () => (mode$.getValue() === 'undated' ? { [panelAttribute]: '' } : {})
+  const takesDates = () => (mode$.getValue() === 'undated' ? { [panelAttribute]: dateElement$.getValue().uuid } : {})
+  const closeButton = () => <Button kind="quiet" size="s" icon="x" label={text('COLUMN.CLOSE')} onPress={onClose} />
 
   return () => {
     const [mode, count] = [mode$.getValue(), column.total$.getValue()]
     const name = nameInSentence(list$.getValue(), count)
+    const title = props.title$.getValue()
     return (
       <aside
         class="tavrik-calendar-panel ui-panel ui-panel--cards"
         aria-label={text('CALENDAR.PANEL')}
         {...takesDates()}
       >
-        <header class="ui-bar">
+        {title && (
+          <header class="ui-bar">
+            <h2 class="ui-strong ui-truncate">{title}</h2>
+            <span class="ui-push" />
+            {closeButton()}
+          </header>
+        )}
+        <div class="ui-bar">
           <Tabs label={text('CALENDAR_VIEW_MODE')} value$={mode$}>
             {modes.map(each => (
               <Tab key={each} of={each} count={each === mode ? count : undefined}>
@@ -75,17 +99,18 @@ export const CalendarEntriesPanel = component<EntriesPanelProps>('tavrikCalendar
             ))}
           </Tabs>
           <span class="ui-push" />
-          <Button kind="quiet" size="s" icon="x" label={text('COLUMN.CLOSE')} onPress={onClose} />
-        </header>
+          {!title && closeButton()}
+        </div>
         <span class="tavrik-calendar-panel__search">
           <SearchField value$={query$} placeholder={text('CALENDAR.PANEL.SEARCH', { count, name })} />
         </span>
-        {rights.canCreate$.getValue() && mode !== 'dated' && (
+        {canCreate() && mode !== 'dated' && (
           <AddItemControl
             list$={list$}
             createListEntryPrototype={given =>
-              collection.getListEntryUpdateOrCreateParams({ ...given, listElements: peek(context.listElements$) })
+              collection.getListEntryUpdateOrCreateParams({ ...given, listElements: peek(listElements$) })
             }
+            filter={() => peek(source.filterTree$)}
           />
         )}
         <ScrollableBadges
@@ -110,16 +135,15 @@ export const CalendarEntriesPanel = component<EntriesPanelProps>('tavrikCalendar
 })
 
 interface PanelQuestion {
-  dateElement$: Observable<ListElement>
   mode$: Observable<PanelMode>
   query$: Observable<string>
 }
 
-/** What the open list leaves, and of that what the panel asks for. */
+/** What the calendar leaves, and of that what the panel asks for. */
 function followPanelFilter(
   scope: Scope,
-  { filterTree$ }: ListViewContext,
-  { dateElement$, mode$, query$ }: PanelQuestion,
+  { filterTree$, dateElement$ }: PanelSource,
+  { mode$, query$ }: PanelQuestion,
 ): Observable<FilterTree | null> {
   const searched$ = scope.DebouncedObservableValue(query$, afterTyping)
   return scope.ComputedObservableValue(
@@ -138,7 +162,7 @@ function followPanelFilter(
 
 function followSource(
   scope: Scope,
-  { list$ }: ListViewContext,
+  list$: Observable<List>,
   filter$: Observable<FilterTree | null>,
 ): Observable<EntryColumnSource> {
   const listId = peek(list$).id as number

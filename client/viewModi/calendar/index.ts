@@ -15,6 +15,8 @@ export {
   viewModes,
 } from './engine/days'
 
+export { CalendarEntriesPanel, type PanelMode } from './entries-panel'
+export type { CalendarDrags } from './grids/calendar-drags'
 export { makeGridContext } from './grids/grid-context'
 export { CalendarTimeGrid } from './grids/time-grid'
 

@@ -61,6 +61,14 @@ export interface PlacedSource {
   isOneOfMany: boolean
 }
 
+export function keyOfEvent(
+  listEntry: ListEntry,
+  { dateElement, isOneOfMany }: Pick<PlacedSource, 'dateElement' | 'isOneOfMany'>,
+): string {
+  const key = keyOfEntry(listEntry)
+  return isOneOfMany ? `${key} ${dateElement.id}` : key
+}
+
 /** Nothing for an entry without that date. */
 export function eventOfEntry(
   listEntry: ListEntry,
@@ -69,11 +77,10 @@ export function eventOfEntry(
 ): EntryEvent | undefined {
   const span = spanOfValue(dateValueOf({ listEntry, listElement: dateElement }), zone)
   if (!span) return undefined
-  const key = keyOfEntry(listEntry)
   return {
     ...span,
     ...{ isExternal: false, listEntry, dateElement },
-    key: isOneOfMany ? `${key} ${dateElement.id}` : key,
+    key: keyOfEvent(listEntry, { dateElement, isOneOfMany }),
     isVirtualOccurrence: isVirtualOccurrence(listEntry),
     color: source.color ?? null,
   }

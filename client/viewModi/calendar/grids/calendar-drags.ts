@@ -21,7 +21,14 @@ import { changeDate, type DateChange, minuteLength } from '#shared/dates/change-
 import { dateValueOf } from '#shared/dates/entry-dates'
 import { dayLength } from '#shared/dates/zones'
 import type { CalendarHost } from '../calendar-host'
-import { type CalendarEvent, type EntryEvent, eventOfEntry, spanOfValue } from '../engine/calendar-event'
+import {
+  type CalendarEvent,
+  type EntryEvent,
+  eventOfEntry,
+  keyOfEvent,
+  type PlacedSource,
+  spanOfValue,
+} from '../engine/calendar-event'
 import { plainDate } from '../engine/days'
 import { type DrawnDates, type GridPlace, minuteStep, type Pull, planArrival, planDrag, planNew } from './plan-drag'
 
@@ -42,7 +49,10 @@ interface Plan {
 
 export type CalendarDrags = ReturnType<typeof makeCalendarDrags>
 
-/** On the panel, while entries can be dropped there to take their date. */
+/** What is the same for all entries of a source. */
+export type ArrivalLook = Partial<Pick<PlacedSource, 'isOneOfMany'> & Pick<EntryEvent, 'color'>>
+
+/** On the panel, while entries can be dropped there to take their date: the uuid of that field. */
 export const panelAttribute = 'data-takes-dates'
 const overAttribute = 'data-drag-over'
 /** In milliseconds: so long after a saved drop its change may take to come back from the store. */
@@ -121,8 +131,8 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
       waiting.after(wayBack, () => waiting.end())
     })
 
-  function findPanel({ x, y }: Point): Element | undefined {
-    return document.elementsFromPoint(x, y).find(element => element.hasAttribute(panelAttribute))
+  function findPanel({ x, y }: Point, { dateElement }: EntryEvent): Element | undefined {
+    return document.elementsFromPoint(x, y).find(element => element.getAttribute(panelAttribute) === dateElement.uuid)
   }
 
   function pullEvent(grid: CalendarGrid, drag: Drag, event: EntryEvent, pull: Pull): DragHandlers | undefined {
@@ -165,7 +175,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
         if (drag.by === 'keys') return
         hasMoved ||= Math.hypot(point.x - drag.start.x, point.y - drag.start.y) > 5
         const place = placeAt(point)
-        overPanel(place || pull !== 'move' ? undefined : findPanel(point))
+        overPanel(place || pull !== 'move' ? undefined : findPanel(point, event))
         show(place)
       },
       onStep(step) {
@@ -245,10 +255,16 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
       }),
 
     /** For an entry that is dragged out of the panel: where it would be scheduled. */
-    findTarget(listEntry: ListEntry, dateElement: ListElement, point: Point): RowTarget | undefined {
+    findTarget(
+      listEntry: ListEntry,
+      dateElement: ListElement,
+      point: Point,
+      { color = null, isOneOfMany = false }: ArrivalLook = {},
+    ): RowTarget | undefined {
       const place = placeAt(point)
       const value = dateValueOf({ listEntry, listElement: dateElement })
-      const event = { listEntry, dateElement, key: listEntry.uuid, color: null } as EntryEvent
+      const key = keyOfEvent(listEntry, { dateElement, isOneOfMany })
+      const event = { listEntry, dateElement, key, color } as EntryEvent
       const planned = place && plan(event, planArrival(spanOfValue(value, peek(zone$)), place))
       held$.setValue(planned?.shown ?? null)
       return planned && area ? { element: area, onDrop: () => save(event, planned) } : undefined
