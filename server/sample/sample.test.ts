@@ -39,10 +39,17 @@ test('whoever is the first to come finds lists with fields of every kind that pe
   expect(filled).toEqual(elements)
 })
 
-test('the texts are in the language of the account', async () => {
+test('all of it is in the language of the account, or of the browser', async () => {
   const server = await startServer(makeFolder())
-  const { database } = server.runtime
   const token = server.signInSample()
-  database.prepare(`UPDATE users SET settings = '{"language":"de"}'`).run()
+  server.runtime.database.prepare(`UPDATE users SET settings = '{"language":"de"}'`).run()
   expect((await readLists(server.signIn(token))).map(({ name }) => name)).toContain('Café am Hafen')
+
+  const other = await startServer(makeFolder())
+  const headers = { 'accept-language': 'sv-SE,ja;q=0.8', authorization: `Bearer ${other.signInSample()}` }
+  await fetch(`${other.url}/api/v1/auth/currentuser`, { headers })
+  const rows = other.runtime.database.prepare('SELECT name FROM lists UNION SELECT name FROM elements').all()
+  const names = rows.map(({ name }) => String(name))
+  expect(names).toContain('港のカフェ')
+  expect(names.filter(name => /^[\w ]+$/.test(name))).toEqual([])
 })

@@ -7,6 +7,7 @@ import type { StoredFile } from '#contract/files'
 import type { User } from '#contract/users'
 import { toISODateString } from '#shared/dates/days'
 import { dayLength, getZone } from '#shared/dates/zones'
+import { getLanguageForTag } from '#shared/formats/languages'
 import { createUUID } from '#shared/utils/random'
 import { readAccount } from '../accounts/people'
 import { makeSample } from '../accounts/samples'
@@ -14,7 +15,7 @@ import { pathOf } from '../files/receive'
 import { addFile } from '../files/records'
 import { removeWaitingOf } from '../notifications/mails'
 import type { AnyCall } from '../routes'
-import { translatorIn } from '../texts'
+import { translatorFor } from '../texts'
 import { type Colleague, cafe, kinds, parts, phases, rebrand, stages, studio, suppliers, type Task } from './content'
 import type { defineSample, SampleContext } from './define-sample'
 import { faces } from './faces'
@@ -41,9 +42,12 @@ const drawAll = (all: readonly { fileName: string; svg: string }[], width?: numb
   )
 
 /** All of it, or nothing. The texts are in the person's language, else in that of the browser. */
-export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<void> {
+export async function makeSampleWorkspaces(call: AnyCall, account: User): Promise<void> {
   const [drawn, drawnFaces] = await Promise.all([drawAll(pictures), drawAll(faces, 256)])
-  const people = await call.write(({ act, now }) => {
+  const language = getLanguageForTag(account.settings?.language ?? call.request.headers.get('accept-language') ?? '')
+  // Fields and views that get their names from the actions follow this, too.
+  const user = { ...account, settings: { ...account.settings, language } as User['settings'] }
+  const people = await call.runtime.writeAs({ ...call.caller, user })(({ act, now }) => {
     const { database } = call
     const people = {
       me: user.id,
@@ -52,7 +56,7 @@ export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<v
       tomasz: makeSample(database, 'tomasz'),
     }
     const day = (days: number) => toISODateString({ date: Date.parse(now) + days * dayLength, timezone: user.timezone })
-    const translate = translatorIn(user.settings?.language ?? call.request.headers.get('accept-language'))
+    const translate = translatorFor(user)
     const sample: SampleContext = { call, database, act, now, user, people, day, translate }
 
     const isSample = nameSampleAccount(sample)
