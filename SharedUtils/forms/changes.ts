@@ -51,11 +51,13 @@ function editRow(pages: readonly FormPage[], edit: FormEdit, part: Part): readon
   const holder = pages.find(page => has(rowsOf(page, part), key))
   const row = values ? { ...values, key } : holder && rowsOf(holder, part).find(other => other.key === key)
   // What a colleague has deleted comes back with what was typed since, and stays with a page that is left.
-  const target = (behind === undefined && holder) || pages.find(page => page.key === edit.page) || pages.at(-1)
+  const target =
+    (behind === undefined && holder) || pages.find(page => page.key === edit.page) || holder || pages.at(-1)
   if (!row || !target) return pages
   const from = target === holder ? pages : without
+  const place = target.key === edit.page ? behind : undefined
   return from.map(page =>
-    page.key === target.key ? { ...page, [part]: putRow(rowsOf(page, part), row, behind) } : page,
+    page.key === target.key ? { ...page, [part]: putRow(rowsOf(page, part), row, place) } : page,
   )
 }
 
