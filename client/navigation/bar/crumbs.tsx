@@ -1,6 +1,7 @@
 /** The links of the bar that lead up: a path in a window, one step back on a phone. */
-import { component, type Observable, type Scope, stateLink, text } from '#client/core'
-import { Button, DialogToggle, Icon, MenuToggle } from '#client/ui'
+import { component, ignoreCancel, type Observable, type Scope, stateLink, text } from '#client/core'
+import { Button, findDialog, getIconClassNamesForList, Icon, iconOf, type MenuItems, MenuToggle } from '#client/ui'
+import type { Workspace } from '#contract/lists'
 import { findWorkspacesAbove } from './path'
 
 interface Crumb {
@@ -76,7 +77,7 @@ export const Path = component<PathProps>('tavrikNavigationBarPath', ({ path$, mo
           <a key={key} dir="auto" {...stateLink(scope, target)}>
             {title}
           </a>,
-          key === workspace$.getValue()?.uuid && <ListsButton />,
+          key === workspace$.getValue()?.uuid && <ListsMenu />,
           slash,
         ])}
       </>
@@ -85,20 +86,48 @@ export const Path = component<PathProps>('tavrikNavigationBarPath', ({ path$, mo
 })
 
 /** Beside the folder of the open list: the way to its other lists. */
-const ListsButton = component('tavrikNavigationBarLists', (_, scope) => {
+const ListsMenu = component('tavrikNavigationBarLists', (_, scope) => {
   const { workspace$, list$ } = scope.service('NavigationBarParameterService')
+  const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const urls = scope.service('TavrikUrlService')
+  const create = findDialog(scope, 'CreateResourceDialog')
+  const settings = findDialog(scope, 'WorkspaceDialog')
+  const present$ = scope.ComputedObservableValue(() => allWorkspacesById$.getValue()[workspace$.getValue()?.id ?? -1])
+
+  function items(workspace: Workspace): MenuItems {
+    const canCreate = hasPermissionsInResource({ workspaceId: workspace.id, permissions: ['createListsInWorkspace'] })
+    return [
+      ...(workspace.lists ?? []).map(list => ({
+        title: list.name,
+        icon: iconOf(getIconClassNamesForList(list)),
+        color: list.iconBackgroundColor ?? list.iconColor ?? undefined,
+        isSelected: list.id === list$.getValue()?.id,
+        onPress: () => void urls.goToState(urls.getResourceState({ list })),
+      })),
+      'line',
+      canCreate &&
+        create && {
+          title: text('BUTTONS.CREATE'),
+          icon: 'plus',
+          onPress: () => void create({ workspace }).open().catch(ignoreCancel),
+        },
+      settings && {
+        title: text('ACCOUNT.MENU.SETTINGS'),
+        icon: 'settings',
+        onPress: () => void settings({ workspace }).open().catch(ignoreCancel),
+      },
+    ]
+  }
   return () => {
-    const workspace = workspace$.getValue()
-    const selectedListId = list$.getValue()?.id
-    if (!workspace || !selectedListId) return null
-    const opens = () =>
-      scope
-        .service('TavrikUiDialogService')
-        .createDialog('WorkspaceListsDialog', { workspaceId: workspace.id, selectedListId }, { mode: 'dropdown' })
+    const workspace = present$.getValue()
     return (
-      <DialogToggle opens={opens}>
-        <Button kind="quiet" size="s" icon="selector" label={text('NAVIGATION.LISTS_IN', { name: workspace.name })} />
-      </DialogToggle>
+      workspace &&
+      list$.getValue() && (
+        <MenuToggle items={() => items(workspace)} heading={workspace.name}>
+          <Button kind="quiet" size="s" icon="selector" label={text('NAVIGATION.LISTS_IN', { name: workspace.name })} />
+        </MenuToggle>
+      )
     )
   }
 })

@@ -21,7 +21,7 @@ export function makeAppLinks(scope: Scope) {
       const path = findPath(app)
       // This server knows the way, and signs people in at its end.
       return isInBrowser && appHosts[app.type as keyof typeof appHosts]
-        ? urls.getAbsolutePath(`/api/v1/auth/apps/${app.type}?${new URLSearchParams({ next: path })}`)
+        ? `/api/v1/auth/apps/${app.type}?${new URLSearchParams({ next: path })}`
         : urls.convertToAppUrl(urls.getAppUrl(path.replace(/^#!?/, '')), app)
     },
     /** Inside the desktop app each app has a window of its own. */

@@ -141,7 +141,7 @@ export const OrganizationSamlSettingDialog = defineDialog<{ organization$: Obser
             {isOn ? (
               drawPresent(organization)
             ) : (
-              <section class="ui-section">
+              <section class="ui-section tavrik-identity__provider">
                 <div class="ui-section__header">
                   <h3>{text('IDENTITY.FROM_PROVIDER')}</h3>
                 </div>
