@@ -136,17 +136,30 @@ async function findDifferences(platform: Platform, people: readonly Person[]): P
   }
   const known = platform.known()
   const lost = people.flatMap(person =>
-    person.kept().filter(uuid => !known.has(uuid) && !wentWithLater(uuid, person, platform, known)),
+    person
+      .kept()
+      .filter(uuid => !known.has(uuid) && !wentWithLater(uuid, person, platform, known))
+      .flatMap(uuid => [`lost: ${uuid}`, ...tellHistory(person, known)]),
   )
   const writes = platform.writes.map(({ uuid }) => uuid)
   const repeated = writes.filter((write, place) => writes.indexOf(write) < place)
   return [
     ...differences,
-    ...lost.map(uuid => `lost: ${uuid}`),
+    ...lost,
     ...repeated.map(write => `carried out again: ${write}`),
     ...(await findWrongValues(platform, people)),
   ]
 }
+
+/** All that stood in this person's queue, in its order. */
+const tellHistory = ({ name, noted }: Person, known: ReadonlySet<string>) =>
+  [...noted.values()].map(({ uuid, joined = [], action, identifiers, payload }) =>
+    [
+      `  ${name}: ${uuid} ${known.has(uuid) ? 'is' : 'is not'} on the server: ${action}`,
+      JSON.stringify({ ...identifiers, ...fieldsOf(payload) }),
+      ...joined.map(uuid => `with ${uuid}`),
+    ].join(' '),
+  )
 
 type Fields = Record<string, unknown>
 const fieldsOf = (payload: unknown) => (payload ?? {}) as Fields
