@@ -204,7 +204,7 @@ test('a refused move goes back; without a connection a board opens, and a card m
   await mara.locator('.tavrik-kanban-view .tavrik-badge').first().waitFor()
   const [title] = await readTitles(cellOf(mara, 'Stage 1'))
   await mara.keyboard.press('ArrowDown')
-  await expect.poll(() => mara.locator('.tavrik-badge[aria-selected=true]').count()).toBe(1)
+  await expect.poll(() => mara.locator('.tavrik-badge[aria-current=true]').count()).toBe(1)
   await mara.keyboard.press('Alt+ArrowRight')
   await expect.poll(async () => (await readTitles(cellOf(mara, 'Stage 2')))[0]).toBe(title)
   faults.cut(false)

@@ -177,7 +177,13 @@ export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props,
         {tools$.getValue()}
         <ScrollPane axis="y" class="ui-search__results">
           {drawRecent()}
-          <div id={listId} role="listbox" aria-label={text('SEARCH.RESULTS')} aria-busy={isSearching$.getValue()}>
+          <div
+            id={listId}
+            role="listbox"
+            aria-label={text('SEARCH.RESULTS')}
+            aria-busy={isSearching$.getValue()}
+            aria-owns={last && idOf(last)}
+          >
             {sections.map(({ key, title, results }) => (
               // biome-ignore lint/a11y/useSemanticElements: a fieldset has no place among options
               <div key={key} role="group" aria-label={title}>

@@ -2,6 +2,9 @@ import { component, type Observable, text } from '#client/core'
 import { Button, Count } from '#client/ui'
 import type { List } from '#contract/lists'
 
+/** What is new is heard, too. */
+const withCount = (name: string, count: number) => (count > 0 ? `${name} ${count}` : name)
+
 /** Opens all chats, and says in how many of them there is something new. */
 export const ChatsButton = component('tavrikChatsButton', (_, scope) => {
   const { numberOfChatsForSelectedOrganizationWithNotifications$: news$ } = scope.service('ChatService')
@@ -15,6 +18,7 @@ export const ChatsButton = component('tavrikChatsButton', (_, scope) => {
         data-onboarding-anchor-id="tavrik-navigation:chats"
         icon="message-circle"
         label={text('CHATS')}
+        aria-label={withCount(text('CHATS'), news$.getValue())}
         onPress={() => void showChats()}
       >
         {news$.getValue() > 0 ? <Count value={news$.getValue()} isNew /> : undefined}
@@ -39,6 +43,7 @@ export const ListChatButton = component<{ list$: Observable<List> }>('tavrikList
         kind="quiet"
         icon="message-circle"
         label={text('CHAT')}
+        aria-label={withCount(text('CHAT'), total)}
         onPress={() => void openChat({ list: list$.getValue() }).catch(service.tellFailure)}
       >
         {total > 0 ? <Count value={total} isNew /> : undefined}

@@ -25,7 +25,8 @@ export const CategoriesElementControlRows = component<RowProps>(
       const categories = getCategories(cell)
       const isReadOnly = readOnly$.getValue()
       const value = (
-        <PropertyValue isFixed={isReadOnly} tag={isReadOnly ? 'div' : 'button'} aria-label={cell.element.name}>
+        <PropertyValue isFixed={isReadOnly} tag={isReadOnly ? 'div' : 'button'}>
+          {!isReadOnly && <span class="ui-hidden-text">{cell.element.name} </span>}
           {categories.length ? (
             <span class="ui-chips">{categories.map(drawCategory)}</span>
           ) : (

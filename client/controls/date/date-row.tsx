@@ -65,7 +65,8 @@ export const DateElementControlRows = component<RowProps>('tavrikDateElementCont
             opens={createDateDialog}
             onResult={result => void editing.save(peek(cell$), result).catch(console.error)}
           >
-            <button type="button" class="tavrik-date-row__date" aria-label={element.name}>
+            <button type="button" class="tavrik-date-row__date">
+              <span class="ui-hidden-text">{element.name} </span>
               {drawDate()}
             </button>
           </DialogToggle>

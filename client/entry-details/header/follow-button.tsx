@@ -31,18 +31,19 @@ export const FollowButton = component<{ listEntry$: Observable<ListEntry> }>(
     return () => {
       const isSubscribed = isSubscribed$.getValue()
       const isDisabled = !isSubscribed && Boolean(listEntry$.getValue().deprecated_at)
+      const word = text(isSubscribed ? 'ENTRY_DETAILS.FOLLOWING' : 'ENTRY_DETAILS.FOLLOW')
       return (
         <Button
           kind="quiet"
           icon={isSubscribed ? 'bell-check' : 'bell'}
+          // The word is hidden where there is little room.
+          aria-label={word}
           aria-pressed={isSubscribed}
           disabled={isDisabled}
           {...tip(isDisabled ? text('ENTRY_DETAILS.RESTORE_BEFORE_FOLLOWING') : undefined)}
           onPress={toggle}
         >
-          <span class="tavrik-follow__word">
-            {text(isSubscribed ? 'ENTRY_DETAILS.FOLLOWING' : 'ENTRY_DETAILS.FOLLOW')}
-          </span>
+          <span class="tavrik-follow__word">{word}</span>
         </Button>
       )
     }

@@ -12,7 +12,6 @@ import { Button, Checkbox, classes, Icon, type MenuItems, TaskCheckbox } from '#
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isDone } from '#shared/tasks/tasks'
-import { getDisplayStringContainer } from '../open-list/entry-helpers'
 import { makeCardController } from './card-controller'
 import { type CardFields, drawFields } from './card-fields'
 import type { Cover } from './cover'
@@ -66,6 +65,14 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
   const color$ = scope.ComputedObservableValue(() => cards$.getValue().findColor(entry$.getValue()))
   const taskData$ = scope.ComputedObservableValue(() => cards$.getValue().taskData$.getValue())
 
+  /** What this product says of its cards. */
+  const { getInContext } = scope.service('appConfig')
+  const inContext = (listEntry: ListEntry) => ({
+    list: list$.getValue(),
+    listElements: cards$.getValue().listElements$.getValue(),
+    listEntry,
+  })
+
   function drawCheckbox(isReadOnly: boolean): ComponentChildren {
     if (isSelecting$.getValue())
       return <Checkbox label={text('CARD.SELECT')} value={isSelected$.getValue()} onChange={card.toggleSelection} />
@@ -82,24 +89,22 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
   }
 
   function drawTitle(entry: ListEntry, isReadOnly: boolean): ComponentChildren {
-    const { displayString, isDefault } = getDisplayStringContainer(entry.displayString, entry.id, {
-      list: list$.getValue(),
-    })
+    const context = inContext(entry)
+    const name = getInContext('tavrikUiBadge.getEntryDisplayString', context) ?? ''
+    const look = getInContext('tavrikUiBadge.getEntryDisplayStringClassNames', context)
     const checkbox = drawCheckbox(isReadOnly)
     return (
       <h3 class="ui-card__title">
         {checkbox && <span class="tavrik-badge-checkbox">{checkbox}</span>}
         <a
-          class={classes('tavrik-badge__title', isDefault && 'tavrik-display-string--default')}
+          class={classes('tavrik-badge__title', look)}
           dir="auto"
           draggable={false}
           tabIndex={-1}
           href={isEditing$.getValue() ? undefined : card.getHref()}
           ref={card.title}
         >
-          {isDenied(entry)
-            ? text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')
-            : markText(displayString, card.getSearchedTexts())}
+          {isDenied(entry) ? text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED') : markText(name, card.getSearchedTexts())}
         </a>
       </h3>
     )
@@ -107,13 +112,14 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
 
   return () => {
     const entry = entry$.getValue()
-    const { listElements$, cellContext$ } = cards$.getValue()
-    const context = cellContext$.getValue()
+    const context = cards$.getValue().cellContext$.getValue()
+    const { list, listElements } = inContext(entry)
     const taskData = taskData$.getValue()
     const isReadOnly = Boolean(context.isReadOnly) || isVirtualOccurrence(entry) || isDenied(entry)
     const shown = getShownFields({
       entry,
-      listElements: listElements$.getValue(),
+      listElements:
+        getInContext('tavrikUiBadge.splitElementsFilter', { list, listElements, listEntry: entry }) ?? listElements,
       taskData,
       hasTick: props.checkboxPosition$.getValue() !== 'none',
       maxListElements: props.maxListElements$.getValue(),
@@ -122,10 +128,11 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
     })
     const isFinished = taskData !== null && isDone(entry, taskData)
     const isInLine = props.oneLine$.getValue() === true
-    const [sources, lines] = partition(
-      props.customSplitElements({ list: list$.getValue() }) ?? [],
-      ({ color }) => color !== undefined,
-    )
+    const additions: readonly CardLine[] = [
+      ...(getInContext('tavrikUiBadge.getCustomSplitElements', { list, listEntry: entry }) ?? []),
+      ...(props.customSplitElements({ list }) ?? []),
+    ]
+    const [sources, lines] = partition(additions, ({ color }) => color !== undefined)
     // Beside the list there is no column for dates: the few that are shown stand with the marks.
     const hasDateColumn = isInLine && !sources.length
     const fields = drawFields(shown, { entry, context }, hasDateColumn ? undefined : isFinished ? 'check' : 'calendar')
@@ -194,7 +201,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
 
 /** Keys lead from card to card, and others find a card by its entry. */
 const attributesOf = ({ uuid, listId }: ListEntry, isSelected: boolean) => ({
-  ...{ tabIndex: 0, 'aria-selected': isSelected || undefined },
+  ...{ tabIndex: 0, 'aria-current': isSelected || undefined },
   ...{ 'list-entry-uuid': uuid, 'list-id': listId },
 })
 

@@ -27,13 +27,7 @@ export const TaskProgressBar = component<TaskProgressBarProps>(
       if (!all) return null
       return (
         <div class="tavrik-task-progress">
-          <span
-            class="tavrik-task-progress__track"
-            role="progressbar"
-            aria-valuenow={percentage}
-            aria-valuemin={0}
-            aria-valuemax={100}
-          >
+          <span class="tavrik-task-progress__track" aria-hidden="true">
             <span class="tavrik-task-progress__done" style={{ width: `${percentage}%` }} />
           </span>
           {done}/{all}

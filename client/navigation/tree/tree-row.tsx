@@ -134,7 +134,7 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
         href={href$.getValue()}
         draggable={false}
         role="treeitem"
-        aria-label={name}
+        aria-label={news$.getValue() > 0 ? `${name} ${news$.getValue()}` : name}
         aria-level={row.depth + 1}
         aria-posinset={row.place}
         aria-setsize={row.count}
@@ -156,7 +156,7 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
         {drawMark(row)}
         <span class="ui-truncate" dir="auto">
           {name}
-        </span>
+        </span>{' '}
         {isMuted && <Icon name="bell-off" />}
         {news$.getValue() > 0 && (
           <span class="ui-push">

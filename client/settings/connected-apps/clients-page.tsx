@@ -1,5 +1,8 @@
-import { component, ignoreCancel, text } from '#client/core'
+import { component, ignoreCancel, tavrikIsOnMobilePhone, text } from '#client/core'
 import { Button, Empty, ListRow, ListSection, Loaded, load, List as Rows, SkeletonRows } from '#client/ui'
+
+/** Phones have room for icons only. */
+const named = (name: string) => (tavrikIsOnMobilePhone ? { label: name } : { children: name })
 
 /** The applications that this person has registered. */
 export const ClientsPage = component('tavrikClientsPage', (_, scope) => {
@@ -17,15 +20,12 @@ export const ClientsPage = component('tavrikClientsPage', (_, scope) => {
         <Button
           kind="quiet"
           icon="book"
+          {...named(text('HELP.API'))}
           onPress={() =>
             void urls.openInNewTab(urls.getAbsolutePathOfState('apiDocumentation.overview', { page: 'authentication' }))
           }
-        >
-          {text('HELP.API')}
-        </Button>
-        <Button kind="primary" icon="plus" onPress={create}>
-          {text('OAUTH.CLIENT_CREATE.DIALOG_TITLE')}
-        </Button>
+        />
+        <Button kind="primary" icon="plus" {...named(text('OAUTH.CLIENT_CREATE.DIALOG_TITLE'))} onPress={create} />
       </header>
       <div class="tavrik-profile-page ui-scroll">
         <Loaded of={clients} skeleton={<SkeletonRows count={2} />}>

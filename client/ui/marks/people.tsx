@@ -28,11 +28,13 @@ export function Avatar({ name, src, color, icon, userId, size, isDecoration }: A
     <span
       class={classes('ui-avatar', size && `ui-avatar--${size}`)}
       data-color={color ?? colorOfPerson(name)}
+      // Drawn by the style: as text they would be part of what the button around them is called.
+      data-initials={icon && !src ? undefined : initialsOf(name)}
       drag-to-assign-user-id={userId}
       {...spoken}
     >
       {src && <img src={src} alt="" onError={giveWay} />}
-      {icon && !src ? <Icon name={icon} /> : initialsOf(name)}
+      {icon && !src && <Icon name={icon} />}
     </span>
   )
 }

@@ -25,6 +25,9 @@ interface GanttBodyProps {
 /** In pixels. A title in less room would be no more than its first letters, and a bar nothing but its two ends. */
 const [roomForTitle, roomForGrips] = [44, 32]
 
+/** To the grid of the table, the whole plan is one cell. */
+const cell = { role: 'gridcell' } as const
+
 export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gantt$, table$ }, scope) => {
   const [gantt, table] = [peek(gantt$), peek(table$)]
   gantt.table$.setValue(table)
@@ -355,6 +358,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
     return (
       <div
         class="tavrik-gantt-view__body"
+        {...cell}
         ref={followsPointer}
         style={{
           insetInlineStart: `${fixedWidth}px`,

@@ -11,6 +11,9 @@ import { GanttBody } from './gantt-body'
 import { type GanttController, makeGanttController } from './gantt-controller'
 import { GanttWorkload } from './gantt-workload'
 
+/** The plan lies over the table, and belongs to its grid. */
+const row = { role: 'row' } as const
+
 /** The tree of a list with its dates along the screen. */
 export const GanttView = component<ListViewProps>('tavrikGanttView', ({ context$ }, scope) => {
   const context = peek(context$)
@@ -21,7 +24,11 @@ export const GanttView = component<ListViewProps>('tavrikGanttView', ({ context$
   const beside: BesideColumns = {
     canvasWidth$: gantt.axis.canvasWidth$,
     leastColumnWidth: 85,
-    renderBody: table => <GanttBody gantt={gantt} table={table} />,
+    renderBody: table => (
+      <div {...row}>
+        <GanttBody gantt={gantt} table={table} />
+      </div>
+    ),
     renderHeader: () => <GanttHeader gantt={gantt} />,
     valuesOfNewEntry: gantt.valuesOfNewEntry,
   }
@@ -53,6 +60,7 @@ const GanttHeader = component<GanttProps>('tavrikGanttViewHeader', ({ gantt$ }) 
   return (
     <div
       class="tavrik-gantt-view__header"
+      {...row}
       style={{ insetInlineStart: `${fixedWidth}px`, width: `${Math.max(width - fixedWidth, 0)}px` }}
     >
       <TimeHeader axis={axis} />

@@ -185,7 +185,8 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
     )
   }
   const attributesOf = (row: ColumnRow) => {
-    if (row.type !== 'entry') return { role: 'presentation' as const }
+    // A tree holds nothing but items.
+    if (row.type !== 'entry') return row.key === 'add' ? treeItem : { role: 'presentation' as const }
     const { entry } = row
     const depth = subentries.getVisualDepthForListEntry({ listEntry: entry })
     return {

@@ -119,10 +119,9 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
             type="button"
             class="tavrik-kanban-view__figures"
             title={sum && `${sumOf}: ${sum}`}
-            aria-label={[count, sum && `${sumOf}: ${sum}`].filter(Boolean).join(', ')}
+            aria-label={count || sum ? undefined : text('KANBAN_VIEW.VIEW_SETTINGS.CHOOSE_AGGREGATION')}
           >
-            <span class="ui-count">{count}</span>
-            <span class="ui-count ui-push">{sum}</span>
+            <span class="ui-count">{count}</span> <span class="ui-count ui-push">{sum}</span>
           </button>
         </MenuToggle>
         {offersAutomations && headerElement && !kanban.hasSections && kanban.canEditAutomations$.getValue() && (

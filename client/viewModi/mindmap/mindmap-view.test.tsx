@@ -68,7 +68,7 @@ async function openMapPage({ roleId }: { roleId?: string } = {}) {
 test('a child, a sibling and a child of that are made and named by keys alone, without a pause', async () => {
   const { find, store } = await openMapPage()
   await userEvent.keyboard('{ArrowDown}')
-  await expect.poll(() => find('Evenings').querySelector('[aria-selected=true]')).not.toBeNull()
+  await expect.poll(() => find('Evenings').querySelector('[aria-current=true]')).not.toBeNull()
   await userEvent.keyboard('{Tab}Soup{Enter}{Shift>}{Enter}{/Shift}Bread{Tab}Butter{Enter}')
   await expect.poll(() => find('Butter')).toBeDefined()
   await expect.poll(async () => (await store.entries({ listId: 1 }).load({})).length).toBe(6)

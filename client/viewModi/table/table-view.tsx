@@ -201,12 +201,16 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
           aria-multiselectable="true"
         >
           <div class="tavrik-table-view__canvas" {...is.nothing}>
-            <CellEditor
-              typing={cells.typing as never}
-              place$={cells.place$}
-              label={list$.getValue().name}
-              cellId={cells.range$.getValue() ? table.mainCellId : undefined}
-            />
+            <div class="tavrik-table-view__editor" {...is.row()}>
+              <div class="tavrik-table-view__editor" {...is.cell()}>
+                <CellEditor
+                  typing={cells.typing as never}
+                  place$={cells.place$}
+                  label={list$.getValue().name}
+                  cellId={cells.range$.getValue() ? table.mainCellId : undefined}
+                />
+              </div>
+            </div>
             <VirtualRows scroller={scroller} rows$={rows$} frozenRowCountTop={1} frozenRowCountBottom={1}>
               {(row$, placed) => <BodyRow row$={row$} columns$={columns$} table={table} placed={placed} />}
             </VirtualRows>

@@ -99,6 +99,8 @@ const is = {
   grid: (label: string) => ({ role: 'grid', 'aria-label': label }) as const,
   row: { role: 'row' },
   rowHeader: { role: 'rowheader' },
+  columnHeader: { role: 'columnheader' },
+  cell: { role: 'gridcell' },
 } as const
 
 /** In pixels. Below it a cell has room for its hours only. */
@@ -217,15 +219,17 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
         .getValue()
         .getWorstWorkloadEvaluationForUser(person$.getValue().id, column, rules$.getValue())
       return (
-        <button
-          type="button"
-          class={classes(`tavrik-workload__far tavrik-workload__far--${way}`, looks[evaluation])}
-          tabIndex={-1}
-          aria-label={text(way === 'before' ? 'WORKLOAD.EARLIER' : 'WORKLOAD.LATER')}
-          onClick={() => axis.showDate(day)}
-        >
-          <Icon name={way === 'before' ? 'chevron-left' : 'chevron-right'} />
-        </button>
+        <span {...is.cell}>
+          <button
+            type="button"
+            class={classes(`tavrik-workload__far tavrik-workload__far--${way}`, looks[evaluation])}
+            tabIndex={-1}
+            aria-label={text(way === 'before' ? 'WORKLOAD.EARLIER' : 'WORKLOAD.LATER')}
+            onClick={() => axis.showDate(day)}
+          >
+            <Icon name={way === 'before' ? 'chevron-left' : 'chevron-right'} />
+          </button>
+        </span>
       )
     }
     return () => {
@@ -279,6 +283,7 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
       <div
         key={column.index}
         class="tavrik-workload__cell tavrik-workload__total"
+        {...is.cell}
         style={{ insetInlineStart: `${column.x}px`, width: `${column.width}px` }}
       >
         <span class="ui-push">
@@ -318,11 +323,21 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
               <WorkloadRow person={person} />
             </div>
           ))}
-          <div class="tavrik-workload__row tavrik-workload__row--header" style={{ height: `${headerHeight}px` }}>
+          <div
+            class="tavrik-workload__row tavrik-workload__row--header"
+            {...is.row}
+            style={{ height: `${headerHeight}px` }}
+          >
             <div class="tavrik-workload__fixed" style={{ width: `${axis.fixedWidth$.getValue()}px` }}>
-              <div class="tavrik-workload__person">{title$.getValue()}</div>
+              <div class="tavrik-workload__person" {...is.columnHeader}>
+                {title$.getValue()}
+              </div>
               {Boolean(undatedWidth$.getValue()) && (
-                <div class="tavrik-workload__undated" style={{ width: `${undatedWidth$.getValue()}px` }}>
+                <div
+                  class="tavrik-workload__undated"
+                  {...is.columnHeader}
+                  style={{ width: `${undatedWidth$.getValue()}px` }}
+                >
                   {text('WORKLOAD.UNDATED')}
                 </div>
               )}

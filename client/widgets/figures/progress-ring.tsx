@@ -41,7 +41,7 @@ export const ProgressRingWidget = component<WidgetProps>('tavrikProgressRingWidg
             <button
               type="button"
               class="tavrik-progress-ring"
-              aria-label={text('WIDGETS.RING.LABEL', { percentage, done, total })}
+              aria-description={text('WIDGETS.RING.LABEL', { percentage, done, total })}
               onClick={open}
             >
               <svg width={size} height={size} aria-hidden="true">
@@ -62,7 +62,7 @@ export const ProgressRingWidget = component<WidgetProps>('tavrikProgressRingWidg
                     <Icon name="check" />
                   </span>
                 )}
-                <strong style={{ fontSize: `${titleSize}px` }}>{percentage}%</strong>
+                <strong style={{ fontSize: `${titleSize}px` }}>{percentage}%</strong>{' '}
                 <span class="ui-muted" style={{ fontSize: `${Math.max(Math.floor(0.6 * titleSize), 10)}px` }}>
                   {done}/{total}
                 </span>

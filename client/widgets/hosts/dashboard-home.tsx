@@ -1,3 +1,4 @@
+import { upperFirst } from 'es-toolkit'
 import { component, ObservableValue, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import { Button } from '#client/ui'
@@ -55,9 +56,11 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
   const { migrateWidgets } = scope.service('WidgetService')
   const dialogs = scope.service('TavrikUiDialogService')
   const formats = new Intl.DateTimeFormat(document.documentElement.lang || undefined, {
-    ...{ weekday: 'long', day: 'numeric', month: 'long' },
+    ...(tavrikIsOnMobilePhone
+      ? { weekday: 'short', day: 'numeric', month: 'short' }
+      : { weekday: 'long', day: 'numeric', month: 'long' }),
   })
-  const date = formats.format(new Date())
+  const date = upperFirst(formats.format(new Date()))
 
   // The same ones for as long as the screen lives.
   let usual: WidgetRecord[] | undefined
@@ -103,9 +106,12 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
           {...named(text('ADD_WIDGET'))}
           onPress={() => void host.addWidget()}
         />
-        <Button kind="primary" icon="plus" onPress={() => void dialogs.show('CreateResourceDialog')}>
-          {text('BUTTONS.CREATE')}
-        </Button>
+        <Button
+          kind="primary"
+          icon="plus"
+          {...named(text('BUTTONS.CREATE'))}
+          onPress={() => void dialogs.show('CreateResourceDialog')}
+        />
       </NavigationBar>
       <DashboardWidgets host={host} name="dashboard-home" />
     </main>

@@ -48,6 +48,10 @@ interface TimeHeaderProps {
   isTall?: boolean
 }
 
+/** A flex box, which the timeline places, says what it is to people who can't see it. */
+const columnHeader = { role: 'columnheader' } as const
+
+/** The headers of the columns. Whoever shows them makes a row of them. */
 export const TimeHeader = component<TimeHeaderProps>('tavrikTimeHeader', ({ axis$, isTall$ }) => () => {
   const axis = axis$.getValue()
   const [unit, today] = [axis.unit$.getValue(), axis.today$.getValue()]
@@ -74,6 +78,7 @@ export const TimeHeader = component<TimeHeaderProps>('tavrikTimeHeader', ({ axis
               isTall && isWeekend(firstDay) && 'tavrik-time-header__column--off',
             )}
             style={{ insetInlineStart: `${x}px`, width: `${width}px`, '--tavrik-begins': `${x}px` }}
+            {...columnHeader}
             aria-current={isNow ? 'date' : undefined}
           >
             {isTall ? (
