@@ -172,3 +172,36 @@ test('when a colleague archives a stored occurrence, the computed one stands in 
   await expect.poll(() => plants.getAttribute('class')).toContain('is-computed')
   expect(await plants.count()).toBe(1)
 })
+
+test('in a calendar over many lists, what has no date goes from its list onto a day, and alone goes back there', async () => {
+  const today = '2027-05-12'
+  const { act, add, ask, day, event, field, listId, page, read, url, workspaceId } = await openCalendar(
+    ...([today, 'Europe/Berlin', 'month'] as const),
+  )
+  const trips = (await act('CREATE_LIST', {}, { workspaceId, name: 'Trips', resourceType: 'taskList' })).id as number
+  const fields = await ask('GET lists/:listAllId/elements', { listAllId: trips })
+  const dateOfTrips = fields.find(({ resourceRole }) => resourceRole === 'dueDate')
+  const flight = { [`${fields.find(({ isPrimary }) => isPrimary)?.uuid}_text`]: 'Flight' }
+  const onDay = toValue(`${dateOfTrips?.uuid}_date`, '2027-05-20')
+  await act('CREATE_LIST_ENTRY', { listId: trips, uuid: createUUID() }, { ...flight, ...onDay })
+  await add('Thanks', {})
+  const sources = [
+    { listId, dateElementId: field('dueDate').id },
+    { listId: trips, dateElementId: dateOfTrips?.id },
+  ]
+  const view = { name: 'Both', type: viewTypes.USER_CALENDAR, settings: { viewMode: 'month', sources } }
+  const { shortId } = await act('CREATE_USER_VIEW', { uuid: createUUID() }, view)
+
+  await page.goto(`${url}/u/${shortId}`)
+  await page.getByRole('button', { name: 'Tasks without a date' }).click()
+  const panel = page.locator('.tavrik-calendar-panel')
+  await drag(page, panel.locator('.tavrik-badge').filter({ hasText: 'Thanks' }), day(today))
+  await expect.poll(async () => (await read('Thanks')).date).toBe(today)
+  await panel.getByText('Everything has a date').waitFor()
+
+  await drag(page, event('Flight'), panel, { x: 100, y: 400 })
+  await drag(page, event('Thanks'), panel, { x: 100, y: 400 })
+  await expect.poll(async () => (await read('Thanks')).date).toBe(null)
+  await panel.getByText('Thanks').waitFor()
+  expect(await day('2027-05-20').getByText('Flight').count()).toBe(1)
+})
