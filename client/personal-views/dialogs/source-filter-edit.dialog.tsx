@@ -1,5 +1,5 @@
 import './filter-dialogs.css'
-import { ObservableValue, peek, text } from '#client/core'
+import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -7,12 +7,14 @@ import {
   defineDialog,
   ListRow,
   ListSection,
+  multiSelectDialog,
   ResourceIcon,
   type ResourceOption,
   Tab,
   Tabs,
 } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
+import type { Organization } from '#contract/organizations'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { SourceFilter } from '#shared/filters/source-filter'
 
@@ -29,17 +31,16 @@ const idsOfWorkspace = ({ id, workspaces = [] }: Nested): number[] => [
   id as number,
   ...workspaces.flatMap(idsOfWorkspace),
 ]
-const listsOfWorkspace = ({ lists = [], workspaces = [] }: Nested): number[] => [
-  ...lists.flatMap(({ id }) => id ?? []),
-  ...workspaces.flatMap(listsOfWorkspace),
-]
 
 /** From which lists a view over many lists draws: all but some, or only some. */
 export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, SourceFilter>(
   'SourceFilterEditDialog',
   { size: 'small', isForm: true },
   (props, scope, $dialog) => {
-    const { modes, getDefaultSourceFilter } = scope.service('UserViewSourceSelectionService')
+    const { modes, getDefaultSourceFilter, filterListsThatMatchSourceFilter } = scope.service(
+      'UserViewSourceSelectionService',
+    )
+    const { organizationsById$ } = scope.service('TavrikOrganizationService')
     const { listsById$, workspacesById$, buildNestedWorkspaces, workspaces$ } =
       scope.service('WorkspacesAndListsLiveCache')
     const dialogs = scope.service('TavrikUiDialogService')
@@ -48,7 +49,13 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
 
     const mode$ = ObservableValue(given.mode ?? 'denyList')
     const selection$ = ObservableValue<readonly ResourceOption[]>(readSelection())
-    scope.own(mode$.onChange(() => selection$.setValue([])))
+    const organizationIds$ = ObservableValue<readonly number[]>(given.organizationIds ?? [])
+    scope.own(
+      mode$.onChange(() => {
+        selection$.setValue([])
+        organizationIds$.setValue([])
+      }),
+    )
 
     const isSelectable = ({ id }: List) => !selectableLists || selectableLists.some(list => list.id === id)
     /** A chosen workspace covers all that lies below it. */
@@ -76,26 +83,22 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
       }
       return undefined
     }
-    function countSelected(): number {
-      const ids = selection$
-        .getValue()
-        .flatMap(({ type, resource }) =>
-          type === 'list' ? (resource.id ?? []) : listsOfWorkspace(findNested(resource.id) ?? (resource as Nested)),
-        )
-      return (selectableLists ?? []).filter(({ id }) => ids.includes(id as number)).length
-    }
-
-    $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
-      if (!isSubmit && reasonToClose !== reasonsToCloseDialog.clickOutside) return reject()
-      const selection = peek(selection$)
-      return resolve({
+    const getFilter = (): SourceFilter => {
+      const selection = selection$.getValue()
+      return {
         ...given,
-        mode: peek(mode$),
+        mode: mode$.getValue(),
         listIds: selection.flatMap(({ type, resource }) => (type === 'list' ? (resource.id ?? []) : [])),
         workspaceIds: selection.flatMap(({ type, resource }) =>
           type === 'workspace' ? idsOfWorkspace(findNested(resource.id) ?? (resource as Nested)) : [],
         ),
-      })
+        organizationIds: organizationIds$.getValue(),
+      }
+    }
+
+    $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
+      if (!isSubmit && reasonToClose !== reasonsToCloseDialog.clickOutside) return reject()
+      return resolve(getFilter())
     })
 
     function getSelectableWorkspaces(): readonly Workspace[] | undefined {
@@ -114,12 +117,57 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
       })
       if (chosen) selection$.setValue(chosen)
     }
+
+    /** Those that have any of the lists. With one alone there is nothing to choose. */
+    const getOrganizations = (): readonly Organization[] => {
+      const workspaces = workspacesById$.getValue()
+      const ids = new Set((selectableLists ?? []).map(({ workspaceId }) => workspaces[workspaceId]?.organizationId))
+      return Object.values(organizationsById$.getValue()).filter(({ id }) => ids.has(id))
+    }
+    async function chooseOrganizations(): Promise<void> {
+      const options = getOrganizations()
+      const chosen = await multiSelectDialog(dialogs, {
+        title: text('ORGANIZATIONS.ORGANIZATIONS'),
+        options,
+        initialOptions: options.filter(({ id }) => peek(organizationIds$).includes(id)),
+        allowEmptySelection: true,
+        key: 'id',
+        displayKey: 'name',
+      }).open()
+      organizationIds$.setValue(chosen.map(({ id }) => id))
+    }
+    const removeOrganization = (removed: number) =>
+      organizationIds$.setValue(peek(organizationIds$).filter(id => id !== removed))
     const remove = (option: ResourceOption) => selection$.setValue(peek(selection$).filter(each => each !== option))
 
+    const renderChosen = (
+      resourceType: ResourceOption['type'] | 'organization',
+      resource: { uuid: string; name: string },
+      onRemove: () => void,
+    ) => (
+      <ListRow
+        key={resource.uuid}
+        left={<ResourceIcon resource={resource} resourceType={resourceType} size="bare" />}
+        title={resource.name}
+        actions={
+          <Button
+            kind="quiet"
+            size="s"
+            icon="x"
+            label={text('PERSONAL_VIEWS.SOURCES.REMOVE', { name: resource.name })}
+            onPress={onRemove}
+          />
+        }
+      />
+    )
     return () => {
       const total = selectableLists?.length ?? 0
-      const selected = countSelected()
-      const filteredTotal = mode$.getValue() === 'allowList' ? selected : total - selected
+      const filteredTotal = filterListsThatMatchSourceFilter({
+        lists: selectableLists,
+        sourceFilter: getFilter(),
+      }).length
+      const organizations = getOrganizations()
+      const organizationIds = organizationIds$.getValue()
       return (
         <>
           <DialogHeader title={text('PERSONAL_VIEWS.SOURCES.TITLE')} submit={text('BUTTONS.SAVE')} />
@@ -134,28 +182,26 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
               </Tabs>
             </div>
             <ListSection>
-              {selection$.getValue().map(option => (
-                <ListRow
-                  key={option.resource.uuid}
-                  left={<ResourceIcon resource={option.resource} resourceType={option.type} size="bare" />}
-                  title={option.resource.name}
-                  actions={
-                    <Button
-                      kind="quiet"
-                      size="s"
-                      icon="x"
-                      label={text('PERSONAL_VIEWS.SOURCES.REMOVE', { name: option.resource.name })}
-                      onPress={() => remove(option)}
-                    />
-                  }
-                />
-              ))}
+              {organizations
+                .filter(({ id }) => organizationIds.includes(id))
+                .map(organization =>
+                  renderChosen('organization', organization, () => removeOrganization(organization.id)),
+                )}
+              {selection$.getValue().map(option => renderChosen(option.type, option.resource, () => remove(option)))}
               <ListRow
                 icon="plus"
                 kind="action"
                 title={text('PERSONAL_VIEWS.SOURCES.CHOOSE')}
                 onPress={() => void choose()}
               />
+              {organizations.length > 1 && (
+                <ListRow
+                  icon="plus"
+                  kind="action"
+                  title={text('ORGANIZATIONS.ORGANIZATIONS')}
+                  onPress={() => void chooseOrganizations().catch(ignoreCancel)}
+                />
+              )}
             </ListSection>
             {selectableLists && props.showListsCount$.getValue() !== false && (
               <p class="ui-meta">{text('PERSONAL_VIEWS.SOURCES.COUNT', { filteredTotal, total })}</p>

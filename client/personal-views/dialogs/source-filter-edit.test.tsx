@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { Workspace } from '#contract/lists'
+import { aList } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+
+test('an organization stands for all of its lists, and is offered where there are several', async () => {
+  const folder = { resourceType: 'folder', parentWorkspaceId: null, visibility: 0 } as const
+  const workspaces = [1, 2].map(
+    (id): Workspace => ({ ...folder, id, uuid: `workspace-${id}`, name: `Folder ${id}`, organizationId: id }),
+  )
+  const lists = [aList(), aList({ id: 2, workspaceId: 2 }), aList({ id: 3, workspaceId: 2 })]
+  const { application } = await openTestPage({
+    ...{ workspaces, lists },
+    more(step) {
+      const own = step.get('ORGANIZATIONS_CONTAINER', {})?.organizations[0]
+      const organizations = [own, { ...own, id: 2, uuid: 'organization-2', name: 'Weber' }]
+      step.set('ORGANIZATIONS_CONTAINER', {}, { primaryOrganizationId: 1, organizations } as never)
+    },
+  })
+  const press = async (name: string) => {
+    const find = () =>
+      [...document.querySelectorAll('button, [role=option]')].findLast(({ textContent }) => textContent === name)
+    await expect.poll(find).toBeDefined()
+    await userEvent.click(find() as Element)
+  }
+  const chosen = application
+    .get('TavrikUiDialogService')
+    .createDialog('SourceFilterEditDialog', { selectableLists: lists }, { mode: 'modal' })
+    .open()
+  await press('Only these')
+  await press('Organizations')
+  await press('Weber')
+  await press('Choose')
+  await expect.poll(() => document.body.textContent).toContain('2 of 3 lists shown')
+  await press('Save')
+  expect(await chosen).toEqual({ mode: 'allowList', listIds: [], workspaceIds: [], organizationIds: [2] })
+})
