@@ -15,7 +15,7 @@ import type server from '#localization/en/server.json'
 import type samples from '#localization/en/server.samples.json'
 import type dates from '#localization/en/ui.date.json'
 import type { SentenceNameKey } from '#shared/activities/activity-texts'
-import { getLanguageForTag, type LanguageKey, languages } from '#shared/formats/languages'
+import { getDateLocale, getLanguageForTag, type LanguageKey, languages } from '#shared/formats/languages'
 
 type ViewName = Extract<
   keyof (typeof dates & typeof home & typeof lists & typeof model),
@@ -42,5 +42,4 @@ export const translatorFor = (user: Pick<User, 'settings'> | undefined): Transla
   translatorIn(user?.settings?.language)
 
 /** For dates, and for whoever reads a page aloud. */
-export const localeIn = (language: string | null | undefined): string =>
-  languages[getLanguageForTag(language ?? '')].dateLocale
+export const localeIn = (language: string | null | undefined): string => getDateLocale(language ?? '')

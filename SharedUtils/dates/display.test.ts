@@ -2,7 +2,7 @@ import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
 import { differenceInCalendarDays, toISODateString } from './days'
 import { getDateDisplayString } from './display'
-import { formatDuration, splitDurationString } from './durations'
+import { formatDuration, nameDurationUnit, splitDurationString } from './durations'
 import { rangesOverlap } from './moments'
 import { getUniversalDateTime } from './zones'
 
@@ -32,6 +32,15 @@ test.each([
   [Number.NaN, 'seconds', undefined, '0 minutes'],
 ])('%s %s last', (value, unit, locale, expected) => {
   expect(formatDuration(value, unit, locale)).toBe(expected)
+})
+
+test.each([
+  ['ru', 'day', ['день', 'дня', 'дней']],
+  ['de', 'month', ['Monat', 'Monate', 'Monate']],
+  // Traditional characters.
+  ['zh', 'hour', ['小時', '小時', '小時']],
+] as const)('in %s a %s has its own word behind 1, 2 and 5', (language, unit, expected) => {
+  expect([1, 2, 5].map(number => nameDurationUnit(unit, number, language))).toEqual(expected)
 })
 
 const german = { dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm' } as const

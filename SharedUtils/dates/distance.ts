@@ -1,3 +1,4 @@
+import { getDateLocale } from '../formats/languages'
 import { dayLength } from './zones'
 
 /** Each unit with its length, and how many of it are said before the next one takes over. */
@@ -14,7 +15,7 @@ const spans = [
 export function writeDistance(distance: number, language?: string): string {
   const [unit, length] = spans.find(([, length, most]) => Math.round(Math.abs(distance) / length) < most) ?? spans[0]
   const relative = (count: number, numeric: 'auto' | 'always') =>
-    new Intl.RelativeTimeFormat(language, { numeric }).format(count, unit)
+    new Intl.RelativeTimeFormat(language && getDateLocale(language), { numeric }).format(count, unit)
   return unit === 'second'
     ? relative(0, 'auto')
     : relative(Math.sign(distance) * Math.round(Math.abs(distance) / length), 'always')

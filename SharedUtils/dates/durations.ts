@@ -1,5 +1,6 @@
 /** Durations, as they are stored: "3 days", "-1 hour". */
 import { memoize } from 'es-toolkit'
+import { getDateLocale } from '../formats/languages'
 import { dayAt, dayLength, isInCalendar, writeDay, type Zone } from './zones'
 
 /** Units of the clock, by their length. Those of the calendar have none: a day can be an hour shorter. */
@@ -108,9 +109,19 @@ export function countUnits(from: number, to: number, unit: DurationUnit, zone: Z
 }
 
 const formatterFor = memoize((key: string) => {
-  const [locale, unit] = key.split(' ')
-  return new Intl.NumberFormat(locale, { style: 'unit', unit, unitDisplay: 'long', useGrouping: false })
+  const [language = '', unit] = key.split(' ')
+  return new Intl.NumberFormat(getDateLocale(language), {
+    style: 'unit',
+    unit,
+    unitDisplay: 'long',
+    useGrouping: false,
+  })
 })
+/** How a unit is called behind a number: in Russian 1, 2 and 5 days have a word each. */
+export const nameDurationUnit = (unit: DurationUnit, number: number, language: string): string =>
+  formatterFor(`${language} ${unit}`)
+    .formatToParts(number)
+    .find(({ type }) => type === 'unit')?.value ?? unit
 /** "3 days", in the words of a language. */
 export function writeDuration([number, unit]: readonly [number, DurationUnit], locale = 'en'): string {
   if (unit === 'quarter') return writeDuration([3 * number, 'month'], locale)

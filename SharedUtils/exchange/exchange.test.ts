@@ -20,6 +20,15 @@ const german: Notation = {
   hasDecimalComma: true,
 }
 
+const wordsOfServer = import.meta.glob<Record<string, string>>('/localization/*/server.json', {
+  eager: true,
+  import: 'default',
+})
+test.each(Object.entries(wordsOfServer))('what an export says with %s is read as ticks', (_, words) => {
+  const { type, values } = readColumn([words['EXCHANGE.YES'] ?? '', words['EXCHANGE.NO'] ?? ''], german)
+  expect([type, values]).toEqual(['Checkbox', [{ checked: true }, { checked: false }]])
+})
+
 test.each<[string, string[], Notation, string, object?]>([
   ['thousands for one', ['1.500', ''], german, 'Number', { number: 1500 }],
   ['decimals for the other', ['1.500'], american, 'Number', { number: 1.5 }],

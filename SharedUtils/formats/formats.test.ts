@@ -43,6 +43,7 @@ test.each([
   ['zh-TW', 'zh'],
   ['de_AT', 'de'],
   ['JA', 'ja'],
+  ['sv-SE,fr;q=0.8', 'fr'],
   ['nl', 'en'],
   ['constructor', 'en'],
 ])('a browser in %s shows %s', (tag, language) => {

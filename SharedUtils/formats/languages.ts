@@ -37,3 +37,6 @@ export function getLanguageForTag(tags: string): LanguageKey {
     .map(tag => tag.trim().split(/[-_;]/)[0] ?? '')
   return (primary.find(key => Object.hasOwn(languages, key)) as LanguageKey | undefined) ?? 'en'
 }
+
+/** For `Intl`: "zh" alone would be written in simplified characters. */
+export const getDateLocale = (tags: string): string => languages[getLanguageForTag(tags)].dateLocale

@@ -1,5 +1,5 @@
 /** What can be done to whole pages, from the table, the open page and the selection. */
-import { allIdOf, ignoreCancel, peek, type Scope, text } from '#client/core'
+import { allIdOf, getLocale, ignoreCancel, peek, type Scope, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -43,7 +43,7 @@ export function makePageActions(
 
   /** The title that a day has as a page of the diary. */
   const titleOfDay = (date: string) =>
-    new Intl.DateTimeFormat(scope.service('AuthenticationService').getUserSettings().language, {
+    new Intl.DateTimeFormat(getLocale(), {
       dateStyle: 'long',
       timeZone: 'UTC',
     }).format(Date.parse(date.slice(0, 10)))

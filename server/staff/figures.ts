@@ -10,7 +10,6 @@ import { disarm } from '#shared/exchange/cells'
 import { inviterOfUser, originOfUser } from '../accounts/origins'
 import type { Question } from '../queries/question'
 import type { Database } from '../runtime'
-import { type Translate, translatorFor } from '../texts'
 import { keyOf, periodOf } from './periods'
 import { readRetention } from './retention'
 
@@ -86,7 +85,6 @@ const hourLength = 3_600_000
 function countRuns(
   database: Database,
   { durationUnit, startDate, endDate }: QueryOf<'GET admin/automations'>,
-  translate: Translate,
 ): ChartData {
   const unit = durationUnit as 'hour' | 'day' | 'week' | 'month' | 'year'
   const barOf = (time: string) => (unit === 'hour' ? Math.floor(Date.parse(time) / hourLength) : periodOf(time, unit))
@@ -111,28 +109,21 @@ function countRuns(
   }
   return {
     labels: bars.map(labelOf),
-    datasets: [
-      dataset(translate('STAFF_CHARTS.SUCCEEDED'), '#0e9f8e', 0),
-      dataset(translate('STAFF_CHARTS.FAILED'), '#d9483b', 1),
-    ],
+    datasets: [dataset('Succeeded', '#0e9f8e', 0), dataset('Failed', '#d9483b', 1)],
   }
 }
 
 const ages = [
-  ['STAFF_CHARTS.TODAY', 1],
-  ['STAFF_CHARTS.THIS_WEEK', 7],
-  ['STAFF_CHARTS.THIS_MONTH', 30],
-  ['STAFF_CHARTS.THIS_QUARTER', 91],
-  ['STAFF_CHARTS.THIS_YEAR', 365],
-  ['STAFF_CHARTS.LONGER_AGO', Number.POSITIVE_INFINITY],
+  ['Today', 1],
+  ['This week', 7],
+  ['This month', 30],
+  ['This quarter', 91],
+  ['This year', 365],
+  ['Longer ago', Number.POSITIVE_INFINITY],
 ] as const
 
 /** How long organizations have not been used, and which of them lie in cold storage. */
-function drawColdStorage(
-  database: Database,
-  now: string,
-  translate: Translate,
-): AnswerOf<'GET admin/cold-storage-data'> {
+function drawColdStorage(database: Database, now: string): AnswerOf<'GET admin/cold-storage-data'> {
   const rows = rowsOf<{ days: number | null; isFrozen: number; count: number }>(
     database,
     `WITH uses AS MATERIALIZED (SELECT organizationId, max(last_at) AS last FROM activeDays JOIN users ON users.id = userId GROUP BY 1)
@@ -151,11 +142,8 @@ function drawColdStorage(
   return {
     graphConfig: {
       data: {
-        labels: ages.map(([label]) => translate(label)),
-        datasets: [
-          dataset(translate('STAFF_CHARTS.IN_USE'), '#0e9f8e', 0),
-          dataset(translate('STAFF_CHARTS.IN_COLD_STORAGE'), '#3b82c4', 1),
-        ],
+        labels: ages.map(([label]) => label),
+        datasets: [dataset('In use', '#0e9f8e', 0), dataset('In cold storage', '#3b82c4', 1)],
       },
       options: { scales: { x: { stacked: true }, y: { stacked: true, beginAtZero: true, ticks: { precision: 0 } } } },
     },
@@ -214,8 +202,8 @@ export const aboutPlatform = {
   'GET admin/registrations': ({ database, query, now }) => ({
     users: readRegistered(database, query.sinceDays, now),
   }),
-  'GET admin/automations': ({ database, query, user }) => ({ data: countRuns(database, query, translatorFor(user)) }),
-  'GET admin/cold-storage-data': ({ database, now, user }) => drawColdStorage(database, now, translatorFor(user)),
+  'GET admin/automations': ({ database, query }) => ({ data: countRuns(database, query) }),
+  'GET admin/cold-storage-data': ({ database, now }) => drawColdStorage(database, now),
   'GET admin/user-activity-info-from-date'({ database, query }) {
     const date = toTime(query.date)
     return {

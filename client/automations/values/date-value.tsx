@@ -1,10 +1,11 @@
 import { isEqual } from 'es-toolkit'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, getLanguage, ObservableValue, peek, text } from '#client/core'
 import { NumberInput, Select } from '#client/ui'
 import {
   buildAutomationTriggerTimestampDateElementExpression,
   buildEmptyDateElementExpression,
 } from '#shared/automations/build'
+import { nameDurationUnit } from '#shared/dates/durations'
 import {
   buildAddDurationToDateElementValueExpression,
   buildConstantExpression,
@@ -23,12 +24,6 @@ interface Offset {
   unit: string
 }
 const units = ['day', 'week', 'month', 'year'] as const
-const unitTexts = {
-  day: 'DATE_AND_TIME.DURATION_UNITS.DAYS',
-  week: 'DATE_AND_TIME.DURATION_UNITS.WEEKS',
-  month: 'DATE_AND_TIME.DURATION_UNITS.MONTHS',
-  year: 'DATE_AND_TIME.DURATION_UNITS.YEARS',
-} as const
 
 const isMoved = (node: Node) => isExpression(node, 'add-duration-to-date-element-value')
 const sourceOf = (node: Node) => (isMoved(node) ? (node?.value as Node) : node)
@@ -113,7 +108,10 @@ export const DateValueEditor = component<ValueEditorProps & { data: AutomationPl
                   value={readUnit()}
                   onChange={setUnit}
                   label={text('AUTOMATIONS.MOVED_UNIT')}
-                  options={units.map(unit => ({ value: unit as string, title: text(unitTexts[unit]) }))}
+                  options={units.map(unit => ({
+                    value: unit as string,
+                    title: nameDurationUnit(unit, amount$.getValue() ?? 0, getLanguage()),
+                  }))}
                 />
               </span>
             </div>

@@ -2,7 +2,7 @@
  * Automations in words. Each step has two: a short one for the line that describes the whole automation, and a full
  * sentence for the editor, in which names are isolated for `withStrong`.
  */
-import { getLanguage, nameInSentence, peek, type Scope, text } from '#client/core'
+import { getLocale, nameInSentence, peek, type Scope, text } from '#client/core'
 import type { Automation, AutomationAction, AutomationTrigger, Expression } from '#contract/automations'
 import type { List } from '#contract/lists'
 import type { ExpressionContext } from '#shared/automations/build'
@@ -30,9 +30,8 @@ export const kindOfTrigger = (trigger: Pick<AutomationTrigger, 'type'>) =>
   triggerKinds.find(({ id }) => id === trigger.type)
 export const kindOfAction = (action: Pick<AutomationAction, 'type'>) => actionKinds.find(({ id }) => id === action.type)
 
-const capitalized = (sentence: string) => sentence.charAt(0).toLocaleUpperCase(getLanguage()) + sentence.slice(1)
-const sayNames = (names: readonly string[]) =>
-  names.length ? new Intl.ListFormat(getLanguage()).format(names) : 'none'
+const capitalized = (sentence: string) => sentence.charAt(0).toLocaleUpperCase(getLocale()) + sentence.slice(1)
+const sayNames = (names: readonly string[]) => (names.length ? new Intl.ListFormat(getLocale()).format(names) : 'none')
 
 export type StepWords = ReturnType<typeof makeStepWords>
 

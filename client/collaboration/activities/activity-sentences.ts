@@ -5,7 +5,7 @@
  *     <Sentence pieces={formatter.tellActivity(activity)} draw={{ entry: … }} />
  */
 import { mapValues } from 'es-toolkit'
-import { getLanguage, type Needs, type TextKey, text } from '#client/core'
+import { getLocale, type Needs, type TextKey, text } from '#client/core'
 import type { Activity } from '#contract/activities'
 import type { Notification } from '#contract/notifications'
 import {
@@ -43,7 +43,7 @@ export function makeActivityFormatter({ AuthenticationService }: Needs<'Authenti
   const common = ({ defaultValues, ...given }: Partial<SentenceOptions>): SentenceOptions => {
     const names = readSentenceNames(text)
     return {
-      userSettings: { ...AuthenticationService.getUserSettings(), language: getLanguage() },
+      userSettings: { ...AuthenticationService.getUserSettings(), language: getLocale() },
       ...names,
       defaultValues: { ...names.defaultValues, ...defaultValues },
       ...given,

@@ -1,4 +1,4 @@
-import { getLanguage, text } from '#client/core'
+import { getLocale, text } from '#client/core'
 
 /** "Yesterday", "Tue 12 March", and the year only where it is another one. */
 export function describeDay(day: string): string {
@@ -8,7 +8,7 @@ export function describeDay(day: string): string {
   if (days === 0) return text('CHATS.TODAY')
   if (days === -1) return text('CHATS.YESTERDAY')
   if (days === 1) return text('CHATS.TOMORROW')
-  return date.toLocaleString(getLanguage(), {
+  return date.toLocaleString(getLocale(), {
     weekday: 'short',
     day: 'numeric',
     month: 'long',

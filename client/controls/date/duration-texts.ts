@@ -1,12 +1,12 @@
 /** Durations and reminders in the user's words. */
-import { type TextKey, text } from '#client/core'
+import { getLanguage, type TextKey, text } from '#client/core'
 import type { Reminder, ReminderTemplate } from '#contract/reminders'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
-import { splitDurationString } from '#shared/dates/durations'
+import { type DurationUnit, nameDurationUnit, splitDurationString } from '#shared/dates/durations'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import type { GeneralSettings } from '#shared/settings/settings'
 
-const unit = (value: string) => {
+const unit = (value: DurationUnit) => {
   const key = `DATE_AND_TIME.DURATION_UNITS.${value.toUpperCase()}`
   return { value, singular: key as TextKey, plural: `${key}S` as TextKey }
 }
@@ -28,8 +28,8 @@ const readDuration = (duration: string | null | undefined) => {
   const unit = Object.values(DURATION_UNITS).find(({ value }) => value === name)
   return number === undefined || !unit ? undefined : { number, unit }
 }
-export const nameOfUnit = ({ singular, plural }: DurationUnitOption, number: number): string =>
-  text(number === 1 ? singular : plural)
+export const nameOfUnit = ({ value }: DurationUnitOption, number: number): string =>
+  nameDurationUnit(value, number, getLanguage())
 
 /** "3 days"; nothing for what is no duration. */
 export function getDurationDisplayString(duration: string | null | undefined): string {

@@ -1,6 +1,6 @@
 /** Dates as people say them: "Today, 17:00", "Monday", "12 Mar". For cards, where a glance has to do. */
 import { memoize } from 'es-toolkit'
-import { getLanguage } from '#client/core'
+import { getLocale } from '#client/core'
 import { differenceInCalendarDays } from '#shared/dates/days'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
 import { getUniversalDateTime } from '#shared/dates/zones'
@@ -28,7 +28,7 @@ export function getNearDate(
   const read = getUniversalDateTime({ timezone })
   const [start, end, now] = [date ? read(date) : null, endDate ? read(endDate) : null, read(now$.getValue())]
   if (!start || !now) return ''
-  const language = getLanguage()
+  const language = getLocale()
   const hasYear = start.year !== now.year || (end !== null && end.year !== now.year)
   const format = dayFormat(`${language} ${start.timeZoneId} ${hasYear}`)
   if (end && !end.toPlainDate().equals(start.toPlainDate()))

@@ -2,10 +2,10 @@
  * `ReminderToastService`: due reminders as toasts. Five at most, each of which can be done or put off; one more counts
  * the rest. The only source of such toasts: notifications of reminders raise none.
  */
-import { getLanguage, type Needs, ObservableValue, text } from '#client/core'
+import { getLanguage, getLocale, type Needs, ObservableValue, text } from '#client/core'
 import type { Toast } from '#client/ui'
 import type { Reminder } from '#contract/reminders'
-import { countUnits, type DurationUnit } from '#shared/dates/durations'
+import { countUnits, type DurationUnit, writeDuration } from '#shared/dates/durations'
 import { getZone } from '#shared/dates/zones'
 
 export type ReminderToastService = ReturnType<typeof makeReminderToastService>
@@ -46,7 +46,6 @@ export function makeReminderToastService(needed: Needed) {
           () => {},
         ),
     })
-    const unit = (name: 'MINUTES' | 'HOUR' | 'DAY') => text(`DATE_AND_TIME.DURATION_UNITS.${name}`)
     const timer = setInterval(() => shown.get(keyOf(reminder))?.update(describe()), refreshInterval)
     const toast = ToastService.create({
       type: 'warning',
@@ -73,9 +72,9 @@ export function makeReminderToastService(needed: Needed) {
         iconClass: 'ti ti-clock',
         title: text('REMINDERS.SLEEP'),
         options: [
-          putOff(`8 ${unit('MINUTES')}`, '8 minutes'),
-          putOff(`1 ${unit('HOUR')}`, '1 hour'),
-          putOff(`1 ${unit('DAY')}`, '1 day'),
+          putOff(writeDuration([8, 'minute'], getLanguage()), '8 minutes'),
+          putOff(writeDuration([1, 'hour'], getLanguage()), '1 hour'),
+          putOff(writeDuration([1, 'day'], getLanguage()), '1 day'),
           putOff(text('REMINDERS.IGNORE'), 'forever'),
         ],
       },
@@ -192,7 +191,7 @@ const distanceUnits: readonly DurationUnit[] = ['year', 'month', 'day', 'hour', 
 function writeDistance(date: number, now = Date.now()): string {
   const zone = getZone(null)
   const unit = distanceUnits.find(each => Math.abs(countUnits(now, date, each, zone)) >= 1) ?? 'minute'
-  const words = new Intl.RelativeTimeFormat(getLanguage()).format(
+  const words = new Intl.RelativeTimeFormat(getLocale()).format(
     countUnits(now, date, unit, zone),
     unit as Intl.RelativeTimeFormatUnit,
   )

@@ -1,4 +1,4 @@
-import { getLanguage } from '#client/core'
+import { getLocale } from '#client/core'
 import { differenceInCalendarDays } from '#shared/dates/days'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
 import { getUniversalDateTime } from '#shared/dates/zones'
@@ -18,7 +18,7 @@ export function getHumanizedDate(
   const days = differenceInCalendarDays(moment, now)
   const isNear = Math.abs(days) <= nearDays
   const day = isNear
-    ? new Intl.RelativeTimeFormat(getLanguage(), { numeric: 'auto' }).format(days, 'day')
+    ? new Intl.RelativeTimeFormat(getLocale(), { numeric: 'auto' }).format(days, 'day')
     : formatDateTime(moment, getDateFormat('date', settings))
   return `${day.charAt(0).toUpperCase()}${day.slice(1)} ${formatDateTime(moment, getDateFormat('time', settings))}`
 }

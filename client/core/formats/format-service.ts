@@ -7,6 +7,7 @@ import { differenceInCalendarDays } from '#shared/dates/days'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
 import { writeDistance } from '#shared/dates/distance'
 import { type DateInput, dayLength, getUniversalDateTime } from '#shared/dates/zones'
+import { getDateLocale } from '#shared/formats/languages'
 import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
 import type { GeneralSettings } from '#shared/settings/settings'
 import { text } from '../text/texts'
@@ -40,10 +41,11 @@ const durationUnits = {
 export function makeFormatService(getSettings: () => GeneralSettings, now: () => number = Date.now) {
   const formatDecimalNumber = (number: number): string =>
     number.toLocaleString(getLocaleForDecimalFormat(getSettings().decimalFormat))
+  const getLocale = () => getDateLocale(getSettings().language ?? '')
   /** Old web views know only some of the options. */
   function inLanguage(number: number, options: Intl.NumberFormatOptions, otherwise: () => string): string {
     try {
-      return new Intl.NumberFormat(getSettings().language, options).format(number)
+      return new Intl.NumberFormat(getLocale(), options).format(number)
     } catch {
       return otherwise()
     }
@@ -62,7 +64,7 @@ export function makeFormatService(getSettings: () => GeneralSettings, now: () =>
     return date ? formatDateTime(date, getDateFormat(kind, getSettings())) : ''
   }
   const relative = (count: number, unit: Intl.RelativeTimeFormatUnit, numeric: 'auto' | 'always' = 'always') =>
-    new Intl.RelativeTimeFormat(getSettings().language, { numeric }).format(count, unit)
+    new Intl.RelativeTimeFormat(getLocale(), { numeric }).format(count, unit)
   /** Today, tomorrow and yesterday have names. */
   const inDays = (days: number) =>
     Math.abs(days) <= 1 ? upperFirst(relative(days, 'day', 'auto')) : relative(days, 'day')

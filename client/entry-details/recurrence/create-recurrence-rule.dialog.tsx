@@ -1,6 +1,6 @@
 import './recurrence.css'
 import { readValue } from '#client/controls'
-import { type Observable, ObservableValue, peek, text } from '#client/core'
+import { getLanguage, type Observable, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -25,6 +25,7 @@ import {
   recurrence,
 } from '#shared/constants/data-model/recurrence'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
+import { nameDurationUnit } from '#shared/dates/durations'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { writeRule } from './entry-recurrence'
@@ -139,9 +140,7 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
           { mode: 'dropdown' },
         )
       const unitName = (frequency: RecurrenceFrequency) =>
-        text(
-          `DATE_AND_TIME.DURATION_UNITS.${units[frequency].toUpperCase() as 'DAY'}${atLeastOne(interval$.getValue()) > 1 ? 'S' : ''}`,
-        )
+        nameDurationUnit(units[frequency], atLeastOne(interval$.getValue()), getLanguage())
       const chooseFrequency = () =>
         selectDialog(
           dialogs,

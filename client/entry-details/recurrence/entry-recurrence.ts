@@ -1,7 +1,7 @@
 /** `ListEntryRecurrenceLogic`: by which rule the shown entry repeats, and what can be done about it. */
 
 import { latest } from '#client/controls'
-import { getLanguage, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { getLocale, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
@@ -16,7 +16,7 @@ interface Inputs {
 export type ListEntryRecurrenceLogic = ReturnType<typeof ListEntryRecurrenceLogic>
 
 export const writeRule = (rule: Partial<RecurrenceRule> | null): string =>
-  rule ? stringifyRecurrenceRule(rule, (key, values) => text(key, values), getLanguage()) : ''
+  rule ? stringifyRecurrenceRule(rule, (key, values) => text(key, values), getLocale()) : ''
 
 export function ListEntryRecurrenceLogic(scope: Scope, { list$, elements$, entry$ }: Inputs) {
   const service = scope.service('RecurrenceService')

@@ -1,5 +1,5 @@
 /** `RecurrenceService`: the rules by which entries repeat, and when they do next. */
-import { getLanguage, type Needs } from '#client/core'
+import { getLocale, type Needs } from '#client/core'
 import type { NewRecurrenceRule } from '#contract/recurrence'
 import { type RecurrenceFrequency, type RecurrenceWeekday, recurrence } from '#shared/constants/data-model/recurrence'
 import { findDurationUnit } from '#shared/dates/durations'
@@ -63,7 +63,7 @@ export function makeRecurrenceService({ TavrikStore }: Needs<'TavrikStore'>) {
       return Object.values(recurrence.frequencies).find(each => each.unit === unit)?.frequency
     },
     getISOWeekday: (unit: string): number | undefined => units.indexOf(unit as RecurrenceWeekday) + 1 || undefined,
-    getWeekdays(language = getLanguage()): Weekday[] {
+    getWeekdays(language = getLocale()): Weekday[] {
       const first = firstDayOf(language)
       return units
         .map((unit, index) => {

@@ -1,6 +1,6 @@
 /** What can be done to the selected entries. It floats over the end of the list, and lies at the lower edge of a phone. */
 import './selection-bar.css'
-import { component, getLanguage, text } from '#client/core'
+import { component, getLocale, text } from '#client/core'
 import { Button, MenuToggle } from '#client/ui'
 import type { EntryCommandName } from '../entries/entry-commands'
 import { SelectedEntriesLogic } from '../entries/selected-entries-logic'
@@ -29,7 +29,7 @@ export const SelectionBar = component<{ rights: EntryRights }>('tavrikSelectionB
     return (
       <div class="tavrik-selection-bar" role="toolbar" aria-label={text('SELECTION.LABEL')}>
         <span class="tavrik-selection-bar__count" role="status">
-          {count.toLocaleString(getLanguage())} {selected.listEntryNameForCount$.getValue()}
+          {count.toLocaleString(getLocale())} {selected.listEntryNameForCount$.getValue()}
         </span>
         <Button kind="quiet" onPress={selected.reverseSelectedListEntries}>
           {text('SELECTION.INVERT')}

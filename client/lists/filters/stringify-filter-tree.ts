@@ -1,7 +1,7 @@
 /** A filter in words: "Stage contains To do and Due is this month". Reads like the tree is built, without brackets. */
 import { keyBy } from 'es-toolkit'
 import { getDateFilterOptions } from '#client/controls'
-import { getLanguage, type Needs, type TextKey, text } from '#client/core'
+import { getLocale, type Needs, type TextKey, text } from '#client/core'
 import { type FilterElement, findModus } from '#client/filters'
 import type { FilterTree } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -44,7 +44,7 @@ const range = (...ends: readonly unknown[]) =>
 
 function dateRange({ dateType, dateFrom, dateTo }: FilterTerm): string {
   if (dateType !== dateTimeFilterModi.CUSTOM) return ''
-  const format = new Intl.DateTimeFormat(getLanguage(), { dateStyle: 'medium' })
+  const format = new Intl.DateTimeFormat(getLocale(), { dateStyle: 'medium' })
   const days = [dateFrom, dateTo].map(date => date && format.format(new Date(date as string)))
   return range(...new Set(days))
 }

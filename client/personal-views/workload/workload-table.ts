@@ -1,5 +1,5 @@
 /** The hours of people as a table: a row for each, a column for each period. */
-import { getLanguage, text } from '#client/core'
+import { getLocale, text } from '#client/core'
 import {
   columnOfDay,
   type DayRange,
@@ -32,7 +32,7 @@ function namePeriod({ firstDay, lastDay }: DayRange, unit: TimeUnit): string {
   if (unit === 'year') return String(year)
   if (unit === 'quarter') return `${year}/Q${Math.floor(first.getUTCMonth() / 3) + 1}`
   const dayOf = (date: Date) => String(date.getUTCDate()).padStart(2, '0')
-  const month = new Intl.DateTimeFormat(getLanguage(), { month: 'short', timeZone: 'UTC' }).format(last)
+  const month = new Intl.DateTimeFormat(getLocale(), { month: 'short', timeZone: 'UTC' }).format(last)
   const end = `${dayOf(last)} ${month} ${last.getUTCFullYear()}`
   return unit === 'day' ? end : `${dayOf(first)}-${end}`
 }

@@ -5,6 +5,7 @@ import { faceOf } from '#client/controls'
 import {
   component,
   getLanguage,
+  getLocale,
   type Observable,
   ObservableValue,
   peek,
@@ -240,7 +241,7 @@ const MonthInSight = component<{ axis: TimeAxis }>('tavrikMonthInSight', ({ axis
   return () => {
     const [first, format] = [
       first$.getValue(),
-      new Intl.DateTimeFormat(getLanguage(), {
+      new Intl.DateTimeFormat(getLocale(), {
         month: tavrikIsOnMobilePhone ? 'short' : 'long',
         year: 'numeric',
         timeZone: 'UTC',

@@ -16,8 +16,8 @@ const upgrading = new TavrikError('LIST_IS_UPGRADING', undefined, 'x7')
 test.each([
   [new TavrikError('NOT_FOUND'), {}, "We couldn't find anything"],
   [new TavrikError('NOT_FOUND'), { isOnline: false }, 'not available offline'],
-  [upgrading, { address: '/c/x7/plans' }, 'We are updating your collection'],
-  [upgrading, { address: '/c/y8/plans' }, 'references another collection'],
+  [upgrading, { address: '/c/x7/plans' }, 'We are updating your list'],
+  [upgrading, { address: '/c/y8/plans' }, 'refers to another list'],
   [new TavrikError('LIST_IS_DEPRECATED'), {}, 'has been archived'],
   [new TavrikError('TIMEOUT', 'at line 7 of the server'), {}, modelTexts['ERRORS.UNKNOWN_ERROR.DESCRIPTION']],
 ])('%s with %o reads "%s"', (error, surroundings, words) =>

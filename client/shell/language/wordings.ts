@@ -1,7 +1,7 @@
 /** The files of texts, and the language with which a page begins: before anybody is known, so that it need not wait. */
 import { languages as filesOf } from 'virtual:texts'
 import { getLanguage, setTexts } from '#client/core'
-import { getLanguageForTag, type LanguageKey } from '#shared/formats/languages'
+import { getDateLocale, getLanguageForTag, type LanguageKey } from '#shared/formats/languages'
 
 export const lastLanguageKey = 'tavrik-language'
 
@@ -53,7 +53,7 @@ export async function loadWordings(language: LanguageKey, upTo: TextStep = 'entr
   const english = Object.assign({}, ...loaded.map(file => file.english))
   return () => {
     shownSteps = loadedSteps
-    document.documentElement.lang = language
+    document.documentElement.lang = getDateLocale(language)
     if (isTranslated(language)) setTexts(texts, language, english)
     else setTexts({}, language, texts)
   }

@@ -1,5 +1,5 @@
 import './date.css'
-import { component, getLanguage, ObservableValue, peek, text } from '#client/core'
+import { component, getLocale, ObservableValue, peek, text } from '#client/core'
 import { getStartOfTheWeek } from '#shared/formats/dates'
 import { Button } from '../button/button'
 import { classes } from '../styles/classes'
@@ -55,7 +55,7 @@ export const DatePicker = component<DatePickerProps>('tavrikDatePicker', (props,
   }
   const pick = (day: Temporal.PlainDate) => set(pickDay(getChosen(), day, getMode(), nowFor(scope)))
   const write = (options: Intl.DateTimeFormatOptions, date = shown$.getValue()) =>
-    date.toLocaleString(getLanguage(), options)
+    date.toLocaleString(getLocale(), options)
 
   const titleOf = {
     day: () => write({ month: 'long', year: 'numeric' }),

@@ -1,4 +1,4 @@
-import { component, directive, getLanguage, ObservableValue, text } from '#client/core'
+import { component, directive, getLocale, ObservableValue, text } from '#client/core'
 import type { StartOfTheWeek } from '#shared/formats/dates'
 import { tip } from '../marks/tooltip'
 import { classes } from '../styles/classes'
@@ -36,7 +36,7 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
   /** All that is the same wherever the pointer is: writing dates takes longer than a frame has time for. */
   const month$ = scope.ComputedObservableValue(() => shown$.getValue().toPlainYearMonth().toString())
   const page$ = scope.ComputedObservableValue(() =>
-    writeMonth(Temporal.PlainYearMonth.from(month$.getValue()), startOfTheWeek$.getValue(), getLanguage()),
+    writeMonth(Temporal.PlainYearMonth.from(month$.getValue()), startOfTheWeek$.getValue(), getLocale()),
   )
 
   const draws = directive(

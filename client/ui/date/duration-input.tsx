@@ -1,5 +1,5 @@
-import { component, ObservableValue, peek, type TextKey, text } from '#client/core'
-import { splitDurationString } from '#shared/dates/durations'
+import { component, getLanguage, ObservableValue, peek, text } from '#client/core'
+import { nameDurationUnit, splitDurationString } from '#shared/dates/durations'
 import { Button } from '../button/button'
 import { DialogToggle } from '../dialog/toggle'
 import { Input } from '../input/input'
@@ -8,8 +8,7 @@ import { selectDialog } from '../select/select-dialogs'
 const units = ['minute', 'hour', 'day', 'week', 'month', 'year'] as const
 type Unit = (typeof units)[number]
 
-const nameOf = (unit: Unit, number: number) =>
-  text(`DATE_AND_TIME.DURATION_UNITS.${unit.toUpperCase()}${number > 1 ? 'S' : ''}` as TextKey)
+const nameOf = (unit: Unit, number: number) => nameDurationUnit(unit, number, getLanguage())
 
 /** A length of time, stored as "2 weeks" would be: "2 week". */
 export const DurationInput = component<{ duration$: ObservableValue<string | null> }>(

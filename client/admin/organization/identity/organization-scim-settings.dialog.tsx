@@ -1,5 +1,5 @@
 import './identity.css'
-import { getLanguage, type Observable, ObservableValue, peek, text } from '#client/core'
+import { getLocale, type Observable, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -58,7 +58,7 @@ export const OrganizationScimSettingsDialog = defineDialog<{ organization$: Obse
       await attempt(() => organizations.deleteSCIMSecret({ organizationId }).then(() => secret$.setValue('')))
     }
     const sayDate = (date: string) =>
-      new Intl.DateTimeFormat(getLanguage(), { dateStyle: 'medium' }).format(new Date(date))
+      new Intl.DateTimeFormat(getLocale(), { dateStyle: 'medium' }).format(new Date(date))
 
     const drawSecret = (createdAt: string | null | undefined) =>
       secret$.getValue() ? (

@@ -1,7 +1,7 @@
 /** `AdminRegistrationsService`: the columns of the registrations, and how each of their cells is written. */
 import { sortBy } from 'es-toolkit'
 import type { Needs } from '#client/core'
-import { getLanguage } from '#client/core'
+import { getLocale } from '#client/core'
 import type { AccountOrigin, RegisteredUser } from '#contract/staff'
 import { findRole } from '#shared/people/roles'
 
@@ -68,7 +68,7 @@ function writeAccesses({ accesses }: RegisteredUser): string {
 
 const writeTime = (time: string): string => {
   const write = (options: Intl.DateTimeFormatOptions) =>
-    new Intl.DateTimeFormat(getLanguage(), options).format(new Date(time))
+    new Intl.DateTimeFormat(getLocale(), options).format(new Date(time))
   const day = write({ day: '2-digit', month: '2-digit', year: 'numeric' })
   return `${day} ${write({ hour: 'numeric', minute: '2-digit' })}`
 }

@@ -1,6 +1,7 @@
 /** How the answer about retention is written and drawn. Periods come as keys, such as "2024-W09". */
-import { getLanguage, text } from '#client/core'
+import { getLanguage, getLocale, text } from '#client/core'
 import type { PeriodUnit, RetentionRow } from '#contract/staff'
+import { nameDurationUnit } from '#shared/dates/durations'
 import { writeDay } from '../parts'
 
 export type Cell = RetentionRow['values'][number]
@@ -36,7 +37,7 @@ function readPeriod(key: string): Date {
   return new Date(monday + (Number(week) - 1) * 7 * dayLength)
 }
 const named = (key: string, options: Intl.DateTimeFormatOptions) =>
-  new Intl.DateTimeFormat(getLanguage(), { ...options, timeZone: 'UTC' }).format(readPeriod(key))
+  new Intl.DateTimeFormat(getLocale(), { ...options, timeZone: 'UTC' }).format(readPeriod(key))
 
 const endings: Partial<Record<Intl.LDMLPluralRule, string>> = { one: 'st', two: 'nd', few: 'rd' }
 const ordinal = (number: number): string => {
@@ -46,7 +47,8 @@ const ordinal = (number: number): string => {
 const weekOf = (key: string) => ordinal(Number(key.slice(-2)))
 const writeWeek = (key: string) => `${weekOf(key)} ${text('DATE_AND_TIME.DURATION_UNITS.WEEK')}`
 
-export const getHeaderTitle = (offset: number, { translateId }: Unit): string => `+${offset} ${text(translateId)}`
+export const getHeaderTitle = (offset: number, { unit }: Unit): string =>
+  `+${offset} ${nameDurationUnit(unit, offset, getLanguage())}`
 export const getRowTitle = (key: string, { unit }: Unit): string =>
   unit === 'day' ? named(key, { weekday: 'long' }) : key.slice(0, 4)
 export const getRowSubTitle = (key: string, { unit }: Unit): string => {

@@ -1,6 +1,6 @@
 /** Weeks and months of a calendar, counted in days since 1970, and how people read them. Knows no zone and no clock. */
 import { memoize } from 'es-toolkit'
-import { getLanguage, type TextKey, text } from '#client/core'
+import { getLocale, type TextKey, text } from '#client/core'
 import { type IconName, weekNumber } from '#client/ui'
 import { dayAt, dayLength, writeDay } from '#shared/dates/zones'
 import type { StartOfTheWeek } from '#shared/formats/dates'
@@ -60,7 +60,7 @@ const formatter = memoize((key: string) => {
   return new Intl.DateTimeFormat(language, { ...options, timeZone: 'UTC' })
 })
 export const formatDay = (day: number, options: Intl.DateTimeFormatOptions): string =>
-  formatter(JSON.stringify([getLanguage(), options])).format(day * dayLength)
+  formatter(JSON.stringify([getLocale(), options])).format(day * dayLength)
 
 export const getDateText = (day: number, mode: ViewModeId, isShort = false): string => {
   const month = isShort ? 'short' : 'long'

@@ -1,7 +1,7 @@
 /** What a "/" can put into a block. Found by its name in the language of the screens, and by its words in English. */
 import {
   allIdOf,
-  getLanguage,
+  getLocale,
   normalizeUrl,
   peek,
   type Scope,
@@ -211,7 +211,7 @@ export function makeInsertions(scope: Scope, outline: OutlineController) {
     find(query: string) {
       const wanted = query.toLowerCase()
       const wordsOf = ({ title, words, more = [] }: Insertion) =>
-        [text(title), ...more.map(key => text(key)), words].map(each => each.toLocaleLowerCase(getLanguage()))
+        [text(title), ...more.map(key => text(key)), words].map(each => each.toLocaleLowerCase(getLocale()))
       return insertions
         .filter(
           insertion => (insertion.isOffered?.() ?? true) && wordsOf(insertion).some(words => words.includes(wanted)),
