@@ -4,7 +4,6 @@ import type { ListElement, Stored } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import type { SourceFilter } from '#shared/filters/source-filter'
-import { isFormChange } from '#shared/forms/form-change'
 import { areBranchColors, areNodeOffsets } from '#shared/views/map-nodes'
 import {
   isListViewType,
@@ -68,7 +67,8 @@ const viewFields = {
 /** Merged into the settings by entry, or by page and question, so that each change is about its own only. */
 const listViewFields = {
   ...viewFields,
-  formChange: { ...anyJson, type: ['object', 'absent'], customCheck: isFormChange },
+  /** A `FormChange`. The server looks at its parts, so that the first page need not bring along how. */
+  formChange: { ...anyJson, type: ['object', 'absent'] },
   nodePositions: { ...anyJson, type: ['object', 'absent'], customCheck: areNodeOffsets },
   branchColors: { ...anyJson, type: ['object', 'absent'], customCheck: areBranchColors },
 } as const

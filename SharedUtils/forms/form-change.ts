@@ -1,4 +1,4 @@
-/** A change of a form as it is sent: see `changes.ts`. Every page loads this file with the descriptions of requests. */
+/** A change of a form as it is sent: see `changes.ts`. */
 import { isPlainObject } from 'es-toolkit'
 import type { FormPage } from './pages'
 

@@ -1,4 +1,5 @@
 import { TavrikError } from '#shared/errors/errors'
+import { isFormChange } from '#shared/forms/form-change'
 import { controlsOf, type FormSettings } from '#shared/forms/pages'
 import { changeView } from '#shared/views/change-view'
 import { defineAction } from '../../action'
@@ -12,6 +13,7 @@ const mostQuestions = 5000
 export default defineAction('UPDATE_LIST_VIEW', call => {
   const { identifiers, payload } = call
   const { nodePositions, branchColors, formChange, ...values } = payload
+  if (!isFormChange(formChange)) throw new TavrikError('API_VALIDATION_FAILED', 'formChange has no known form')
   const place = at(listViews, identifiers.listId)
   if (values.settings || nodePositions || branchColors || formChange) {
     const settings = changeView(getOne(call, place, identifiers.uuid).settings, payload)
