@@ -17,11 +17,12 @@ interface WidgetChartProps {
   /** The indexes of what was pressed. */
   onPress?: (part: number, layer: number) => void
   /** Gets what saves the chart as a picture, while there is one. */
-  savePicture$: ObservableValue<(() => void) | null>
+  savePicture$?: ObservableValue<(() => void) | null>
 }
 
 export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (props, scope) => {
   const { data$, type$, yLabel$, isFilled$, hasLegend$, title$, isPicture$, onPress } = props
+  const hasSaver = peek(props.savePicture$) !== undefined
   const savePicture$ = props.savePicture$ as ObservableValue<(() => void) | null>
   const backgrounds = scope.service('BackgroundsService')
   const shown$: Observable<ChartData | null> = scope.ComputedObservableValue([data$], data => data, {
@@ -53,11 +54,11 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
         else drawn = drawChart(canvas, drawing)
       })
     })
-    savePicture$.setValue(() => savePicture(canvas))
+    if (hasSaver) savePicture$.setValue(() => savePicture(canvas))
     return () => {
       life.end()
       drawn?.destroy()
-      savePicture$.setValue(null)
+      if (hasSaver) savePicture$.setValue(null)
     }
   })
 

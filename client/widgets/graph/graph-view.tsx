@@ -122,7 +122,6 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
         onPress: () => save({ [key]: name }),
       }))
 
-  const savePicture$ = ObservableValue<(() => void) | null>(null)
   return () => {
     const { x, series, interval, type } = graph$.getValue()
     const choice = (label: string, items: () => MenuItems) => (
@@ -168,7 +167,6 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
                 hasLegend
                 yLabel={null}
                 isPicture
-                savePicture$={savePicture$}
               />
             )
           }
