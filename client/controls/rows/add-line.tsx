@@ -1,7 +1,7 @@
 import './add-line.css'
 import { component, ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
-import { MultilineTextService } from '#client/rich-text'
 import { Icon } from '#client/ui'
+import { splitPastedLines } from '#shared/text/pasted-lines'
 
 interface AddLineProps {
   placeholder: string
@@ -58,7 +58,7 @@ export const AddLine = component<AddLineProps>(
             add()
           }}
           onPaste={event => {
-            const lines = MultilineTextService.splitIntoEntries(event.clipboardData?.getData('text/plain') ?? '')
+            const lines = splitPastedLines(event.clipboardData?.getData('text/plain') ?? '')
             if (!takesLines$.getValue() || lines.length < 2 || peek(typed$)) return
             event.preventDefault()
             void pasteLines(lines, event.currentTarget)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { MultilineTextService, type SplittingStrategy } from './multiline-text'
 
-const { getTextAndIndentationPerLine, splitIntoEntries, convertTextToSubentryWrappers } = MultilineTextService
+const { getTextAndIndentationPerLine, convertTextToSubentryWrappers } = MultilineTextService
 
 test.each<[string, string, SplittingStrategy | undefined, string[]]>([
   ['a list', '- a\n\t- b\n        + c\nmore\n', undefined, ['0 a', '1 b', '2 c\nmore']],
@@ -11,12 +11,6 @@ test.each<[string, string, SplittingStrategy | undefined, string[]]>([
   const blocks = getTextAndIndentationPerLine({ text, splittingStrategy })
   expect(blocks.map(({ text, indentation }) => `${indentation} ${text}`)).toEqual(expected)
 })
-
-test.each([
-  ['Milk\r\nBread\n \nEggs ', ['Milk', 'Bread', 'Eggs']],
-  ['- Milk\n  two litres\n- Bread', ['Milk\n  two litres', 'Bread']],
-  ['one line', ['one line']],
-])('%j has the entries %j', (pasted, entries) => expect(splitIntoEntries(pasted)).toEqual(entries))
 
 test('each block becomes an entry as deep as it stood', () => {
   const keys = { listId: 7, primaryKey: 'n_text', connectedKey: 's_connected' }

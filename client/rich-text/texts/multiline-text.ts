@@ -65,13 +65,6 @@ const getTextAndIndentationPerLine = ({
 }): TextBlock[] =>
   splitTextIntoBlocks(text, splittingStrategy).map(block => ({ text: block.trim(), indentation: indentationOf(block) }))
 
-/** An entry for each line, or for each item of a text that begins as a list. */
-const splitIntoEntries = (text: string): string[] =>
-  getTextAndIndentationPerLine({
-    text,
-    splittingStrategy: startsWithListIndicator(text) ? 'listIndicator' : 'newline',
-  }).map(block => block.text)
-
 interface Wrapping {
   text: string
   splittingStrategy?: SplittingStrategy
@@ -89,7 +82,6 @@ export const MultilineTextService = {
     isMultiline(text) && startsWithListIndicator(linesOf(text)[0] ?? ''),
   startsWithListIndicator,
   getTextAndIndentationPerLine,
-  splitIntoEntries,
   convertTextToSubentryWrappers({
     text,
     splittingStrategy,

@@ -1,16 +1,7 @@
 /** A form in one of its three modes: as it is designed, as it is filled in, and what came of it. */
 import './form-view.css'
 import type { FunctionComponent } from 'preact'
-import {
-  component,
-  copyToClipboardWithToast,
-  ObservableValue,
-  peek,
-  stateLink,
-  TavPortal,
-  tavrikIsOnMobilePhone,
-  text,
-} from '#client/core'
+import { component, ObservableValue, peek, stateLink, TavPortal, tavrikIsOnMobilePhone, text } from '#client/core'
 import { type FormRun, FormScreen } from '#client/forms'
 import type { ListViewContext, ListViewProps } from '#client/lists'
 import { findListView } from '#client/lists/views'
@@ -33,7 +24,7 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
   /** The answers that are being given, for a link that brings them along. */
   const run$ = ObservableValue<FormRun | undefined>(undefined)
 
-  const copyLink = () => {
+  const shareLink = () => {
     const { shortId, name, isPublic } = peek(list$)
     const entryDefaults = Object.fromEntries(
       Object.entries(peek(run$)?.entry$ ? peek((peek(run$) as FormRun).entry$) : {}).filter(
@@ -47,7 +38,7 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
       viewShortId: view.shortId,
       entryDefaults: Object.keys(entryDefaults).length ? entryDefaults : undefined,
     })
-    return void copyToClipboardWithToast(link, scope.service('ToastService'))
+    return void scope.service('TavrikShareService').shareLink({ link, text: name })
   }
   const openPublishing = () => void Promise.allSettled([dialogs.show('PublishFormDialog', { list: peek(list$), view })])
 
@@ -76,7 +67,7 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
         )}
         {isPhone && <span class="ui-push" />}
         {mode === 'fill' && run$.getValue() && form.canPublish$.getValue() && (
-          <Button icon="link" label={isPhone ? text('FORM_VIEW.PREFILLED_LINK') : undefined} onPress={copyLink}>
+          <Button icon="link" label={isPhone ? text('FORM_VIEW.PREFILLED_LINK') : undefined} onPress={shareLink}>
             {!isPhone && text('FORM_VIEW.PREFILLED_LINK')}
           </Button>
         )}

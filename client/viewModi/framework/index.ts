@@ -2,7 +2,6 @@
 import type texts from '#localization/en/viewModi.framework.json'
 
 export { AddItemControl, type AddItemControlProps } from './add-line/add-item-control'
-export { splitPastedLines } from './add-line/pasted-lines'
 export {
   type Cell,
   type CellLayout,
@@ -36,6 +35,7 @@ export { EntryPanel, type EntryPanelProps } from './panel/entry-panel'
 export { type CardLook, CardSettings, cardLookOf } from './settings/card-settings'
 export { LineSettings, lineLook } from './settings/line-settings'
 export { foldAllItems } from './subentries/fold-all-items'
+export { HiddenLevels } from './subentries/hidden-levels'
 export { SubentriesDragAndDrop, type SubentriesDragAndDropConfig } from './subentries/subentries-drag-and-drop'
 export { SubentriesLogic, type SubentriesLogicConfig } from './subentries/subentries-logic'
 export { SubentriesToggle } from './subentries/subentries-toggle'

@@ -2,7 +2,7 @@ import type { RefCallback } from 'preact'
 import { fieldViewOf } from '#client/controls'
 import { component, type Observable, text } from '#client/core'
 import { Count, classes, Dot, Icon, TaskCheckbox } from '#client/ui'
-import { SubentriesToggle } from '#client/viewModi/framework'
+import { HiddenLevels, SubentriesToggle } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { Category, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -76,6 +76,7 @@ export const BodyRow = component<BodyRowProps>(
           class="tavrik-table-view__branch"
           style={{ paddingInlineStart: subentries.getInsetForEntry({ listEntry: entry }) }}
         >
+          <HiddenLevels subentriesLogic={subentries} entry={entry} />
           {subentries.shouldShowSubentriesToggle(entry) && (
             <SubentriesToggle subentriesLogic={subentries} uuid={entry.uuid} />
           )}

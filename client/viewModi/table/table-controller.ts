@@ -57,6 +57,12 @@ export function makeTableController(scope: Scope, context: TableContext, entries
   const columns$ = beside
     ? scope.ComputedObservableValue([allColumns$, viewport.viewportWidth$], columnsThatFit)
     : allColumns$
+  scope.own(
+    columns$.stream(columns => {
+      const title = columns.find(({ element }) => element)
+      if (title) data.titleWidth$.setValue(title.width)
+    }),
+  )
   const frozenColumnCount$ = beside
     ? scope.ComputedObservableValue(() => columns$.getValue().length)
     : scope.ComputedObservableValue([columns$, settings$, viewport.viewportWidth$], countFrozenColumns)

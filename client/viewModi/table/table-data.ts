@@ -48,6 +48,8 @@ export function aggregationOf(element: ListElement, settings: ViewSettings): Tab
 
 /** In milliseconds. */
 const soon = 100
+/** In pixels: what the deepest entry of a tree keeps of the title's column. */
+const leastTitleWidth = 140
 
 interface TableDataInputs {
   context: TableContext
@@ -87,7 +89,10 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
   )
 
   // ---- Entries become groups
+  const titleWidth$ = ObservableValue(Number.POSITIVE_INFINITY)
   const subentries = SubentriesLogic({
+    availableWidth$: titleWidth$,
+    minWidthOfDomElements: leastTitleWidth,
     filteredEntries$: entries.entries$,
     subentriesElement$,
     dragAndDropEnabled$: rights.canEdit$,
@@ -163,6 +168,7 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
     groupByElements$,
     subentriesElement$,
     subentries,
+    titleWidth$,
     groups$,
     rows$,
     sums$: sums$.readOnly(),

@@ -5,7 +5,6 @@ import type { EntryValues } from '#contract/entries'
 import { aList } from '#shared/entries/testing'
 import { openTestPage } from '../../../testing'
 import { AddItemControl } from './add-item-control'
-import { splitPastedLines } from './pasted-lines'
 
 /** Entries are made once `isReady` has come. */
 async function open(isReady: Promise<void> = Promise.resolve()) {
@@ -72,9 +71,3 @@ test('pasted lines become entries when the person says so, and stand in their or
   await expect.poll(titles).toEqual(['Milk', 'Bread', 'Eggs'])
   expect(field.value).toBe('')
 })
-
-test.each([
-  ['Milk\r\nBread\n \nEggs ', ['Milk', 'Bread', 'Eggs']],
-  ['- Milk\n  two litres\n- Bread', ['Milk\n  two litres', 'Bread']],
-  ['one line', ['one line']],
-])('%j has the entries %j', (pasted, entries) => expect(splitPastedLines(pasted)).toEqual(entries))

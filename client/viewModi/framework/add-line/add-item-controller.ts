@@ -7,8 +7,8 @@ import { nameInSentence } from '#client/lists'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { normalizeLineEnds, splitPastedLines } from '#shared/text/pasted-lines'
 import { createUUID } from '#shared/utils/random'
-import { normalizeLineEnds, splitPastedLines } from './pasted-lines'
 
 export interface AddItemInputs {
   /** New entries go there. */
