@@ -2,7 +2,7 @@
  * The entries of a list: their records, every change that people make to them, and what the server answers about them.
  */
 import { type AllId, actions, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
-import type { List, Stored } from '#contract/lists'
+import type { Stored } from '#contract/lists'
 import { anyJson, ids, uuid, uuids } from '#contract/values'
 import type { ValueKey } from '#shared/elements/element-categories'
 import { isFilterTree } from '#shared/filters/check-tree'
@@ -571,12 +571,6 @@ export const entryLoaders = loaders({
     },
   },
 })
-
-/** What several actions of a transaction carry to the server at once; all of them happen, or none. */
-export interface BatchAnswer {
-  entriesPerList?: Record<number, ListEntry[] | null>
-  lists?: List[]
-}
 
 export const isSameEntry = (entry: ListEntry, allId: AllId): boolean =>
   entry.uuid === allId || entry.id === allId || entry.shortId === allId

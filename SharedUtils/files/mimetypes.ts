@@ -15,7 +15,6 @@ const kinds = {
   zip: /^application\/(x-)?zip\b/i,
   gif: /^image\/gif\b/i,
 }
-export type FileKind = keyof typeof kinds
 
 export const mimetypeIs = mapValues(
   kinds,

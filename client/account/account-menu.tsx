@@ -15,7 +15,10 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
   ]
   const showChanges = () => void scope.service('TavrikUiDialogService').show('UnsynchronizedChangesDialog')
   const showApps = () => void scope.service('TavrikUiDialogService').show('AppSelectionDialog').catch(ignoreCancel)
-  const showHelp = () => void scope.service('TavrikUiDialogService').show('HelpDialog').catch(ignoreCancel)
+  const showHelp = async () => {
+    const dialog = await scope.service('appConfig').getInContext('HelpDialog')?.()
+    await dialog?.open().catch(ignoreCancel)
+  }
   const signIn = () =>
     void urls.goToState({ name: 'login', params: { nextState: urls.getHref(urls.state$.getValue()) } })
 
@@ -35,7 +38,7 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
     return [
       { title: text('ACCOUNT.MENU.SETTINGS'), icon: 'settings', onPress: () => authentication.openProfileDialog() },
       authentication.isRegistered() && hasOtherApps() && { title: text('APPS'), icon: 'apps', onPress: showApps },
-      { title: text('HELP.TITLE'), icon: 'help', onPress: showHelp },
+      { title: text('HELP.TITLE'), icon: 'help', onPress: () => void showHelp() },
       count > 0 && {
         title: text('UNSYNCHRONIZED_CHANGES'),
         icon: 'cloud-upload',

@@ -1,5 +1,5 @@
 import './catalogue-page.css'
-import { component, type Draw, Drawn, ObservableValue, text } from '#client/core'
+import { component, type Draw, Drawn, ignoreCancel, ObservableValue, text } from '#client/core'
 import { Button, Checkbox, Loaded, load, NothingFound, SearchField, Tab, Tabs } from '#client/ui'
 import { loadSamples, type Sample, samplesMatching } from './samples'
 
@@ -18,6 +18,7 @@ export const CataloguePage = component('tavrikCataloguePage', (_, scope) => {
   const isRightToLeft$ = ObservableValue(false)
   const samples = load(scope, loadSamples)
   const dialogs = scope.service('TavrikUiDialogService')
+  const trySetup = scope.service('appConfig').getInContext('debugPreAppSetup')
 
   return () => (
     <main class="ui-sheet tavrik-catalogue">
@@ -28,6 +29,11 @@ export const CataloguePage = component('tavrikCataloguePage', (_, scope) => {
             {title}
           </Button>
         ))}
+        {trySetup && (
+          <Button kind="quiet" onPress={() => void trySetup().catch(ignoreCancel)}>
+            First steps
+          </Button>
+        )}
         <span class="ui-push" />
         <Checkbox value$={isRightToLeft$}>{text('CATALOGUE.RIGHT_TO_LEFT')}</Checkbox>
         <Tabs label={text('CATALOGUE.WIDTH')} value$={width$}>

@@ -4,7 +4,7 @@ import type { FieldInputProps } from './field-view'
 import { fieldViewOf } from './field-views'
 import { ShownLater } from './later'
 
-/** Edits a value of any field without an entry. Types whose values nobody sets show nothing: ask `hasFieldInput`. */
+/** Edits a value of any field without an entry. Types whose values nobody sets show nothing. */
 export const FieldInput = component<FieldInputProps>('tavrikFieldInput', props => {
   const { element$, value$, onChange } = props
   return () => {
@@ -23,6 +23,3 @@ export const FieldInput = component<FieldInputProps>('tavrikFieldInput', props =
     return <ShownLater key={element.elementcategory} of={{ open: Input }} attributes={attributes} />
   }
 })
-
-export const hasFieldInput = (element: Parameters<typeof fieldViewOf>[0]): boolean =>
-  fieldViewOf(element).Input !== undefined

@@ -16,7 +16,7 @@ export { CellEditor, type CellEditorProps, type CellPlace } from './edit/cell-ed
 export { type CellTyping, type CellTypingHost, type EditEnd, makeCellTyping } from './edit/cell-typing'
 export { type EditModeParameters, enterControlEditMode } from './edit/enter-control-edit-mode'
 export { EntryCellContent } from './entry-cell-content'
-export { FieldInput, hasFieldInput } from './field-input'
+export { FieldInput } from './field-input'
 export {
   type CellContext,
   type CellProps,
@@ -36,7 +36,6 @@ export type { AddListMemberInput } from './persons/select-person.dialog'
 export { assignPerson, withPerson } from './persons/with-person'
 export { findChildList } from './references/find-child-list'
 export { followEntries, isReadable, type Referenced } from './references/load-entries'
-export { getEntryDisplayString } from './references/reference-name'
 export { ReminderOffsetControl } from './reminders/reminder-offset-control'
 export type { ReminderDialogInput } from './reminders/reminder-service'
 export type { ReminderTemplateDialogInput } from './reminders/reminder-template-service'

@@ -2,8 +2,8 @@
  * What a details dialog knows of its entry: the entry, its list and its fields, as they are at any moment. Everything in
  * the dialog reads from here, so that a change from elsewhere shows at once.
  */
-import { CellContextContext, followPermission, getEntryDisplayString, makeCellContext } from '#client/controls'
-import { type Observable, ObservableValue, type Scope } from '#client/core'
+import { CellContextContext, followPermission, makeCellContext } from '#client/controls'
+import { getEntryDisplayString, type Observable, ObservableValue, type Scope } from '#client/core'
 import { type DialogHandle, type Load, load } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'

@@ -1,6 +1,6 @@
 import './display-string.css'
-import { getEntryDisplayString, readValue, valuesFor } from '#client/controls'
-import { component, directive, type Observable, peek } from '#client/core'
+import { readValue, valuesFor } from '#client/controls'
+import { component, directive, getEntryDisplayString, type Observable, peek } from '#client/core'
 import { classes, inlineEdit } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'

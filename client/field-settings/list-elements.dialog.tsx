@@ -93,14 +93,15 @@ export const ListElementsDialog = defineDialog<{ list$: Observable<List> }>(
                     </Sortable>
                   </ListSection>
                   <ListSection>
-                    {hasPermissionsInResource({ listId, permissions: ['createListElements'] }) && (
-                      <ListRow
-                        kind="action"
-                        icon="plus"
-                        title={text('ELEMENT_SETTINGS.ADD')}
-                        onPress={() => void dialogs.show('CreateElementDialog', { listId }, asPage)}
-                      />
-                    )}
+                    {scope.service('appConfig').get('supportsCreatingCustomElements') &&
+                      hasPermissionsInResource({ listId, permissions: ['createListElements'] }) && (
+                        <ListRow
+                          kind="action"
+                          icon="plus"
+                          title={text('ELEMENT_SETTINGS.ADD')}
+                          onPress={() => void dialogs.show('CreateElementDialog', { listId }, asPage)}
+                        />
+                      )}
                     {hasPermissionsInResource({ listId, permissions: ['getDeprecatedListElements'] }) && (
                       <ListRow
                         icon="archive"

@@ -28,10 +28,11 @@ export default module('mobrin.list', { requires: ['tavrik.ui'] })
   .factory('getTranslatedUserViewModes', catalogueNeeds, makeUserViewCatalogue)
   .run(['ApplicationEventBus', 'Injector'], followOpenEntries)
   .run(['TavrikStore', 'TavrikUrlService'], needed => needed.TavrikStore.followChangeContext(makeChangeContext(needed)))
-  .run(['GlobalShortcutsService', 'Injector'], ({ GlobalShortcutsService, Injector }) => {
+  .run(['GlobalShortcutsService', 'appConfig', 'Injector'], ({ GlobalShortcutsService, appConfig, Injector }) => {
     // Whoever turns away from the dialog has asked for nothing.
     const openDialog = () => void Promise.allSettled([Injector.get('GlobalAddEntryService').openDialog()])
-    if (hasDialog('GlobalAddEntryDialog')) GlobalShortcutsService.handle('OPEN_QUICK_ADD', openDialog)
+    if (appConfig.get('supportsGlobalAddEntryShortcut') && hasDialog('GlobalAddEntryDialog'))
+      GlobalShortcutsService.handle('OPEN_QUICK_ADD', openDialog)
   })
 
 declare module '#client/core' {

@@ -7,8 +7,13 @@ export default configure('quillbrook', config => {
   config.assign({ supportsNotebooks: true, supportsTaskLists: true, supportsUserViews: false })
   for (const home of ['tavrik-home-screen', 'tavrik-mobile-home-screen'] as const)
     config.transformComponent(home, [], () => 'tavrik-notebooks-home-screen')
-  for (const part of ['tavrik-navigation-personal-views', 'tavrik-docked-chats', 'tavrik-chats-button'] as const)
-    config.transformComponent(part, [], () => null)
+  const absent = [
+    'tavrik-base-app-settings',
+    'tavrik-chats-button',
+    'tavrik-docked-chats',
+    'tavrik-navigation-personal-views',
+  ] as const
+  for (const part of absent) config.transformComponent(part, [], () => null)
   config.transformComponent('tavrik-workspace-state-explorer', [], () => 'tavrik-notebook-entrance')
   config.setInContext('restartOnboardingFlow', null)
   config.setInContext(

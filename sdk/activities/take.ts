@@ -1,7 +1,7 @@
 /** Where the activities of a list or workspace lie in the store, and how those of the server enter. */
 import { isEqual, keyBy } from 'es-toolkit'
 import type { Activity, ActivityIdentifiers } from '#contract/activities'
-import { type ChatLevel, keptLevels, passesFilter } from '#shared/activities/feed'
+import { keptLevels, passesFilter } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import type { Collaborators, Data, Step } from '../interfaces'
 import { isOutdated } from '../storage/merge'
@@ -14,7 +14,6 @@ const mostOneByOne = 200
 /** Of whatever names a list or a workspace. The list counts: its records name its workspace too. */
 export const subjectIn = ({ listId, workspaceId }: Pick<Activity, 'listId' | 'workspaceId'>): Subject =>
   listId ? { listId } : { workspaceId: workspaceId as number }
-export const chatLevelOf = (subject: Subject): ChatLevel => (isList(subject) ? CREATED_IN.LIST : CREATED_IN.WORKSPACE)
 
 const homeOf = (subject: Subject) => (isList(subject) ? 'ACTIVITIES' : 'ACTIVITIES_PER_WORKSPACE')
 const resourceOf = (subject: Subject) => (isList(subject) ? 'LIST_ACTIVITY' : 'WORKSPACE_ACTIVITY')

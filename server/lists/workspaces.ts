@@ -1,6 +1,6 @@
 /** The workspaces and lists that somebody sees. */
 import { groupBy } from 'es-toolkit'
-import type { List, Workspace } from '#contract/lists'
+import type { Workspace } from '#contract/lists'
 import { findSeenPlaces } from '../rights/rights'
 import type { Caller, Database } from '../runtime'
 import { findRecords } from './records'
@@ -13,9 +13,6 @@ const readLive = <Name extends 'lists' | 'workspaces'>(database: Database, name:
     'deprecated_at IS NULL AND id IN (SELECT value FROM json_each(?)) ORDER BY sortOrder, id',
     JSON.stringify(ids),
   )
-
-export const readSeenLists = (database: Database, caller: Caller): List[] =>
-  readLive(database, 'lists', findSeenPlaces({ database, caller }).listIds)
 
 /** Also the workspaces in which somebody sees no more than a list. */
 export function readWorkspacesWithLists(database: Database, caller: Caller): Workspace[] {

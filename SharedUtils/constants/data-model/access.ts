@@ -27,4 +27,3 @@ export const listVisibilityTypes = { LIST_MEMBERS: 0, LIST_AND_WORKSPACE_MEMBERS
 
 /** The `visibility` of any list or workspace: whether who may see its parent may see it, too. */
 export const resourceVisibilityTypes = { ONLY_DIRECT_ACCESSES: 0, INCLUDE_PARENT_ACCESSES: 1 } as const
-export type ResourceVisibility = ValueOf<typeof resourceVisibilityTypes>

@@ -82,7 +82,6 @@ export const activityTypes = {
 export type ActivityCreatedIn = ValueOf<typeof activityTypes.CREATED_IN>
 export type ActivityType = ValueOf<typeof activityTypes.TYPE>
 export type ActivityFilter = ValueOf<typeof activityTypes.FILTER>
-export type ActivityBulkAction = ValueOf<typeof activityTypes.BULK_ACTIONS>
 
 /** What a feed or a chat input belongs to. */
 export const activityModes = {
@@ -102,7 +101,6 @@ export const enrichmentTypes = {
   /** A remark on a passage of a shared document. */
   DOCUMENT_COMMENT: 'DocumentComment',
 } as const
-export type EnrichmentType = ValueOf<typeof enrichmentTypes>
 
 /**
  * Who made an activity or a notification when no signed-in user did. The translation, where there is one, goes before
@@ -137,7 +135,6 @@ export const originProviders = {
   },
   meeting: { id: 'meeting', name: 'Meeting', translateId: 'MEETING', iconClassNames: 'ti ti-video' },
 } as const
-export type OriginProviderId = keyof typeof originProviders
 
 /** What the others are told that a user is doing right now. */
 export const broadcastTypes = {

@@ -16,7 +16,6 @@ export const webhookProviders = {
   zapier: { id: 'zapier', name: 'Zapier', iconClassNames: 'ti ti-zapier' },
   msteams: { id: 'msteams', name: 'Microsoft Teams', iconClassNames: 'ti ti-msteams' },
 } as const
-export type WebhookProviderId = keyof typeof webhookProviders
 
 /** The event that fires a webhook. Label and description: TRIGGER_TYPES.<name> and TRIGGER_TYPE_DESCRIPTIONS.<name>. */
 export const triggerTypes = {

@@ -16,7 +16,6 @@ export const reasonsToCloseDialog = {
   inlineContainerDestroyed: 'inline container destroyed',
   swipeToDismiss: 'swipe to dismiss',
 } as const
-export type ReasonToCloseDialog = ValueOf<typeof reasonsToCloseDialog>
 
 /** The pages of a list's dialog, for whoever opens it on one of them: `initialTab: ListDialogTabs.accesses.id`. */
 export const ListDialogTabs = {
@@ -28,7 +27,6 @@ export const ListDialogTabs = {
   apps: { id: 'apps' },
   automations: { id: 'automations' },
 } as const
-export type ListDialogTabId = keyof typeof ListDialogTabs
 
 /** The pages of a workspace's dialog. */
 export const TavrikWorkspaceDialogTabs = {

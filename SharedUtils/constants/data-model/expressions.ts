@@ -52,7 +52,6 @@ export const expressions = {
 export type ExpressionType = ValueOf<typeof expressions.EXPRESSION_TYPES>
 export type NumberAggregationOperator = ValueOf<typeof expressions.NUMBER_AGGREGATION_OPERATORS>
 export type ArrayAggregationOperator = ValueOf<typeof expressions.ARRAY_AGGREGATION_OPERATORS>
-export type EntryIdentifierFormat = ValueOf<typeof expressions.ENTRY_IDENTIFIER_FORMATS>
 
 export const automation = {
   /** After so many failed runs in a row an automation is shown as failed until someone resets it. */

@@ -57,7 +57,6 @@ export const textTypes = { PLAIN: 'plain', HTML: 'html', MARKDOWN: 'markdown' } 
 export type TextType = ValueOf<typeof textTypes>
 
 export const updateActionTypes = { REPLACE: 'replace', APPEND: 'append', REMOVE: 'remove' } as const
-export type UpdateActionType = ValueOf<typeof updateActionTypes>
 
 export const taskStatus = {
   completed: { id: 'completed', translateId: 'COMPLETED', colorLightTheme: '#34b107', colorDarkTheme: '#34b107' },

@@ -46,4 +46,3 @@ export const dateTimeFilterModi = {
   OVERDUE: 16,
   UPCOMING: 17,
 } as const
-export type DateTimeFilterModus = ValueOf<typeof dateTimeFilterModi>

@@ -16,6 +16,5 @@ export const recurrence = {
   weekdays: { MO: 'MO', TU: 'TU', WE: 'WE', TH: 'TH', FR: 'FR', SA: 'SA', SU: 'SU' },
 } as const
 export type RecurrenceType = ValueOf<typeof recurrence.types>
-export type OccurrenceState = ValueOf<typeof recurrence.states>
 export type RecurrenceFrequency = keyof typeof recurrence.frequencies
 export type RecurrenceWeekday = ValueOf<typeof recurrence.weekdays>

@@ -18,4 +18,3 @@ export const apiDocumentationOverviewPages = Object.entries(titles).map(([id, ti
   title,
   text: files[`./${id}.md`] ?? '',
 }))
-export type OverviewPage = (typeof apiDocumentationOverviewPages)[number]

@@ -1,5 +1,5 @@
-import { Choice, getEntryDisplayString } from '#client/controls'
-import { component, peek, text } from '#client/core'
+import { Choice } from '#client/controls'
+import { component, getEntryDisplayString, peek, text } from '#client/core'
 import { Field } from '#client/ui'
 import type { Expression } from '#contract/automations'
 import type { List } from '#contract/lists'

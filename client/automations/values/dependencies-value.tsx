@@ -1,5 +1,5 @@
-import { followEntries, getEntryDisplayString, isReadable } from '#client/controls'
-import { component, peek, text } from '#client/core'
+import { followEntries, isReadable } from '#client/controls'
+import { component, getEntryDisplayString, peek, text } from '#client/core'
 import { Button, Checkbox, DialogToggle } from '#client/ui'
 import type { EntryValueTypes, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'

@@ -1,6 +1,5 @@
 /** How chats are called, what was last said in them, and when. */
-import { getEntryDisplayString } from '#client/controls'
-import { getEnrichmentSummaryDisplayString, type Needs, text } from '#client/core'
+import { getEnrichmentSummaryDisplayString, getEntryDisplayString, type Needs, text } from '#client/core'
 import type { Activity } from '#contract/activities'
 import type { List, Workspace } from '#contract/lists'
 import {

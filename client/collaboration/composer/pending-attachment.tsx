@@ -1,5 +1,4 @@
-import { getEntryDisplayString } from '#client/controls'
-import { component, type Observable, text } from '#client/core'
+import { component, getEntryDisplayString, type Observable, text } from '#client/core'
 import { Button, Icon, iconOf } from '#client/ui'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import type { PendingEnrichment } from './composer-state'

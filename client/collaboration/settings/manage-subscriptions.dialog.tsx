@@ -1,5 +1,4 @@
-import { getEntryDisplayString } from '#client/controls'
-import { text } from '#client/core'
+import { getEntryDisplayString, text } from '#client/core'
 import {
   Button,
   DialogContent,

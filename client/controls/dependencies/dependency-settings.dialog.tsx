@@ -1,6 +1,6 @@
 import './dependency-settings.css'
 import { isEqual } from 'es-toolkit'
-import { ObservableValue, peek, text } from '#client/core'
+import { getEntryDisplayString, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -21,7 +21,6 @@ import { splitDurationString } from '#shared/dates/durations'
 import { buildDurationString, DURATION_UNITS, type DurationUnitOption, nameOfUnit } from '../date/duration-texts'
 import { readValue, valuesFor } from '../field-view'
 import { followPermission } from '../permission'
-import { getEntryDisplayString } from '../references/reference-name'
 
 export interface DependencySettingsInput {
   list: List

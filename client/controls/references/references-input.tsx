@@ -1,9 +1,8 @@
-import { component, peek, text } from '#client/core'
+import { component, getEntryDisplayString, peek, text } from '#client/core'
 import { Button, DialogToggle, Picked } from '#client/ui'
 import type { EntryReference } from '#contract/entries'
 import type { FieldInputProps } from '../field-view'
 import { findChildList } from './find-child-list'
-import { getEntryDisplayString } from './reference-name'
 
 export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferencesFieldInput', (props, scope) => {
   const { element$, value$, onChange, label$ } = props

@@ -1,4 +1,11 @@
-import { getListEntryNameForList, nameInSentence, ObservableValue, peek, text } from '#client/core'
+import {
+  getEntryDisplayString,
+  getListEntryNameForList,
+  nameInSentence,
+  ObservableValue,
+  peek,
+  text,
+} from '#client/core'
 import { type Choices, DialogHeader, defineDialog, OptionList, withWholeInput } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -7,7 +14,6 @@ import { createUUID } from '#shared/utils/random'
 import { valuesFor } from '../field-view'
 import { latest } from '../latest'
 import { makeEntrySummary } from './entry-summary'
-import { getEntryDisplayString } from './reference-name'
 import { makeEntrySearch } from './search-entries'
 
 export interface CreationParameters {

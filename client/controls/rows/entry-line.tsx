@@ -1,12 +1,12 @@
 import './entry-line.css'
 import type { ComponentChildren } from 'preact'
+import { getEntryDisplayString } from '#client/core'
 import { classes, Icon, type IconName } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isElementAssignments, isElementDueDate, isElementStage } from '#shared/elements/elements'
 import type { CellContext } from '../field-view'
 import { fieldViewOf } from '../field-views'
-import { getEntryDisplayString } from '../references/reference-name'
 
 interface EntryLineProps {
   entry: ListEntry

@@ -1,16 +1,5 @@
 /** One thing after the other, not too long, and once more if it fails. For all at once there is `Promise.all`. */
 
-/** The next call waits for the result of the one before; a failure ends the run. */
-export async function reduceSeries<T, R>(
-  items: readonly T[],
-  fn: (result: R, item: T, index: number) => R | Promise<R>,
-  initial: R,
-): Promise<R> {
-  let result = initial
-  for (const [index, item] of items.entries()) result = await fn(result, item, index)
-  return result
-}
-
 export async function mapSeries<T, R>(
   items: readonly T[],
   fn: (item: T, index: number) => R | Promise<R>,

@@ -3,6 +3,7 @@
 import type { List } from '#contract/lists'
 import { getEnrichmentSummary } from '#shared/activities/enrichment-summary'
 import { getEntryTranslateType } from '#shared/apps/app-rules'
+import { unescapeHtml } from '#shared/text/escape'
 import { getListEntryNameForList as nameOfEntries } from '#shared/text/names'
 import { getLanguage, text } from '../text/texts'
 
@@ -20,7 +21,18 @@ export function getListEntryNameForList(
   })
 }
 
-/** The same in the middle of a sentence: "New task", but "Neue Aufgabe". */
+/** What an entry is called: its own title, else "Task 17". Plain text: whoever builds HTML of it escapes it there. */
+export function getEntryDisplayString(
+  { displayString, id }: { displayString?: string | null; id?: number | null },
+  list?: NamedList,
+): string {
+  if (displayString) return unescapeHtml(displayString)
+  const name = getListEntryNameForList({ list })
+  // One that the server does not know yet has none, or a negative one.
+  return typeof id === 'number' && id >= 0 ? `${name} ${id}` : name
+}
+
+/** What the entries are called in the middle of a sentence: "New task", but "Neue Aufgabe". */
 export function nameInSentence(list: NamedList | undefined, amount = 1): string {
   const name = getListEntryNameForList({ list, plural: amount !== 1 })
   return getLanguage() === 'de' ? name : name.charAt(0).toLocaleLowerCase(getLanguage()) + name.slice(1)

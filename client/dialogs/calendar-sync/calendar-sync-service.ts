@@ -17,7 +17,6 @@ export const calendarProviders = [
   { id: 'outlook', name: 'Outlook Calendar', icon: 'fa fa-calendar-o', disabled: true },
   { id: 'apple', name: 'Apple Calendar', icon: 'fa fa-apple', disabled: true },
 ] as const
-export type CalendarProvider = (typeof calendarProviders)[number]
 
 export const synchronizationModes = [
   { id: 'from-today', translateId: 'LIST_ADD_ONS.CALENDAR_SYNC.MODI.FROM_TODAY' },

@@ -27,6 +27,7 @@ export const SelectOrCreateElementDialog = defineDialog<SelectElementInput, List
     const { hasPermissionsInResource } = scope.service('UserAccessService')
     const mayCreate = () =>
       props.canCreate$.getValue() === true &&
+      scope.service('appConfig').get('supportsCreatingCustomElements') &&
       hasPermissionsInResource({ listId: props.list$.getValue().id, permissions: ['createListElements'] })
     async function create(): Promise<void> {
       const element = await props.createElement()

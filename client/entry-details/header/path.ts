@@ -1,5 +1,5 @@
-import { followEntries, getEntryDisplayString, isReadable } from '#client/controls'
-import { allIdOf, type Observable, ObservableValue, type Scope } from '#client/core'
+import { followEntries, isReadable } from '#client/controls'
+import { allIdOf, getEntryDisplayString, type Observable, ObservableValue, type Scope } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { formatSubentryPath, subentryKeysOf } from '#shared/entries/subentry-paths'

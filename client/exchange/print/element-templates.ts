@@ -1,6 +1,6 @@
 /** How the value of each type of field stands on paper. An empty text for one that has nothing to show. */
 import { type ElementsTextTemplates, readValue } from '#client/controls'
-import { getListEntryNameForList, type Injector, isSafeAddress, peek, sanitizeHtml, text } from '#client/core'
+import { getEntryDisplayString, type Injector, isSafeAddress, peek, sanitizeHtml, text } from '#client/core'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List, ListElement } from '#contract/lists'
@@ -53,7 +53,7 @@ export function makeElementTemplates(injector: Injector): { readonly [Name in Fi
   function writeEntry(entry: ListEntry, list: List, taskData: TaskData | null): string {
     const name =
       appConfig.getInContext('renderEntryAsHtmlForPrint', { listEntry: entry }) ||
-      escapeHtml(`${getListEntryNameForList({ list })} ${entry.id ?? ''}`)
+      escapeHtml(getEntryDisplayString(entry, list))
     const icon = taskData
       ? `<i class="ti ${isDone(entry, taskData) ? 'ti-box-sub-checked' : 'ti-box-sub'}" style="margin-right: 6px"></i>`
       : ''

@@ -1,5 +1,5 @@
 /** One entry as HTML for paper: its name, its fields, its checklists and its comments. */
-import { getListEntryNameForList, type Injector, text } from '#client/core'
+import { getEntryDisplayString, type Injector, text } from '#client/core'
 import type { Activity, Enrichment } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -63,7 +63,7 @@ export function makeEntryHtml(injector: Injector) {
       )
       return block(name, `<div>${rows.join('')}</div>`)
     })
-    const title = listEntry.displayString || `${getListEntryNameForList({ list })} ${listEntry.id ?? ''}`
+    const title = getEntryDisplayString(listEntry, list)
     return [
       `<div class="print-list-entry"><div class="print-list-entry__element"><h1>${escapeHtml(title)}</h1></div>`,
       ...fields,

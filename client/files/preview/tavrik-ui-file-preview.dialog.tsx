@@ -224,7 +224,7 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
 
     /** To which the first file belongs. */
     const entryCard$ = ObservableValue<PropsOf<'tavrik-badge'> | undefined>(undefined)
-    if (entry) {
+    if (entry && scope.service('appConfig').get('TavrikUiFilePreviewDialog.renderEntryAsBadge')) {
       const showCard = (list: List) =>
         entryCard$.setValue({ list$: ObservableValue(list), entry$: ObservableValue(entry), oneLine: true })
       void scope

@@ -2,6 +2,7 @@
  * Renaming an entry on its card. A right click lifts the card out of the page, with what else can be done beside it.
  * Always true: the text belongs to the entry whose title was opened, whatever the card shows when the edit ends.
  */
+import { isReadable } from '#client/controls'
 import {
   isVirtualOccurrence,
   type Observable,
@@ -37,6 +38,7 @@ interface EditedTitle {
 
 export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalControls, onFilesPasted }: TitleEditing) {
   const store = scope.service('TavrikStore')
+  const appConfig = scope.service('appConfig')
   const isEditing$ = ObservableValue(false)
   let edited: EditedTitle | undefined
   let titleElement: HTMLElement | null = null
@@ -45,10 +47,14 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
 
   /** Absent where the title can't be edited here. */
   function findTitleElement(): ListElement | undefined {
-    const { listElements$, cellContext$ } = cards$.getValue()
-    const isFixed = tavrikIsOnMobile || cellContext$.getValue().isReadOnly || isVirtualOccurrence(entry$.getValue())
-    const primary = isFixed ? undefined : listElements$.getValue().find(({ isPrimary }) => isPrimary)
-    return primary && !isEntryValueReadOnlyForElement(primary) ? primary : undefined
+    const { list$, listElements$, cellContext$ } = cards$.getValue()
+    const listEntry = entry$.getValue()
+    const isFixed =
+      tavrikIsOnMobile || cellContext$.getValue().isReadOnly || isVirtualOccurrence(listEntry) || !isReadable(listEntry)
+    const listElement = isFixed ? undefined : listElements$.getValue().find(({ isPrimary }) => isPrimary)
+    if (!listElement || isEntryValueReadOnlyForElement(listElement)) return undefined
+    const context = { list: list$.getValue(), listElement, listEntry }
+    return appConfig.getInContext('tavrikUiBadge.isEntryValueEditable', context) === false ? undefined : listElement
   }
 
   function begin(): false | { value: string } {

@@ -1,6 +1,6 @@
 /** `EntryService`: which dialog shows an entry, which one makes a new one, and what people are asked before entries go. */
 import { type Injector, nameInSentence, type Observable, ObservableValue, peek, text } from '#client/core'
-import { type Dialog, type DialogName, hasDialog, type OptionalDialogName } from '#client/ui'
+import { type Dialog, type DialogName, hasDialog } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -48,7 +48,7 @@ interface ReferencesQuestion {
 const keepsDetailsOpen = '[keep-entry-details-open-on-click], [tavrik-ui-dialog-toggle]'
 
 /** The first that this client has. */
-const detailsDialogsFor = (list: List): readonly OptionalDialogName[] =>
+const detailsDialogsFor = (list: List): readonly DialogName[] =>
   isListSomeKindOfTaskList(list) ? ['TaskDetailsDialog', 'EntryDetailsDialog'] : ['EntryDetailsDialog']
 
 function nameReferences(total: number | undefined) {

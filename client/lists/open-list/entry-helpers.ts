@@ -1,13 +1,12 @@
 /** What screens ask about an entry: its name, which fields say something, and the values that a line of text means. */
 
 import { ControlService, fieldViewOf } from '#client/controls'
-import { getListEntryNameForList } from '#client/core'
+import { getEntryDisplayString } from '#client/core'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { type Elementcategory, elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { textEllipsis } from '#shared/formats/entries'
-import { unescapeHtml } from '#shared/text/escape'
 
 export const getIconClassNamesForListElement = (element: Pick<ListElement, 'elementcategory'>): string =>
   fieldViewOf(element).iconClassNames
@@ -64,8 +63,7 @@ export function getDisplayStringContainer(
   { list = null, maxLength }: DisplayStringOptions = {},
 ): DisplayStringContainer {
   const isDefault = !displayString
-  const number = isDefault && listEntryId !== undefined && listEntryId >= 0 ? ` ${listEntryId}` : ''
-  const name = isDefault ? `${getListEntryNameForList({ list })}${number}` : unescapeHtml(displayString)
+  const name = getEntryDisplayString({ displayString, id: listEntryId }, list)
   const isLonger = maxLength !== undefined && name.length > maxLength
   return { displayString: isLonger ? `${name.slice(0, Math.max(0, maxLength - 3))}${textEllipsis}` : name, isDefault }
 }

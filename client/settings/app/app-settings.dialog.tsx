@@ -11,7 +11,7 @@ export const AppSettingsDialog = defineDialog(
   () => () => (
     <DialogContent>
       <Rows>
-        <DynamicComponent component="tavrik-app-settings" />
+        <DynamicComponent component="tavrik-base-app-settings" />
         <OfflineStorageSettings />
         <AboutSettings />
       </Rows>

@@ -9,26 +9,21 @@
  *     type ChatElements = typeof chatElements
  */
 import type { FunctionComponent } from 'preact'
-import type { PendingElements } from '#client/core'
 
 // biome-ignore lint/suspicious/noExplicitAny: whatever its props are
 type Open = () => Promise<FunctionComponent<any>>
 
-/** Every component that is chosen by its name; each file adds its own. Those that are still to come stand in `PendingElements`. */
+/** Every component that is chosen by its name; each file adds its own. */
 export interface Elements {
   'tavrik-background': Open
   'tavrik-footer': Open
   'tavrik-mobile-accessory-bar': Open
   'tavrik-navigation-sidebar': Open
 }
-export type ElementName = (keyof Elements | keyof PendingElements) & string
-export type PropsOf<Name extends ElementName> = Name extends keyof Elements
-  ? Elements[Name] extends () => Promise<FunctionComponent<infer Props>>
-    ? Props
-    : never
-  : Name extends keyof PendingElements
-    ? PendingElements[Name]
-    : never
+export type ElementName = keyof Elements & string
+export type PropsOf<Name extends ElementName> = Elements[Name] extends () => Promise<FunctionComponent<infer Props>>
+  ? Props
+  : never
 
 export const defineElements = <const E extends Partial<Record<`tavrik-${string}`, Open>>>(elements: E): E => elements
 

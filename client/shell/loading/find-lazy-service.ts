@@ -1,6 +1,4 @@
-import { findService, type Injector, type PendingServices, type Scope, type Services } from '#client/core'
-
-type Optional = Services & Omit<PendingServices, keyof Services>
+import { findService, type Injector, type Scope, type Services } from '#client/core'
 
 /**
  * For a service of an area above, which may load at its first use, or be missing in this build: undefined then.
@@ -8,5 +6,5 @@ type Optional = Services & Omit<PendingServices, keyof Services>
  *     const openLogic = findLazyService(scope, 'SubentriesLogic')
  *     const { canBeChild } = await openLogic()
  */
-export const findLazyService = <Name extends keyof Optional & string>(from: Scope | Injector, name: Name) =>
-  findService(from, 'tavrikLazyLoad')?.find(name) as (() => Promise<Optional[Name]>) | undefined
+export const findLazyService = <Name extends keyof Services & string>(from: Scope | Injector, name: Name) =>
+  findService(from, 'tavrikLazyLoad')?.find(name) as (() => Promise<Services[Name]>) | undefined

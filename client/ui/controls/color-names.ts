@@ -36,5 +36,3 @@ export const colorNames = {
   '#000000': 'BLACK',
   '#ffffff': 'WHITE',
 } as const satisfies Record<string, string>
-
-export type ColorName = (typeof colorNames)[keyof typeof colorNames]

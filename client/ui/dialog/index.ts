@@ -14,7 +14,7 @@ export {
 } from './dialog'
 export type { DialogService } from './dialog-service'
 export type { DimensionsService } from './dimensions'
-export { type DialogMaker, findDialog, hasDialog, type OptionalDialogName } from './find-dialog'
+export { type DialogMaker, findDialog, hasDialog } from './find-dialog'
 export { InlineDialog } from './inline-dialog'
 
 export { DialogContent, DialogFooter, DialogHeader } from './page-parts'

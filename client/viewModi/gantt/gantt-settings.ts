@@ -65,7 +65,6 @@ export function findGanttField(
   return chosen ?? (name === 'secondaryDateElementShortId' ? null : (fitting[0] ?? null))
 }
 
-export type GanttFields = ReturnType<typeof followGanttFields>
 export function followGanttFields(
   scope: Scope,
   listElements$: Observable<readonly ListElement[]>,

@@ -5,7 +5,6 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { canMakeColumns } from './board/combinations'
 
-export type SortingDirection = 'ASC' | 'DESC'
 /** Some views have criteria of other kinds. */
 type Criterion = { elementShortId: string; direction: string } | OrderCriterion
 

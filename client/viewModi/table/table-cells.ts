@@ -52,8 +52,6 @@ const kinds: Readonly<Record<TableViewRow['type'], 'entry' | 'add' | 'other'>> =
   spacerRow: 'other',
 }
 
-export type TableCells = ReturnType<typeof makeTableCells>
-
 export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
   const { context, entries, newEntries, cellContext$, rows$, columns$, frozenColumnCount$, scroller } = inputs
   const { selection, rights } = context

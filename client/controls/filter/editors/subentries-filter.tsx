@@ -1,9 +1,8 @@
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, getEntryDisplayString, ObservableValue, peek, text } from '#client/core'
 import type { TermValues } from '#client/filters'
 import { Button, DialogToggle, Picked, Range, Select, SwitchRow } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { findChildList } from '../../references/find-child-list'
-import { getEntryDisplayString } from '../../references/reference-name'
 import { setTermValues, type TermEditorProps } from '../term-changes'
 
 const deepestLevel = 9

@@ -1,7 +1,6 @@
 /** What every product answers about itself, unless it says otherwise. */
 import type { Transition } from '@uirouter/core'
 import { device, tavrikIsOnMobile } from '#client/core'
-import type { List, Workspace } from '#contract/lists'
 import { viewTypes } from '#shared/views/view-types'
 import type { AppConfig, AppConfigProvider } from '../app-config'
 import type { Flags } from '../flags'
@@ -17,8 +16,6 @@ declare module '#client/shell' {
     'BackgroundsService.transparentByDefault': () => boolean
     /** For whoever is signed in and has not used this app before. No screen opens until it has settled. */
     installApp: () => () => Promise<unknown>
-    getSyncOptionsForList: (context: { list: List }) => object
-    getSyncOptionsForWorkspace: (context: { workspace: Workspace }) => object
 
     // These have no answer until an area gives one.
     canChatsBeDocked: () => boolean
@@ -54,8 +51,6 @@ export function answerForApp({ setInContext }: AppConfigProvider): void {
     appConfig.get('isListViewTypeSupported')(viewTypes.FORM),
   )
   setInContext('BackgroundsService.transparentByDefault', [], () => tavrikIsOnMobile && device.isIOS)
-  setInContext('getSyncOptionsForList', [], () => ({}))
-  setInContext('getSyncOptionsForWorkspace', [], () => ({}))
 
   setInContext('getAnimationParamsForStateTransitionOnMobilePhone', [], () => transition => {
     const [from, to] = [transition.from().name, transition.to().name]

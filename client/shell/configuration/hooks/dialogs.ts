@@ -3,7 +3,7 @@
  * offered.
  */
 import { type Observable, peek } from '#client/core'
-import type { Dialog, DialogName, OptionalDialogName } from '#client/ui'
+import type { Dialog, DialogName } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import type { AppConfigProvider } from '../app-config'
 import type { SharePayload } from './share-handler'
@@ -37,13 +37,10 @@ declare module '#client/shell' {
   }
 }
 
-export function answerWithDialogs(
-  { setInContext }: AppConfigProvider,
-  hasDialog: (name: OptionalDialogName) => boolean,
-): void {
+export function answerWithDialogs({ setInContext }: AppConfigProvider, hasDialog: (name: DialogName) => boolean): void {
   for (const name of ownDialogs.filter(hasDialog)) {
     setInContext(name, ['TavrikUiDialogService'], ({ TavrikUiDialogService }) => async input => {
-      return TavrikUiDialogService.createDialog(name as DialogName, input as never)
+      return TavrikUiDialogService.createDialog(name, input as never)
     })
   }
 

@@ -1,5 +1,5 @@
 /** What every product answers about lists and their entries, unless it says otherwise. */
-import { getListEntryNameForList, type Observable, peek } from '#client/core'
+import { getEntryDisplayString, type Observable, peek } from '#client/core'
 import type { Activity } from '#contract/activities'
 import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
@@ -46,7 +46,7 @@ declare module '#client/shell' {
     'tavrikUiBadge.isEntryValueEditable': (context: OfEntry & { listElement: ListElement }) => boolean
     'tavrikUiBadge.getEntryDisplayString': (context: OfEntry & WithFields) => string
     'tavrikUiBadge.getEntryDisplayStringClassNames': (context: OfEntry & WithFields) => string
-    'tavrikUiBadge.getCustomSplitElements': (context: OfEntry) => object[]
+    'tavrikUiBadge.getCustomSplitElements': (context: OfEntry) => readonly { text: string; color?: string | null }[]
     'tavrikUiBadge.splitElementsFilter': (context: OfEntry & WithFields) => readonly ListElement[]
     renderEntryAsHtmlForPrint: (context: { listEntry: ListEntry }) => string
     printList: (context: OfList) => Promise<unknown>
@@ -107,11 +107,11 @@ export function answerForLists({ setInContext }: AppConfigProvider): void {
   })
 
   setInContext('tavrikUiBadge.isEntryValueEditable', [], () => true)
-  setInContext('tavrikUiBadge.getEntryDisplayString', [], (_, { list, listEntry: { displayString, id } }) => {
-    return displayString || `${getListEntryNameForList({ list })} ${id ?? ''}`.trim()
-  })
+  setInContext('tavrikUiBadge.getEntryDisplayString', [], (_, { list, listEntry }) =>
+    getEntryDisplayString(listEntry, list),
+  )
   setInContext('tavrikUiBadge.getEntryDisplayStringClassNames', [], (_, { listEntry }) =>
-    listEntry.displayString ? '' : 'ui-muted',
+    listEntry.displayString ? '' : 'tavrik-display-string--default',
   )
   setInContext('tavrikUiBadge.getCustomSplitElements', [], () => [])
   setInContext('tavrikUiBadge.splitElementsFilter', [], (_, { listElements }) => listElements)

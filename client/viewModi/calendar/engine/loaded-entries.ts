@@ -7,8 +7,6 @@ import { isVirtualOccurrence, ObservableValue } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import { keyOfEntry } from './calendar-event'
 
-export type LoadedEntries = ReturnType<typeof keepLoadedEntries>
-
 const occurrenceKey = ({ occurrence }: ListEntry) => occurrence && `${occurrence.ruleId}-${occurrence.sequence}`
 
 export function keepLoadedEntries() {

@@ -1,7 +1,6 @@
 /** How a calendar renders its events: as bars over days, as lines in a day, and as boxes in the hours. A press opens one. */
 import type { ComponentChildren, CSSProperties } from 'preact'
-import { getEntryDisplayString } from '#client/controls'
-import { allIdOf, type Scope, tavrikIsOnTouchScreen } from '#client/core'
+import { allIdOf, getEntryDisplayString, type Scope, tavrikIsOnTouchScreen } from '#client/core'
 import { openOccurrence } from '#client/lists/card'
 import { classes, Dot, findDialog, Icon } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -23,7 +22,7 @@ interface Shape {
 }
 
 /** As on cards. */
-const selected = { 'aria-selected': true }
+const selected = { 'aria-current': true } as const
 
 export type EventItems = ReturnType<typeof makeEventItems>
 
@@ -150,7 +149,7 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
         {isLine && <Dot color={colorOf(event)} />}
         <span class={classes('ui-event__title', shape.as !== 'box' && 'ui-truncate')} dir="auto">
           {title}
-        </span>
+        </span>{' '}
         {!isLine && isOurs && event.isVirtualOccurrence && <Icon name="repeat" />}
         {time && (isLine || shape.as === 'box') && (
           <time class={classes(isLine && 'ui-meta ui-date ui-push', isOurs && dateClassOf(event))}>{time}</time>

@@ -47,8 +47,3 @@ export function insertMarkup(writing: Writing, { prefix, postfix, addTrailingAnd
   const caret = start + before.length + prefix.length + words.length
   return { ...marked, start: caret, end: caret }
 }
-
-export function insertWithSpaceBefore(writing: Writing, words: string): Writing {
-  const { text, start, end } = writing
-  return replaceRange(writing, start, end, (start > 0 && !/\s/.test(text[start - 1] ?? '') ? ' ' : '') + words)
-}

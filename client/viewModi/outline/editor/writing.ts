@@ -24,8 +24,6 @@ export interface WritingHost {
   onFocus(uuid: string): void
 }
 
-export type WritingField = ReturnType<typeof makeWritingField>
-
 export function makeWritingField(scope: Scope, host: WritingHost) {
   const events = scope.service('TavrikGlobalEventService')
   const field = document.createElement('textarea')
