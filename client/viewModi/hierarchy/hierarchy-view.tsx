@@ -32,6 +32,7 @@ import {
   EntryOfRow,
   EntryPanel,
   foldAllItems,
+  HiddenLevels,
   lineLook,
   listenForCardShortcuts,
   SubentriesToggle,
@@ -248,6 +249,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
               class={classes('ui-virtual-rows__row ui-virtual-rows__row--measured', lookOf(row))}
               {...attributesOf(row)}
             >
+              {row.type === 'entry' && <HiddenLevels subentriesLogic={subentries} entry={row.entry} />}
               {row.type === 'entry' && subentries.shouldShowSubentriesToggle(row.entry) && (
                 <SubentriesToggle subentriesLogic={subentries} uuid={row.key} />
               )}
