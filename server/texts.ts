@@ -26,14 +26,18 @@ export type TextKey =
 export type Translate = (key: TextKey, values?: Readonly<Record<string, string | number>>) => string
 
 /** A language is read when somebody first needs it, and a message when it is first written. */
+const readWordings = memoize((language: LanguageKey) => texts[language]())
 const translatorOf = memoize((language: LanguageKey): Translate => {
-  const wordings = texts[language]()
+  const wordings = readWordings(language)
   const compile = memoize(
     (key: TextKey) =>
       new IntlMessageFormat(wordings[key] ?? key, languages[language].dateLocale, undefined, { ignoreTag: true }),
   )
   return (key, values) => String(compile(key).format(values))
 })
+
+/** For keys that are put together. */
+export const isTextKey = (key: string): key is TextKey => Object.hasOwn(readWordings('en'), key)
 
 /** `language`: as settings name it, or as a browser does: "de-AT,de;q=0.9". */
 export const translatorIn = (language: string | null | undefined): Translate =>

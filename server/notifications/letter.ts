@@ -9,7 +9,7 @@ import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { getUserSettingsForAppWithDefaults } from '#shared/settings/settings'
 import { shorten } from '#shared/text/shorten'
 import { frameHtml, type Letter } from '../mail/letters'
-import { localeIn, type TextKey, translatorFor } from '../texts'
+import { isTextKey, localeIn, translatorFor } from '../texts'
 
 const longestMessage = 1000
 /** Of the rest the mail gives the number. */
@@ -38,7 +38,8 @@ export function openTeller(user: User) {
       useRelativeDates: false,
       ...names,
     })
-    return splitSentence(translate(translateId as TextKey, markValues(translateValues)))
+    const key = isTextKey(translateId) ? translateId : 'NOTIFICATIONS.TEXTS.SUBSCRIPTION.INVALID_NOTIFICATION'
+    return splitSentence(translate(key, markValues(translateValues)))
   }
   const quote = ({ activityType, activityMessage, notificationType }: Notification) =>
     activityType === activityTypes.TYPE.COMMENT && notificationType !== notificationTypes.REACTION

@@ -1,5 +1,5 @@
 /** How chats are called, what was last said in them, and when. */
-import { getEnrichmentSummaryDisplayString, getEntryDisplayString, type Needs, text } from '#client/core'
+import { getEnrichmentSummaryDisplayString, getEntryDisplayString, getLocale, type Needs, text } from '#client/core'
 import type { Activity } from '#contract/activities'
 import type { List, Workspace } from '#contract/lists'
 import {
@@ -77,10 +77,10 @@ export function makeChatTexts(needed: ChatTextNeeds) {
     const days = differenceInCalendarDays(now, date)
     if (days === 0) return FormatService.timeLocale(value)
     if (days === 1) return FormatService.dateLocaleHumanized(value, false)
-    const { language, startOfTheWeek } = AuthenticationService.getUserSettings()
+    const { startOfTheWeek } = AuthenticationService.getUserSettings()
     const daysSinceWeekBegan = (now.dayOfWeek - (startOfTheWeek === 'Sun' ? 0 : 1)) % 7
     return days > 0 && days <= daysSinceWeekBegan
-      ? new Intl.DateTimeFormat(language, { weekday: 'long' }).format(date.epochMilliseconds)
+      ? new Intl.DateTimeFormat(getLocale(), { weekday: 'long' }).format(date.epochMilliseconds)
       : FormatService.formatDate(value)
   }
 

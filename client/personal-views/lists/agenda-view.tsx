@@ -1,6 +1,6 @@
 /** Open tasks of many lists by the day on which they are due, late ones first. */
 import { upperFirst } from 'es-toolkit'
-import { component, getLanguage, ObservableValue, peek, text } from '#client/core'
+import { component, getLocale, ObservableValue, peek, text } from '#client/core'
 import { Empty, NothingFound, Tab, Tabs } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { dateValueOf, endOf, startOf } from '#shared/dates/entry-dates'
@@ -55,7 +55,7 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
     const away = day - today$.getValue()
     if (away === 0) return { title: text('DATE_AND_TIME.TODAY'), detail }
     if (away === 1) return { title: text('DATE_AND_TIME.TOMORROW'), detail }
-    const weekday = new Intl.DateTimeFormat(getLanguage(), { weekday: 'long', timeZone: 'UTC' })
+    const weekday = new Intl.DateTimeFormat(getLocale(), { weekday: 'long', timeZone: 'UTC' })
     return { title: upperFirst(weekday.format(Date.parse(date))), detail }
   }
   function spanOf(listElement: ListElement, listEntry: object): DayRange | null {

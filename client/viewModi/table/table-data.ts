@@ -1,6 +1,6 @@
 /** From the entries of a list to the rows and sums of its table. Knows neither cells nor the page. */
 import type { CellContext } from '#client/controls'
-import { getLanguage, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { getLocale, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { elementConfigOf, type OpenEntries, type ViewSettings } from '#client/lists'
 import { SubentriesLogic } from '#client/viewModi/framework'
 import type { ListEntry, OrderCriterion } from '#contract/entries'
@@ -180,7 +180,7 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
       const number = column < 0 ? undefined : sums.read(column, groupKey)
       const kind = aggregationsOf(element).find(({ id }) => id === sums.columns[column]?.kind)
       if (number === undefined || !kind) return undefined
-      const count = number.toLocaleString(getLanguage())
+      const count = number.toLocaleString(getLocale())
       return {
         text: counts.includes(kind.id)
           ? text(kind.id === 'empty' ? 'TABLE_VIEW.COUNT_EMPTY' : 'TABLE_VIEW.COUNT_FILLED', { count })

@@ -1,6 +1,6 @@
 /** The dates along a timeline. */
 import './timeline.css'
-import { component, getLanguage } from '#client/core'
+import { component, getLocale } from '#client/core'
 import { classes } from '#client/ui'
 import { dayLength } from '#shared/dates/zones'
 import type { TimeAxis, TimeColumn } from './time-axis'
@@ -9,9 +9,9 @@ import { TimeWindow } from './time-window'
 
 const formatters = new Map<string, Intl.DateTimeFormat>()
 export function formatDay(day: number, options: Intl.DateTimeFormatOptions): string {
-  const key = JSON.stringify([getLanguage(), options])
+  const key = JSON.stringify([getLocale(), options])
   const formatter =
-    formatters.get(key) ?? new Intl.DateTimeFormat(getLanguage(), { ...options, timeZone: 'UTC', calendar: 'gregory' })
+    formatters.get(key) ?? new Intl.DateTimeFormat(getLocale(), { ...options, timeZone: 'UTC', calendar: 'gregory' })
   formatters.set(key, formatter)
   return formatter.format(day * dayLength)
 }
