@@ -127,18 +127,12 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
     )
 
   // ---- What each row shows
-  /** Where there is no room to indent it further. */
-  const renderExcessDepth = (listEntry: ListEntry) =>
-    subentries.shouldShowMaxVisualDepthExceededIndicator({ listEntry }) && (
-      <span class="ui-meta">{subentries.getTitleForMaxVisualDepthExceededIndictor({ listEntry })}</span>
-    )
   const renderCard = (entry$: Observable<ListEntry>) => (
     <EntryCard
       list$={list$}
       entry$={entry$}
       oneLine
       {...cardLookOf(view.settings$.getValue(), lineLook)}
-      prepend={renderExcessDepth(entry$.getValue())}
       additionalControls={(): MenuItems => (rights.canEdit$.getValue() ? toolsFor(peek(entry$)) : [])}
       additionalHoverButtonsRight={renderTools(entry$.getValue())}
     />
