@@ -56,7 +56,7 @@ test('a filter for any field shows the same entries at once, from the server, an
     .locator(`[entry-uuid][data-column="${title?.uuid}"] .tavrik-table-view__title`)
     .filter({ visible: true })
   const readTitles = async () => (await cells.allTextContents()).filter(Boolean).sort()
-  const filterButton = page.getByRole('button', { name: 'Filter', exact: true })
+  const filterButton = page.getByRole('button', { name: /^Filter/ })
   async function close(): Promise<void> {
     await page.keyboard.press('Escape')
     await expect.poll(() => page.getByRole('dialog').count()).toBe(0)

@@ -1,4 +1,4 @@
-import { component, directive, type Observable, peek, text } from '#client/core'
+import { component, directive, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import type { ListFilter } from '#client/filters'
 import { Button, Count, type Dialog, type DialogName, DialogToggle, hasDialog, userDndTarget } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
@@ -54,13 +54,20 @@ export const FilterButton = component<FilterButtonProps>('tavrikFilterButton', (
   const takesUsers = directive<HTMLElement>(userDndTarget(scope, addUserToFilter))
   return () => {
     const filter = collection.getFilterFor({ listId: list$.getValue().id })
-    const count = countOwnTerms(filter)
+    const saved = filter?.isStatic === false ? filter : undefined
+    const count = saved ? 0 : countOwnTerms(filter)
+    const name = text('FILTERS.FILTER')
     return (
       <span ref={takesUsers}>
         <DialogToggle opens={opens}>
-          <Button kind="quiet" icon="filter" aria-label={text('FILTERS.FILTER')}>
-            {filter?.isStatic === false ? filter.name : text('FILTERS.FILTER')}
-            {filter?.isStatic !== false && count > 0 && <Count value={count} />}
+          <Button
+            kind="quiet"
+            icon="filter"
+            aria-label={[name, saved?.name, count || undefined].filter(Boolean).join(' ')}
+          >
+            {/* On phones the names of the views need the room. */}
+            {saved?.name ?? (tavrikIsOnMobilePhone ? undefined : name)}
+            {count > 0 && <Count value={count} />}
           </Button>
         </DialogToggle>
       </span>
