@@ -8,6 +8,7 @@ export {
   type ChosenValue,
   type SetValueRequest,
 } from './entries/bulk-operation-service'
+export { countEntries } from './entries/count-entries'
 export { setupEntryDetailsDialogShortcuts } from './entries/details-shortcuts'
 export {
   type EntryChoice,

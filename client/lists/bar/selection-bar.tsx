@@ -1,7 +1,8 @@
 /** What can be done to the selected entries. It floats over the end of the list, and lies at the lower edge of a phone. */
 import './selection-bar.css'
-import { component, getLocale, text } from '#client/core'
+import { component, text } from '#client/core'
 import { Button, MenuToggle } from '#client/ui'
+import { countEntries } from '../entries/count-entries'
 import type { EntryCommandName } from '../entries/entry-commands'
 import { SelectedEntriesLogic } from '../entries/selected-entries-logic'
 import type { EntryRights } from '../entry-rights'
@@ -29,7 +30,7 @@ export const SelectionBar = component<{ rights: EntryRights }>('tavrikSelectionB
     return (
       <div class="tavrik-selection-bar" role="toolbar" aria-label={text('SELECTION.LABEL')}>
         <span class="tavrik-selection-bar__count" role="status">
-          {count.toLocaleString(getLocale())} {selected.listEntryNameForCount$.getValue()}
+          {countEntries(selected.list$.getValue(), count)}
         </span>
         <Button kind="quiet" onPress={selected.reverseSelectedListEntries}>
           {text('SELECTION.INVERT')}

@@ -4,7 +4,7 @@
  */
 import { makeCellContext } from '#client/controls'
 import { directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
-import { nameInSentence, type OpenEntries } from '#client/lists'
+import { countEntries, nameInSentence, type OpenEntries } from '#client/lists'
 import { type HeldRow, holdPosition, nativeScrolling } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import { getTaskData } from '#shared/tasks/tasks'
@@ -174,6 +174,7 @@ export function makeTableController(scope: Scope, context: TableContext, entries
         )
       },
     },
+    countEntries: (count: number) => countEntries(list$.getValue(), count),
     itemName: (amount = 1) => nameInSentence(list$.getValue(), amount),
     /** In this group, or where the keyboard is. */
     createEntry(groupKey?: string): void {

@@ -1,6 +1,6 @@
 import './table-view.css'
 import { assignPerson, CellEditor } from '#client/controls'
-import { component, directive, getLocale, peek, text } from '#client/core'
+import { component, directive, peek, text } from '#client/core'
 import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
 import { Button, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import { type Cell, foldAllItems } from '#client/viewModi/framework'
@@ -148,9 +148,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
       <div key={key} class={look} style={style} {...is.cell()}>
         {isTitle && (
           <span class="ui-truncate" dir="auto">
-            {entries.isLoadingMore$.getValue()
-              ? text('TABLE_VIEW.LOADING_MORE')
-              : `${count.toLocaleString(getLocale())} ${table.itemName(count)}`}
+            {entries.isLoadingMore$.getValue() ? text('TABLE_VIEW.LOADING_MORE') : table.countEntries(count)}
           </span>
         )}
         {element && !isTitle && <ColumnSum table={table} element={element} />}
