@@ -36,3 +36,13 @@ export function getListEntryNameForList(parameters?: EntryNameParameters): strin
   const list = checked.list as EntryNameParameters['list']
   return plural || amount > 1 ? list?.itemNamePlural || defaultNamePlural : list?.itemName || defaultName
 }
+
+const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
+const firstLetter = (word: string): string => [...letters.segment(word)][0]?.segment.toUpperCase() ?? ''
+
+/** The first letters of the first and the last word, of a single word one: "Mara van der Berg" is "MB". */
+export function initialsOf(name: string): string {
+  const words = name.trim().split(/\s+/)
+  const ends = words.length > 1 ? [words[0], words.at(-1)] : words
+  return ends.map(word => firstLetter(word ?? '')).join('')
+}

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { Account, EmailAddress, PublicUser } from '#contract/accounts'
 import { usernameDisallowedCharsRegex, usernameMaximumLength, usernameMinimumLength } from '#shared/formats/usernames'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
+import { initialsOf } from '#shared/text/names'
 import { nextHiddenId } from '../core/hidden-ids'
 import type { Database } from '../runtime'
 import { randomBase32 } from './one-time-codes'
@@ -79,16 +80,6 @@ export const toPublicUser = ({
   imageLink,
   isImagePreferred,
 })
-
-/** "Mara van der Berg" is "MB". */
-function initialsOf(fullname: string): string {
-  const words = fullname.trim().split(/\s+/)
-  const letters = words.length > 1 ? [words[0], words.at(-1)] : words
-  return letters
-    .map(word => [...(word ?? '')][0] ?? '')
-    .join('')
-    .toUpperCase()
-}
 
 /** Only a proved address names a person: everybody can claim one. */
 export const findByAddress = (database: Database, email: string): number | undefined =>

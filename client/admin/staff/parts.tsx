@@ -2,16 +2,7 @@
 import type { ComponentChildren } from 'preact'
 import { ObservableValue, type Scope, text } from '#client/core'
 import { describeError } from '#client/shell'
-import {
-  Button,
-  type DialogService,
-  DialogToggle,
-  Empty,
-  Icon,
-  type SelectInput,
-  Spinner,
-  selectDialog,
-} from '#client/ui'
+import { Button, type DialogService, DialogToggle, Icon, type SelectInput, Spinner, selectDialog } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 
 /** A question to the server that reads as a sentence, up to the button that asks it. */
@@ -27,7 +18,7 @@ export const QueryLine = ({ onLoad, children }: { onLoad: () => void; children: 
   </form>
 )
 
-interface ChoiceProps<T> {
+interface ChoiceButtonProps<T> {
   dialogs: DialogService
   given: SelectInput<T> | (SelectInput<T> & { nullable: true })
   shown: string
@@ -35,7 +26,7 @@ interface ChoiceProps<T> {
   onChoose: (option: T | null) => void
 }
 /** One of several, chosen below the button that shows it. */
-export const Choice = <T,>({ dialogs, given, shown, isQuiet, onChoose }: ChoiceProps<T>) => (
+export const ChoiceButton = <T,>({ dialogs, given, shown, isQuiet, onChoose }: ChoiceButtonProps<T>) => (
   <DialogToggle
     opens={() => selectDialog<T>(dialogs, given as SelectInput<T> & { nullable: true }, { mode: 'dropdown' })}
     onResult={onChoose}
@@ -51,15 +42,6 @@ export const Waiting = () => (
   <div class="tavrik-staff__waiting" role="status" aria-busy="true" aria-label={text('UI.LOADED.LOADING')}>
     <Spinner />
   </div>
-)
-
-/** In the place of what could not be loaded: an empty page would tell that there is nothing. */
-export const FailedLoad = ({ onRetry }: { onRetry: () => unknown }) => (
-  <Empty icon="refresh-alert" title={text('UI.LOADED.FAILED.TITLE')} text={text('UI.LOADED.FAILED.TEXT')} role="alert">
-    <Button kind="primary" onPress={() => void onRetry()}>
-      {text('UI.LOADED.TRY_AGAIN')}
-    </Button>
-  </Empty>
 )
 
 /** Short notices of what was done or failed. */

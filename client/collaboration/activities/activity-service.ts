@@ -9,6 +9,7 @@ import {
   activityTypes,
   originProviders,
 } from '#shared/constants/data-model/activities'
+import { initialsOf } from '#shared/text/names'
 import { createUUID } from '#shared/utils/random'
 
 const { FILTER, CREATED_IN } = activityTypes
@@ -38,13 +39,6 @@ export interface ProviderIcon {
   iconBackgroundColor?: string
 }
 
-export const initialsOf = (name: string): string =>
-  name
-    .split(/\s+/)
-    .filter(Boolean)
-    .map(word => word.charAt(0).toUpperCase())
-    .filter((_, index, all) => index === 0 || index === all.length - 1)
-    .join('')
 export const providerAsUser = (displayname: string): ActivityUser => ({
   id: -1,
   displayname,

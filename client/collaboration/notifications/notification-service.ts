@@ -10,13 +10,8 @@ import type { MinimalNotification, Notification, NotificationUpdate } from '#con
 import type { NotificationFilter } from '#shared/activities/notifications'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
-import {
-  type ActivityUser,
-  initialsOf,
-  type ProviderIcon,
-  providerAsUser,
-  providerIconOf,
-} from '../activities/activity-service'
+import { initialsOf } from '#shared/text/names'
+import { type ActivityUser, type ProviderIcon, providerAsUser, providerIconOf } from '../activities/activity-service'
 import { countNotifications, type NotificationCounts } from './counts'
 
 const { TYPE, CREATED_IN } = activityTypes

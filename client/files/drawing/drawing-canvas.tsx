@@ -1,6 +1,6 @@
 import './drawing.css'
 import { component, directive, ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
-import { classes } from '#client/ui'
+import { CustomCursor, classes } from '#client/ui'
 import type { DrawingLogic } from './drawing-logic'
 
 interface DrawingCanvasProps {
@@ -21,7 +21,6 @@ export const DrawingCanvas = component<DrawingCanvasProps>(
     const logic = peek(drawingLogic$)
     const { mode$, lineWidth$, canvasWidth$, canvasHeight$, modi } = logic
     const hovered$ = ObservableValue<readonly Axis[]>([])
-    const cursorAt$ = ObservableValue<{ x: number; y: number } | undefined>(undefined)
     const canvas = { current: null as HTMLCanvasElement | null }
     const canResize = () => isResizable$.getValue() === true && !tavrikIsOnMobile
     const hasScrollMode = modi.some(({ id }) => id === 'TOUCH_SCROLL')
@@ -56,13 +55,10 @@ export const DrawingCanvas = component<DrawingCanvasProps>(
         onPointerDown={event => resize(axis, event)}
       />
     )
-    const followPointer = ({ clientX: x, clientY: y }: PointerEvent) => {
-      if (showsCursor()) cursorAt$.setValue({ x, y })
-    }
 
     return () => {
       const mode = mode$.getValue()
-      const [at, size] = [cursorAt$.getValue(), lineWidth$.getValue()]
+      const size = `${lineWidth$.getValue()}px`
       return (
         // biome-ignore lint/a11y/noStaticElementInteractions: a drawing is made with a pointer
         // biome-ignore lint/a11y/useKeyWithClickEvents: a press beside what is selected only ends the selection
@@ -70,8 +66,6 @@ export const DrawingCanvas = component<DrawingCanvasProps>(
           ref={start}
           class={classes('tavrik-drawing__container', showsCursor() && 'tavrik-drawing__container--with-cursor')}
           style={hasScrollMode ? { overflow: mode === 'TOUCH_SCROLL' ? 'auto' : 'hidden' } : undefined}
-          onPointerMove={followPointer}
-          onPointerLeave={() => cursorAt$.setValue(undefined)}
           onClick={event =>
             event.target === event.currentTarget && peek(logic.activeObject$) && logic.discardActiveObject()
           }
@@ -84,11 +78,10 @@ export const DrawingCanvas = component<DrawingCanvasProps>(
             {canResize() && edge('x')}
             {canResize() && edge('y')}
           </div>
-          {at && showsCursor() && (
-            <span
-              class="tavrik-drawing__cursor"
-              style={{ left: `${at.x}px`, top: `${at.y}px`, width: `${size}px`, height: `${size}px` }}
-            />
+          {showsCursor() && (
+            <CustomCursor>
+              <div class="tavrik-drawing__cursor" style={{ width: size, height: size }} />
+            </CustomCursor>
           )}
         </div>
       )

@@ -6,7 +6,8 @@ import { people, texts } from '../../catalogue/testing'
 import { hand } from '../../core/pointer/testing'
 import { drawn, pageServices, show } from '../../core/testing'
 import { withDialogs } from '../dialog/testing'
-import { userDnd, userDndSource } from '../drag/user-dnd'
+import { userDnd } from '../drag/user-dnd'
+import { userDndSource } from '../drag/user-dnd-source'
 import { mentionAt, mentions } from './mentions'
 
 const [mara, jonas, priya] = people

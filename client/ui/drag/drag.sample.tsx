@@ -6,7 +6,8 @@ import { ListRow } from '../rows/list-row'
 import { ListSection } from '../rows/list-section'
 import { dragSet } from './drag-set'
 import { DragHandle, Sortable } from './sortable'
-import { userDnd, userDndSource, userDndTarget } from './user-dnd'
+import { userDnd, userDndTarget } from './user-dnd'
+import { userDndSource } from './user-dnd-source'
 
 export const title = 'Dragging'
 

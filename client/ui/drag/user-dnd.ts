@@ -11,8 +11,6 @@ const source = 'drag-to-assign-user-id'
 const target = 'tavrik-user-dnd-target'
 const over = 'tavrik-user-dnd-over'
 
-export const userDndSource = (userId: number) => ({ [source]: userId })
-
 /** Somebody who can't be loaded is not assigned, and the picture simply goes. */
 async function assign(scope: Scope, id: number, to: Element): Promise<void> {
   const [loaded] = await Promise.allSettled([scope.service('TavrikStore').user({ id }).load()])

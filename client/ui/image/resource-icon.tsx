@@ -28,7 +28,7 @@ function coloursOf({ iconColor, iconBackgroundColor }: IconOwner, kind: OwnerKin
   }
 }
 
-export const initialsOf = (name = ''): string => [...name.trim()].slice(0, 2).join('')
+const shortNameOf = (name = ''): string => [...name.trim()].slice(0, 2).join('')
 
 /** Stands for a list, workspace or organization beside its name: its picture, else its icon, else its initials. */
 export const ResourceIcon = component<ResourceIconProps>(
@@ -52,7 +52,7 @@ export const ResourceIcon = component<ResourceIconProps>(
           style={src ? undefined : exact}
           aria-hidden="true"
         >
-          {src ? <img src={src} alt="" draggable={false} /> : icon ? <Icon name={icon} /> : initialsOf(name)}
+          {src ? <img src={src} alt="" draggable={false} /> : icon ? <Icon name={icon} /> : shortNameOf(name)}
         </span>
       )
     }

@@ -1,6 +1,6 @@
 export { Empty, NothingFound } from './empty'
 export { type Load, type Loading, load } from './load'
-export { Loaded } from './loaded'
+export { Loaded, Refused } from './loaded'
 export { Notice } from './notice'
 export { PlaceholderImage } from './placeholder-image'
 export { Progress } from './progress'

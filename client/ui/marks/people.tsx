@@ -1,4 +1,6 @@
 import './people.css'
+import { initialsOf } from '#shared/text/names'
+import { userDndSource } from '../drag/user-dnd-source'
 import { Icon } from '../icons/icon'
 import type { IconName } from '../icons/names'
 import { classes } from '../styles/classes'
@@ -30,7 +32,7 @@ export function Avatar({ name, src, color, icon, userId, size, isDecoration }: A
       data-color={color ?? colorOfPerson(name)}
       // Drawn by the style: as text they would be part of what the button around them is called.
       data-initials={icon && !src ? undefined : initialsOf(name)}
-      drag-to-assign-user-id={userId}
+      {...userDndSource(userId)}
       {...spoken}
     >
       {src && <img src={src} alt="" onError={giveWay} />}
@@ -76,16 +78,6 @@ export function People({ people, size, max = 4 }: PeopleProps) {
     </span>
   )
 }
-
-/** The first letters of the first and the last word; of a single word one. */
-export function initialsOf(name: string): string {
-  const words = name.trim().split(/\s+/)
-  const ends = words.length > 1 ? [words[0], words.at(-1)] : words
-  return ends.map(word => firstLetter(word ?? '')).join('')
-}
-
-const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
-const firstLetter = (word: string): string => [...letters.segment(word)][0]?.segment.toUpperCase() ?? ''
 
 const colors = [
   'violet',

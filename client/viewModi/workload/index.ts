@@ -36,7 +36,6 @@ export {
   type WorkloadTask,
 } from './statistics'
 export {
-  getWorkloadDisplayString,
   getWorkloadTooltip,
   unassignedPerson,
   Workload,

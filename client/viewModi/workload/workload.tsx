@@ -76,18 +76,6 @@ function describeHours({ workload, workloadOfOpenTasks }: WorkloadStats, days: D
   const overload = formatWorkload(workloadOfOpenTasks - getWorkloadCapacity(days, rules))
   return overload ? `${formatWorkload(workload)} (+${overload})` : formatWorkload(workload)
 }
-/** "3 tasks (50h (+10h))" */
-export function getWorkloadDisplayString(
-  stats: WorkloadStats,
-  days: DayRange,
-  rules: WorkloadRules,
-  names = tasks,
-): string {
-  if (!stats.entryCount) return ''
-  const hours = describeHours(stats, days, rules)
-  return hours ? `${countTasks(stats.entryCount, names)} (${hours})` : countTasks(stats.entryCount, names)
-}
-
 const looks: Readonly<Record<WorkloadEvaluation, string | false>> = {
   FINE: false,
   WARNING: 'is-warning',

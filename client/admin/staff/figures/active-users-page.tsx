@@ -1,9 +1,9 @@
 import { component, ObservableValue, peek } from '#client/core'
-import { Button, Checkbox, NumberInput } from '#client/ui'
+import { Button, Checkbox, NumberInput, Refused } from '#client/ui'
 import type { ActiveUser } from '#contract/staff'
 import { apps } from '#shared/apps/apps'
 import { ConsoleChart, stackedDays } from '../charts/console-chart'
-import { Choice, FailedLoad, QueryLine, startOfDaysAgo, Waiting, wholeNumber } from '../parts'
+import { ChoiceButton, QueryLine, startOfDaysAgo, Waiting, wholeNumber } from '../parts'
 import { activeByDay, countActive } from './active-users'
 
 /** Who was active in the last days, and how many of them were new. */
@@ -54,7 +54,7 @@ export const ActiveUsersPage = component('adminActiveUsers', (_, scope) => {
   const drawResult = () => {
     if (loaded$.getValue()) return <ConsoleChart label="Active users by day" plot={plot$.getValue()} />
     if (loading$.getValue()) return <Waiting />
-    return hasFailed$.getValue() && <FailedLoad onRetry={reload} />
+    return hasFailed$.getValue() && <Refused name="FAILED" onTryAgain={reload} />
   }
   return () => (
     <section class="tavrik-staff__page">
@@ -70,7 +70,7 @@ export const ActiveUsersPage = component('adminActiveUsers', (_, scope) => {
         </Button>
       </QueryLine>
       <div class="tavrik-staff__query tavrik-staff__query--filters">
-        <Choice
+        <ChoiceButton
           isQuiet
           dialogs={dialogs}
           shown={selectedAppType$.getValue() ? getAppName(selectedAppType$.getValue() as string) : 'All'}

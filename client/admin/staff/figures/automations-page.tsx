@@ -1,9 +1,9 @@
 import { isEqual } from 'es-toolkit'
 import { component, ObservableValue, peek } from '#client/core'
-import { Button, Segments, Spinner } from '#client/ui'
+import { Button, Refused, Segments, Spinner } from '#client/ui'
 import { automationUnits, type ChartData } from '#contract/staff'
 import { ConsoleChart, stackedDays } from '../charts/console-chart'
-import { FailedLoad, makeNotices, QueryLine, Waiting } from '../parts'
+import { makeNotices, QueryLine, Waiting } from '../parts'
 import { type AutomationQuery, readQuery } from './automation-query'
 
 const units = automationUnits.map(value => ({ value, title: `${value[0]?.toUpperCase()}${value.slice(1)}s` }))
@@ -79,7 +79,7 @@ export const AutomationsPage = component('adminAutomations', (_, scope) => {
           />
         </QueryLine>
         {data && <ConsoleChart label="Automation runs" plot={{ type: 'bar', data, options: stackedDays }} />}
-        {!data && (isLoading$.getValue() ? <Waiting /> : <FailedLoad onRetry={load} />)}
+        {!data && (isLoading$.getValue() ? <Waiting /> : <Refused name="FAILED" onTryAgain={load} />)}
       </section>
     )
   }

@@ -1,7 +1,17 @@
 import { component, peek, type Scope, stateLink } from '#client/core'
-import { Button, DialogContent, defineDialog, Empty, ListRow, ListSection, SearchField, SkeletonRows } from '#client/ui'
+import {
+  Button,
+  DialogContent,
+  defineDialog,
+  Empty,
+  ListRow,
+  ListSection,
+  Refused,
+  SearchField,
+  SkeletonRows,
+} from '#client/ui'
 import type { StaffOrganization } from '#contract/staff'
-import { FailedLoad } from '../parts'
+
 import { findOwner, settled, writeEmails } from './people'
 
 const describe = (organization: StaffOrganization) => {
@@ -48,7 +58,7 @@ export const AdminOrganizationsDialog = defineDialog(
           {organizations.length > 0 && drawRows(organizations)}
           {!organizations.length && isLoading && <SkeletonRows />}
           {!organizations.length && !isLoading && !hasAnswer$.getValue() && (
-            <FailedLoad onRetry={() => settled(search())} />
+            <Refused name="FAILED" onTryAgain={() => settled(search())} />
           )}
           {!organizations.length && !isLoading && hasAnswer$.getValue() && (
             <Empty icon="building" title="No organization found" text="Nobody has an email address like this." />

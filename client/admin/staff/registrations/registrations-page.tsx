@@ -8,11 +8,12 @@ import {
   InlineDialog,
   NothingFound,
   NumberInput,
+  Refused,
   SearchField,
 } from '#client/ui'
 import type { RegisteredUser } from '#contract/staff'
 import { leavesFor } from '../organizations/organizations-page'
-import { FailedLoad, QueryLine, Waiting, wholeNumber } from '../parts'
+import { QueryLine, Waiting, wholeNumber } from '../parts'
 import type { Column } from './registrations-service'
 
 const rowsAtOnce = 100
@@ -175,7 +176,8 @@ export const AdminRegistrationsDialog = defineDialog(
           )}
           {users$.getValue()?.length === 0 && <Empty icon="user-plus" title="Nobody registered" />}
           {Boolean(users$.getValue()?.length) && !found.length && <NothingFound onClear={() => query$.setValue('')} />}
-          {!users$.getValue() && (loading$.getValue() ? <Waiting /> : <FailedLoad onRetry={loadRegistrations} />)}
+          {!users$.getValue() &&
+            (loading$.getValue() ? <Waiting /> : <Refused name="FAILED" onTryAgain={loadRegistrations} />)}
         </DialogContent>
       )
     }

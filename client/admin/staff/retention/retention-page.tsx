@@ -1,10 +1,10 @@
 import type { Chart } from 'chart.js'
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, Icon, multiSelectDialog, NumberInput, Segments, tip } from '#client/ui'
+import { Button, DialogToggle, Icon, multiSelectDialog, NumberInput, Refused, Segments, tip } from '#client/ui'
 import { type OriginProvider, originProviders, type RetentionRow } from '#contract/staff'
 import { apps } from '#shared/apps/apps'
 import { ConsoleChart, type Plot } from '../charts/console-chart'
-import { Choice, FailedLoad, localDay, makeAsking, makeNotices, QueryLine, Waiting, wholeNumber } from '../parts'
+import { ChoiceButton, localDay, makeAsking, makeNotices, QueryLine, Waiting, wholeNumber } from '../parts'
 import {
   formatPercentage,
   formatPeriodUnit,
@@ -131,7 +131,7 @@ export const RetentionPage = component('adminRetention', (_, scope) => {
       <span class="tavrik-staff__number">
         <NumberInput value$={periodY$} label="Cohorts" />
       </span>
-      <Choice
+      <ChoiceButton
         dialogs={dialogs}
         shown={getTitleForPeriodDateType(periodDateType$.getValue(), periodUnit$.getValue())}
         given={{
@@ -169,7 +169,7 @@ export const RetentionPage = component('adminRetention', (_, scope) => {
     const selected = selectedOriginProviders$.getValue()
     return (
       <>
-        <Choice
+        <ChoiceButton
           isQuiet
           dialogs={dialogs}
           shown={formatPeriodUnit(periodUnit$.getValue())}
@@ -182,7 +182,7 @@ export const RetentionPage = component('adminRetention', (_, scope) => {
           }}
           onChoose={unit => unit && periodUnit$.setValue(unit)}
         />
-        <Choice
+        <ChoiceButton
           isQuiet
           dialogs={dialogs}
           shown={selectedLanguage$.getValue()?.name ?? 'All languages'}
@@ -197,7 +197,7 @@ export const RetentionPage = component('adminRetention', (_, scope) => {
           }}
           onChoose={language => selectedLanguage$.setValue(language)}
         />
-        <Choice
+        <ChoiceButton
           isQuiet
           dialogs={dialogs}
           shown={selectedApp$.getValue() ? getAppName(selectedApp$.getValue()?.type ?? '') : 'All apps'}
@@ -331,7 +331,7 @@ export const RetentionPage = component('adminRetention', (_, scope) => {
             </>
           )}
         </div>
-        {!shown && (isLoading$.getValue() ? <Waiting /> : <FailedLoad onRetry={reloadRetentionData} />)}
+        {!shown && (isLoading$.getValue() ? <Waiting /> : <Refused name="FAILED" onTryAgain={reloadRetentionData} />)}
         {shown && type === 'matrix' && drawMatrix(shown.rows, shown.unit)}
         {shown && type !== 'matrix' && (
           <ConsoleChart label="Retention" plot={plot$.getValue()} onMade={made => (chart = made)} />
