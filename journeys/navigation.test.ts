@@ -27,7 +27,8 @@ async function openStudio() {
   return { app, ask, id: (name: string) => ids[name] as number, errors, visit }
 }
 
-const row = (page: Page, name: string) => page.getByRole('treeitem', { name, exact: true })
+/** Behind the name may stand how much is new there. */
+const row = (page: Page, name: string) => page.getByRole('treeitem', { name: new RegExp(`^${name}( \\d+)?$`) })
 const patience = { timeout: 60_000 }
 const slowly = { timeout: 300_000 }
 /** A dot for each level. */
@@ -37,7 +38,9 @@ const showsTree = (page: Page, expected: string) =>
       () =>
         page
           .getByRole('treeitem')
-          .evaluateAll(rows => rows.map(each => '.'.repeat(Number(each.ariaLevel) - 1) + each.ariaLabel).join(' ')),
+          .evaluateAll(rows =>
+            rows.map(each => '.'.repeat(Number(each.ariaLevel) - 1) + each.ariaLabel?.replace(/ \d+$/, '')).join(' '),
+          ),
       patience,
     )
     .toBe(expected)
