@@ -25,6 +25,13 @@ export const DetailsFrame = component<DetailsFrameProps>(
       main = element
       return scope.listen(element, 'scroll', () => scrollTop$.setValue(element.scrollTop), { passive: true })
     })
+    // Beside the page it leaves the focus where it is. Whoever opened it from a card by keys would have to pass all other
+    // cards to come here; Escape leads back.
+    const takesKeys = directive((element: HTMLElement) => {
+      if (document.activeElement?.matches(':is([list-entry-uuid], [data-event]):focus-visible'))
+        scope.after(0, () => element.closest<HTMLElement>('.tavrik-ui-dialog')?.focus({ preventScroll: true }))
+      return undefined
+    })
     const feed = {
       list$,
       listEntry$,
@@ -34,7 +41,7 @@ export const DetailsFrame = component<DetailsFrameProps>(
     }
     const hasFeed = input.showActivities !== false && findElement(scope, 'tavrik-entry-feed') !== undefined
     return () => (
-      <div class="tavrik-entry-details">
+      <div class="tavrik-entry-details" ref={takesKeys}>
         <EntryDetailsDialogHeader
           state={state}
           scrollTop$={scrollTop$}

@@ -1,5 +1,5 @@
 import './form.css'
-import { component, text } from '#client/core'
+import { component, directive, text } from '#client/core'
 import { Button, classes } from '#client/ui'
 import type { SuccessPage } from '#shared/forms/pages'
 import { MarkdownText } from '../controls/markdown-text'
@@ -12,11 +12,21 @@ interface SuccessPageViewProps {
 /** What people read when a form was sent. */
 export const SuccessPageView = component<SuccessPageViewProps>(
   'tavrikFormSuccessPage',
-  ({ successPage$, onRestart }) =>
-    () => {
+  ({ successPage$, onRestart }) => {
+    // The button that had the focus went with the questions.
+    const takesFocus = directive((element: HTMLElement) => {
+      if (document.activeElement === document.body) element.focus()
+      return undefined
+    })
+    return () => {
       const page = successPage$.getValue()
       return (
-        <div class={classes('tavrik-form', page.centered && 'tavrik-form--centered')} role="status">
+        <div
+          class={classes('tavrik-form', page.centered && 'tavrik-form--centered')}
+          role="status"
+          tabIndex={-1}
+          ref={takesFocus}
+        >
           <header class="tavrik-form__head">
             <h1 dir="auto">{page.title}</h1>
             <MarkdownText text={page.text} />
@@ -30,5 +40,6 @@ export const SuccessPageView = component<SuccessPageViewProps>(
           </footer>
         </div>
       )
-    },
+    }
+  },
 )
