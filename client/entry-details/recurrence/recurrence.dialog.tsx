@@ -103,7 +103,7 @@ export const RecurrenceDialog = withWholeInput(
             <ListSection
               footer={text(isTask ? 'RECURRENCE.TASK_RULE_EXPLANATION' : 'RECURRENCE.AUTO_RULE_EXPLANATION')}
             >
-              <ListRow title={element$.getValue()?.name} right={writeRule(rule)} />
+              <ListRow title={element$.getValue()?.name} subTitle={writeRule(rule)} />
               {!isTask && <ListRow title={text('RECURRENCE.START')} right={write(rule.dateTimeStart)} />}
               <ListRow title={text('RECURRENCE.NEXT')} right={writeNext()} />
             </ListSection>

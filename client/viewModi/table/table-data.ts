@@ -49,7 +49,7 @@ export function aggregationOf(element: ListElement, settings: ViewSettings): Tab
 /** In milliseconds. */
 const soon = 100
 /** In pixels: what the deepest entry of a tree keeps of the title's column. */
-const leastTitleWidth = 140
+const leastTitleWidth = 160
 
 interface TableDataInputs {
   context: TableContext
