@@ -29,6 +29,7 @@ export { type EntryColumn, type EntryColumnSource, type EntryPage, openEntryColu
 export { fixedColumn } from './column/fixed-column'
 export { EntryOfRow, FailedLoad, ScrollableBadges } from './column/scrollable-badges'
 export { ElementDependentViews } from './dependent-views/element-dependent-views'
+export { followSubentriesElement, openMarkedEntries } from './marked-entries'
 export { listTargets } from './moving/list-targets'
 export { explainSorting, isInManualOrder } from './moving/manual-order'
 export { EntryPanel, type EntryPanelProps } from './panel/entry-panel'

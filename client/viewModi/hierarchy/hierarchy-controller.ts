@@ -1,18 +1,18 @@
 /** The tree of a list: its rows, what is folded, and what moves in it. Renders nothing. */
 import { ObservableValue, peek, type Scope, tavrikIsOnMobile } from '#client/core'
-import { type ListViewContext, openListEntries, type ViewSettings } from '#client/lists'
+import type { ListViewContext } from '#client/lists'
 import { rowDrags } from '#client/ui'
-import { type ColumnRow, SubentriesDragAndDrop, SubentriesLogic } from '#client/viewModi/framework'
+import {
+  type ColumnRow,
+  followSubentriesElement,
+  openMarkedEntries,
+  SubentriesDragAndDrop,
+  SubentriesLogic,
+} from '#client/viewModi/framework'
 import type { ListEntry, NewEntry } from '#contract/entries'
-import type { List, ListElement } from '#contract/lists'
-import { elementcategoriesByName } from '#shared/elements/element-categories'
+import type { List } from '#contract/lists'
 import { type SubentryKeys, subentryKeysOf } from '#shared/entries/subentry-paths'
-import { compileFilter } from '#shared/filters/filter-entries'
 import { findFolded, moveAmongSiblings, moveSideways, type TreeMove } from './tree-moves'
-
-interface HierarchySettings extends ViewSettings {
-  subentriesElementShortId?: string
-}
 
 /** In milliseconds: whoever types a search is not to see branches open and fold with every letter. */
 const afterTyping = 300
@@ -22,48 +22,20 @@ const step = 0.000001
 export type HierarchyController = ReturnType<typeof makeHierarchyController>
 
 export function makeHierarchyController(scope: Scope, context: ListViewContext) {
-  const { list$, listElements$, filterTree$, view, rights, commands } = context
+  const { list$, listElements$, filterTree$, rights } = context
   const store = scope.service('TavrikStore')
   const collection = scope.service('CollectionService')
-  const { currentUser$ } = scope.service('AuthenticationService')
   const listId = peek(list$).id as number
 
-  /** The list screen offers to create the field before it shows this view. */
-  const element$ = scope.ComputedObservableValue(
-    [listElements$, view.settings$],
-    (elements, { subentriesElementShortId }: HierarchySettings) => {
-      const all = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
-      return (all.find(({ shortId }) => shortId === subentriesElementShortId) ?? all[0]) as ListElement
-    },
-    { distinctUntilChanged: true },
-  )
+  const element$ = followSubentriesElement(scope, context)
   const keysNow = (): SubentryKeys => subentryKeysOf(peek(element$))
 
   // ---- Entries. A filter marks what it finds, and leaves the tree whole.
-  const all = openListEntries(
+  const { all, isMatch$ } = openMarkedEntries(
     scope,
-    {
-      ...context,
-      filterTree$: ObservableValue(null),
-      commands: { ...commands, setCounts: () => {} },
-    },
+    context,
     scope.ComputedObservableValue([element$], ({ id }) => [{ elementId: id, direction: 'asc' as const }]),
   )
-  const isMatch$ = scope.ComputedObservableValue(
-    [filterTree$, listElements$, currentUser$],
-    (filter, elements, user) =>
-      filter
-        ? compileFilter(filter, {
-            listElementsByUuid: Object.fromEntries(elements.map(element => [element.uuid, element])),
-            currentUser: user,
-          })
-        : () => true,
-  )
-  scope.createEffect(() => {
-    const isMatch = isMatch$.getValue()
-    const entries = all.entries$.getValue()
-    commands.setCounts({ total: entries.length, filteredTotal: entries.filter(isMatch).length })
-  })
   const parts$ = scope.ComputedObservableValue([all.entries$, element$], (entries, element) => {
     const { connected } = subentryKeysOf(element)
     const tree: ListEntry[] = []

@@ -1,9 +1,9 @@
 /** The pages of a list, how they are grouped, and which one is open. Renders nothing. */
-import { allIdOf, ObservableValue, peek, type Scope, text } from '#client/core'
-import { type ListViewContext, openListEntries } from '#client/lists'
+import { allIdOf, peek, type Scope, text } from '#client/core'
+import type { ListViewContext } from '#client/lists'
+import { openMarkedEntries } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { compileFilter } from '#shared/filters/filter-entries'
 import { createUUID } from '#shared/utils/random'
 import { groupListEntriesByElement, isGroupShown } from './group-pages'
 import { findGroupByElement, findPageTextElement, type WikiSettings } from './wiki-settings'
@@ -16,7 +16,6 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
   const collection = scope.service('CollectionService')
   const urls = scope.service('TavrikUrlService')
   const store = scope.service('TavrikStore')
-  const { currentUser$ } = scope.service('AuthenticationService')
   const listId = peek(list$).id as number
 
   // ---- Fields
@@ -32,36 +31,14 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
   )
 
   // ---- Pages. A filter leaves the groups whole, so that a page is found below the one above it.
-  const all = openListEntries(scope, {
-    ...context,
-    filterTree$: ObservableValue(null),
-    commands: { ...commands, setCounts: () => {} },
-  })
-  const isMatch$ = scope.ComputedObservableValue(
-    [filterTree$, listElements$, currentUser$],
-    (filter, elements, user) =>
-      filter
-        ? compileFilter(filter, {
-            listElementsByUuid: Object.fromEntries(elements.map(element => [element.uuid, element])),
-            currentUser: user,
-          })
-        : undefined,
-  )
-  scope.createEffect(() => {
-    const isMatch = isMatch$.getValue()
-    const entries = all.entries$.getValue()
-    commands.setCounts({
-      total: entries.length,
-      filteredTotal: isMatch ? entries.filter(isMatch).length : entries.length,
-    })
-  })
+  const { all, isMatch$ } = openMarkedEntries(scope, context)
   const nameOf = ({ displayString, id }: ListEntry) =>
     collection.getDisplayStringContainer(displayString, id, { list: peek(list$) }).displayString
   const groups$ = scope.ComputedObservableValue(
-    [all.entries$, groupByElement$, isMatch$],
-    (listEntries, listElement, isMatch) =>
+    [all.entries$, groupByElement$, isMatch$, filterTree$],
+    (listEntries, listElement, isMatch, filter) =>
       groupListEntriesByElement({
-        ...{ listEntries, listElement, isMatch, nameOf },
+        ...{ listEntries, listElement, isMatch: filter ? isMatch : undefined, nameOf },
         words: {
           unassigned: text('WIKI_VIEW.UNASSIGNED'),
           noValue: text('WIKI_VIEW.NO_VALUE', { element: listElement.name }),

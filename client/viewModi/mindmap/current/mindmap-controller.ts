@@ -1,13 +1,10 @@
 /** The current mind map: the tree of a Subentries field around a box for the list. Renders nothing. */
 import { ObservableValue, peek, type Scope, text } from '#client/core'
-import { type ListViewContext, openListEntries, type ViewSettings } from '#client/lists'
+import type { ListViewContext, ViewSettings } from '#client/lists'
 import { isConfirmed, type MenuItems } from '#client/ui'
-import { type CardLook, cardLookOf } from '#client/viewModi/framework'
+import { type CardLook, cardLookOf, followSubentriesElement, openMarkedEntries } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
-import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { type SubentryKeys, subentryKeysOf } from '#shared/entries/subentry-paths'
-import { compileFilter } from '#shared/filters/filter-entries'
 import { createUUID } from '#shared/utils/random'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
 import { makeGrowth, withoutDialogs } from '../map/growth'
@@ -21,7 +18,6 @@ import { followPositions } from './positions'
 import { branchOf, connect, getBranchColor, lineWidth, pathOf, rootSize } from './renderer'
 
 interface MindmapSettings extends ViewSettings {
-  subentriesElementShortId?: string
   maxCanvasWidth?: number
   maxCanvasHeight?: number
 }
@@ -34,43 +30,19 @@ export type Mindmap = ReturnType<typeof makeMindmap>
 
 export function makeMindmap(scope: Scope, given: ListViewContext) {
   const context = { ...given, rights: withoutDialogs(scope, given) }
-  const { list$, listElements$, filterTree$, view, rights, commands, selection } = context
+  const { list$, filterTree$, view, rights, commands, selection } = context
   const store = scope.service('TavrikStore')
-  const { currentUser$ } = scope.service('AuthenticationService')
   const listId = peek(list$).id as number
 
-  /** The list screen offers to create the field before it shows this view. */
-  const element$ = scope.ComputedObservableValue(
-    [listElements$, view.settings$],
-    (elements, { subentriesElementShortId }: MindmapSettings) => {
-      const all = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
-      return (all.find(({ shortId }) => shortId && shortId === subentriesElementShortId) ?? all[0]) as ListElement
-    },
-    { distinctUntilChanged: true },
-  )
+  const element$ = followSubentriesElement(scope, context)
   const keysNow = (): SubentryKeys => subentryKeysOf(peek(element$))
 
   // ---- Entries. A filter marks what it finds, and leaves the map whole.
-  const all = openListEntries(
+  const { all, isMatch$ } = openMarkedEntries(
     scope,
-    { ...context, filterTree$: ObservableValue(null), commands: { ...commands, setCounts: () => {} } },
+    context,
     scope.ComputedObservableValue([element$], ({ id }) => [{ elementId: id, direction: 'asc' as const }]),
   )
-  const isMatch$ = scope.ComputedObservableValue(
-    [filterTree$, listElements$, currentUser$],
-    (filter, elements, user) =>
-      filter
-        ? compileFilter(filter, {
-            listElementsByUuid: Object.fromEntries(elements.map(element => [element.uuid, element])),
-            currentUser: user,
-          })
-        : () => true,
-  )
-  scope.createEffect(() => {
-    const isMatch = isMatch$.getValue()
-    const entries = all.entries$.getValue()
-    commands.setCounts({ total: entries.length, filteredTotal: entries.filter(isMatch).length })
-  })
   const parts$ = scope.ComputedObservableValue([all.entries$, element$], (entries, element) => {
     const keys = subentryKeysOf(element)
     const nodes = new Map<string, MapNode>()

@@ -1,13 +1,12 @@
 /** A mind map of the former kind: a drawing in a Hierarchy field, whose nodes show entries. Renders nothing. */
 import { isEqual } from 'es-toolkit'
 import { ObservableValue, type Point, peek, type Scope, text } from '#client/core'
-import { type ListViewContext, openListEntries, type ViewSettings } from '#client/lists'
+import type { ListViewContext, ViewSettings } from '#client/lists'
 import { isConfirmed, type MenuItems } from '#client/ui'
-import { cardLookOf } from '#client/viewModi/framework'
+import { cardLookOf, openMarkedEntries } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { compileFilter } from '#shared/filters/filter-entries'
 import { categoryColors } from '#shared/formats/colors'
 import { createUUID } from '#shared/utils/random'
 import {
@@ -59,10 +58,9 @@ export type FormerMindmap = ReturnType<typeof makeFormerMindmap>
 
 export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
   const context = { ...given, rights: withoutDialogs(scope, given) }
-  const { list$, listElements$, filterTree$, view, rights, commands, selection } = context
+  const { list$, listElements$, view, rights, commands, selection } = context
   const settings$ = view.settings$
   const store = scope.service('TavrikStore')
-  const { currentUser$ } = scope.service('AuthenticationService')
   const listId = peek(list$).id as number
 
   /** The list screen offers to create the field before it shows this view. */
@@ -128,26 +126,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
   const settle = (action: Promise<unknown>) => void Promise.allSettled([action])
 
   // ---- Entries
-  const all = openListEntries(scope, {
-    ...context,
-    filterTree$: ObservableValue(null),
-    commands: { ...commands, setCounts: () => {} },
-  })
-  const isMatch$ = scope.ComputedObservableValue(
-    [filterTree$, listElements$, currentUser$],
-    (filter, elements, user) =>
-      filter
-        ? compileFilter(filter, {
-            listElementsByUuid: Object.fromEntries(elements.map(element => [element.uuid, element])),
-            currentUser: user,
-          })
-        : () => true,
-  )
-  scope.createEffect(() => {
-    const isMatch = isMatch$.getValue()
-    const entries = all.entries$.getValue()
-    commands.setCounts({ total: entries.length, filteredTotal: entries.filter(isMatch).length })
-  })
+  const { all, isMatch$ } = openMarkedEntries(scope, context)
   /** Archived entries stay on the map. */
   const archived$ = ObservableValue<ReadonlyMap<string, ListEntry>>(new Map())
   const asked = new Set<string>()
