@@ -4,6 +4,7 @@ import { CurrentUserAvatar } from '#client/account'
 import {
   component,
   directive,
+  loadSanitizer,
   type Observable,
   ObservableValue,
   observeSize,
@@ -11,12 +12,23 @@ import {
   TavRepeat,
   text,
 } from '#client/core'
-import { DynamicComponent } from '#client/shell'
-import { Button, Count, classes, DialogToggle, type Drag, dragging, holdTypingForNextField, Icon } from '#client/ui'
+import {
+  Button,
+  Count,
+  classes,
+  DialogToggle,
+  type Drag,
+  dragging,
+  holdTypingForNextField,
+  Icon,
+  Loaded,
+  load,
+} from '#client/ui'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { isWorkspaceChat } from '#shared/lists/resource-types'
 import { type Chat, getFilterOfChat } from './chat'
 import { ChatList } from './chat-list'
+import type { ChatViewProps } from './chat-view'
 import { boundOffset, layOutWindows } from './dock-layout'
 import { panelKey } from './docked-chats-service'
 import { ChatResourceIcon } from './resource-icon'
@@ -25,7 +37,13 @@ const { CREATED_IN, FILTER } = activityTypes
 
 /** In milliseconds. Most people see only the bars at first: what is in a window comes when the page has time. */
 const headStart = 3000
-const fetchWindow = () => void import('./chat-view').catch(() => {})
+/** With the sanitizer: messages would stand there empty at first else, and then push each other away. */
+const loadChatView = async () => (await Promise.all([import('./chat-view'), loadSanitizer()]))[0].ChatView
+
+const ChatWindow = component<{ chat: ChatViewProps }>('tavrikDockedChatWindow', ({ chat$ }, scope) => {
+  const view = load(scope, loadChatView)
+  return () => <Loaded of={view}>{ChatView => <ChatView {...chat$.getValue()} />}</Loaded>
+})
 
 interface DockedChatProps {
   chat$: Observable<Chat>
@@ -67,6 +85,7 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
       service.areEntryActivitiesVisibleInChat(chat$.getValue()) ? FILTER.NONE : getFilterOfChat(chat$.getValue()),
     ),
   }
+  const content = { ...source, scrolled$: isScrolled$, markNotificationsAsRead$: isOpen$ }
   const hasMeeting$ = scope.ComputedObservableValue(() => Boolean(meetings.findMeetingOf(chat$.getValue())))
   const nonMuted$ = scope.ComputedObservableValue(
     () => service.notificationCountsPerChat$.getValue()[uuid]?.nonMuted ?? 0,
@@ -132,10 +151,7 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
         </header>
         {wasOpened$.getValue() && (
           <div class="tavrik-docked-chat__body" hidden={!isOpen}>
-            <DynamicComponent
-              component="tavrik-chat-view"
-              attributes={{ ...source, scrolled$: isScrolled$, markNotificationsAsRead$: isOpen$ }}
-            />
+            <ChatWindow chat={content} />
           </div>
         )}
       </section>
@@ -149,7 +165,9 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
   const events = scope.service('TavrikGlobalEventService')
   const dialogs = scope.service('TavrikUiDialogService')
   const { isRegistered$ } = scope.service('AuthenticationService')
-  scope.after(headStart, () => (globalThis.requestIdleCallback ?? setTimeout)(fetchWindow))
+  scope.after(headStart, () =>
+    (globalThis.requestIdleCallback ?? setTimeout)(() => void loadChatView().catch(() => {})),
+  )
   const width$ = ObservableValue(innerWidth)
   const stored$ = ObservableValue(0)
   const drag$ = ObservableValue<{ start: number; offset: number } | null>(null)
