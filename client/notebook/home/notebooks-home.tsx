@@ -1,5 +1,6 @@
 /** `tavrik-notebooks-home-screen`: where the notebooks of an organization are found. */
 import './notebooks-home.css'
+import { AccountMenu } from '#client/account'
 import { component, ObservableValue, peek, stateLink, tavrikIsOnMobilePhone, text } from '#client/core'
 import { PlaceCard } from '#client/lists'
 import { NavigationBar } from '#client/navigation'
@@ -31,6 +32,7 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
   const selection = scope.service('SelectedOrganizationService')
   const cache = scope.service('WorkspacesAndListsLiveCache')
   const formats = scope.service('FormatService')
+  const { isRegistered$ } = scope.service('AuthenticationService')
   const query$ = ObservableValue('')
   const notebooks$ = scope.ComputedObservableValue(() =>
     inOrder(selection.workspaces$.getValue().filter(isWorkspaceNotebook)),
@@ -135,6 +137,7 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
           {!isNarrow && search}
           {hasNotebooks && !isNarrow && newNotebook}
           {hasNotebooks && isNarrow && <Button kind="quiet" icon="plus" label={text('NOTEBOOKS.NEW')} onPress={ask} />}
+          {isNarrow && isRegistered$.getValue() && <AccountMenu />}
         </NavigationBar>
         <ScrollPane class="tavrik-notebooks ui-scroll" axis="y" isPrimary="notebooks">
           {isNarrow && search}
