@@ -86,27 +86,29 @@ test('whichever action a guest names, only what the form asks for gets into the 
 })
 
 test('what a form demands holds for whoever sends a request by hand, by whichever action; and every refusal names the question', async () => {
-  const { field, stages, submit, guest, action, readEntries } = await open(({ field, stages }) => {
-    const ask = (type: string, name: string, given: object) =>
-      makeControl(type, { key: name, title: name, elementId: field(name).id, ...given })
-    const tests = makeTerm(field('stage'), { modus: 'contains', negated: false, value: stages[1] as number })
-    return [
-      page(
-        ask('textInput', 'title', { required: true, maxLength: 4, pattern: '(x+x+)+y|[A-Z]\\w+' }),
-        ask('categoriesInput', 'stage', {}),
-      ),
-      {
-        ...page(ask('emailInput', 'notes', { required: true, validEmailDomains: ['example.org'] })),
-        conditionalLogic: [
-          {
-            key: 'rule',
-            filter: makeFilter('AND', [tests]),
-            action: { type: 'showControl', targetControlKey: 'notes' },
-          },
-        ],
-      },
-    ]
-  })
+  const { field, stages, submit, guest, action, readEntries, signIn, signInSample } = await open(
+    ({ field, stages }) => {
+      const ask = (type: string, name: string, given: object) =>
+        makeControl(type, { key: name, title: name, elementId: field(name).id, ...given })
+      const tests = makeTerm(field('stage'), { modus: 'contains', negated: false, value: stages[1] as number })
+      return [
+        page(
+          ask('textInput', 'title', { required: true, maxLength: 4, pattern: '(x+x+)+y|[A-Z]\\w+' }),
+          ask('categoriesInput', 'stage', {}),
+        ),
+        {
+          ...page(ask('emailInput', 'notes', { required: true, validEmailDomains: ['example.org'] })),
+          conditionalLogic: [
+            {
+              key: 'rule',
+              filter: makeFilter('AND', [tests]),
+              action: { type: 'showControl', targetControlKey: 'notes' },
+            },
+          ],
+        },
+      ]
+    },
+  )
   const answers = (title: string | undefined, stage: number[] = [], notes?: string) => ({
     ...(title !== undefined && toValue(`${field('title').uuid}_text`, title)),
     ...toValue(`${field('stage').uuid}_categories`, stage),
@@ -135,11 +137,20 @@ test('what a form demands holds for whoever sends a request by hand, by whicheve
   for (const other of others) expect(sayWhy((await guest('POST actions', { actions: [other] })) as never)).toBe(why)
   expect(await readEntries()).toEqual([])
 
+  // Whoever is signed in knows their entry afterwards, and can't empty it either.
+  const amira = signIn(signInSample('amira'))
+  const own = createUUID()
+  const act = (name: string, entry: object) => amira('POST actions', { actions: [action(name, own, entry)] })
+  expect((await act('CREATE_LIST_ENTRY', answers('Mine', [first]))).error).toBeUndefined()
+  expect(sayWhy((await act('UPDATE_LIST_ENTRY', answers(''))) as never)).toBe('title missing')
+  expect((await act('UPDATE_LIST_ENTRY', answers('Ours', [first]))).error).toBeUndefined()
+  expect((await readEntries()).map(({ displayString }) => displayString)).toEqual(['Ours'])
+
   // What was not asked needs no answer, and takes no wrong one.
   expect((await submit(answers('Logo', [first], 'ana@example.com'))).error).toBeUndefined()
   expect((await submit(answers('Sign', [second], 'ana@example.org'))).error).toBeUndefined()
   const notes = (await readEntries()).map(entry => entry[`${field('notes').uuid}_text`] || '')
-  expect(notes.sort()).toEqual(['', 'ana@example.org'])
+  expect(notes.sort()).toEqual(['', '', 'ana@example.org'])
 })
 
 test('of two who design a form at once, and one who saves its other settings, each keeps what they did', async () => {
