@@ -1,8 +1,10 @@
 import { type CellProps, defineFieldView } from '../field-view'
-import { drawCategory } from './category-chip'
+import { markFound } from '../text/marked-text'
+import { drawCategoryAs } from './category-chip'
 import { getCategories } from './find-categories'
 
-const Categories = (props: CellProps) => getCategories(props).map(drawCategory)
+const Categories = (props: CellProps) =>
+  getCategories(props).map(category => drawCategoryAs(category, markFound(category.name, props)))
 
 export default defineFieldView('Categories', {
   iconClassNames: 'ti ti-labels',

@@ -1,6 +1,7 @@
 import { People, Person } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { type CellProps, defineFieldView, readValue } from '../field-view'
+import { markFound } from '../text/marked-text'
 import { faceOf } from './faces'
 
 const facesOf = ({ entry, element }: CellProps) =>
@@ -11,7 +12,10 @@ export default defineFieldView('Persons', {
   Cell(props) {
     const faces = facesOf(props)
     const [first] = faces
-    return first && (faces.length === 1 ? <Person {...first} /> : <People people={faces} />)
+    return (
+      first &&
+      (faces.length === 1 ? <Person {...first}>{markFound(first.name, props)}</Person> : <People people={faces} />)
+    )
   },
   Card: props => <People people={facesOf(props)} max={3} />,
   text: props =>

@@ -3,6 +3,7 @@ import { text } from '#client/core'
 import { Icon } from '#client/ui'
 import type { EntryReference } from '#contract/entries'
 import { type CellProps, defineFieldView, type FieldView, readValue } from '../field-view'
+import { markFound } from '../text/marked-text'
 import { getReferenceName } from './reference-name'
 
 const referencesOf = ({ entry, element }: CellProps): readonly EntryReference[] =>
@@ -12,7 +13,7 @@ const referencesOf = ({ entry, element }: CellProps): readonly EntryReference[] 
 const mostShown = 12
 
 /** Whoever shows it opens the entry that it names. */
-const Reference = (reference: EntryReference) =>
+const drawReference = (reference: EntryReference, props: CellProps) =>
   reference.ACCESS_DENIED ? (
     <span key={reference.uuid} class="ui-meta" title={text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')}>
       <Icon name="ban" />
@@ -26,7 +27,7 @@ const Reference = (reference: EntryReference) =>
       list-entry-uuid={reference.uuid}
       dir="auto"
     >
-      {getReferenceName(reference)}
+      {markFound(getReferenceName(reference), props)}
     </span>
   )
 
@@ -37,7 +38,10 @@ const view = (
   Settings?: FieldView['Settings'],
 ): FieldView => ({
   iconClassNames,
-  Cell: props => referencesOf(props).slice(0, mostShown).map(Reference),
+  Cell: props =>
+    referencesOf(props)
+      .slice(0, mostShown)
+      .map(reference => drawReference(reference, props)),
   text: props => referencesOf(props).map(getReferenceName).join(', '),
   dialog: 'row',
   Row,

@@ -1,4 +1,5 @@
 import './people.css'
+import type { ComponentChildren } from 'preact'
 import { initialsOf } from '#shared/text/names'
 import { userDndSource } from '../drag/user-dnd-source'
 import { Icon } from '../icons/icon'
@@ -44,12 +45,12 @@ export function Avatar({ name, src, color, icon, userId, size, isDecoration }: A
 /** A picture that does not come leaves the initials, which stand behind it. */
 const giveWay = (event: Event) => (event.currentTarget as HTMLElement).toggleAttribute('hidden', true)
 
-/** A face with its name. */
-export const Person = (face: Face) => (
+/** A face with its name. `children` stand for the name, such as with a part of it marked. */
+export const Person = ({ children, ...face }: Face & { children?: ComponentChildren }) => (
   <span class="ui-person">
     <Avatar {...face} isDecoration />
     <span class="ui-truncate" dir="auto">
-      {face.name}
+      {children ?? face.name}
     </span>
   </span>
 )
