@@ -90,9 +90,14 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
   }
   return () => (
     <>
-      <TavPortal to={navigationBarRegions.viewSpecific} priority={1}>
-        {drawTools}
-      </TavPortal>
+      {tavrikIsOnMobilePhone ? (
+        // Beside the names of the views there is no room for them.
+        !isGuest && <div class="ui-bar tavrik-form-tools">{drawTools()}</div>
+      ) : (
+        <TavPortal to={navigationBarRegions.viewSpecific} priority={1}>
+          {drawTools}
+        </TavPortal>
+      )}
       {mode$.getValue() === 'edit' && <FormDesigner form={form} />}
       {mode$.getValue() === 'fill' && <FilledForm form={form} onOpened={run => run$.setValue(run)} />}
       {mode$.getValue() === 'results' && <Results context={context} form={form} />}
