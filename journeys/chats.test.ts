@@ -34,14 +34,17 @@ test('two people write to each other: one sees the other typing, what is new, an
 
   await jonas.bringToFront()
   await jonas.getByRole('button', { name: 'Chats' }).first().click()
+  // The window's code comes with the first chat that is opened in it, and he begins before.
+  await jonas.route(/chat-view/, route => setTimeout(() => void route.continue(), 500))
   await jonas.locator('.tavrik-chat-list__chat', { hasText: 'Is the wordmark ready?' }).click()
+  await jonas.keyboard.type('Nearly')
   await mara.getByRole('img', { name: 'Read', exact: true }).waitFor()
   await expect.poll(() => newsIn(otherTab).count(), patience).toBe(0)
 
-  await composer(jonas).pressSequentially('Nearly')
+  await composer(jonas).pressSequentially(' done')
   await mara.getByRole('status').getByText('is typing').waitFor()
   await jonas.keyboard.press('Enter')
-  await expect.poll(() => textsIn(mara), patience).toEqual(['Is the wordmark ready?', 'Nearly'])
+  await expect.poll(() => textsIn(mara), patience).toEqual(['Is the wordmark ready?', 'Nearly done'])
 })
 
 test('from a message in the middle of a thousand, paging both ways shows each once and moves nothing, while new ones arrive', async () => {
