@@ -1,5 +1,5 @@
 import { fieldViewOf } from '#client/controls'
-import { component, type Observable, peek, text } from '#client/core'
+import { component, ignoreCancel, type Observable, peek, text } from '#client/core'
 import { DialogToggle, findDialog, Icon, iconOf, MenuDialog, type MenuItems } from '#client/ui'
 import type { OrderCriterion } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -30,10 +30,18 @@ export const ColumnHeader = component<ColumnHeaderProps>(
       void dialogs.show(MenuDialog, { items, heading }, { toggleElement })
     }
 
+    const create = findDialog(scope, 'CreateElementDialog')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    function findCreateField(): (() => void) | undefined {
+      const { id: listId } = peek(table.list$)
+      if (!create || !hasPermissionsInResource({ listId, permissions: ['createListElements'] })) return undefined
+      return () => void create({ listId }).open().catch(ignoreCancel)
+    }
+
     /** With the name, the filter and the commands of the field, for whoever has them. */
     const menuOfField = findDialog(scope, 'ListElementHeaderDialog')
     const openColumn = (listElement: ListElement) => {
-      const items = () => columnMenu(table, peek(column$), openMenu)
+      const items = () => columnMenu(table, peek(column$), { openMenu, createField: findCreateField() })
       return (
         menuOfField?.({ list: peek(table.list$), listElement, moreItems: items }) ??
         dialogs.createDialog(MenuDialog, { items, heading: listElement.name })

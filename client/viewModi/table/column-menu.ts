@@ -17,7 +17,17 @@ const step = 40
 /** A menu that opens from an item of the menu. */
 type OpenMenu = (heading: string, items: () => MenuItems) => void
 
-export function columnMenu(table: TableController, { element, width }: ShownColumn, openMenu: OpenMenu): MenuItems {
+interface ColumnMenuHost {
+  openMenu: OpenMenu
+  /** Missing where the user may not add fields. */
+  createField?: () => void
+}
+
+export function columnMenu(
+  table: TableController,
+  { element, width }: ShownColumn,
+  { openMenu, createField }: ColumnMenuHost,
+): MenuItems {
   if (!element) return []
   const { settings$, view, saveSettings, listElements$ } = table
   const settings = settings$.getValue()
@@ -138,5 +148,6 @@ export function columnMenu(table: TableController, { element, width }: ShownColu
       onPress: () => configure(element, { isHidden: true }),
     },
     { title: text('TABLE_VIEW.FIELDS'), icon: 'columns', hasMore: true, onPress: chooseFields },
+    createField && { title: text('VIEWS.NEW_FIELD'), icon: 'plus', hasMore: true, onPress: createField },
   ]
 }

@@ -32,6 +32,7 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
   const coming$ = ObservableValue<ReadonlyMap<string, ListEntry>>(new Map())
   const savings = new Map<string, Promise<unknown>>()
   let last: Promise<unknown> = Promise.resolve()
+  let made: string | undefined
 
   // A search may not let them pass. They stay in sight where they were typed, until people look for something else.
   const shown: Stop[] = []
@@ -90,12 +91,21 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
     nextIn,
     /** An entry that the table does not show yet. */
     findComing: (uuid: string) => coming$.getValue().get(uuid),
+    /** The entry that the text which was just saved has made. Answers it once. */
+    takeMade(): string | undefined {
+      const uuid = made
+      made = undefined
+      return uuid
+    },
     /** Saves values of entries that are still to be made, or on their way, too. */
     savingTo: (cellContext: CellContext): CellContext => ({
       ...cellContext,
       async save(entry, values) {
         const [groupKey] = [...nextEntries].find(([, { uuid }]) => uuid === entry.uuid) ?? []
-        if (groupKey !== undefined) return create(groupKey, nextIn(groupKey), values)
+        if (groupKey !== undefined) {
+          made = entry.uuid
+          return create(groupKey, nextIn(groupKey), values)
+        }
         await savings.get(entry.uuid)
         return cellContext.save(entry, values)
       },

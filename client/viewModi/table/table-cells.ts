@@ -128,6 +128,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     const before = peek(range$)
     const isOther = range?.rowKey !== before?.rowKey || range?.columnKey !== before?.columnKey
     if (isOther && !typing.select(range && { rowKey: range.rowKey, columnKey: range.columnKey })) return false
+    newEntries.takeMade()
     range$.setValue(range)
     if (selection.count()) selection.clear()
     if (range) scrollIntoView(range)
@@ -147,12 +148,36 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     context$: rowContext$,
     find,
     onEnd(cell, end, isBackwards) {
-      if (end === 'Enter') setMainCell(cellBelow(layout(), cell, isBackwards ? -1 : 1))
+      const uuid = newEntries.takeMade()
+      if (end === 'Enter') {
+        const next = !isBackwards && filled?.uuid === cell.rowKey ? beginNext(filled) : undefined
+        setMainCell(next ?? cellBelow(layout(), cell, isBackwards ? -1 : 1))
+      }
       if (end !== 'Tab') return
-      const pressed = { key: 'Tab', shiftKey: isBackwards, isCommand: false, isRightToLeft: false }
-      select(moveSelection(oneCell(cell), pressed, layout()) ?? oneCell(cell))
+      if (uuid !== undefined) filled = { uuid, addRowKey: cell.rowKey }
+      select(moveByTab(oneCell({ ...cell, rowKey: uuid ?? cell.rowKey }), isBackwards))
     },
   })
+
+  // ---- A new entry, filled in field by field
+  /** Made by the last text in the row that adds one, and left by Tab: its other fields come next. */
+  let filled: { uuid: string; addRowKey: string } | undefined
+  function beginNext({ addRowKey }: { addRowKey: string }): Cell | undefined {
+    const [column] = peek(fields$)
+    return column && { rowKey: addRowKey, columnKey: column.key }
+  }
+  /** Its row may not be there yet, so the rows can't say what is beside or below. */
+  function moveByTab(range: CellRange, isBackwards: boolean): CellRange {
+    const present = layout()
+    if (filled?.uuid !== range.rowKey) {
+      const pressed = { key: 'Tab', shiftKey: isBackwards, isCommand: false, isRightToLeft: false }
+      return moveSelection(range, pressed, present) ?? range
+    }
+    const { columnKeys } = present
+    const columnKey = columnKeys[columnKeys.indexOf(range.columnKey) + (isBackwards ? -1 : 1)]
+    const next = columnKey === undefined ? !isBackwards && beginNext(filled) : { rowKey: range.rowKey, columnKey }
+    return next ? oneCell(next) : range
+  }
   // Whoever types in an entry keeps it in sight.
   scope.createEffect<Stop | undefined>(letGo => {
     const uuid = typing.isEditing$.getValue() ? peek(range$)?.rowKey : undefined
@@ -216,7 +241,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
       key === 'Home' || key === 'End'
         ? { key: key === 'Home' ? 'ArrowLeft' : 'ArrowRight', shiftKey, isCommand: true, isRightToLeft: false }
         : { key, shiftKey, isCommand, isRightToLeft }
-    const moved = moveSelection(range, pressed, layout())
+    const moved = key === 'Tab' ? moveByTab(range, shiftKey) : moveSelection(range, pressed, layout())
     if (moved) {
       select(moved)
       return true

@@ -88,6 +88,8 @@ test('the menu of a group closes all groups, and opens them again', async () => 
   const choose = async (name: string) => {
     await userEvent.click(groups()[0]?.querySelector('[role=gridcell]') as HTMLElement, { button: 'right' })
     await userEvent.click(page.getByRole('menuitem', { name }))
+    // A menu that fades out has the same items as the next.
+    await expect.poll(() => page.getByRole('menuitem').elements()).toEqual([])
   }
   await choose('Close all')
   await expect.poll(states).toEqual(['false', 'false', 'false'])
@@ -142,6 +144,18 @@ test('what is typed without a pause down a column and into new entries is all th
   const words = Array.from({ length: 12 }, (_, index) => `Word ${index}`)
   await userEvent.keyboard(`${words.join('{Enter}')}{Enter}`)
   await expect.poll(titles).toEqual(words)
+})
+
+test('new entries are filled in along their rows without a pause', async () => {
+  const { edit, titles, store } = await open()
+  await edit('Box')
+  await userEvent.keyboard('{Enter}Bag{Tab}7{Enter}Hat{Tab}8{Tab}{Tab}{Tab}Pen{Enter}')
+  await expect.poll(titles).toEqual(['Logo', 'Label', 'Box', 'Bag', 'Hat', 'Pen'])
+  const hours = async () => {
+    const held = (await store.entries({ listId }).load()) as EntryValues[]
+    return Object.fromEntries(held.map(entry => [entry.title_text, entry.hours_number]))
+  }
+  await expect.poll(hours).toMatchObject({ Bag: 7, Hat: 8 })
 })
 
 test('an input method can begin on a cell that is only selected', async () => {
