@@ -5,6 +5,11 @@ import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 export default configure(config =>
   config.setInContext('EntryDetailsDialog', ['TavrikUiDialogService'], ({ TavrikUiDialogService }) => async input => {
     const name = isListSomeKindOfTaskList(input.list) ? 'TaskDetailsDialog' : 'EntryDetailsDialog'
-    return TavrikUiDialogService.createDialog(name, { ...input, reloadListEntry: false, closeOnStateChange: false })
+    const title = () => input.listEntry.displayString || input.list.name
+    return TavrikUiDialogService.createDialog(
+      name,
+      { ...input, reloadListEntry: false, closeOnStateChange: false },
+      { title },
+    )
   }),
 )

@@ -63,7 +63,12 @@ export function makeEntryService(injector: Injector) {
   async function getEntryDetailsDialog(request: EntryDetailsRequest): Promise<Dialog<unknown>> {
     const name = detailsDialogsFor(request.list).find(hasDialog)
     if (!name) throw new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP')
-    return injector.get('TavrikUiDialogService').createDialog(name as DialogName, request as never) as Dialog<unknown>
+    const { list, listEntry } = request
+    // Its head shows the list. Whoever hears the page is told of the entry.
+    const title = () => listEntry.displayString || list.name
+    return injector
+      .get('TavrikUiDialogService')
+      .createDialog(name as DialogName, request as never, { title }) as Dialog<unknown>
   }
 
   async function getCreateEntryDialogForList(request: NewEntryRequest): Promise<Dialog<unknown>> {
