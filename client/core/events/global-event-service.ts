@@ -25,9 +25,11 @@ export function makeGlobalEventService({ ApplicationEventBus, DeviceShell, mobil
   const isOwnDrag = followNativeDrags(scope)
   followResizes(scope, triggerResize)
   if (DeviceShell) preventZoom(scope)
+  const { settle, ...keyAccess } = makeKeyAccess()
+  scope.listen(window, 'keydown', ({ isTrusted }) => isTrusted && settle(), { capture: true })
 
   return {
-    ...makeKeyAccess(),
+    ...keyAccess,
     ...makeKeyState(scope),
     ...makePointer(scope),
     ...makePageFocus(scope, DeviceShell && mobileAppIsPaused$),

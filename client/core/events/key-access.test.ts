@@ -38,3 +38,14 @@ test('requests and releases take effect in their order, only a real change is to
   vi.runAllTimers()
   expect(keys.hasKeyListenerAccess('dialog')).toBe(true)
 })
+
+test('the next key finds who asked before it, also when no timer ran in between', () => {
+  const keys = makeKeyAccess()
+  const release = keys.requestExclusiveKeyListenerAccess('field')
+  keys.settle()
+  expect(keys.hasKeyListenerAccess('field', key('Enter'))).toBe(true)
+  release()
+  keys.settle()
+  vi.runAllTimers()
+  expect(keys.isExclusiveKeyListenerAccessRequested()).toBe(false)
+})

@@ -17,6 +17,7 @@ export interface KeyListener {
 export function makeKeyAccess() {
   let stack: readonly KeyListener[] = []
   const changes = ChangeCallbackMixin()
+  let waiting: (() => void)[] = []
   const without = (identifier: string) => stack.filter(listener => listener.identifier !== identifier)
 
   function change(next: readonly KeyListener[]): void {
@@ -27,6 +28,17 @@ export function makeKeyAccess() {
   function remove(identifier: string): void {
     const rest = without(identifier)
     if (rest.length < stack.length) change(rest)
+  }
+
+  function afterPresentEvent(apply: () => void): void {
+    waiting.push(apply)
+    setTimeout(settle)
+  }
+  /** Call it when the next key goes down: a busy page gets the keys of a fast typist before any timer. */
+  function settle(): void {
+    const settled = waiting
+    waiting = []
+    for (const apply of settled) apply()
   }
 
   /** Looks from this place of the stack downwards. */
@@ -41,7 +53,7 @@ export function makeKeyAccess() {
   }
 
   function releaseExclusiveKeyListenerAccess(identifier: string, { useTimeout = true } = {}): void {
-    if (useTimeout) setTimeout(remove, 0, identifier)
+    if (useTimeout) afterPresentEvent(() => remove(identifier))
     else remove(identifier)
   }
 
@@ -51,10 +63,11 @@ export function makeKeyAccess() {
      * event, so that the key press that opens a dialog does not reach the dialog too.
      */
     requestExclusiveKeyListenerAccess(identifier: string, accepts: KeyListener['accepts'] = () => true): Stop {
-      setTimeout(() => change([...without(identifier), { identifier, accepts }]))
+      afterPresentEvent(() => change([...without(identifier), { identifier, accepts }]))
       return () => releaseExclusiveKeyListenerAccess(identifier)
     },
     releaseExclusiveKeyListenerAccess,
+    settle,
     getHandlerForEvent,
     getHandlerForEventFrom,
     hasKeyListenerAccess: (identifier: string, event?: Event): boolean =>
