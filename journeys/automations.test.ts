@@ -110,7 +110,7 @@ test('each run tells what became of its actions, and a rule that failed five tim
     .toEqual([undefined, 'Done', 'Failed', undefined])
 
   await press(page, 'Reset')
-  await page.getByRole('button', { name: /^Tidy up\s*Enabled/ }).waitFor()
+  await page.getByRole('button', { name: /^Tidy up\s*Active/ }).waitFor()
   await addEntry('Tea 7')
   await expect
     .poll(async () => (await ask('GET organizations/:organizationId/automations/:automationUUID', path)).automation)
