@@ -40,6 +40,9 @@ test('an edit that is done twice, or on top of what others did, does what it doe
       [addNode('c', node('d'), 'rope'), moveNodes({ a: { x: 1, y: 1 } })].reduce((each, edit) => edit(each), without),
     ),
   ).toEqual(['root', 'root/b'])
+  // What hangs on a branch turns around with it.
+  const turned = hangNode('a', 'root', { x: -300, y: 5 }, '#ffc600')(map)
+  expect(listNodes(turned).find(({ id }) => id === 'c')?.offset).toEqual({ x: -300, y: 0 })
   // Nothing hangs below itself.
   expect(outline(hangNode('b', 'c', { x: 0, y: 0 }, '#ffc600')(map))).toEqual(outline(map))
 })

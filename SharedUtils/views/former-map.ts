@@ -161,7 +161,7 @@ export const moveNodes =
     return area ? { ...moved, mindmapDocument: { ...moved.mindmapDocument, dimensions: area } } : moved
   }
 
-/** Its branch takes the colour of the new parent. It comes last there. */
+/** Its branch takes the colour of the new parent, and turns around with it. It comes last there. */
 export const hangNode =
   (id: string, parent: string, offset: NodeOffset, branchColor: string): MapEdit =>
   map => {
@@ -171,10 +171,13 @@ export const hangNode =
     if (!node || !above || above.id === id || above.path.includes(id)) return map
     const hangsThere = node.path.at(-1) === parent && isEqual(node.offset, offset) && node.branchColor === branchColor
     if (hangsThere) return map
+    const isTurned = (node.offset?.x ?? 0) * offset.x < 0
+    const turn = (each: FormerNode): FormerNode =>
+      isTurned && each.offset ? { ...each, offset: { x: -each.offset.x, y: each.offset.y } } : each
     const paint = (each: FormerNode): FormerNode => ({
       ...each,
       branchColor,
-      children: (each.children ?? []).map(paint),
+      children: (each.children ?? []).map(child => paint(turn(child))),
     })
     const { path: _, ...given } = node
     const taken = editRoot(root => mapNodes(root, each => (each.id === id ? undefined : each)))(map)
