@@ -2,7 +2,7 @@
 import { ignoreCancel, type Scope, text } from '#client/core'
 import { isConfirmed } from '#client/ui'
 import type { List } from '#contract/lists'
-import type { RoleId } from '#shared/people/roles'
+import { findRole, type RoleId } from '#shared/people/roles'
 
 export function makePublicRole(scope: Scope) {
   const store = scope.service('TavrikStore')
@@ -17,9 +17,10 @@ export function makePublicRole(scope: Scope) {
       return true
     }
     const values = { list: list.name }
+    const isReadable = findRole(roleId)?.permissions.includes('getListEntries')
     const question = scope.service('TavrikConfirmService').confirm({
       title: text('LIST_ADD_ONS.PUBLISH.NAME', values),
-      text: text('LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE', values),
+      text: text(isReadable ? 'LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE' : 'PUBLISH_FORM.IS_CLOSED', values),
       okButtonText: text('BUTTONS.PUBLISH'),
     })
     if (!(await isConfirmed(question))) return false
