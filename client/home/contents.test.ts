@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Workspace } from '#contract/lists'
 import { aList } from '#shared/entries/testing'
-import { childrenByParent, contentsOf, findFolders, greetingAt } from './contents'
+import { childrenByParent, contentsOf, findFolders, findOutsideFolders, greetingAt } from './contents'
 
 const aWorkspace = (
   id: number,
@@ -35,6 +35,15 @@ test.each([
   ['no folder without lists', 'spare', {}],
 ])('home shows %s', (_, query, expected) => {
   expect(Object.fromEntries(findFolders(all, query).map(({ name, lists }) => [name, lists?.length]))).toEqual(expected)
+})
+
+test('outside of the folders are those at the top, and those in a folder out of sight', () => {
+  const atTop = aWorkspace(7, 'Agenda', null, {}, 'document')
+  const shared = aWorkspace(8, 'Figures', 99, {}, 'viewContainer')
+  const namesFor = (query: string) =>
+    findOutsideFolders([...all, atTop, shared], query).flatMap(({ members }) => members.map(({ name }) => name))
+  expect(namesFor('')).toEqual(['Figures', 'Agenda'])
+  expect(namesFor('agen')).toEqual(['Agenda'])
 })
 
 test.each([

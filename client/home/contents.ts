@@ -35,6 +35,13 @@ export function findFolders(workspaces: readonly Workspace[], query: string): Wo
     .filter(({ lists }) => lists?.length)
 }
 
+/** What lies in no folder, by kind. */
+export function findOutsideFolders(workspaces: readonly Workspace[], query: string): Group<Workspace>[] {
+  const ids = new Set(workspaces.map(({ id }) => id))
+  const isAtTop = ({ parentWorkspaceId: parent }: Workspace) => parent === null || !ids.has(parent)
+  return grouped(inOrder(workspaces).filter(isAtTop).filter(matching(query)), ['viewContainer', 'document'])
+}
+
 export type Children = Readonly<Partial<Record<number, readonly Workspace[]>>>
 export const childrenByParent = (workspaces: readonly Workspace[]): Children =>
   groupBy(inOrder(workspaces), ({ parentWorkspaceId }) => parentWorkspaceId ?? Number.NaN)

@@ -2,8 +2,9 @@ import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#
 import { ListBadge } from '#client/lists'
 import { Button, Empty, Loaded, type Loading, NothingFound, Notice, PlaceholderImage } from '#client/ui'
 import type { Workspace } from '#contract/lists'
-import { childrenByParent, findFolders, greetingAt, matching } from '../contents'
+import { childrenByParent, findFolders, findOutsideFolders, greetingAt, matching } from '../contents'
 import { cardsClass, Frame, Section, SkeletonSections } from '../frame'
+import { WorkspaceCard } from '../workspace-card'
 import { FolderSection, sectionIdOf } from './folder-section'
 import { makeListDrags } from './list-drags'
 import { followElsewhere, OtherOrganizations } from './other-organizations'
@@ -38,6 +39,10 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
   )
   const found$ = scope.ComputedObservableValue(() =>
     isLoading$.getValue() ? [] : findFolders(selection.workspaces$.getValue(), searchQuery$.getValue()),
+  )
+  /** Elsewhere the sidebar beside this screen shows them. */
+  const outside$ = scope.ComputedObservableValue(() =>
+    tavrikIsOnMobilePhone ? findOutsideFolders(selection.workspaces$.getValue(), searchQuery$.getValue()) : [],
   )
   const folders$ = inPortions(scope, found$, () => peek(selection.recentLists$).slice(0, mostRecent).length)
   const state$ = scope.ComputedObservableValue((): Loading<readonly Workspace[]> => {
@@ -100,9 +105,21 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
         {shown.map(folder => (
           <FolderSection key={folder.uuid} workspace={folder} inside={children[folder.id as number]} drags={drags} />
         ))}
+        {drawOutside()}
       </>
     )
   }
+
+  const drawOutside = () =>
+    outside$.getValue().map(({ resourceType, members }) => (
+      <Section key={resourceType} title={text('WORKSPACES', { workspaceType: resourceType })}>
+        <div class={cardsClass}>
+          {members.map(workspace => (
+            <WorkspaceCard key={workspace.uuid} workspace={workspace} />
+          ))}
+        </div>
+      </Section>
+    ))
 
   function drawEmpty() {
     const image = <PlaceholderImage resourceType="workspace" />
@@ -168,9 +185,14 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
           of={folders}
           skeleton={<SkeletonSections />}
           nothingFound={
-            hasFolders && (
-              <NothingFound text={text('HOME.NOTHING_FOUND', { query })} onClear={() => searchQuery$.setValue('')} />
-            )
+            outside$.getValue().length > 0
+              ? drawOutside()
+              : hasFolders && (
+                  <NothingFound
+                    text={text('HOME.NOTHING_FOUND', { query })}
+                    onClear={() => searchQuery$.setValue('')}
+                  />
+                )
           }
           empty={drawEmpty()}
         >
