@@ -25,6 +25,8 @@ export function followAddresses({ ApplicationEventBus, OpenChatService, DockedCh
   on('tavrik-list-opened', ({ list, ...wish }) => list.id && open({ listId: list.id }, wish))
   on('tavrik-workspace-opened', ({ workspace, ...wish }) => {
     const isChat = ['groupChat', 'privateChat'].includes(workspace.resourceType)
-    if (workspace.id) open({ workspaceId: workspace.id }, wish, isChat)
+    // Where chats can't be docked, that of a document takes its place.
+    const isInPlace = workspace.resourceType === 'document' && !DockedChatsService.isSupported()
+    if (workspace.id) open({ workspaceId: workspace.id }, wish, isChat || isInPlace)
   })
 }
