@@ -10,7 +10,8 @@ export const ChatWidget = component<WidgetProps>('tavrikChatWidget', (props, sco
   const workspace$ = scope.ComputedObservableValue(() => allWorkspacesById$.getValue()[workspaceId$.getValue() ?? -1])
   return () =>
     workspace$.getValue() ? (
-      <DynamicComponent component="tavrik-chat-view" attributes={{ workspace$ }} />
+      // The focus would scroll the dashboard down to it.
+      <DynamicComponent component="tavrik-chat-view" attributes={{ workspace$, autofocus: false }} />
     ) : (
       <Empty icon="message-circle-off" title={text('WIDGETS.CHAT.NONE')} />
     )
