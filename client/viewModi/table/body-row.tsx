@@ -160,7 +160,13 @@ export const BodyRow = component<BodyRowProps>(
       const [category] = (group.groupElementValueResources ?? []) as Category[]
       const count = countEntries(group)
       return (
-        <div key={key} class={look} style={style} {...is.cell()} data-action="fold">
+        <div
+          key={key}
+          class={look}
+          style={style}
+          {...(isFirst ? is.toggleCell(!groupIsCollapsed) : is.cell())}
+          data-action="fold"
+        >
           {isFirst && <Icon name={groupIsCollapsed ? 'chevron-right' : 'chevron-down'} />}
           {(isTitle || (isFirst && element)) && (
             <>
@@ -182,6 +188,8 @@ export const BodyRow = component<BodyRowProps>(
       <div key={key} class={look} style={style} {...is.nothing} />
     )
 
+    const hasCells = ({ type }: TableViewRow) =>
+      type === 'entryRow' || type === 'groupHeaderRow' || (type === 'addEntryRow' && table.rights.canCreate$.getValue())
     const renderCell = (row: TableViewRow, column: ShownColumn) => {
       if (row.type === 'entryRow') return renderEntryCell(row, column)
       if (row.type === 'groupHeaderRow') return renderGroupCell(row, column)
@@ -213,10 +221,7 @@ export const BodyRow = component<BodyRowProps>(
             isSelected$.getValue() && 'tavrik-table-view-body-row--selected',
           )}
           style={indentOf(row) ? { '--tavrik-indent': `${indentOf(row)}px` } : undefined}
-          {...is.row({
-            isSelected: row.type === 'entryRow' ? isSelected$.getValue() : undefined,
-            isExpanded: row.type === 'groupHeaderRow' ? !row.groupIsCollapsed : undefined,
-          })}
+          {...(hasCells(row) ? is.row(row.type === 'entryRow' ? isSelected$.getValue() : undefined) : is.nothing)}
           data-key={row.key}
           data-onboarding-anchor-id={row.type === 'addEntryRow' ? 'tavrik-table-view:add-entry' : undefined}
         >

@@ -3,9 +3,10 @@
  * them.
  */
 export const is = {
-  row: ({ isSelected, isExpanded }: { isSelected?: boolean; isExpanded?: boolean } = {}) =>
-    ({ role: 'row', 'aria-selected': isSelected, 'aria-expanded': isExpanded }) as const,
+  row: (isSelected?: boolean) => ({ role: 'row', 'aria-selected': isSelected }) as const,
   cell: (isSelected?: boolean) => ({ role: 'gridcell', 'aria-selected': isSelected }) as const,
+  /** Of a group. Only in a tree could its row say so. */
+  toggleCell: (isExpanded: boolean) => ({ role: 'gridcell', 'aria-expanded': isExpanded }) as const,
   columnHeader: (direction?: string) =>
     ({
       role: 'columnheader',

@@ -83,7 +83,7 @@ test('the menu of a group closes all groups, and opens them again', async () => 
   const { view, place } = await open()
   view.extendSettings({ groupBy: ['hours'] })
   const groups = () => [...place.querySelectorAll<HTMLElement>('.ui-table__row--group')]
-  const states = () => groups().map(({ ariaExpanded }) => ariaExpanded)
+  const states = () => groups().map(group => group.querySelector('[aria-expanded]')?.ariaExpanded)
   await expect.poll(states).toEqual(['true', 'true', 'true'])
   const choose = async (name: string) => {
     await userEvent.click(groups()[0]?.querySelector('[role=gridcell]') as HTMLElement, { button: 'right' })
