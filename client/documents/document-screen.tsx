@@ -3,7 +3,18 @@ import type { Editor } from '@tiptap/core'
 import { shuffle, uniqBy } from 'es-toolkit'
 import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
-import { Avatar, Button, classes, Loaded, load, Notice, ScrollPane, SkeletonRows } from '#client/ui'
+import {
+  Avatar,
+  Button,
+  classes,
+  DialogToggle,
+  findDialog,
+  Loaded,
+  load,
+  Notice,
+  ScrollPane,
+  SkeletonRows,
+} from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { categoryColors } from '#shared/formats/colors'
 import { DocumentEditor, type PresentUser } from './document-editor'
@@ -146,6 +157,16 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
           ))}
         </ul>
       )
+    const members = findDialog(scope, 'WorkspaceAccessDialog')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const drawShare = () =>
+      members &&
+      !tavrikIsOnMobilePhone &&
+      hasPermissionsInResource({ workspaceId, permissions: ['createWorkspaceAccesses'] }) && (
+        <DialogToggle opens={() => members({ workspace: peek(workspace$) })}>
+          <Button icon="share-2">{text('BUTTONS.SHARE')}</Button>
+        </DialogToggle>
+      )
     const drawUndo = () => {
       const editor = editor$.getValue()
       return (
@@ -209,7 +230,10 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
 
     return () => (
       <main class={classes('ui-sheet tavrik-document', isChatOpen() && 'tavrik-document--beside-chat')}>
-        <NavigationBar>{drawOthers()}</NavigationBar>
+        <NavigationBar>
+          {drawOthers()}
+          {drawShare()}
+        </NavigationBar>
         <Loaded of={document} skeleton={skeleton}>
           {synced =>
             canEdit$.getValue() === null ? (
