@@ -69,6 +69,11 @@ test('a form comes out as it was designed, can be taken back, and keeps what two
   }
 })
 
+test('a change of a page keeps its questions, whatever it says of them', () => {
+  const edits = [{ page: 'one', values: { title: 'New', controls: 5, conditionalLogic: null } }]
+  expect(changeForm(start, { edits })).toEqual([{ ...start[0], title: 'New' }, ...start.slice(1)])
+})
+
 test('a form that nobody has designed yet begins with what both have seen', () => {
   const changes = ['Ana', 'Ben'].map(name => {
     const after = start.map(page =>

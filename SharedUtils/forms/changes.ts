@@ -35,11 +35,9 @@ function editPage(pages: readonly FormPage[], { page: key, values, behind }: For
   // A colleague may have put a question there.
   if (values === null) return pages.filter(page => page.key !== key || page.controls.length > 0)
   if (!known && behind === undefined) return pages
-  return putRow(
-    pages,
-    { title: '', text: null, submitButtonText: null, controls: [], ...known, ...values, key },
-    behind,
-  )
+  // Its questions and rules change one by one.
+  const own = omit({ ...values } as Partial<FormPage>, ['key', ...parts])
+  return putRow(pages, { title: '', text: null, submitButtonText: null, controls: [], ...known, ...own, key }, behind)
 }
 
 function editRow(pages: readonly FormPage[], edit: FormEdit, part: Part): readonly FormPage[] {

@@ -120,15 +120,19 @@ export function limitOf(control: FormControl, problem: AnswerProblem): string {
  * page: nobody knows any more whether it held when they came by, and whom it would have led elsewhere.
  */
 function findAskedControls(pages: readonly FormPage[], holds: Holds): FormControl[] {
-  const passed: FormPage[] = []
+  const passed = new Set<FormPage>()
   const asked: FormControl[] = []
-  const isOpen = ({ filter }: FormRule) => {
-    const later = new Set(controlsOf(pages.filter(page => !passed.includes(page))).map(({ elementId }) => elementId))
-    return getAllFilterTerms(filter).some(({ elementId }) => later.has(elementId as number))
+  /** How many questions of the pages that are still to come fill each field. */
+  const later = new Map<unknown, number>()
+  const count = (page: FormPage, step: number) => {
+    for (const { elementId } of page.controls) later.set(elementId, (later.get(elementId) ?? 0) + step)
   }
+  for (const each of pages) count(each, 1)
+  const isOpen = ({ filter }: FormRule) => getAllFilterTerms(filter).some(({ elementId }) => later.get(elementId))
   let page = pages[0]
-  while (page && !passed.includes(page)) {
-    passed.push(page)
+  while (page && !passed.has(page)) {
+    passed.add(page)
+    count(page, -1)
     const actions = (page.conditionalLogic ?? []).filter(isOpen).map(({ action }) => action)
     const isUncertain = ({ key }: FormControl) =>
       actions.some(action => 'targetControlKey' in action && action.targetControlKey === key)

@@ -45,7 +45,7 @@ const isPage = (given: unknown) => {
   return isKey(key) && Array.isArray(controls)
 }
 
-export function isFormChange(given?: unknown): boolean {
+export function isFormChange(given?: unknown): given is FormChange | undefined {
   if (given === undefined) return true
   const { start, edits } = (given ?? {}) as FormChange
   return (

@@ -9,6 +9,7 @@ import { checkAnswers } from './demands'
 import { changePage, isTested, moveControl, removeControl } from './editing'
 import { type FormPage, type FormRule, makeControl, makePage, type RuleAction } from './pages'
 import { cleanRules, makeFilter, makeTerm, readCondition } from './rules'
+import { findTextProblem, measureText } from './texts'
 
 const field = (id: number, type: FieldTypeName) =>
   ({ id, uuid: `field-${id}`, name: type, elementcategory: elementcategoriesByName[type].id }) as ListElement
@@ -126,4 +127,14 @@ test('a rule keeps what it compares with however it compares, and drops what is 
   }
   const [cleaned] = cleanRules([showsCount], removeControl(pages, boxes))
   expect(cleaned?.filter).toEqual(makeFilter('AND', []))
+})
+
+test('a text is as long as people count, and one of any size is counted while its sender waits', () => {
+  const lengthOf = (text: string) => measureText(text, 'plain')
+  const family = '👩‍👩‍👧'
+  expect([family.repeat(300), `a${'e\u0301'.repeat(500)}`, '👍'.repeat(201), ''].map(lengthOf)).toEqual([
+    300, 501, 201, 0,
+  ])
+  const limited = makeControl('textInput', { maxLength: 50_000 })
+  expect(findTextProblem(limited, 'é<'.repeat(200_000), 'plain')).toBe('too-long')
 })

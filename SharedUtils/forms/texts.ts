@@ -5,12 +5,24 @@ import type { FormControl, TextType } from './controls'
 const readPlain = (text: string, textType: TextType) => (textType === 'html' ? withoutMarkup(text) : text)
 /** Markup alone says nothing. */
 export const isEmptyText = (text: string, textType: TextType): boolean => readPlain(text, textType) === ''
+const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
+/** Finding the next letter takes longer the longer a text is: a whole one of 400,000 characters took minutes. */
+const measuredAtOnce = 200
+
 /** As people count: an emoji or a letter with its accent is one. Of a longer text it counts no more than `most`. */
 export function measureText(text: string, textType: TextType, most = Number.POSITIVE_INFINITY): number {
+  const plain = readPlain(text, textType)
   let length = 0
-  for (const _ of new Intl.Segmenter(undefined, { granularity: 'grapheme' }).segment(readPlain(text, textType)))
-    if (++length >= most) break
-  return length
+  let start = 0
+  while (start < plain.length && length < most) {
+    const found = Array.from(letters.segment(plain.slice(start, start + measuredAtOnce)), ({ index }) => index)
+    const end = start + measuredAtOnce
+    // The last one may go on behind the piece.
+    const isCut = end < plain.length && found.length > 1
+    length += isCut ? found.length - 1 : found.length
+    start = isCut ? start + (found.at(-1) as number) : end
+  }
+  return Math.min(length, most)
 }
 
 /** Null for one that is no pattern: the settings refuse it, and a stored one keeps nobody from answering. */

@@ -32,6 +32,9 @@ interface Selected {
   filter?: object | null
 }
 
+/** A form refers to fewer entries of its sub-forms. More are refused before they cost work: see the captcha. */
+const mostOfGuest = 100
+
 /** What an action has at hand: the rules' step, and the list as its person sees it. */
 export class Work {
   readonly step: Step
@@ -39,6 +42,7 @@ export class Work {
   readonly #writing: WriteContext
   readonly #sights: Map<number, VisibleList | undefined>
   readonly #testPattern = testWithinLimits()
+  #answers = 0
 
   constructor(writing: WriteContext, step: Step, listId: number) {
     this.#writing = writing
@@ -73,6 +77,8 @@ export class Work {
   answers(sent: object | undefined, { formId, before }: { formId?: AllId; before?: ListEntry } = {}): NewEntry {
     const values = this.values(sent, formId)
     const { right, list } = this.sight
+    const isGuest = !this.#writing.caller.user && !permits(right, 'getListEntries')
+    if (isGuest && ++this.#answers > mostOfGuest) throw new TavrikError('FORBIDDEN', 'Forms are sent one by one')
     return takeAnswers(this.#writing, right, list.listId, values, { formId, before, test: this.#testPattern })
   }
 

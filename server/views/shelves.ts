@@ -162,16 +162,23 @@ export const write = <Name extends Shelved>(
   values: Partial<Resources[Name]>,
 ): Done<Name> => done(shelf, before, shelf.table.change(database, before.id as number, { ...values, updated_at: now }))
 
+/** One that the caller may change. */
+export function getToChange<Name extends Shelved>(from: ReadContext, place: At<Name>, uuid: string): Resources[Name] {
+  const record = getOne(from, place, uuid)
+  if (record.userId !== from.caller.user?.id) requireMay(from, place, 'update')
+  return record
+}
+
 export function change<Name extends Shelved>(
   writing: WriteContext,
   place: At<Name>,
   uuid: string,
   values: Partial<Resources[Name]>,
 ): Done<Name> {
-  const before = getOne(writing, place, uuid)
+  const before = getToChange(writing, place, uuid)
   const userId = writing.caller.user?.id
   const changesWhoSees = values.isPublic !== undefined && values.isPublic !== before.isPublic
-  if (changesWhoSees || before.userId !== userId) requireMay(writing, place, 'update')
+  if (changesWhoSees) requireMay(writing, place, 'update')
   // Else whoever makes it private would lose sight of it.
   return write(writing, place.shelf, before, changesWhoSees && !values.isPublic ? { ...values, userId } : values)
 }
