@@ -1,11 +1,11 @@
 import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
-import { aField } from '../entries/testing'
+import { aField, anEntry } from '../entries/testing'
 import { disarm, undoDisarm } from './cells'
 import { makePeopleFinder } from './people'
 import { readColumn } from './read-column'
 import { readForField } from './read-for-field'
-import type { Notation } from './write-values'
+import { makeValueWriter, type Notation } from './write-values'
 
 const american: Notation = {
   dateFormat: 'MM/DD/YYYY',
@@ -131,4 +131,11 @@ test.each<[string, string, string[], Notation, (object | undefined)[]]>([
   const read = readForField(cells, { element, notation, findPeople: people })
   expect(read.failed).toBe(cells.filter((_, row) => !values[row]).length)
   expect(read.values).toMatchObject([...values])
+})
+
+test('results are written as people would reckon them, and typed numbers with all their digits', () => {
+  const manner = { ...german, betweenValues: ', ', yes: 'Ja', no: 'Nein' }
+  const entry = anEntry('Tents', { tax_value: 80 * 1.19, cost_number: 9007199254740991 } as never)
+  const write = (element: ReturnType<typeof aField>) => makeValueWriter(element, manner)(entry)
+  expect([write(aField('Formula', 'tax')), write(aField('Number', 'cost'))]).toEqual(['95,2', '9007199254740991'])
 })

@@ -47,6 +47,10 @@ export function writeDate(
 const writeNumber = (value: unknown, { hasDecimalComma }: Notation) =>
   typeof value === 'number' ? String(value).replace('.', hasDecimalComma ? ',' : '.') : ''
 
+/** Of what was worked out, without the last digits of a binary fraction: 80 * 1.19 is 95.2, not 95.19999999999999. */
+const writeResult = (value: unknown, notation: Notation) =>
+  writeNumber(typeof value === 'number' ? Number(value.toPrecision(15)) : value, notation)
+
 type Write = (entry: ListEntry, uuid: string, manner: Manner) => string | null | undefined
 
 const writeTitles: Write = (entry, uuid, { betweenValues }) =>
@@ -58,7 +62,7 @@ const writeByType: { readonly [Name in FieldTypeName]?: Write } = {
     return text && !keepsMarkup && entry[`${uuid}_textType`] === 'html' ? withoutMarkup(text) : text
   },
   Number: (entry, uuid, manner) => writeNumber(entry[`${uuid}_number`], manner),
-  Formula: (entry, uuid, manner) => writeNumber(entry[`${uuid}_value`], manner),
+  Formula: (entry, uuid, manner) => writeResult(entry[`${uuid}_value`], manner),
   Checkbox: (entry, uuid, { yes, no }) => (entry[`${uuid}_checked`] ? yes : no),
   Date(entry, uuid, manner) {
     const [start, end] = [entry[`${uuid}_date`], entry[`${uuid}_endDate`]].map(date =>
