@@ -50,8 +50,19 @@ export const EntryFeed = component<EntryFeedProps>(
     scope.listen(window, 'focus', read)
 
     const begin = directive((element: HTMLElement) => {
-      if (peek(scrollDownInitially$)) scope.after(0, () => element.scrollIntoView({ block: 'end' }))
-      return () => {}
+      const scrollToEnd = () => element.scrollIntoView({ block: 'end' })
+      if (peek(scrollDownInitially$)) scope.after(0, scrollToEnd)
+      // Firefox holds what stands above, so new comments push the line out of sight in which somebody writes.
+      let height = element.offsetHeight
+      const observer = new ResizeObserver(() => {
+        const grown = element.offsetHeight - height
+        height += grown
+        const line = document.activeElement
+        const wasInSight = element.contains(line) && (line?.getBoundingClientRect().bottom ?? 0) - grown <= innerHeight
+        if (grown > 0 && wasInSight) scrollToEnd()
+      })
+      observer.observe(element)
+      return () => observer.disconnect()
     })
     return () => (
       <section class="tavrik-entry-feed" aria-label={text('ACTIVITIES.ACTIVITIES')} ref={begin}>
