@@ -1,4 +1,4 @@
-import { findService, ignoreCancel, type Scope, text } from '#client/core'
+import { findService, ignoreCancel, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import { offerSelection, rightsOnList } from '#client/lists'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { List } from '#contract/lists'
@@ -17,6 +17,9 @@ export function getListItems(scope: Scope, list: List, more: MenuItems = []): Me
   const exportDialog = findDialog(scope, 'ExportFormatsDialog')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const canImport = hasPermissionsInResource({ listId: list.id, permissions: ['createListEntries'] })
+  // Elsewhere it has a button in the bar of the list.
+  const membersDialog = tavrikIsOnMobilePhone && canRead && findDialog(scope, 'ListAccessDialog')
+  const canShare = hasPermissionsInResource({ listId: list.id, permissions: ['createListAccesses'] })
   const notifications = findService(scope, 'NotificationService')
   // Mail and print show the fields of tasks. Other lists are exported.
   const hasOutput =
@@ -37,6 +40,11 @@ export function getListItems(scope: Scope, list: List, more: MenuItems = []): Me
     },
   ]
   return [
+    membersDialog && {
+      title: text(canShare ? 'BUTTONS.SHARE' : 'MEMBERS'),
+      icon: canShare ? 'share-2' : 'users',
+      onPress: () => void membersDialog({ list }).open().catch(ignoreCancel),
+    },
     canUpdate && { title: text('PLACE_MENU.RENAME'), icon: 'pencil', onPress: () => actions.renameList(list) },
     canUpdate && {
       title: text('PLACE_MENU.SETTINGS'),
