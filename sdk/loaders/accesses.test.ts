@@ -112,3 +112,13 @@ test('the members of a list come from as far out as it lets people in, and stay 
   expect(names(await store.load('USERS', 'loadAllCollaborators', {}, undefined))).toEqual(['jonas', 'kenji'])
   expect(names(await store.load('GROUP', 'resolveUsers', { id: design.id }, undefined))).toEqual(['jonas'])
 })
+
+test('a device that has opened no list yet knows its own user, and colleagues once it has asked for them', async () => {
+  const { url, jonas } = await openOrganization()
+  const store = await openAs(url, jonas.token)
+  const everybody = { userFilter: { mode: 'denyList' } }
+  const ids = async () => (await store.load('USERS', 'filter', {}, everybody)).map(({ id }) => id)
+  expect(await ids()).toEqual([jonas.userId])
+  await store.load('USERS', 'loadAllCollaborators', {}, undefined)
+  expect((await ids()).length).toBeGreaterThan(1)
+})

@@ -15,11 +15,14 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
   async function loadKnown() {
     await optimisticState.initialLoad
     const data = optimisticState.getData()
+    const own = data.get('CURRENT_USER', {})
+    const users = data.get('USERS', {}) ?? []
     return {
       data,
-      users: data.get('USERS', {}) ?? [],
+      // Before the first list of members, nobody has told this device of its own user.
+      users: own && !users.some(({ id }) => id === own.id) ? [...users, own] : users,
       groups: data.get('GROUPS', {}) ?? [],
-      ownId: data.get('CURRENT_USER', {})?.id,
+      ownId: own?.id,
     }
   }
 

@@ -107,8 +107,20 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
 
   // ---- People: who can reach the lists, and whoever has work in them
   const found$ = ObservableValue<{ available: readonly User[]; known: readonly User[] }>({ available: [], known: [] })
+  // A device that has opened no list yet knows nobody: it asks, and then looks again.
+  const hasAsked$ = ObservableValue.fromPromise(
+    store
+      .users()
+      .loadAllCollaborators()
+      .then(() => true),
+    false,
+  )
   const question$ = scope.ComputedObservableValue(
-    () => ({ userFilter: userFilter$.getValue(), sourceFilter: settings$.getValue().sourceFilter as SourceFilter }),
+    () => ({
+      userFilter: userFilter$.getValue(),
+      sourceFilter: settings$.getValue().sourceFilter as SourceFilter,
+      hasAsked: hasAsked$.getValue(),
+    }),
     { distinctUntilChanged: true },
   )
   scope.own(
