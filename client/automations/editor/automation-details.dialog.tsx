@@ -1,7 +1,17 @@
 import './automations.css'
 import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
-import { Button, DialogContent, defineDialog, iconOf, isConfirmed, MenuToggle, Notice, Switch } from '#client/ui'
+import {
+  Button,
+  DialogContent,
+  defineDialog,
+  growsWithText,
+  iconOf,
+  isConfirmed,
+  MenuToggle,
+  Notice,
+  Switch,
+} from '#client/ui'
 import type { Automation, AutomationAction, AutomationTrigger } from '#contract/automations'
 import {
   buildActionPrototype,
@@ -259,6 +269,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
           <DialogContent class="tavrik-automation">
             <div class="tavrik-automation__head">
               <textarea
+                ref={growsWithText}
                 class="tavrik-automation__name"
                 rows={1}
                 dir="auto"

@@ -1,6 +1,7 @@
 import './line-field.css'
 import type { TargetedEvent } from 'preact'
 import { component, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { growsWithText } from '#client/ui'
 import { type LineDraft, makeLineDraft } from '../edit/line-draft'
 import type { CellProps, LineEditor } from '../field-view'
 
@@ -101,7 +102,7 @@ export const LineField = component<LineFieldProps>('tavrikLineField', (props, sc
     return (
       <span class="tavrik-line-field">
         {isMultiline$.getValue() ? (
-          <textarea rows={1} {...attributes} />
+          <textarea rows={1} ref={growsWithText} {...attributes} />
         ) : (
           <input inputMode={draft && line$.getValue().inputMode} {...attributes} />
         )}

@@ -1,4 +1,5 @@
 import { component, directive, ObservableValue, peek, TavrikTableEditorService, text } from '#client/core'
+import { growsWithText } from '#client/ui'
 import type { EngineProps, Format, TextEngine } from './engine'
 import {
   activeFormats,
@@ -157,7 +158,7 @@ export const SourceEditor = component<SourceEditorProps>('tavrikSourceEditor', (
     insertThere(() => insert(markdown))
   }
 
-  const appear = directive<HTMLTextAreaElement>(element => {
+  const appear = directive<HTMLTextAreaElement>(growsWithText, element => {
     field = element
     element.value = peek(text$)
     onReady(engine)

@@ -15,6 +15,7 @@ import {
   DialogContent,
   DialogHeader,
   defineDialog,
+  growsWithText,
   isConfirmed,
   type MenuItems,
   MenuToggle,
@@ -245,6 +246,7 @@ export const TavrikUiTableEditorDialog = defineDialog<TableEditorInput, EditedTa
                     {cells.map((value, column) => (
                       <td key={column}>
                         <textarea
+                          ref={growsWithText}
                           rows={1}
                           dir="auto"
                           value={value}

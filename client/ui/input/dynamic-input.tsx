@@ -4,6 +4,7 @@ import type { Bound, BoundInside } from '../controls/bound'
 import { attributesFrom, fieldAround } from '../field/field-around'
 import { classes } from '../styles/classes'
 import { type Autofocus, autofocused, wantsFocus } from './autofocus'
+import { growsWithText } from './grows-with-text'
 import { fieldKeys, type Heard, heard, type KeyProps, keyOf } from './typing'
 
 export interface DynamicInputProps extends Omit<KeyProps, 'resetOnEsc' | 'blurOnEnter' | 'blurOnEsc'> {
@@ -46,14 +47,13 @@ const DynamicInputInside = component<BoundInside<string> & DynamicInputProps & H
     const follow = directive<HTMLTextAreaElement>(element =>
       value$.stream(text => {
         if (text !== read(element)) element.value = text ?? ''
-        growWithText(element)
       }),
     )
     const tellBlur = directive<HTMLTextAreaElement>(element => () => {
       if (document.activeElement === element) props.onBlur(value$.getValue())
     })
     const focusAtStart = autofocused(scope, autofocus$.getValue())
-    const appear = directive<HTMLTextAreaElement>(follow, tellBlur, focusAtStart)
+    const appear = directive<HTMLTextAreaElement>(growsWithText, follow, tellBlur, focusAtStart)
 
     const press = (event: KeyboardEvent) => {
       const key = keyOf(event)
@@ -80,7 +80,6 @@ const DynamicInputInside = component<BoundInside<string> & DynamicInputProps & H
         onInput={event => {
           value$.setValue(read(event.currentTarget))
           onChange(value$.getValue())
-          growWithText(event.currentTarget)
         }}
         onKeyDown={press}
         onFocusIn={() => {
@@ -100,11 +99,4 @@ const DynamicInputInside = component<BoundInside<string> & DynamicInputProps & H
 export function DynamicInput({ onEnterDesktop, ...props }: Bound<string> & DynamicInputProps) {
   const given = onEnterDesktop && !tavrikIsOnMobile ? { ...props, onEnter: onEnterDesktop } : props
   return <DynamicInputInside {...(given as BoundInside<string>)} {...heard(given)} />
-}
-
-/** For browsers that can't do it by style. */
-function growWithText(element: HTMLTextAreaElement): void {
-  if (CSS.supports('field-sizing', 'content')) return
-  element.style.height = 'auto'
-  element.style.height = `${element.scrollHeight + element.offsetHeight - element.clientHeight}px`
 }

@@ -1,5 +1,6 @@
 export { type Autofocus, autofocused } from './autofocus'
 export { DynamicInput } from './dynamic-input'
+export { growsWithText } from './grows-with-text'
 export { Input, SearchField } from './input'
 export { DecimalFormatContext, NumberInput, readNumber, writeNumber } from './number-input'
 export { PasswordInput } from './password-input'
