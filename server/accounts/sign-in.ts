@@ -62,11 +62,12 @@ export async function signIn(
   return letIn(call, user)
 }
 
-export function signInWithKey(call: AnyCall, key: string, appSecret?: string): SignedIn {
-  const user = readAccount(
-    call.database,
-    takeSignInCode(call, key, appSecret) ?? takeKey(call.database, 'session', key),
-  )
+export const signInWithKey = (call: AnyCall, key: string, appSecret?: string): SignedIn =>
+  signInAs(call, takeSignInCode(call, key, appSecret) ?? takeKey(call.database, 'session', key))
+
+/** Whoever asks has shown who they are. */
+export function signInAs(call: AnyCall, userId: number): SignedIn {
+  const user = readAccount(call.database, userId)
   if (!user) throw new TavrikError('HASH_INVALID')
   return letIn(call, user)
 }

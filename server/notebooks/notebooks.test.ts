@@ -7,6 +7,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
+import { hashOf } from '../accounts/tokens'
 import { startServer } from '../testing'
 
 test('a new notebook has its two lists, whose entries refer to each other both ways', async () => {
@@ -52,39 +53,63 @@ test('the start page opens the notebooks where the address names them', async ()
   expect(await readPage('localhost:1')).not.toContain('appType')
 })
 
-test('one app leads to the other, where whoever came is signed in', async () => {
+test('one app leads to the other, where whoever came is signed in, and nobody else', async () => {
   vi.stubEnv('TAVRIK_ADDRESS', 'https://app.example.org')
   onTestFinished(() => void vi.unstubAllEnvs())
   const { url, port, signInSample } = await startServer()
-  const open = (host: string, path: string, cookie = '') =>
-    new Promise<{ location?: string; cookie?: string }>((resolve, reject) => {
+  type Cookies = Map<string, string>
+  const open = (address: string, cookies: Cookies) =>
+    new Promise<string>((resolve, reject) => {
+      const [, host = '', path = ''] = /^\/\/([^/]+)(.+)/.exec(address) ?? []
+      const isOfHost = (name: string) => name.startsWith(`${host} `)
+      const cookie = [...cookies].flatMap(([name, value]) => (isOfHost(name) ? value : [])).join('; ')
       get(url + path, { headers: { host, cookie } }, answer => {
         answer.resume()
-        const { location, 'set-cookie': cookies } = answer.headers
-        resolve({ location, cookie: cookies?.[0]?.split(';')[0] })
+        for (const set of answer.headers['set-cookie'] ?? [])
+          cookies.set(`${host} ${set.split('=')[0]}`, set.split(';')[0] ?? '')
+        resolve(answer.headers.location ?? '')
       }).on('error', reject)
     })
-  const way = (appType: string, next: string) => `/api/v1/auth/apps/${appType}?next=${encodeURIComponent(next)}`
-  const cookie = `access_token=${signInSample()}`
+  /** All places on the way, as a browser follows it. */
+  async function follow(address: string, cookies: Cookies): Promise<string[]> {
+    const location = await open(address, cookies)
+    return /^\/\/[^/]+\/api\//.test(location) ? [location, ...(await follow(location, cookies))] : [location]
+  }
+  const way = (from: string, appType: string, next: string) =>
+    `//${from}/api/v1/auth/apps/${appType}?next=${encodeURIComponent(next)}`
+  const [base, notebooks] = [`localhost:${port}`, `quillbrook.localhost:${port}`]
+  const session = `access_token=${signInSample()}`
+  const own: Cookies = new Map([[`${base} access_token`, session]])
 
-  const { location = '' } = await open(`localhost:${port}`, way('quillbrook', '/l/7?v=1'), cookie)
-  const [, host = '', path = ''] = /^\/\/([^/]+)(.+)/.exec(location) ?? []
-  expect(host).toBe(`quillbrook.localhost:${port}`)
-  const arrived = await open(host, path)
-  expect(arrived).toEqual({ location: '/l/7?v=1', cookie: expect.stringMatching(/^access_token=.{20}/) })
-  expect((await open(host, path)).location).toMatch(/^\/login/)
-
+  const there = await follow(way(base, 'quillbrook', '/l/7?v=1'), own)
+  expect(there.at(-1)).toBe(`//${notebooks}/l/7?v=1`)
+  expect(own.get(`${notebooks} access_token`)).toMatch(/^access_token=.{20}/)
   // Back, where the first session still is.
-  const back = await open(host, way('base', '//evil.example/'), arrived.cookie)
-  expect(back.location).toMatch(/^\/\/localhost:\d+\/.+\?next=%2F$/)
-  expect(await open(`localhost:${port}`, (back.location ?? '').replace(/^\/\/[^/]+/, ''), cookie)).toEqual({
-    location: '/',
-    cookie: undefined,
-  })
+  expect((await follow(way(notebooks, 'base', '//evil.example/'), own)).at(-1)).toBe(`//${base}/`)
+  expect(own.get(`${base} access_token`)).toBe(session)
 
-  // A host that somebody made up gets no key, nor does a guest.
-  const leaves = async (from: string, who?: string) => (await open(from, way('quillbrook', '/'), who)).location
-  expect(await leaves('app.evil.example', cookie)).toBeUndefined()
-  expect(await leaves('app.example.org')).toBe('//quillbrook.example.org/')
-  expect(await leaves('app.example.org', cookie)).toMatch(/^\/\/quillbrook\.example\.org\/api\//)
+  // Else people could be led into the account of somebody else: with the key, or with all that a browser was told.
+  const keyOf = async (address: string) => (await open(address, own)).replace(/^\/\/[^/]+/, `//${notebooks}`)
+  const asked = there.find(place => place.includes('browser=')) as string
+  const withoutCookie = asked.replace(/browser=[^&]+/, `browser=${hashOf('')}`)
+  for (const cookies of [[], [[`${notebooks} app_arrival`, `app_arrival=${'x'.repeat(32)}`]]] as [string, string][][])
+    for (const address of [asked, withoutCookie]) {
+      const others: Cookies = new Map(cookies)
+      expect(await open(await keyOf(address), others)).toMatch(/\/login\?errorCode=/)
+      expect(others.has(`${notebooks} access_token`)).toBe(false)
+    }
+  const key = await keyOf(asked)
+  expect([await open(key, own), await open(key, own)]).toEqual([
+    `//${notebooks}/l/7?v=1`,
+    expect.stringContaining('/login?'),
+  ])
+
+  // A host or an app that somebody made up gets no key, nor does a guest.
+  const leaves = (from: string, appType = 'quillbrook', cookie = session) =>
+    open(way(from, appType, '/'), new Map([[`${from} access_token`, cookie]]))
+  expect(await leaves('app.evil.example')).toBe('')
+  expect(await leaves(base, 'constructor')).toBe('')
+  expect(await open(`//${notebooks}/api/v1/auth/arrivals/app.evil.example`, own)).toBe('')
+  expect(await leaves('app.example.org', 'quillbrook', '')).toBe('//quillbrook.example.org/')
+  expect(await leaves('app.example.org')).toMatch(/^\/\/quillbrook\.example\.org\/api\//)
 })

@@ -1,27 +1,77 @@
-import type { AppType } from '#shared/apps/apps'
+import { randomBytes } from 'node:crypto'
 import { TavrikError } from '#shared/errors/errors'
-import { issueKey } from '../accounts/keys'
+import { issueKey, takeKey } from '../accounts/keys'
 import { readNextPath } from '../accounts/links'
-import { defineHttp } from '../routes'
-import { findAppHosts } from './app-hosts'
+import { ifSecure } from '../accounts/sessions'
+import { signInAs } from '../accounts/sign-in'
+import { hashOf } from '../accounts/tokens'
+import { type AnyCall, defineHttp } from '../routes'
+import { appTypeAt, findAppHosts } from './app-hosts'
+
+const cookieName = 'app_arrival'
+const lifetime = 60
+const readBrowser = ({ request }: AnyCall): string | undefined =>
+  new RegExp(`(?:^|; )${cookieName}=([\\w-]{20,100})`).exec(request.headers.get('cookie') ?? '')?.[1]
+
+/** To another host of this server. */
+function leadTo({ request }: AnyCall, hostname: string, path: string, query?: Record<string, string>): Response {
+  const { port } = new URL(request.url)
+  const location = `//${hostname}${port && `:${port}`}${path}${query ? `?${new URLSearchParams(query)}` : ''}`
+  return new Response(null, { status: 303, headers: { location, 'cache-control': 'no-store' } })
+}
+
+/** The host of this app for whoever is at the other host. */
+function findHost({ runtime }: AnyCall, appType: string, at: string): string | undefined {
+  const url = `http://${at}`
+  const hosts = URL.canParse(url) && new URL(url).hostname === at ? findAppHosts(runtime, new URL(url)) : {}
+  return new Map(Object.entries(hosts)).get(appType)
+}
 
 /**
  * The way to another app of the suite. Browsers keep a session for one host, so a key that works once signs people in
- * at the other.
+ * at the other. It opens nothing in other browsers, or people could be led into the account of somebody else: the way
+ * leads there for a cookie, back for the key, and there again.
  */
 export default defineHttp({
   'GET auth/apps/:appType': call => {
-    const { database, runtime, caller, path, request } = call
+    const { database, caller, path, request } = call
     const here = new URL(request.url)
-    const hostname = findAppHosts(runtime, here)[path.appType as AppType]
+    const hostname = findHost(call, String(path.appType), here.hostname)
     if (!hostname) throw new TavrikError('NOT_FOUND')
     const next = readNextPath(call)
     // What only acts for somebody stays within its own rights.
-    const key = caller.user && !caller.delegate && issueKey(database, 'session', caller.user.id)
-    const location = key ? `/api/v1/auth/login/${key}?${new URLSearchParams({ next })}` : next
-    return new Response(null, {
-      status: 303,
-      headers: { location: `//${hostname}${here.port && `:${here.port}`}${location}`, 'cache-control': 'no-store' },
-    })
+    if (!caller.user || caller.delegate) return leadTo(call, hostname, next)
+    const browser = here.searchParams.get('browser')
+    const key = browser && /^[\w-]{43}$/.test(browser) && { key: issueKey(database, 'app', caller.user.id, browser) }
+    return leadTo(call, hostname, `/api/v1/auth/arrivals/${here.hostname}`, { next, ...key })
+  },
+  'GET auth/arrivals/:from': call => {
+    const { database, user, path, request, headers } = call
+    const here = new URL(request.url)
+    const [from, appType] = [String(path.from), appTypeAt(here.hostname)]
+    if (findHost(call, appType, from) !== here.hostname) throw new TavrikError('NOT_FOUND')
+    const next = readNextPath(call)
+    const key = here.searchParams.get('key')
+    const known = readBrowser(call)
+    if (!key) {
+      // The same for all tabs that are on their way.
+      const browser = known ?? randomBytes(24).toString('base64url')
+      headers.append(
+        'set-cookie',
+        `${cookieName}=${browser}; Path=/api; HttpOnly; SameSite=Lax; Max-Age=${lifetime}${ifSecure(call)}`,
+      )
+      return leadTo(call, from, `/api/v1/auth/apps/${appType}`, { next, browser: hashOf(browser) })
+    }
+    try {
+      if (!known) throw new TavrikError('HASH_INVALID')
+      const userId = takeKey(database, 'app', key, hashOf(known))
+      // Whoever comes back to an app has a session there already.
+      if (user?.id !== userId) signInAs(call, userId)
+    } catch (error) {
+      if (!(error instanceof TavrikError)) throw error
+      // Opened again: whoever is in already gets on, and all others read there why they have to sign in.
+      return leadTo(call, here.hostname, '/login', { errorCode: String(error.toRecord().code) })
+    }
+    return leadTo(call, here.hostname, next)
   },
 })
