@@ -28,7 +28,6 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
   const frame = openPersonalView(scope, peek(initialView$))
   const { findElement, buildFilterTree, virtualElements$, settings$ } = frame
   const { userSettings$ } = scope.service('AuthenticationService')
-  const formats = scope.service('FormatService')
   const { zone$, today$ } = followDays(scope)
   const days$ = ObservableValue<'next' | 'week'>('next')
   const range$ = scope.ComputedObservableValue(
@@ -51,7 +50,8 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
 
   function nameDay(day: number): Pick<EntryGroup, 'title' | 'detail'> {
     const date = writeDay(day)
-    const detail = formats.formatDate(date)
+    const shortDate = new Intl.DateTimeFormat(getLocale(), { day: 'numeric', month: 'short', timeZone: 'UTC' })
+    const detail = shortDate.format(Date.parse(date))
     const away = day - today$.getValue()
     if (away === 0) return { title: text('DATE_AND_TIME.TODAY'), detail }
     if (away === 1) return { title: text('DATE_AND_TIME.TOMORROW'), detail }

@@ -1,7 +1,7 @@
 import './projects.css'
 import { sumBy } from 'es-toolkit'
 import { component, ignoreCancel, peek, stateLink, text } from '#client/core'
-import { Empty, Loaded, ResourceIcon } from '#client/ui'
+import { Empty, Icon, Loaded, ResourceIcon } from '#client/ui'
 import type { EntryGroup, GroupSource } from '#contract/entry-groups'
 import type { List } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
@@ -188,41 +188,49 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
           <Empty icon="briefcase" title={text('WIDGETS.PROJECTS.EMPTY')} />
         ) : (
           <>
-            <ul class="tavrik-projects ui-scroll">
-              {projects$.getValue().map(project => {
-                const { list, workspaceName, figures } = project
-                const timeline = describeTimeline(list)
-                const mayEdit = hasPermissionsInResource({ listId: list.id as number, permissions: ['updateList'] })
-                return (
-                  <li key={list.uuid} class="tavrik-project">
-                    <a class="tavrik-project__name" {...stateLink(scope, urls.getResourceState({ list }))}>
-                      <ResourceIcon resource={list} resourceType="list" size="l" />
-                      <span>
-                        <strong class="ui-truncate" dir="auto">
-                          {list.name}
-                        </strong>
-                        <span class="ui-muted ui-small ui-truncate" dir="auto">
-                          {workspaceName}
+            <div class="tavrik-projects ui-scroll">
+              <ul>
+                {projects$.getValue().map(project => {
+                  const { list, workspaceName, figures } = project
+                  const timeline = describeTimeline(list)
+                  const mayEdit = hasPermissionsInResource({ listId: list.id as number, permissions: ['updateList'] })
+                  return (
+                    <li key={list.uuid} class="tavrik-project">
+                      <a class="tavrik-project__name" {...stateLink(scope, urls.getResourceState({ list }))}>
+                        <ResourceIcon resource={list} resourceType="list" size="l" />
+                        <span>
+                          <strong class="ui-truncate" dir="auto">
+                            {list.name}
+                          </strong>
+                          <span class="ui-muted ui-small ui-truncate" dir="auto">
+                            {workspaceName}
+                          </span>
                         </span>
+                      </a>
+                      {drawBar(project)}
+                      <span class="tavrik-project__amount ui-muted">
+                        {figures && text('WIDGETS.PROJECTS.DONE', { done: figures.done, total: figures.total })}
                       </span>
-                    </a>
-                    {drawBar(project)}
-                    <span class="tavrik-project__amount ui-muted">
-                      {figures && text('WIDGETS.PROJECTS.DONE', { done: figures.done, total: figures.total })}
-                    </span>
-                    <button
-                      type="button"
-                      class="tavrik-project__dates ui-truncate"
-                      disabled={!mayEdit}
-                      aria-label={timeline || text('TIMELINE')}
-                      onClick={({ currentTarget }) => void openTimelineDialog(list, currentTarget)}
-                    >
-                      {timeline || (mayEdit && <span class="ui-muted">{text('TIMELINE')}</span>)}
-                    </button>
-                  </li>
-                )
-              })}
-            </ul>
+                      <button
+                        type="button"
+                        class="tavrik-project__dates ui-truncate"
+                        disabled={!mayEdit}
+                        aria-label={timeline || text('TIMELINE')}
+                        title={timeline ? undefined : text('TIMELINE')}
+                        onClick={({ currentTarget }) => void openTimelineDialog(list, currentTarget)}
+                      >
+                        {timeline ||
+                          (mayEdit && (
+                            <span class="ui-muted">
+                              <Icon name="calendar-plus" />
+                            </span>
+                          ))}
+                      </button>
+                    </li>
+                  )
+                })}
+              </ul>
+            </div>
             <MissingLists ids={missingListIds} />
           </>
         )
