@@ -171,6 +171,9 @@ export function makeViewTools(
     )
   }
 
+  /** The view lies in a workspace, whose menu has the dots. */
+  const isBesideMenu = () => Boolean(scope.service('NavigationBarParameterService').workspace$.getValue())
+
   return {
     getItems: phoneItems,
     render: () => (
@@ -178,7 +181,11 @@ export function makeViewTools(
         {!tavrikIsOnMobilePhone && allTools().map(renderTool)}
         {(tavrikIsOnMobilePhone || ownItems().some(item => item && item !== 'line')) && (
           <MenuToggle items={tavrikIsOnMobilePhone ? phoneItems : ownItems} heading={view.name}>
-            <Button kind="quiet" icon="dots" label={text('NAVIGATION.MORE')} />
+            <Button
+              kind="quiet"
+              icon={isBesideMenu() ? 'adjustments-horizontal' : 'dots'}
+              label={text('NAVIGATION.MORE')}
+            />
           </MenuToggle>
         )}
       </>
