@@ -68,7 +68,8 @@ async function open(rows: Record<string, Row>, settings = {}) {
   )
   const bar = (name: string) =>
     place.querySelector<HTMLElement>(`.tavrik-gantt-view__bar[data-gantt-entry="${name}"]`) as HTMLElement
-  await expect.poll(() => bar(names.at(-1) as string)).not.toBeNull()
+  const planned = entries.findLast(entry => (entry as EntryValues).sub_connected)
+  if (planned) await expect.poll(() => bar(planned.uuid)).not.toBeNull()
   // It opens with today at the start of what is in sight.
   await expect.poll(() => place.querySelector('.tavrik-gantt-view__day.is-today')).not.toBeNull()
   const drag = async (target: HTMLElement, pixels: number, drop = true) => {
@@ -153,4 +154,9 @@ test('a task counts on its working days, also where somebody is dragging it to',
   await expect.poll(hours).toEqual(Array(5).fill('2.4h'))
   await userEvent.keyboard('{Escape}')
   await expect.poll(hours).toEqual(['4h', '4h', '4h'])
+})
+
+test('a plan without entries begins beside those that could be part of it', async () => {
+  await open({ Logo: { values: { sub_connected: false } } })
+  await expect.element(page.getByRole('button', { name: 'Add to the plan' })).toBeVisible()
 })

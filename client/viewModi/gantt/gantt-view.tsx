@@ -19,6 +19,15 @@ export const GanttView = component<ListViewProps>('tavrikGanttView', ({ context$
   const context = peek(context$)
   const gantt = makeGanttController(scope, context)
   const isPanelOpen$ = ObservableValue(false)
+  // Whoever opens the timeline of a list for the first time finds its entries there.
+  let isOffered = tavrikIsOnMobilePhone
+  scope.own(
+    gantt.entries.loading.state$.stream(({ at }) => {
+      if (at !== 'loaded' || isOffered) return
+      isOffered = true
+      isPanelOpen$.setValue(!peek(gantt.connected$).length && peek(gantt.unconnected$).length > 0)
+    }),
+  )
   const isWorkloadShown$ = scope.ComputedObservableValue(() => gantt.settings$.getValue().showResourcePlanning)
 
   const beside: BesideColumns = {

@@ -79,7 +79,9 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
   )
   const scroller = makeVirtualScroller<ColumnRow>(scope, { rows$, rowHeight: 40 })
   scope.own(scroller.logic.viewportWidth$.onChange(width => hierarchy.availableWidth$.setValue(width)))
-  const isPanelOpen$ = ObservableValue(false)
+  // Whoever opens the hierarchy of a list for the first time finds its entries there.
+  const isNothingConnected = peek(unconnected$).length === peek(all.entries$).length
+  const isPanelOpen$ = ObservableValue(!tavrikIsOnMobilePhone && isNothingConnected && peek(all.entries$).length > 0)
 
   const text$ = ObservableValue('')
   function focusAddLine(): void {
