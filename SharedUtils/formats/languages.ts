@@ -31,7 +31,8 @@ export const translateInContextLanguage = { key: 'zu', name: 'Translate in conte
  * first that there is. English where there is none.
  */
 export function getLanguageForTag(tags: string): LanguageKey {
-  const primary = tags
+  // Settings hold whatever somebody has sent.
+  const primary = String(tags)
     .toLowerCase()
     .split(',')
     .map(tag => tag.trim().split(/[-_;]/)[0] ?? '')
