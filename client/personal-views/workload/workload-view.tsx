@@ -38,7 +38,7 @@ import { ViewFrame, type ViewTool } from '../frame/view-frame'
 import { defaultUserFilter } from './user-filter.dialog'
 
 /** In pixels. */
-const widths = tavrikIsOnMobilePhone ? { people: 168, undated: 56 } : { people: 208, undated: 80 }
+const widths = tavrikIsOnMobilePhone ? { people: 168, undated: 56 } : { people: 248, undated: 80 }
 const nameOfUnit = (unit: TimeUnit) => text(`WORKLOAD.${unit.toUpperCase() as Uppercase<TimeUnit>}`)
 
 export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResourcePlanningView', (props, scope) => {
