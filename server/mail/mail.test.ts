@@ -29,18 +29,10 @@ test('whatever a name holds, it stays text', () => {
   ])
 })
 
-test.each([5, {}, null, '__proto__', '"><b>'])(
-  'whoever has set %j as their language reads English',
-  language => {
-    const { text, html } = writeLetter(
-      language as string,
-      'resetPassword',
-      { name: 'Ana' },
-      'https://tavrik.example.org',
-    )
-    expect([text.split('\n')[0], html.match(/<html.*/)?.[0]]).toEqual(['Hello Ana,', '<html lang="en">'])
-  },
-)
+test.each([5, {}, null, '__proto__', '"><b>'])('whoever has set %j as their language reads English', language => {
+  const { text, html } = writeLetter(language as string, 'resetPassword', { name: 'Ana' }, 'https://tavrik.example.org')
+  expect([text.split('\n')[0], html.match(/<html.*/)?.[0]]).toEqual(['Hello Ana,', '<html lang="en">'])
+})
 
 test('without a mail server, mails lie in the data folder for its owner alone', async () => {
   const folder = openFolder()
