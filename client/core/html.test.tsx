@@ -112,7 +112,7 @@ test('a drawing keeps its parts, and styles itself only', async () => {
       <Html html={drawing} />
     </>,
   )
-  await vi.waitFor(() => expect(place.querySelector('svg')).toBeTruthy())
+  await expect.poll(() => place.querySelector('svg')).toBeTruthy()
   const styleOf = (selector: string) => getComputedStyle(place.querySelector(selector) as Element)
   expect([...place.querySelectorAll('svg *')].map(part => part.localName).join(' ')).toBe(
     'style defs linearGradient stop rect path text',
@@ -138,7 +138,7 @@ test('what was mounted in markup ends when other markup comes, and the same mark
     />
   ))
   const place = show(<Part />)
-  await vi.waitFor(() => expect(place.textContent).toBe('a badge'))
+  await expect.poll(() => place.textContent).toBe('a badge')
   const paragraph = place.querySelector('p')
   html$.setValue('<p onclick="a()">a <span></span></p>')
   await drawn()

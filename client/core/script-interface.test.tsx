@@ -40,7 +40,7 @@ test('an address of another host leads to a place in this page, and scripts hear
     callback: (event: Event, to: { name: string }) => heard(event.type, to.name),
   })
   api.router.openUrl('https://elsewhere.example/index?a=1')
-  await vi.waitFor(() => expect(router.globals.current.name).toBe('index'))
+  await expect.poll(() => router.globals.current.name).toBe('index')
   expect(heard).toHaveBeenCalledExactlyOnceWith('stateChangeStart', 'index')
   stop()
 

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { ObservableValue, peek, Scope } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import { anEntry } from '#shared/entries/testing'
@@ -36,7 +36,7 @@ async function open(entries: readonly ListEntry[], prepare = (_opened: TestStore
   prepare(opened)
   const question$ = ObservableValue(question())
   const shown = openEntries(new Scope('test'), opened.store, listId, question$)
-  await vi.waitFor(() => expect([peek(shown.loading.state$).at, peek(shown.isLoadingMore$)]).toEqual(['loaded', false]))
+  await expect.poll(() => [peek(shown.loading.state$).at, peek(shown.isLoadingMore$)]).toEqual(['loaded', false])
   const uuids = () => peek(shown.entries$).map(({ uuid }) => uuid)
   return {
     ...opened,
@@ -116,7 +116,7 @@ test.each(Object.keys(happenings).flatMap(what => [1, 2, 4].map(number => [what,
       }),
     )
     if (number === 4) await server.change(replaceAll(many(6000).map(({ uuid }) => uuid)))
-    await vi.waitFor(() => expect(answers).toBeGreaterThanOrEqual(number))
+    await expect.poll(() => answers).toBeGreaterThanOrEqual(number)
     const orderBy = [{ column: 'sortOrder', direction: 'asc' as const }]
     const live = await store.entries({ listId }).load({ orderBy, limit: 10_000 })
     await expect.poll(() => uuids().join()).toBe(live.map(({ uuid }) => uuid).join())

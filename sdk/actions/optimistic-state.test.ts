@@ -109,16 +109,16 @@ test('a failed change holds back the later ones, an upload does not, and a retry
   const { dispatch, store, server, whenIdle } = await open()
   const release = server.hold()
   void dispatch({ action: 'UPLOAD_USER_FILE', identifiers: {}, payload: { file: new File([], 'a') } }, { priority: -1 })
-  await vi.waitFor(() => expect(server.heard).toHaveLength(1))
+  await expect.poll(() => server.heard).toHaveLength(1)
   await dispatch(rename('One'))
   await dispatch(rename('Two'))
-  await vi.waitFor(() => expect(server.heard).toHaveLength(2))
+  await expect.poll(() => server.heard).toHaveLength(2)
   await pause(5)
   expect(server.heard).toHaveLength(2)
 
   server.refuseNext('LIST_ELEMENT_DESCRIPTION_TOO_LONG', 2)
   release()
-  await vi.waitFor(() => expect(store.getQueue().some(({ error }) => error)).toBe(true))
+  await expect.poll(() => store.getQueue().some(({ error }) => error)).toBe(true)
   await pause(5)
   expect(server.carriedOut).toEqual([])
   for (const { uuid } of store.getQueue()) await store.retryAction({ uuid })
@@ -134,7 +134,7 @@ test.each(['again', 'after a restart'])(
     server.cut(true)
     await look()
     const upload = dispatch({ action: 'UPLOAD_USER_FILE', identifiers: {}, payload: { file: new File([], 'a') } })
-    await vi.waitFor(() => expect(store.getQueue()[0]?.error?.code).toBe('S6'))
+    await expect.poll(() => store.getQueue()[0]?.error?.code).toBe('S6')
     expect(server.heard).toEqual([])
     server.cut(false)
     if (when === 'again') {
@@ -164,7 +164,7 @@ test('after an expired session the changes of a person wait until that person is
   const { dispatch, store, server, title, events, whenIdle, disk } = await open()
   server.refuseNext('SESSION_EXPIRED')
   await dispatch(rename('Mara'))
-  await vi.waitFor(() => expect(events).toContainEqual({ name: 'legacyEvent', args: ['tavrik-session-expired'] }))
+  await expect.poll(() => events).toContainEqual({ name: 'legacyEvent', args: ['tavrik-session-expired'] })
   expect(title()).toBe('Mara')
 
   await store.setOwner(null)
@@ -172,7 +172,7 @@ test('after an expired session the changes of a person wait until that person is
   expect([title(), store.isQueueEmpty(), server.carriedOut]).toEqual(['aa', true, []])
   const release = server.hold()
   const answer = errorOf(dispatch(rename('Jonas'), { waitForServerResponse: true }))
-  await vi.waitFor(() => expect(server.heard).toHaveLength(2))
+  await expect.poll(() => server.heard).toHaveLength(2)
 
   await store.setOwner('mara')
   release()
@@ -185,7 +185,7 @@ test('a form that waits while the session expires gets its answer when its perso
   const { dispatch, store, server, events } = await open()
   server.refuseNext('SESSION_EXPIRED')
   const answer = dispatch(rename('Mara'), { waitForServerResponse: true, manualErrorHandling: true })
-  await vi.waitFor(() => expect(events).toContainEqual({ name: 'legacyEvent', args: ['tavrik-session-expired'] }))
+  await expect.poll(() => events).toContainEqual({ name: 'legacyEvent', args: ['tavrik-session-expired'] })
   // As signing in does it.
   await store.setOwner(null)
   await store.setOwner('mara')
@@ -236,7 +236,7 @@ test('a secret is sent, but stands nowhere else, and is asked for again after a 
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   server.refuseNext('PASSWORD_CHECK_FAILED', 2)
   void dispatch(leaving('hidden')).catch(() => {})
-  await vi.waitFor(() => expect(store.getQueue()[0]?.error).toBeTruthy())
+  await expect.poll(() => store.getQueue()[0]?.error).toBeTruthy()
   expect(JSON.stringify(server.heard)).toContain('hidden')
   expect(
     JSON.stringify([
@@ -364,7 +364,7 @@ test.each([
   const transaction = store.beginTransaction()
   const dispatched = dispatch(rename('Late'), transaction)
   await Promise.all([store[end](transaction), dispatched])
-  await vi.waitFor(() => expect([store.getQueue(), title(), server.carriedOut.length]).toEqual([[], left, carriedOut]))
+  await expect.poll(() => [store.getQueue(), title(), server.carriedOut.length]).toEqual([[], left, carriedOut])
 })
 
 test.each([
@@ -382,7 +382,7 @@ test.each([
   })
   server.refuseNext('API_LIMIT_EXCEEDED')
   await store.commitTransaction(transaction)
-  await vi.waitFor(() => expect(store.getQueue().map(({ error }) => error?.code)).toEqual(['D2', undefined, undefined]))
+  await expect.poll(() => store.getQueue().map(({ error }) => error?.code)).toEqual(['D2', undefined, undefined])
   await store.retryAction(store.getQueue()[0] as QueuedAction)
   await whenIdle()
   expect(server.heard.map(([name]) => name)).toEqual(['POST actions', 'POST actions', 'POST files'])
@@ -483,7 +483,7 @@ test('an answer that comes while its list is being read reaches nobody who signs
   await dispatch(rename('Mara'))
   const reading = vi.spyOn(inMemoryDb, 'ensureStatesAreLoaded').mockImplementationOnce(() => store.setOwner('jonas'))
   release()
-  await vi.waitFor(() => expect(reading).toHaveBeenCalled())
+  await expect.poll(() => reading).toHaveBeenCalled()
   await pause()
   expect(title()).toBe('aa')
 })

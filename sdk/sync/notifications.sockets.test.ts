@@ -14,8 +14,8 @@ test('of pushed notifications those of this app are kept and announced, however 
     { id: 2, appType: 'base' },
   ]
   follow?.({ action: 'create', data: [...own, { id: 3, appTypes: ['todos'] }, { id: 4, appType: 'todos' }] } as never)
-  await vi.waitFor(() =>
-    expect(emitEvent.mock.calls).toEqual([[{ name: 'legacyEvent', args: ['tavrik-received-new-notifications', own] }]]),
-  )
+  await expect
+    .poll(() => emitEvent.mock.calls)
+    .toEqual([[{ name: 'legacyEvent', args: ['tavrik-received-new-notifications', own] }]])
   expect(Object.keys(inMemoryDb.getData().get('NOTIFICATIONS', {}) ?? {})).toEqual(['1', '2'])
 })

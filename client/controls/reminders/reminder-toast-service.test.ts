@@ -1,5 +1,5 @@
 import 'temporal-polyfill/global'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { ObservableValue, setTexts } from '#client/core'
 import type { Reminder } from '#contract/reminders'
 import reminderTexts from '#localization/en/controls.reminders.json'
@@ -45,7 +45,7 @@ function open(reminders: readonly Reminder[]) {
 
 test('seven due reminders are five toasts and a count of two; one that was put off comes back', async () => {
   const { screen, tell } = open([1, 2, 3, 4, 5, 6, 7].map(due))
-  await vi.waitFor(() => expect(screen.size).toBe(6))
+  await expect.poll(() => screen.size).toBe(6)
   const rest = () => screen.get('reminder_aggregation')?.message
   const two = rest()
   expect([...screen.keys()].sort()).toEqual([
@@ -54,7 +54,7 @@ test('seven due reminders are five toasts and a count of two; one that was put o
   ])
 
   screen.get('reminder_r2')?.customDropdown?.options[0]?.onClick()
-  await vi.waitFor(() => expect(screen.has('reminder_r2')).toBe(false))
+  await expect.poll(() => screen.has('reminder_r2')).toBe(false)
   // The store tells of the same change, too: it counts once.
   tell({ changed: [due(2)] })
   expect([screen.size, rest()]).toEqual([5, two])

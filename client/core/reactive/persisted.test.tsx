@@ -39,10 +39,10 @@ test('a change is stored until the scope ends, and other windows follow each oth
   const elsewhere = (show(<iframe title="another window" />).querySelector('iframe') as HTMLIFrameElement)
     .contentWindow as Window
   elsewhere.localStorage.setItem(key, '{"value": ["c"]}')
-  await vi.waitFor(() => expect(value$.getValue()).toEqual(['c']))
+  await expect.poll(() => value$.getValue()).toEqual(['c'])
   expect(localStorage.getItem(key)).toBe('{"value": ["c"]}')
   elsewhere.localStorage.removeItem(key)
-  await vi.waitFor(() => expect(value$.getValue()).toEqual(['a']))
+  await expect.poll(() => value$.getValue()).toEqual(['a'])
   expect(localStorage.getItem(key)).toBeNull()
 
   scope.end()

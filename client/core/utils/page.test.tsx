@@ -16,7 +16,7 @@ test('text is copied where the browser keeps its clipboard to itself, and the fo
     once: true,
   })
   await userEvent.click(place.firstElementChild as Element)
-  await vi.waitFor(() => expect(copied).toHaveBeenCalled())
+  await expect.poll(() => copied).toHaveBeenCalled()
   expect([text, document.activeElement]).toEqual(['a link', place.firstElementChild])
   const create = vi.fn()
   await copyToClipboardWithToast('', { create })

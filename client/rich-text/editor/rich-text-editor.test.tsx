@@ -68,6 +68,7 @@ function open(text: string, textType: TextType, { uploadFile, converterLoads }: 
     const item = await vi.waitFor(
       () =>
         [...document.querySelectorAll('[role^=menuitem]')].find(each => each.textContent === title) ?? expect.fail(),
+      soon,
     )
     await userEvent.click(item)
   }
@@ -78,7 +79,7 @@ function open(text: string, textType: TextType, { uploadFile, converterLoads }: 
     field,
     choose,
     buttons: () => buttons ?? expect.fail(),
-    focus: () => vi.waitFor(() => (buttons ?? expect.fail()).focus('end')),
+    focus: () => vi.waitFor(() => (buttons ?? expect.fail()).focus('end'), soon),
     acceptLoss() {
       isLossAccepted = true
     },
@@ -96,7 +97,7 @@ test('an HTML note keeps all that it holds when a word is changed, and opening i
   await userEvent.keyboard('{End}')
   expect(setText).not.toHaveBeenCalled()
   await userEvent.keyboard('s')
-  await vi.waitFor(() => expect(written.text).toContain('one words'))
+  await expect.poll(() => written.text).toContain('one words')
   const { body } = new DOMParser().parseFromString(written.text, 'text/html')
   const kept = [
     'h2[style*=red]',
@@ -117,22 +118,22 @@ test('what is typed while the editor is on its way stands in the text', async ()
   await userEvent.keyboard('bc')
   await field()
   await userEvent.keyboard('d')
-  await vi.waitFor(() => expect(written.text).toBe('<p>abcd</p>'))
+  await expect.poll(() => written.text).toBe('<p>abcd</p>')
 })
 
 test('another type keeps the words, and asks before a table goes', async () => {
   const { written, field, choose, acceptLoss } = open('a < b\n<i>c</i>', 'plain')
   await field()
   await choose('Rich text')
-  await vi.waitFor(() => expect(written).toEqual({ textType: 'html', text: 'a &lt; b<br>&lt;i&gt;c&lt;/i&gt;' }))
+  await expect.poll(() => written).toEqual({ textType: 'html', text: 'a &lt; b<br>&lt;i&gt;c&lt;/i&gt;' })
   await choose('Markdown')
-  await vi.waitFor(() => expect(written).toEqual({ textType: 'markdown', text: 'a < b\n\\<i>c\\</i>' }))
+  await expect.poll(() => written).toEqual({ textType: 'markdown', text: 'a < b\n\\<i>c\\</i>' })
   written.text = 'x\n\na|b\n-|-\n1|2'
   await choose('Plain text')
   expect(written.textType).toBe('markdown')
   acceptLoss()
   await choose('Plain text')
-  await vi.waitFor(() => expect(written.textType).toBe('plain'))
+  await expect.poll(() => written.textType).toBe('plain')
   expect(written.text.trim().split(/\s+/)).toEqual(['x', 'a', 'b', '1', '2'])
 })
 
@@ -146,7 +147,7 @@ test('what is typed while the text changes its type stands in it', async () => {
   await focus()
   await userEvent.keyboard('b')
   answer()
-  await vi.waitFor(() => expect(written).toEqual({ textType: 'markdown', text: 'ab' }))
+  await expect.poll(() => written).toEqual({ textType: 'markdown', text: 'ab' })
 })
 
 test('a dropped picture stands where it was dropped, however much is written meanwhile', async () => {
@@ -163,7 +164,7 @@ test('a dropped picture stands where it was dropped, however much is written mea
   source.setSelectionRange(0, 0)
   await userEvent.keyboard('xy')
   answer(stored as never)
-  await vi.waitFor(() => expect(written.text).toBe('xya![b.png](/files/abc)b'))
+  await expect.poll(() => written.text).toBe('xya![b.png](/files/abc)b')
   await userEvent.keyboard('z')
   expect(written.text).toBe('xyza![b.png](/files/abc)b')
 })
@@ -175,7 +176,7 @@ test('whoever waits for a pasted picture writes on behind it', async () => {
   const clipboardData = new DataTransfer()
   clipboardData.items.add(new File(['x'], 'b.png', { type: 'image/png' }))
   source.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  await vi.waitFor(() => expect(written.text).toBe('a![b.png](/files/abc)'))
+  await expect.poll(() => written.text).toBe('a![b.png](/files/abc)')
   await userEvent.keyboard('z')
   expect(written.text).toBe('a![b.png](/files/abc)z')
 })
@@ -194,7 +195,7 @@ test('a picture that is pasted before the editor is there stands in the text whe
   const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
   place.querySelector('textarea')?.dispatchEvent(paste)
   await field()
-  await vi.waitFor(() => expect(uploads).toEqual([]))
+  await expect.poll(() => uploads).toEqual([])
   const closed = buttons().waitForFiles()
   answer(stored as never)
   await closed
@@ -208,7 +209,5 @@ test('the pasted address of an entry shows the entry', async () => {
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', 'https://app.example.com/c/a/i/7')
   editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  await vi.waitFor(() =>
-    expect(written.text).toMatch(/<a href="https:..app.example.com.c.a.i.7" tavrik-inline="entry">/),
-  )
+  await expect.poll(() => written.text).toMatch(/<a href="https:..app.example.com.c.a.i.7" tavrik-inline="entry">/)
 })

@@ -89,14 +89,14 @@ test('a phone is registered for whoever signs in, and shows what concerns them a
   expect(store.registerDevice).not.toHaveBeenCalled()
   user$.setValue(1)
   const phone = { deviceToken: 'virtual-device', operatingSystem: 'Android', appType: 'base' }
-  await vi.waitFor(() => expect(store.registerDevice.mock.calls).toEqual([[phone]]))
+  await expect.poll(() => store.registerDevice.mock.calls).toEqual([[phone]])
   expect(device.seen.badge).toBe(3)
 
   state$.setValue({ name: 'list.entry', params: { listShortId: 'a', entryAllId: '7' } })
   for (const id of [7, 8, 9]) device.receivePush(pushOf(id))
   device.receivePush(pushOf(10, { receiverId: 2 }))
   device.receivePush({ tavrikNotification: '{"id":' })
-  await vi.waitFor(() => expect(drawers).toEqual([9]))
+  await expect.poll(() => drawers).toEqual([9])
   const merged = store.handlePushNotificationData.mock.calls.flatMap(([{ activities }]) => activities)
   expect(merged).toMatchObject([{ id: 7 }, { id: 8 }, { id: 9 }])
 
@@ -186,7 +186,7 @@ test.each(['android', 'ios'] as const)('on %s a shortcut and a share wait for th
     Areas: { isAllThere$: ObservableValue(true) },
     appConfig: { getInContext: () => share },
   } as never)
-  await vi.waitFor(() => expect(device.seen.shortcuts).toMatchObject([{ id: 'GLOBAL_SEARCH' }]))
+  await expect.poll(() => device.seen.shortcuts).toMatchObject([{ id: 'GLOBAL_SEARCH' }])
   device.pressShortcut('GLOBAL_SEARCH')
   device.pressShortcut('ELSE')
   expect([openSearchDialog.mock.calls.length, share.mock.calls.length]).toEqual([0, 0])

@@ -33,7 +33,7 @@ test('full screen is followed, also through the window of an older shell', async
   const desktop = makeVirtualDesktop()
   const isFullScreen$ = followFullScreen(desktop.shell)
   desktop.toggleFullScreen()
-  await vi.waitFor(() => expect(isFullScreen$.getValue()).toBe(true))
+  await expect.poll(() => isFullScreen$.getValue()).toBe(true)
 
   const listeners = new Map<string, () => void>()
   let isFullScreen = false
@@ -45,5 +45,5 @@ test('full screen is followed, also through the window of an older shell', async
   })
   isFullScreen = true
   listeners.get('enter-full-screen')?.()
-  await vi.waitFor(() => expect(older$.getValue()).toBe(true))
+  await expect.poll(() => older$.getValue()).toBe(true)
 })

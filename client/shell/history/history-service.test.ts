@@ -1,5 +1,5 @@
 import { memoryLocationPlugin } from '@uirouter/core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { createRouter } from '#client/core'
 import { makeHistoryService } from './history-service'
 
@@ -31,5 +31,5 @@ test.each([
   }
   isFailing = false
   history.goBackToLastState()
-  await vi.waitFor(() => expect(router.urlService.url()).toBe(expected))
+  await expect.poll(() => router.urlService.url()).toBe(expected)
 })

@@ -1,5 +1,5 @@
 import { memoryLocationPlugin } from '@uirouter/core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { Application, createRouter } from '#client/core'
 import { registerStates } from './register'
 import { after, type NamedState, type Resolves } from './states'
@@ -85,7 +85,7 @@ test('redirects are given as they stand or worked out, and an address that nobod
   expect(router.urlService.path()).toBe('/lists/3')
   router.urlService.listen()
   router.urlService.url('/nowhere')
-  await vi.waitFor(() => expect(router.globals.current.name).toBe('login'))
+  await expect.poll(() => router.globals.current.name).toBe('login')
 })
 
 test('a screen that no area offers has no state, or ends as not supported where only its records could tell', async () => {

@@ -82,7 +82,7 @@ test('the last page of a wizard answers for all, and they go at once', async () 
   await pages.submit(dialogs[2])
   await settled()
   expect(ends.sort()).toEqual(['0 answers made', '1 answers made', '2 answers made'])
-  await vi.waitFor(() => expect(onLastClosed).toHaveBeenCalledOnce())
+  await expect.poll(() => onLastClosed).toHaveBeenCalledOnce()
 })
 
 test('details give way to others once they are saved, and take the master along when they are left', async () => {

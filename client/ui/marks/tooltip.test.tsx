@@ -1,5 +1,5 @@
 import '../styles/layers.css'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Scope } from '#client/core'
 import { show } from '../../core/testing'
@@ -21,9 +21,9 @@ test('a mouse that rests brings a tip, the next one takes its place, and a press
   showTips(scope)
   const [first, second, third] = place.querySelectorAll('button')
   await userEvent.hover(first as Element)
-  await vi.waitFor(() => expect(tips()).toEqual(['New taskN']))
+  await expect.poll(() => tips()).toEqual(['New taskN'])
   await userEvent.hover(second as Element)
-  await vi.waitFor(() => expect(tips()).toEqual(['More']))
+  await expect.poll(() => tips()).toEqual(['More'])
   const [tip, button] = [document.querySelector('.ui-tooltip'), second].map(element =>
     element?.getBoundingClientRect(),
   ) as [DOMRect, DOMRect]

@@ -50,7 +50,7 @@ test('a section without rows takes no room, and one that closes lets its rows go
   expect(place.querySelector('.tavrik-ui-list__rows')?.clientHeight).toBe(0)
   await painted()
   await userEvent.click(place.querySelector('[aria-expanded=true]') as Element)
-  await vi.waitFor(() => expect(place.querySelector('.ui-row')).toBeNull())
+  await expect.poll(() => place.querySelector('.ui-row')).toBeNull()
   expect(isOpen$.getValue()).toBe(false)
 })
 

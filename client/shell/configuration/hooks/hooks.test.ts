@@ -98,7 +98,7 @@ test('what is shared waits for the sign-in, and gathers in one dialog where ther
   await vi.dynamicImportSettled()
   expect(asked).toEqual([])
   currentUser$.setValue({})
-  await vi.waitFor(() => expect(asked).toHaveLength(1))
+  await expect.poll(() => asked).toHaveLength(1)
   expect([asked[0]?.text$.getValue(), asked[0]?.files$.getValue()]).toEqual([
     'a\nb',
     [{ uri: 'file://plan', fileName: 'a' }],
