@@ -55,6 +55,7 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
   const urls = scope.service('TavrikUrlService')
   const cache = scope.service('WorkspacesAndListsLiveCache')
   const dates = scope.service('DateControlService')
+  const { getActivityUser } = scope.service('TavrikActivityService')
   const { getListName, getWorkspaceName } = scope.service('SharedAppLogic')
   const { lists$, workspaces$, listsById$, workspacesById$ } = cache
   const rested$ = scope.DebouncedObservableValue(query$, restOfDrawing)
@@ -205,7 +206,7 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     const list = listsById$.getValue()[activity.listId ?? Number.NaN]
     return {
       key: activity.uuid,
-      sign: <Avatar name={activity.userFullname ?? activity.userDisplayname ?? ''} isDecoration />,
+      sign: <Avatar {...faceOf(getActivityUser(activity))} isDecoration />,
       title: activity.message ?? '',
       where: namePath(
         list ? getListName(list) : nameWorkspace(activity.workspaceId),
