@@ -55,7 +55,7 @@ export function withHeldRow<T>(rows: RowSource<T>, { row, to }: HeldRow<T>): Row
   return {
     length: rows.length - Number(isLeaving) + Number(isShown),
     at(index) {
-      if (index === to) return row
+      if (isShown && index === to) return row
       const amongOthers = index - Number(isShown && index > to)
       return rows.at(amongOthers + Number(isLeaving && amongOthers >= from))
     },
