@@ -27,8 +27,9 @@ async function answerQuestions(page: Page, view: string): Promise<void> {
   await page.getByRole('radio', { name: view }).click()
   await press(page, 'Continue')
   await page.getByRole('textbox', { name: 'E-mail 1' }).fill('ana.otter@example.org')
+  await page.keyboard.press('Enter')
   // Many name themselves as well.
-  await page.getByRole('textbox', { name: 'E-mail 2' }).fill(anja.email)
+  await page.getByRole('textbox', { name: 'E-mail 2' }).and(page.locator(':focus')).fill(anja.email)
 }
 
 async function takeTour(page: Page): Promise<string[]> {

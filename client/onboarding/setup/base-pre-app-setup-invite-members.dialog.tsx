@@ -3,7 +3,7 @@ import { Button, defineDialog, Input, Notice } from '#client/ui'
 import { isEmailAddress } from '#contract/accounts'
 import { TavrikError } from '#shared/errors/errors'
 import type { SetupInputs, SetupResult } from './first-project'
-import { SetupStep } from './setup-step'
+import { focusFirstEmpty, SetupStep } from './setup-step'
 import { keepTyped, makeTracking, stepOptions } from './wizard'
 
 type Given = { debugMode: boolean } & Omit<SetupInputs, 'emails'>
@@ -37,6 +37,14 @@ export const BasePreAppSetupInviteMembersDialog = defineDialog<Given, SetupResul
     function addEmail(): void {
       focusedEmailIndex$.setValue(peek(emails$).length)
       emails$.setValue([...peek(emails$), ''])
+    }
+
+    /** As in the step with the tasks, it leads to the next field while there is one to fill in. */
+    function pressEnter(): void {
+      const index = peek(focusedEmailIndex$)
+      const emails = peek(emails$)
+      if (index !== null && emails[index]?.trim() && emails.some(email => !email.trim())) focusFirstEmpty()
+      else void $dialog.submit()
     }
 
     $dialog.setCloseHandler(async ({ reasonToClose, isCancel, resolve, reject }) => {
@@ -73,6 +81,7 @@ export const BasePreAppSetupInviteMembersDialog = defineDialog<Given, SetupResul
           lead={text('PRE_APP_SETUP.INVITE_TEXT', { project: inputs.projectName })}
           back={{ label: text('PRE_APP_SETUP.BACK'), onPress: () => void $dialog.cancel(backButtonClicked) }}
           next={{ label: text('PRE_APP_SETUP.CREATE'), onPress: () => $dialog.submit(), isBusy }}
+          onEnter={pressEnter}
           skip={
             userEnteredSomething &&
             !isBusy && (

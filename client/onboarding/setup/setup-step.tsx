@@ -14,13 +14,15 @@ interface SetupStepProps {
   /** What stands where the first step has no way back. */
   back: { label: string; onPress(): void }
   next: { label: string; onPress(): unknown; isBusy?: boolean }
+  /** Enter in a field, where it does something else than `next`. */
+  onEnter?(): unknown
   /** Between the two. */
   skip?: ComponentChildren
   preview: ProjectPreviewProps
   children: ComponentChildren
 }
 
-export function SetupStep({ step, title, lead, back, next, skip, preview, children }: SetupStepProps) {
+export function SetupStep({ step, title, lead, back, next, onEnter, skip, preview, children }: SetupStepProps) {
   return (
     <div class="tavrik-setup">
       <form
@@ -30,7 +32,7 @@ export function SetupStep({ step, title, lead, back, next, skip, preview, childr
         onKeyDown={event => {
           if (event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement)) return
           event.preventDefault()
-          void next.onPress()
+          void (onEnter ?? next.onPress)()
         }}
       >
         <div class="tavrik-setup__top">
