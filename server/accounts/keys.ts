@@ -3,12 +3,10 @@ import { TavrikError } from '#shared/errors/errors'
 import type { Database } from '../runtime'
 import { makeToken, readToken } from './tokens'
 
-const [minute, hour, day] = [60_000, 3_600_000, 86_400_000]
+const [hour, day] = [3_600_000, 86_400_000]
 /** What each opens, and for how long. */
 const kinds = {
   session: hour,
-  /** Another app of the suite. */
-  app: minute,
   password: 2 * hour,
   email: 7 * day,
   registration: 7 * day,
@@ -18,20 +16,15 @@ const kinds = {
 } as const
 export type KeyKind = keyof typeof kinds
 
-const keptAs = (opens: KeyKind, browser: string | undefined) => (browser === undefined ? opens : `${opens} ${browser}`)
-
-/**
- * `subjectId` names the person, the address or the registration that it is for. `browser`: the hash of a cookie, without
- * which the key opens nothing.
- */
-export function issueKey(database: Database, opens: KeyKind, subjectId: number, browser?: string): string {
+/** `subjectId` names the person, the address or the registration that it is for. */
+export function issueKey(database: Database, opens: KeyKind, subjectId: number): string {
   const { name, token, hash } = makeToken()
   const now = Date.now()
   // Those that ran out stay for a while, so that whoever comes late learns why.
   database.prepare('DELETE FROM keys WHERE expires_at < ?').run(now - 30 * day)
   database
     .prepare('INSERT INTO keys (name, hash, opens, subjectId, expires_at) VALUES (?, ?, ?, ?, ?)')
-    .run(name, hash, keptAs(opens, browser), subjectId, now + kinds[opens])
+    .run(name, hash, opens, subjectId, now + kinds[opens])
   return token
 }
 
@@ -45,9 +38,9 @@ export function findKey(database: Database, opens: KeyKind, token: string): numb
 }
 
 /** Tells what the key is for, and takes it away. */
-export function takeKey(database: Database, opens: KeyKind, token: string, browser?: string): number {
+export function takeKey(database: Database, opens: KeyKind, token: string): number {
   const { name, fits } = readToken(token)
-  const key = database.prepare('SELECT * FROM keys WHERE name = ? AND opens = ?').get(name, keptAs(opens, browser)) as
+  const key = database.prepare('SELECT * FROM keys WHERE name = ? AND opens = ?').get(name, opens) as
     | { hash: string; subjectId: number; expires_at: number }
     | undefined
   if (!key || !fits(key.hash)) throw new TavrikError('HASH_INVALID')

@@ -26,11 +26,13 @@ export interface NewSession extends Delegation {
   accessUuid?: string
   /** What the browser calls itself. */
   device: string
+  /** The name of the first session of this browser. Those in the other apps of the suite came from it, and end with it. */
+  suite?: string
 }
 
 export function openSession(
   database: Database,
-  { userId, accessUuid, device, delegate, clientId }: NewSession,
+  { userId, accessUuid, device, delegate, clientId, suite }: NewSession,
 ): string {
   if (userId !== undefined && readAccount(database, userId)?.deactivated_at)
     throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
@@ -39,7 +41,7 @@ export function openSession(
   database.prepare('DELETE FROM sessions WHERE used_at < ? AND delegate IS NULL').run(now - restsFor)
   database
     .prepare(
-      'INSERT INTO sessions (name, hash, userId, accessUuid, device, delegate, clientId, created_at, used_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)',
+      'INSERT INTO sessions (name, hash, userId, accessUuid, device, delegate, clientId, suite, created_at, used_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
     )
     .run(
       name,
@@ -49,6 +51,7 @@ export function openSession(
       device.slice(0, 200),
       delegate ?? null,
       clientId ?? null,
+      suite ?? null,
       now,
       now,
     )
@@ -82,8 +85,13 @@ export function findCaller(database: Database, token: string): Caller | undefine
   return { user, sessionId: session.id, accessUuid: session.accessUuid ?? undefined, ...delegation }
 }
 
+/** In all apps of the suite: whoever signs out on a shared computer leaves no way in. */
 export const endSession = (database: Database, sessionId: number) =>
-  database.prepare('DELETE FROM sessions WHERE id = ?').run(sessionId)
+  database
+    .prepare(
+      `DELETE FROM sessions WHERE coalesce(suite, name) = (SELECT coalesce(suite, name) FROM sessions WHERE id = ?)`,
+    )
+    .run(sessionId)
 
 /** All of them, keys and outside applications too. With a device that stays, only the other devices. */
 export const endSessionsOf = (database: Database, userId: number, exceptId = 0) =>

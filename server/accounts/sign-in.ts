@@ -66,15 +66,15 @@ export const signInWithKey = (call: AnyCall, key: string, appSecret?: string): S
   signInAs(call, takeSignInCode(call, key, appSecret) ?? takeKey(call.database, 'session', key))
 
 /** Whoever asks has shown who they are. */
-export function signInAs(call: AnyCall, userId: number): SignedIn {
+export function signInAs(call: AnyCall, userId: number, suite?: string): SignedIn {
   const user = readAccount(call.database, userId)
   if (!user) throw new TavrikError('HASH_INVALID')
-  return letIn(call, user)
+  return letIn(call, user, suite)
 }
 
-export function letIn(call: AnyCall, user: Account): SignedIn {
+export function letIn(call: AnyCall, user: Account, suite?: string): SignedIn {
   const { database, request, headers } = call
-  const token = openSession(database, { userId: user.id, device: request.headers.get('user-agent') ?? '' })
+  const token = openSession(database, { userId: user.id, device: request.headers.get('user-agent') ?? '', suite })
   headers.append('set-cookie', tokenCookie(token, call))
   return { token, user }
 }

@@ -1,15 +1,14 @@
 import { randomBytes } from 'node:crypto'
 import { TavrikError } from '#shared/errors/errors'
-import { issueKey, takeKey } from '../accounts/keys'
 import { readNextPath } from '../accounts/links'
 import { ifSecure } from '../accounts/sessions'
 import { signInAs } from '../accounts/sign-in'
 import { hashOf } from '../accounts/tokens'
 import { type AnyCall, defineHttp } from '../routes'
 import { appTypeAt, findAppHosts } from './app-hosts'
+import { issueArrival, lifetimeMs, takeArrival } from './arrivals'
 
 const cookieName = 'app_arrival'
-const lifetime = 60
 const readBrowser = ({ request }: AnyCall): string | undefined =>
   new RegExp(`(?:^|; )${cookieName}=([\\w-]{20,100})`).exec(request.headers.get('cookie') ?? '')?.[1]
 
@@ -40,9 +39,9 @@ export default defineHttp({
     if (!hostname) throw new TavrikError('NOT_FOUND')
     const next = readNextPath(call)
     // What only acts for somebody stays within its own rights.
-    if (!caller.user || caller.delegate) return leadTo(call, hostname, next)
+    if (!caller.user || caller.delegate || !caller.sessionId) return leadTo(call, hostname, next)
     const browser = here.searchParams.get('browser')
-    const key = browser && /^[\w-]{43}$/.test(browser) && { key: issueKey(database, 'app', caller.user.id, browser) }
+    const key = browser && /^[\w-]{43}$/.test(browser) && { key: issueArrival(database, caller.sessionId, browser) }
     return leadTo(call, hostname, `/api/v1/auth/arrivals/${here.hostname}`, { next, ...key })
   },
   'GET auth/arrivals/:from': call => {
@@ -58,15 +57,14 @@ export default defineHttp({
       const browser = known ?? randomBytes(24).toString('base64url')
       headers.append(
         'set-cookie',
-        `${cookieName}=${browser}; Path=/api; HttpOnly; SameSite=Lax; Max-Age=${lifetime}${ifSecure(call)}`,
+        `${cookieName}=${browser}; Path=/api; HttpOnly; SameSite=Lax; Max-Age=${lifetimeMs / 1000}${ifSecure(call)}`,
       )
       return leadTo(call, from, `/api/v1/auth/apps/${appType}`, { next, browser: hashOf(browser) })
     }
     try {
-      if (!known) throw new TavrikError('HASH_INVALID')
-      const userId = takeKey(database, 'app', key, hashOf(known))
+      const { userId, suite } = takeArrival(database, key, known)
       // Whoever comes back to an app has a session there already.
-      if (user?.id !== userId) signInAs(call, userId)
+      if (user?.id !== userId) signInAs(call, userId, suite)
     } catch (error) {
       if (!(error instanceof TavrikError)) throw error
       // Opened again: whoever is in already gets on, and all others read there why they have to sign in.
