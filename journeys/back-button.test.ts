@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openApp } from './testing'
 
 test('on a phone Back closes the front sheet first, and takes one press a screen whatever sheets were open there', async () => {
@@ -6,7 +9,7 @@ test('on a phone Back closes the front sheet first, and takes one press a screen
   const ask = app.signIn()
   const workspaceAllId = (await ask('POST workspaces', { name: 'Home' })).id as number
   const errands = { name: 'Errands', resourceType: 'taskList' } as const
-  await ask('POST workspaces/:workspaceAllId/lists', errands, { workspaceAllId })
+  const { id, shortId } = await ask('POST workspaces/:workspaceAllId/lists', errands, { workspaceAllId })
   const page = await app.visit('/home', 'phone')
   const sheet = page.getByRole('dialog')
   const create = page.getByRole('navigation').getByRole('button', { name: 'Create' })
@@ -21,6 +24,22 @@ test('on a phone Back closes the front sheet first, and takes one press a screen
   await page.getByRole('navigation').getByRole('button', { name: 'Folders' }).tap()
   await sheet.getByRole('treeitem', { name: 'Errands' }).tap()
   await page.waitForURL(/errands$/)
+  await sheet.waitFor({ state: 'detached' })
+  await page.goBack()
+  await create.waitFor()
+  expect(new URL(page.url()).pathname).toBe('/home')
+
+  // Nor does an entry that was closed.
+  const list = { listAllId: id as number }
+  const fields = await ask('GET lists/:listAllId/elements', list)
+  const title = fields.find(({ resourceRole }) => resourceRole === 'title')?.uuid
+  await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...toValue(`${title}_text`, 'Buy milk') }, list)
+  const lines = { uuid: createUUID(), name: 'Lines', type: viewTypes.LIST }
+  const view = await ask('POST lists/:listAllId/views', lines, list)
+  await page.goto(`${app.url}/c/${shortId}/errands?v=${view.shortId}`)
+  await page.getByRole('link', { name: 'Buy milk' }).tap()
+  await sheet.getByRole('button', { name: 'Close' }).tap()
+  await page.waitForURL(/errands\?/)
   await sheet.waitFor({ state: 'detached' })
   await page.goBack()
   await create.waitFor()
