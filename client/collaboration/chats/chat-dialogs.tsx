@@ -1,4 +1,5 @@
 /** The chats of an entry, a list and a workspace as dialogs, for screens without docked windows. */
+import './chat-dialogs.css'
 import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { DialogHeader, type DialogOptions, Loaded, load } from '#client/ui'
 import type { ListEntry } from '#contract/entries'

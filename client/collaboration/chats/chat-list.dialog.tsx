@@ -1,3 +1,4 @@
+import './chat-dialogs.css'
 import { text } from '#client/core'
 import { Button, DialogHeader, defineDialog } from '#client/ui'
 import { ChatList } from './chat-list'
