@@ -8,6 +8,7 @@
  */
 import {
   directive,
+  EventKeyCodes,
   ignoreCancel,
   type Observable,
   ObservableValue,
@@ -275,6 +276,13 @@ const isTextField = (target: EventTarget | null): target is HTMLInputElement | H
 const isLetter = (event: KeyboardEvent) =>
   event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
 
+/** Fields and dialogs tell the keys by their numbers. */
+const keyCodes: Readonly<Record<string, number>> = {
+  Enter: EventKeyCodes.Enter,
+  Escape: EventKeyCodes.ESC,
+  Tab: EventKeyCodes.Tabulator,
+}
+
 /** It takes the place of what stands there, as a key would in the cell. */
 function replayInto(field: HTMLInputElement | HTMLTextAreaElement, keys: readonly KeptKey[], rest: string): void {
   if (keys.length || rest) field.select()
@@ -285,7 +293,8 @@ function replayInto(field: HTMLInputElement | HTMLTextAreaElement, keys: readonl
   }
   for (const { typed, key, shiftKey } of keys) {
     type(typed)
-    field.dispatchEvent(new KeyboardEvent('keydown', { key, shiftKey, bubbles: true, cancelable: true }))
+    const keyCode = keyCodes[key]
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, keyCode, shiftKey, bubbles: true, cancelable: true }))
   }
   type(rest)
 }

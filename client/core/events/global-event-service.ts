@@ -26,7 +26,7 @@ export function makeGlobalEventService({ ApplicationEventBus, DeviceShell, mobil
   followResizes(scope, triggerResize)
   if (DeviceShell) preventZoom(scope)
   const { settle, ...keyAccess } = makeKeyAccess()
-  scope.listen(window, 'keydown', ({ isTrusted }) => isTrusted && settle(), { capture: true })
+  scope.listen(window, 'keydown', settle, { capture: true })
 
   return {
     ...keyAccess,

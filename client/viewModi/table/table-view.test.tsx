@@ -209,3 +209,11 @@ test('a refused date keeps its dialog at its cell', async () => {
   cell('Box').click()
   await expect.poll(where).toBe('Box title')
 })
+
+test('a date typed without a pause is saved, and its dialog closes', async () => {
+  const { edit, stored } = await open()
+  await edit('Logo', 'hours')
+  await userEvent.keyboard('{Tab}{Tab}1/9/2027{Enter}')
+  await expect.poll(async () => (await stored('Logo')).due_date).toMatch('2027')
+  await expect.poll(() => page.getByRole('dialog').elements()).toEqual([])
+})
