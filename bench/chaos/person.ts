@@ -27,6 +27,10 @@ export interface Deed {
 /** These take changes out of the queue on purpose. */
 export const takesBack = (kind: Deed['kind']) => kind === 'undo' || kind === 'redo' || kind === 'decide'
 
+/** Undoing and moving write nothing into a field. */
+const valueWrittenBy = ({ kind, value }: Deed) =>
+  ({ write: `Title ${value}`, count: value, check: value % 2 === 0, add: `New ${value}` })[kind as string] ?? null
+
 export async function openPerson(
   browser: Browser,
   platform: Pick<Platform, 'url' | 'listId' | 'fields'>,
@@ -44,6 +48,9 @@ export async function openPerson(
   const joined = new Set<string>()
   /** What each change was to write. */
   const noted = new Map<string, NotedAction>()
+  /** What was written by deeds during which the page went: it may have had no time to tell. */
+  const untold: unknown[] = []
+  let doing: Deed | undefined
   let queue: string[] = []
   let isTakingBack = false
   await context.exposeFunction('noteQueue', (actions: NotedAction[]) => {
@@ -91,6 +98,7 @@ export async function openPerson(
     token,
     kept: () => [...kept].filter(uuid => !joined.has(uuid)),
     noted: noted as ReadonlyMap<string, NotedAction>,
+    untold: untold as readonly unknown[],
     /** Sooner than the store would by itself. */
     async keepList({ shouldWait }: { shouldWait: boolean }): Promise<void> {
       await page.evaluate(listId => tavrik.activateListSyncForList({ listId }), listId)
@@ -100,14 +108,16 @@ export async function openPerson(
     /** Says on which entry, and why the store refused it. */
     async act(deed: Deed): Promise<string> {
       isTakingBack = takesBack(deed.kind)
+      doing = deed
       try {
-        return await page.evaluate(actInPage, { deed, listId, fields })
+        return await page.evaluate(actInPage, { deed, written: valueWrittenBy(deed), listId, fields })
       } finally {
         isTakingBack = false
       }
     },
     /** The browser is gone from one moment to the next, and is opened again. */
     async crash(): Promise<void> {
+      if (doing) untold.push(...[valueWrittenBy(doing) ?? []].flat())
       await page.close()
       await open('/')
     },
@@ -138,14 +148,16 @@ export type Person = Awaited<ReturnType<typeof openPerson>>
 /** Runs in the page. */
 async function actInPage({
   deed,
+  written,
   listId,
   fields,
 }: {
   deed: Deed
+  written: unknown
   listId: number
   fields: Platform['fields']
 }): Promise<string> {
-  const { kind, which, where, value, uuid } = deed
+  const { kind, which, where, uuid } = deed
   // What stands on the screen is there without a connection, too.
   const all = await tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000, loadFromCache: true })
   const pick = (from: typeof all, place: number) => from[Math.floor(place * from.length)]?.uuid as string
@@ -155,10 +167,10 @@ async function actInPage({
   const anchor = pick(present, where)
   const one = (key: string, value: unknown) => ({ [key]: value }) as EntryValues
   const deeds: { [Kind in Deed['kind']]: () => unknown } = {
-    write: () => tavrik.dispatch(entry.update(one(fields.text, `Title ${value}`))),
-    count: () => tavrik.dispatch(entry.update(one(fields.number, value))),
-    check: () => tavrik.dispatch(entry.update(one(fields.checked, value % 2 === 0))),
-    add: () => tavrik.dispatch(tavrik.entry({ listId, uuid }).create(one(fields.text, `New ${value}`))),
+    write: () => tavrik.dispatch(entry.update(one(fields.text, written))),
+    count: () => tavrik.dispatch(entry.update(one(fields.number, written))),
+    check: () => tavrik.dispatch(entry.update(one(fields.checked, written))),
+    add: () => tavrik.dispatch(tavrik.entry({ listId, uuid }).create(one(fields.text, written))),
     move: () => tavrik.dispatch(entry.reorder({ beforeAnchorUuid: where < 0.2 ? null : anchor })),
     archive: () => tavrik.dispatch(entry.deprecate()),
     restore: () => tavrik.dispatch(entry.restore()),

@@ -191,6 +191,7 @@ async function findWrongValues(platform: Platform, people: readonly Person[]): P
   }
   const own = people.flatMap(({ noted }) => [...noted.values()])
   const isOwn = (uuid: string, name: string, value: unknown) =>
+    people.some(({ untold }) => untold.includes(value)) ||
     own.some(
       ({ identifiers, payload }) =>
         (identifiers as { uuid?: string }).uuid === uuid && isEqual(fieldsOf(payload)[name] ?? null, value),
