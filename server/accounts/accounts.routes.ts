@@ -16,7 +16,10 @@ export default defineRoutes({
   'POST auth/login': call => signIn(call, call.body),
   'POST auth/login/code': call => signInWithKey(call, call.body.code, call.body.appSecret),
   'POST auth/logout': call => {
-    if (call.caller.sessionId) endSession(call.database, call.caller.sessionId)
+    const { database, caller, tell } = call
+    const ended = caller.sessionId ? endSession(database, caller.sessionId).changes : 0
+    // The page of another app asks who is there, and so learns that nobody is signed in any more.
+    if (caller.user && ended > 1) tell.user(caller.user.id, { messagetype: 'sync', modelName: 'me' })
     // A form of another site names nobody: it must not take the cookie of whoever is signed in here.
     if (call.request.headers.has('authorization')) call.headers.append('set-cookie', tokenCookie('', call))
   },

@@ -56,7 +56,7 @@ test('the start page opens the notebooks where the address names them', async ()
 test('one app leads to the other, where whoever came is signed in, and nobody else', async () => {
   vi.stubEnv('TAVRIK_ADDRESS', 'https://app.example.org')
   onTestFinished(() => void vi.unstubAllEnvs())
-  const { url, port, signInSample, signIn } = await startServer()
+  const { url, port, signInSample, signIn, listen } = await startServer()
   type Cookies = Map<string, string>
   const open = (address: string, cookies: Cookies) =>
     new Promise<string>((resolve, reject) => {
@@ -104,14 +104,15 @@ test('one app leads to the other, where whoever came is signed in, and nobody el
     expect.stringContaining('/login?'),
   ])
 
-  // Signing out in one of them ends both.
-  const isIn = async (host: string) => {
-    const token = own.get(`${host} access_token`)?.split('=')[1]
-    return (await fetch(`${url}/api/v1/users/me`, { headers: { authorization: `Bearer ${token}` } })).ok
-  }
+  // Signing out in one of them ends both, and an open page of the other hears of it.
+  const tokenAt = (host: string) => own.get(`${host} access_token`)?.split('=')[1]
+  const isIn = async (host: string) =>
+    (await fetch(`${url}/api/v1/users/me`, { headers: { authorization: `Bearer ${tokenAt(host)}` } })).ok
   expect([await isIn(base), await isIn(notebooks)]).toEqual([true, true])
-  await signIn(own.get(`${notebooks} access_token`)?.split('=')[1])('POST auth/logout')
+  const { heard } = await listen(tokenAt(base))
+  await signIn(tokenAt(notebooks))('POST auth/logout')
   expect([await isIn(base), await isIn(notebooks)]).toEqual([false, false])
+  await expect.poll(() => heard).toEqual([{ messagetype: 'sync', modelName: 'me' }])
 
   // A host or an app that somebody made up gets no key, nor does a guest.
   const leaves = (from: string, appType = 'quillbrook', cookie = `access_token=${signInSample()}`) =>
