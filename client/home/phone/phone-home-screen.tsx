@@ -3,7 +3,7 @@ import { AccountMenu } from '#client/account'
 import { component, findService, TavPortal, text } from '#client/core'
 import { NavigationBar, navigationBarRegions, OrganizationButton } from '#client/navigation'
 import { DynamicComponent } from '#client/shell'
-import { ScrollPane } from '#client/ui'
+import { holdBackButton, ScrollPane } from '#client/ui'
 import { HomeScreen } from '../classic/home-screen'
 
 /** Home on a phone: the organization stands above it, whoever is signed in beside that, and its tabs in the footer. */
@@ -11,8 +11,6 @@ export const PhoneHomeScreen = component('tavrikMobileHomeScreen', (_, scope) =>
   const { selectedTab$ } = scope.service('MobileHomeScreenService')
   const { selectedOrganization$ } = scope.service('SelectedOrganizationService')
   const { isRegistered$ } = scope.service('AuthenticationService')
-  /** Activities are shown by an area that comes after home, and quick people are here before it. */
-  const isFeedThere = () => findService(scope, 'Areas')?.isAllThere$.getValue() !== false
   return () => {
     const tab = selectedTab$.getValue()
     const isRegistered = isRegistered$.getValue()
@@ -23,16 +21,36 @@ export const PhoneHomeScreen = component('tavrikMobileHomeScreen', (_, scope) =>
         )}
         {isRegistered && <TavPortal to={navigationBarRegions.menu}>{() => <AccountMenu />}</TavPortal>}
         {isRegistered && tab.key === 'activities' ? (
-          <main class="ui-sheet">
-            <NavigationBar title={text(tab.title)} hasLine />
-            <ScrollPane class="tavrik-phone-home__feed ui-scroll" axis="y" isPrimary="activities">
-              {isFeedThere() && <DynamicComponent component="tavrik-user-feed" />}
-            </ScrollPane>
-          </main>
+          <Activities />
         ) : (
           <HomeScreen />
         )}
       </>
     )
   }
+})
+
+/** Back leads from here to the first tab, and not out of home. */
+const Activities = component('tavrikMobileActivities', (_, scope) => {
+  const { tabs, setSelectedTabKey } = scope.service('MobileHomeScreenService')
+  /** They are shown by an area that comes after home, and quick people are here before it. */
+  const isFeedThere = () => findService(scope, 'Areas')?.isAllThere$.getValue() !== false
+  const goBack = () => {
+    setSelectedTabKey('home')
+    return true
+  }
+  scope.own(scope.service('TavrikGlobalEventService').registerAndroidBackbuttonHandler(goBack))
+  if (!scope.service('DeviceShell'))
+    holdBackButton(scope, async () => {
+      goBack()
+      return false
+    })
+  return () => (
+    <main class="ui-sheet">
+      <NavigationBar title={text(tabs.activities.title)} hasLine />
+      <ScrollPane class="tavrik-phone-home__feed ui-scroll" axis="y" isPrimary="activities">
+        {isFeedThere() && <DynamicComponent component="tavrik-user-feed" />}
+      </ScrollPane>
+    </main>
+  )
 })
