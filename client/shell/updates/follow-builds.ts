@@ -7,19 +7,23 @@ import { buildLock } from './build-lock'
 /** A page that stays open for days asks so often. */
 const lookEvery = 3_600_000
 
-export async function followBuilds(onNewerBuild: () => void): Promise<void> {
-  const { serviceWorker, locks } = navigator
-  if (!serviceWorker) return
-  const { pathname: ownScript } = new URL(
-    document.querySelector<HTMLScriptElement>('script[src]')?.src ?? '',
-    location.href,
-  )
-  locks
-    .request(buildLock + ownScript, { mode: 'shared' }, () => new Promise(() => {}))
+const findOwnScript = (): string =>
+  new URL(document.querySelector<HTMLScriptElement>('script[src]')?.src ?? '', location.href).pathname
+
+/** To be called before the page asks for more files: a newer build may take over while it is still loading. */
+export function holdBuild(): void {
+  navigator.locks
+    ?.request(buildLock + findOwnScript(), { mode: 'shared' }, () => new Promise(() => {}))
     .catch(error => {
       // A browser that keeps nothing refuses locks. It has no service worker that could drop this build's files either.
       if (error?.name !== 'SecurityError') throw error
     })
+}
+
+export async function followBuilds(onNewerBuild: () => void): Promise<void> {
+  const { serviceWorker } = navigator
+  if (!serviceWorker) return
+  const ownScript = findOwnScript()
 
   // The worker may have changed while the page was loading, so it is asked at once too.
   const ask = () => serviceWorker.controller?.postMessage(ownScript)

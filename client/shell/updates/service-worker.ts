@@ -3,17 +3,20 @@
  * Built to the root of the page: it rules over its own folder only.
  */
 import { files, firstScript, version } from 'virtual:build'
+import { chunk } from 'es-toolkit'
 import { buildLock } from './build-lock'
 
 declare const self: ServiceWorkerGlobalScope
 
 self.addEventListener('install', event => event.waitUntil(keepBuild().then(() => self.skipWaiting())))
-self.addEventListener('activate', event => event.waitUntil(dropUnusedBuilds()))
-/** Pages say which script they began with. */
-self.addEventListener(
-  'message',
-  event => event.data !== firstScript && event.source?.postMessage('there is a newer build'),
-)
+/**
+ * Pages say which script they began with. Older builds go once this one has shown a page, not when its worker takes over:
+ * a page that the last worker has just opened could not yet say that it needs its build.
+ */
+self.addEventListener('message', event => {
+  if (event.data === firstScript) event.waitUntil(dropUnusedBuilds())
+  else event.source?.postMessage('there is a newer build')
+})
 self.addEventListener('fetch', event => {
   const { request } = event
   const { origin, pathname } = new URL(request.url)
@@ -27,12 +30,22 @@ self.addEventListener('fetch', event => {
   } else if (pathname.startsWith('/assets/')) event.respondWith(kept(pathname, request))
 })
 
+/** With all of them at once, what open pages need from the cache would have to wait. */
+const copiesAtOnce = 20
+
 /** Files bear a hash of their content in their names: one that an older build had too is not fetched again. */
 async function keepBuild(): Promise<void> {
-  const known = await Promise.all(files.map(async file => [file, await caches.match(file)] as const))
+  await changeBuilds(async latest => latest.put(latestBuild, new Response(version)))
   const cache = await caches.open(version)
-  await cache.addAll(known.flatMap(([file, response]) => (response ? [] : file)))
-  await Promise.all(known.map(([file, response]) => response && cache.put(file, response)))
+  const missing: string[] = []
+  const copy = async (file: string) => {
+    const response = await caches.match(file)
+    if (response) await cache.put(file, response)
+    else missing.push(file)
+  }
+  for (const some of chunk(files, copiesAtOnce)) await Promise.all(some.map(copy))
+  // What pages ask the server meanwhile goes first.
+  await Promise.all(missing.map(file => cache.add(new Request(new URL(file, location.origin), { priority: 'low' }))))
   await keepPage()
 }
 
@@ -56,13 +69,23 @@ async function keepPage(): Promise<void> {
 const kept = async (file: string, request: Request, where?: MultiCacheQueryOptions) =>
   (await caches.match(file, where)) ?? fetch(request)
 
-async function dropUnusedBuilds(): Promise<void> {
-  const { held = [] } = await navigator.locks.query()
-  const scripts = held.flatMap(({ name }) => (name?.startsWith(buildLock) ? name.slice(buildLock.length) : []))
-  for (const name of await caches.keys()) {
-    if (name === version) continue
-    const cache = await caches.open(name)
-    const isInUse = await Promise.all(scripts.map(script => cache.match(script)))
-    if (!isInUse.some(Boolean)) await caches.delete(name)
-  }
-}
+/** The cache, and the file in it, that name the build whose worker was the last to install. */
+const latestBuild = '/latest-build'
+
+/** One worker at a time: the next one may install while this one is at work. */
+const changeBuilds = (change: (latest: Cache) => Promise<void>): Promise<void> =>
+  navigator.locks.request('tavrik-builds', async () => change(await caches.open(latestBuild)))
+
+const dropUnusedBuilds = (): Promise<void> =>
+  changeBuilds(async latest => {
+    // A newer build is being fetched, or waits for its turn. No page holds it yet, and it clears up itself.
+    if ((await (await latest.match(latestBuild))?.text()) !== version) return
+    const { held = [] } = await navigator.locks.query()
+    const scripts = held.flatMap(({ name }) => (name?.startsWith(buildLock) ? name.slice(buildLock.length) : []))
+    for (const name of await caches.keys()) {
+      if (name === version || name === latestBuild) continue
+      const cache = await caches.open(name)
+      const isInUse = await Promise.all(scripts.map(script => cache.match(script)))
+      if (!isInUse.some(Boolean)) await caches.delete(name)
+    }
+  })

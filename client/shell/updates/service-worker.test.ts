@@ -1,0 +1,153 @@
+import { expect, test, vi } from 'vitest'
+import { buildLock } from './build-lock'
+
+const origin = 'https://tavrik.example'
+const pathOf = (request: string | { url: string }) =>
+  new URL(typeof request === 'string' ? request : request.url, origin).pathname
+
+/** As in browsers, a cache that is deleted takes what is still put into it, and nobody finds that. */
+class FakeCache {
+  readonly #files = new Map<string, string>()
+  async match(request: string | Request) {
+    const text = this.#files.get(pathOf(request))
+    return text === undefined ? undefined : new Response(text)
+  }
+  async put(request: string | Request, response: Response) {
+    this.#files.set(pathOf(request), await response.text())
+  }
+  async add(request: Request) {
+    await this.put(request, await fetch(request))
+  }
+  async addAll(requests: Request[]) {
+    await Promise.all(requests.map(request => this.add(request)))
+  }
+}
+
+/** What all workers of an origin share. `files` are those of the server, and `held` the locks of pages. */
+function openBrowser() {
+  const stored = new Map<string, FakeCache>()
+  const server = { files: new Map<string, string>(), beforeAnswer: async () => {} }
+  const held: { name: string }[] = []
+  let last: Promise<unknown> = Promise.resolve()
+  vi.stubGlobal('location', new URL(origin))
+  vi.stubGlobal('caches', {
+    keys: async () => [...stored.keys()],
+    delete: async (name: string) => stored.delete(name),
+    async open(name: string) {
+      const cache = stored.get(name) ?? new FakeCache()
+      stored.set(name, cache)
+      return cache
+    },
+    async match(request: string | Request, { cacheName }: MultiCacheQueryOptions = {}) {
+      for (const [name, cache] of stored) {
+        const response = (!cacheName || cacheName === name) && (await cache.match(request))
+        if (response) return response
+      }
+      return undefined
+    },
+  })
+  vi.stubGlobal('navigator', {
+    locks: {
+      query: async () => ({ held }),
+      request: (_: string, action: () => Promise<unknown>) => {
+        last = last.then(action)
+        return last
+      },
+    },
+  })
+  vi.stubGlobal('fetch', async (request: string | Request) => {
+    await server.beforeAnswer()
+    const text = server.files.get(pathOf(request))
+    if (text === undefined) throw new TypeError('Failed to fetch')
+    return new Response(text)
+  })
+
+  /** A worker of its own, with what the browser says to it. */
+  async function bringBuild(version: string) {
+    const firstScript = `/assets/main-${version}.js`
+    const files = [firstScript, `/assets/screen-${version}.js`]
+    server.files = new Map([...files, '/'].map(file => [file, `${file} with ${firstScript}`]))
+    const listeners = new Map<string, (event: object) => void>()
+    vi.stubGlobal('self', {
+      addEventListener: (type: string, listener: (event: object) => void) => listeners.set(type, listener),
+      skipWaiting: async () => {},
+    })
+    vi.resetModules()
+    vi.doMock('virtual:build', () => ({ files, firstScript, version }))
+    await import('./service-worker')
+
+    async function say(type: string, event: object = {}): Promise<void> {
+      const work: Promise<unknown>[] = []
+      listeners.get(type)?.({ ...event, waitUntil: (promise: Promise<unknown>) => work.push(promise) })
+      await Promise.all(work)
+    }
+    async function ask(path: string, mode: string): Promise<string> {
+      let answer: Promise<Response> | undefined
+      const respondWith = (response: Promise<Response>) => {
+        answer = response
+      }
+      await say('fetch', { request: { url: origin + path, mode }, respondWith })
+      return (await answer)?.text() ?? ''
+    }
+    return {
+      install: () => say('install'),
+      activate: () => say('activate'),
+      /** A page of this build has shown its first screen. */
+      showPage: () => say('message', { data: firstScript }),
+      openPage: () => ask('/home', 'navigate'),
+      load: (path: string) => ask(path, 'cors'),
+      firstScript,
+      files,
+    }
+  }
+  return { server, held, bringBuild }
+}
+
+test('a build that is fetched while the one before it takes over is complete without the server', async () => {
+  const { server, bringBuild } = openBrowser()
+  const first = await bringBuild('first')
+  await first.install()
+  const next = await bringBuild('next')
+  let answer = () => {}
+  const mayAnswer = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  const isAsked = new Promise<void>(resolve => {
+    server.beforeAnswer = () => {
+      resolve()
+      return mayAnswer
+    }
+  })
+  const installing = next.install()
+  await isAsked
+  await first.activate()
+  await first.showPage()
+  answer()
+  await installing
+  await next.activate()
+
+  server.files.clear()
+  expect(await next.openPage()).toContain(next.firstScript)
+  for (const file of next.files) expect(await next.load(file)).toContain(file)
+})
+
+test('a build stays for the pages that it has opened, and goes once the next one shows a page without them', async () => {
+  const { held, bringBuild } = openBrowser()
+  const first = await bringBuild('first')
+  await first.install()
+  await first.activate()
+  await first.openPage()
+  const next = await bringBuild('next')
+  await next.install()
+  await next.activate()
+  // The page is still loading, and holds nothing yet.
+  for (const file of first.files) expect(await next.load(file)).toContain(file)
+
+  held.push({ name: buildLock + first.firstScript })
+  await next.showPage()
+  for (const file of first.files) expect(await next.load(file)).toContain(file)
+
+  held.pop()
+  await next.showPage()
+  await expect(next.load(first.firstScript)).rejects.toThrow('Failed to fetch')
+})
