@@ -20,11 +20,7 @@ export const PhoneHomeScreen = component('tavrikMobileHomeScreen', (_, scope) =>
           <TavPortal to={navigationBarRegions.title}>{() => <OrganizationButton />}</TavPortal>
         )}
         {isRegistered && <TavPortal to={navigationBarRegions.menu}>{() => <AccountMenu />}</TavPortal>}
-        {isRegistered && tab.key === 'activities' ? (
-          <Activities />
-        ) : (
-          <HomeScreen />
-        )}
+        {isRegistered && tab.key === 'activities' ? <Activities /> : <HomeScreen />}
       </>
     )
   }
