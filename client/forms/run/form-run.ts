@@ -67,6 +67,8 @@ export interface FormRun {
   readonly holds$: Observable<Holds>
   readonly progress$: Observable<FormProgress | null>
   readonly pending$: ObservableValue<readonly PendingEntry[]>
+  /** By the key of a control: what stands there and can't be read as an answer. */
+  readonly drafts: Map<string, string>
   readonly duplicates$: Observable<{ entries: readonly ListEntry[]; total: number }>
   readonly isBusy$: Observable<boolean>
   readonly failure$: Observable<string | undefined>
@@ -122,9 +124,11 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
   })
   let attempt = kept?.attempt
   const pending$ = ObservableValue<readonly PendingEntry[]>(kept?.pending ?? [])
+  const drafts = new Map(Object.entries(kept?.drafts ?? {}))
   let isOver = false
   const keep = () => {
-    if (!isOver) keeping?.write({ entry: peek(entry$), pending: peek(pending$), attempt })
+    if (isOver) return
+    keeping?.write({ entry: peek(entry$), pending: peek(pending$), attempt, drafts: Object.fromEntries(drafts) })
   }
   if (keeping) {
     scope.own(scope.DebouncedObservableValue(entry$, keepPauseMs).onChange(keep))
@@ -259,6 +263,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     options,
     entry$,
     pending$,
+    drafts,
     opened$: opened$.readOnly(),
     holds$,
     duplicates$,

@@ -20,6 +20,8 @@ interface Kept {
   pending: readonly PendingEntry[]
   /** What was sent last, without an answer that it arrived. */
   attempt?: string | undefined
+  /** By the key of a question: what stands there and can't be read as an answer. */
+  drafts?: Readonly<Record<string, string>>
 }
 export interface KeptAnswers {
   read(): Kept | undefined
@@ -45,8 +47,8 @@ export function keepAnswers(storage: ItemStorage, listId: number, formViewId: Al
   return {
     read() {
       const entry = parse(key)
-      const { pending = [], attempt } = (parse(keyOfRest) ?? {}) as Partial<Kept>
-      return isRecord(entry) ? { entry, pending, attempt } : undefined
+      const { pending = [], attempt, drafts = {} } = (parse(keyOfRest) ?? {}) as Partial<Kept>
+      return isRecord(entry) ? { entry, pending, attempt, drafts } : undefined
     },
     write({ entry, ...rest }) {
       try {

@@ -1,4 +1,13 @@
-import { component, defineContext, getLanguage, type Observable, ObservableValue, type Scope, text } from '#client/core'
+import {
+  component,
+  defineContext,
+  getLanguage,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  text,
+} from '#client/core'
 import { type DecimalFormat, decimalFormats, decimalPatterns } from '#shared/formats/numbers'
 import type { BoundControl, BoundInside } from '../controls/bound'
 import { fieldAround } from '../field/field-around'
@@ -39,16 +48,28 @@ interface NumberInputProps extends Pick<InputProps, 'label' | 'placeholder' | 'i
   min?: number
   max?: number
   onCommit?: (number: number | null) => void
+  /** What was typed before and is no number. It stands here again, and still has to be mended. */
+  draft?: string | undefined
+  onDraft?: (typed: string | undefined) => void
 }
 
 /** A number, read as this person writes decimals. Null while it is empty or says something else. */
 export const NumberInput = component<BoundInside<number | null> & NumberInputProps>(
   'tavrikUiNumberInput',
   (props, scope) => {
-    const { value$, onChange, min$, max$, onCommit } = props
+    const { value$, onChange, min$, max$, onCommit, onDraft } = props
     const read = () => readNumber(typed$.getValue(), decimalFormatOf(scope))
     const write = () => writeNumber(value$.getValue(), decimalFormatOf(scope))
-    const typed$ = ObservableValue(write())
+    const draft = peek(props.draft$)
+    const typed$ = ObservableValue(draft ?? write())
+    function take(): void {
+      const number = read()
+      value$.setValue(number ?? null)
+      onChange(value$.getValue())
+      onDraft(number === undefined ? typed$.getValue() : undefined)
+    }
+    // In another language it can be one after all.
+    if (draft !== undefined && read() !== undefined) take()
     scope.own(
       value$.onChange(number => {
         if (number !== (read() ?? null)) typed$.setValue(write())
@@ -66,10 +87,7 @@ export const NumberInput = component<BoundInside<number | null> & NumberInputPro
         isDisabled={props.isDisabled$.getValue()}
         autofocus={props.autofocus$.getValue()}
         attributes={decimals}
-        onChange={() => {
-          value$.setValue(read() ?? null)
-          onChange(value$.getValue())
-        }}
+        onChange={take}
         onCommit={() => onCommit(value$.getValue())}
       >
         {props.children$.getValue()}

@@ -1,6 +1,7 @@
 import { clamp } from 'es-toolkit'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { NumberInput, Slider } from '#client/ui'
+import { FormRunContext } from '../../run/form-run'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
 import { findWrong } from '../problems'
@@ -32,6 +33,12 @@ export const NumberControl = component<ControlProps>(
       number$.setValue(whole)
       write({ number: whole })
     }
+    const drafts = scope.find(FormRunContext)?.drafts
+    function keepDraft(typed: string | undefined): void {
+      const { key } = peek(control$)
+      if (typed === undefined) drafts?.delete(key)
+      else drafts?.set(key, typed)
+    }
     const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
 
     return () => {
@@ -57,6 +64,8 @@ export const NumberControl = component<ControlProps>(
             <NumberInput
               value$={number$}
               onChange={set}
+              draft={drafts?.get(control$.getValue().key)}
+              onDraft={keepDraft}
               min={min}
               max={max}
               label={label}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { aField, aList } from '#shared/entries/testing'
+import type { FormPage } from '#shared/forms/pages'
+import { openTestPage } from '../../testing'
+import { FormFilling } from './form-filling'
+
+test('a number that can not be read outlasts a reload, and still has to be mended before the form is sent', async () => {
+  const hours = aField('Number', 'hours')
+  const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show, store } = await openTestPage({ elements: [hours] })
+  async function open() {
+    const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 7 }} onSent={() => {}} />)
+    await expect.poll(() => form.querySelector('input')).toBeTruthy()
+    return { form, field: form.querySelector('input') as HTMLInputElement }
+  }
+  const first = await open()
+  await userEvent.fill(first.field, '3,5')
+  dispatchEvent(new Event('pagehide'))
+  first.form.remove()
+
+  const { form, field } = await open()
+  expect(field.value).toBe('3,5')
+  const submit = [...form.querySelectorAll('button')].at(-1) as HTMLElement
+  await userEvent.click(submit)
+  await expect.poll(() => field.getAttribute('aria-invalid')).toBe('true')
+  expect(await store.entries({ listId: 1 }).load()).toEqual([])
+  await userEvent.fill(field, '3.5')
+  await userEvent.click(submit)
+  await expect.poll(async () => (await store.entries({ listId: 1 }).load())[0]).toMatchObject({ hours_number: 3.5 })
+})
