@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { changeForm, findFormEdits, undoOfFormChange } from './changes'
-import { isFormChange, joinFormChanges } from './form-change'
+import { canJoinFormChanges, isFormChange, joinFormChanges } from './form-change'
 import { controlsOf, type FormPage, makeControl, makePage } from './pages'
 
 /** The same numbers for the same seed. */
@@ -83,4 +83,11 @@ test('a form that nobody has designed yet begins with what both have seen', () =
   })
   const [first] = changes.reduce<readonly FormPage[]>(changeForm, [])
   expect(first?.controls.map(({ key }) => key)).toEqual(['one a', 'one b', 'one c', 'Ben', 'Ana'])
+})
+
+test('changes go to the server as one, as long as it takes them', () => {
+  const change = { edits: Array.from({ length: 2000 }, () => ({ page: 'one', values: { title: 'New' } })) }
+  const twice = joinFormChanges(change, change)
+  expect([canJoinFormChanges(change, change), isFormChange(twice)]).toEqual([true, true])
+  expect([canJoinFormChanges(twice, change), isFormChange(joinFormChanges(twice, change))]).toEqual([false, false])
 })

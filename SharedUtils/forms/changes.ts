@@ -21,9 +21,13 @@ export function placeBehind<Item extends Row>(
   row: Item,
   behind: string | null,
 ): readonly Item[] {
-  const others = rows.filter(({ key }) => key !== row.key)
-  const place = behind === null ? 0 : others.findIndex(({ key }) => key === behind) + 1 || others.length
-  return others.toSpliced(place, 0, row)
+  // Cut and put, as a filter would take several times as long: a change can hold thousands of moves.
+  const placed = [...rows]
+  const former = rows.findIndex(({ key }) => key === row.key)
+  if (former >= 0) placed.splice(former, 1)
+  const place = behind === null ? 0 : placed.findIndex(({ key }) => key === behind) + 1 || placed.length
+  placed.splice(place, 0, row)
+  return placed
 }
 function putRow<Item extends Row>(rows: readonly Item[], row: Item, behind: string | null | undefined) {
   if (behind !== undefined) return placeBehind(rows, row, behind)
@@ -42,17 +46,18 @@ function editPage(pages: readonly FormPage[], { page: key, values, behind }: For
 
 function editRow(pages: readonly FormPage[], edit: FormEdit, part: Part): readonly FormPage[] {
   const { key = '', values, behind } = edit
-  const without = pages.map(page =>
-    has(rowsOf(page, part), key) ? { ...page, [part]: rowsOf(page, part).filter(row => row.key !== key) } : page,
-  )
-  if (values === null) return without
+  const without = () =>
+    pages.map(page =>
+      has(rowsOf(page, part), key) ? { ...page, [part]: rowsOf(page, part).filter(row => row.key !== key) } : page,
+    )
+  if (values === null) return without()
   const holder = pages.find(page => has(rowsOf(page, part), key))
   const row = values ? { ...values, key } : holder && rowsOf(holder, part).find(other => other.key === key)
   // What a colleague has deleted comes back with what was typed since, and stays with a page that is left.
   const target =
     (behind === undefined && holder) || pages.find(page => page.key === edit.page) || holder || pages.at(-1)
   if (!row || !target) return pages
-  const from = target === holder ? pages : without
+  const from = target === holder ? pages : without()
   const place = target.key === edit.page ? behind : undefined
   return from.map(page =>
     page.key === target.key ? { ...page, [part]: putRow(rowsOf(page, part), row, place) } : page,

@@ -1,4 +1,5 @@
 /** Answers that are chosen from a few, and stand in a text field as one text. */
+import { sumBy, uniqBy } from 'es-toolkit'
 import type { ChoiceOption } from './controls'
 
 /** The answer that people write themselves. */
@@ -11,27 +12,43 @@ export interface Chosen {
   custom: string
 }
 
+interface Step {
+  /** Where the text goes on; absent at its end. */
+  place?: number
+  option?: ChoiceOption
+  before?: Step
+}
+/** On the way to this step; undefined where one comes twice. */
+function listOptions(last: Step): ChoiceOption[] | undefined {
+  const chosen: ChoiceOption[] = []
+  for (let step: Step | undefined = last; step?.option; step = step.before) chosen.unshift(step.option)
+  return new Set(chosen).size === chosen.length ? chosen : undefined
+}
+
 /** The options of which a text is made, each once. Undefined where it says something else. */
 export function findChosenOptions(text: string, options: readonly ChoiceOption[]): ChoiceOption[] | undefined {
   if (!text) return []
   const whole = options.find(({ value }) => value === text)
   if (whole) return [whole]
+  const different = uniqBy(options, ({ value }) => value).filter(({ value }) => value)
+  // Anybody can send a text of any length, and each option stands in it once.
+  if (text.length > sumBy(different, ({ value }) => value.length + between.length)) return undefined
   // Options can hold the sign between them, so there may be several ways to go on.
-  const deadEnds = new Set<number>()
-  function findFrom(start: number, left: number): ChoiceOption[] | undefined {
-    if (!left || deadEnds.has(start)) return undefined
-    for (const option of options) {
-      const end = start + option.value.length
-      if (!option.value || !text.startsWith(option.value, start)) continue
-      if (end === text.length) return [option]
-      const rest = text.startsWith(between, end) && findFrom(end + between.length, left - 1)
-      if (rest) return [option, ...rest]
+  const seen = new Set<number>()
+  const open: Step[] = [{ place: 0 }]
+  for (let step = open.pop(); step; step = open.pop()) {
+    if (step.place === undefined) return listOptions(step)
+    if (seen.has(step.place)) continue
+    seen.add(step.place)
+    // The first option is tried first.
+    for (const option of different.toReversed()) {
+      const end = step.place + option.value.length
+      if (!text.startsWith(option.value, step.place)) continue
+      if (end === text.length) open.push({ option, before: step })
+      else if (text.startsWith(between, end)) open.push({ place: end + between.length, option, before: step })
     }
-    deadEnds.add(start)
-    return undefined
   }
-  const chosen = findFrom(0, options.length)
-  return chosen && new Set(chosen).size === chosen.length ? chosen : undefined
+  return undefined
 }
 
 /** Several choices are found again, also with an answer of their own among them. */

@@ -1,6 +1,6 @@
 /** A change of a form as it is sent: see `changes.ts`. */
-import { isPlainObject } from 'es-toolkit'
 import type { FormPage } from './pages'
+import { arePages, arePageValues, isControl, isRule } from './stored'
 
 export interface FormEdit {
   /** The page that changes, or on which the question or rule stands. */
@@ -27,31 +27,31 @@ export const joinFormChanges = ({ start, edits }: FormChange, later: FormChange)
   edits: [...edits, ...later.edits],
 })
 
-/** Nobody makes so many while offline. */
-const mostEdits = 20_000
+/** Of one request: each edit looks through the whole form. */
+const maxEdits = 5000
+/** What somebody does while offline can be more than one request takes. */
+export const canJoinFormChanges = (change: FormChange, later: FormChange): boolean =>
+  change.edits.length + later.edits.length <= maxEdits
 
 const isKey = (given: unknown) => typeof given === 'string' && given !== '' && given.length <= 100
+const valueChecks = { page: arePageValues, controls: isControl, conditionalLogic: isRule } as const
 function isFormEdit(given: unknown): boolean {
   const { page, part, key, values, behind } = (given ?? {}) as FormEdit
   return (
     isKey(page) &&
     (part === undefined ? key === undefined : ['controls', 'conditionalLogic'].includes(part) && isKey(key)) &&
-    (values == null || isPlainObject(values)) &&
+    (values == null || valueChecks[part ?? 'page'](values)) &&
     (behind == null || isKey(behind))
   )
-}
-const isPage = (given: unknown) => {
-  const { key, controls } = (given ?? {}) as FormPage
-  return isKey(key) && Array.isArray(controls)
 }
 
 export function isFormChange(given?: unknown): given is FormChange | undefined {
   if (given === undefined) return true
   const { start, edits } = (given ?? {}) as FormChange
   return (
-    (start === undefined || (Array.isArray(start) && start.every(isPage))) &&
+    (start === undefined || (arePages(start) && start.every(({ key }) => isKey(key)))) &&
     Array.isArray(edits) &&
-    edits.length <= mostEdits &&
+    edits.length <= maxEdits &&
     edits.every(isFormEdit)
   )
 }

@@ -11,6 +11,7 @@ import {
   isInputControl,
   type TextType,
 } from './controls'
+import { isText, readStoredPages } from './stored'
 
 export type RuleAction =
   | { type: 'pageTransition'; targetPageKey: string | null }
@@ -88,8 +89,8 @@ export const makeControl = (type: string, given: Partial<FormControl> = {}): For
 
 export const readSuccessPage = (stored: Partial<SuccessPage> | null | undefined, read: ReadWord): SuccessPage => ({
   ...stored,
-  title: stored?.title ?? read('THANK_YOU'),
-  text: stored?.text ?? read('FORM_SUBMIT_SUCCESS'),
+  title: isText(stored?.title) ? stored.title : read('THANK_YOU'),
+  text: isText(stored?.text) ? stored.text : read('FORM_SUBMIT_SUCCESS'),
   offerToRestartForm: stored?.offerToRestartForm === true,
   centered: stored?.centered !== false,
 })
@@ -114,14 +115,14 @@ function makeFirstPage({ list, listElements }: Given, read: ReadWord): FormPage 
   return makePage(read, { key: `default-page--${list.id}`, title: list.name, text: null, controls: [control] })
 }
 
-/** Each control with its field, and with what its type has by default. What is stored stays as it is. */
+/** Each control with its field, and with what its type has by default. */
 export function readPages(given: Given, read: ReadWord): readonly FormPage[] {
-  const { pages } = (given.settings ?? {}) as FormSettings
-  if (!Array.isArray(pages) || pages.length === 0) return [makeFirstPage(given, read)]
+  const pages = readStoredPages((given.settings as FormSettings | null | undefined)?.pages)
+  if (pages.length === 0) return [makeFirstPage(given, read)]
   const elements = new Map(given.listElements.map(element => [element.id, element]))
-  return (pages as readonly FormPage[]).map(page => ({
+  return pages.map(page => ({
     ...page,
-    controls: (page.controls ?? []).map(control => ({
+    controls: page.controls.map(control => ({
       ...defaultsOf(control.type),
       ...control,
       ...(control.elementId !== undefined && { element: elements.get(control.elementId) ?? null }),

@@ -6,6 +6,7 @@ import { omit } from 'es-toolkit'
 import { changeForm, undoOfFormChange } from '../forms/changes'
 import type { FormChange } from '../forms/form-change'
 import type { FormPage } from '../forms/pages'
+import { readStoredPages } from '../forms/stored'
 import { changeViewSettings, undoOfViewChange } from './map-nodes'
 
 type Settings = Readonly<Record<string, unknown>>
@@ -21,7 +22,7 @@ const namesPages = ({ settings }: ViewChange): boolean => settings !== undefined
 export function changeView(stored: Settings, change: ViewChange): Settings {
   const { pages: changed, ...settings } = changeViewSettings(stored, change)
   const given = namesPages(change) ? (changed as readonly FormPage[] | undefined) : pagesOf(stored)
-  const pages = change.formChange ? changeForm(given, change.formChange as FormChange) : given
+  const pages = change.formChange ? changeForm(readStoredPages(given), change.formChange as FormChange) : given
   return pages ? { ...settings, pages } : settings
 }
 
@@ -33,6 +34,8 @@ export function undoOfView(stored: Settings, change: ViewChange): ViewChange {
   return {
     ...undo,
     ...(settings && { settings }),
-    ...(change.formChange && { formChange: undoOfFormChange(pagesOf(stored), change.formChange as FormChange) }),
+    ...(change.formChange && {
+      formChange: undoOfFormChange(readStoredPages(stored.pages), change.formChange as FormChange),
+    }),
   }
 }

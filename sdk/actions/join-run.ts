@@ -1,7 +1,7 @@
 /** Changes of one record that follow each other directly go to the server as one. */
 import { isEqual, isPlainObject, pick } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
-import { type FormChange, joinFormChanges } from '#shared/forms/form-change'
+import { canJoinFormChanges, type FormChange, joinFormChanges } from '#shared/forms/form-change'
 import { joinSettingsChanges } from '#shared/settings/chat-settings'
 import { joinViewChanges } from '#shared/views/map-nodes'
 
@@ -37,6 +37,12 @@ function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
   return payload
 }
 
+const formChangeOf = ({ payload }: QueuedAction) => (payload as { formChange?: FormChange } | undefined)?.formChange
+function fitInOneRequest(earlier: QueuedAction, later: QueuedAction): boolean {
+  const [change, next] = [formChangeOf(earlier), formChangeOf(later)]
+  return !change || !next || canJoinFormChanges(change, next)
+}
+
 /**
  * The last of the run that begins with this action, with all that the others change. The same action where there is no
  * run.
@@ -46,7 +52,7 @@ export function joinRun(queue: readonly QueuedAction[], first: QueuedAction, isW
   if (!isUntouched(first)) return first
   let joined = first
   for (const next of queue.slice(queue.indexOf(first) + 1)) {
-    if (!isUntouched(next) || !isEqual(pick(next, alike), pick(first, alike))) break
+    if (!isUntouched(next) || !isEqual(pick(next, alike), pick(first, alike)) || !fitInOneRequest(joined, next)) break
     const payload = isWhole ? next.payload : layUnder(joined, next)
     joined = {
       ...next,

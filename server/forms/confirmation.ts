@@ -8,6 +8,7 @@ import { makeValueWriter } from '#shared/exchange/write-values'
 import { fillMailText, fillMailTitle, type MailContents, readMailTemplate } from '#shared/forms/confirmation-mail'
 import { type FormControl, isShownInMail, type TextType } from '#shared/forms/controls'
 import { controlsOf, type FormPage, type FormSettings, type ReadWord, readSuccessPage } from '#shared/forms/pages'
+import { isText } from '#shared/forms/stored'
 import { findEmailProblem } from '#shared/forms/texts'
 import { notationOf } from '../exchange/notation'
 import { frameHtml, type Letter } from '../mail/letters'
@@ -25,7 +26,10 @@ const mostRecipients = 20
 
 export function findRecipients({ form, pages, entry }: Submission): { owners: string[]; guests: string[] } {
   const { confirmationEmail } = form.settings as FormSettings
-  const owners = [confirmationEmail ?? []].flat().filter(isEmailAddress).slice(0, mostRecipients)
+  const owners = [confirmationEmail ?? []]
+    .flat()
+    .filter(address => isText(address) && isEmailAddress(address))
+    .slice(0, mostRecipients)
   const typed = controlsOf(pages).flatMap(control => {
     const { type, sendConfirmationEmail, element } = control
     const address = type === 'emailInput' && sendConfirmationEmail && element && entry[`${element.uuid}_text`]

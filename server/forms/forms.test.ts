@@ -170,6 +170,48 @@ test('of two who design a form at once, and one who saves its other settings, ea
   expect([others, controlsOf(pages).map(({ key }) => key)]).toEqual([{ showProgress: true }, ['yours', 'mine']])
 })
 
+test('a form can be filled in whatever is stored in it, and nobody stores what is no form', async () => {
+  const { form, ask, list, field, submit, runtime } = await open(({ field }) => [
+    page(makeControl('textInput', { elementId: field('title').id })),
+  ])
+  const [start] = (form.settings as FormSettings).pages as [FormPage]
+  const [title] = start.controls
+  const choice = makeControl('multipleChoiceTextInput', { elementId: field('notes').id, multiple: true })
+  const withRule = (rule: unknown) => [{ ...start, conditionalLogic: [rule] }]
+  const junk: [what: string, pages: unknown][] = [
+    ['pages that are no list', 'pages'],
+    ['a page that is none', [null, start]],
+    ['questions that are no list', [{ ...start, controls: 5 }, start]],
+    ['a question that is none', [{ ...start, controls: [null, { key: 'a' }, title] }]],
+    ['a title that is no text', [{ ...start, controls: [{ ...title, title: {}, required: true }] }]],
+    ['options that are no list', [{ ...start, controls: [title, { ...choice, options: { length: 3 } }] }]],
+    ['options that are none', [{ ...start, controls: [title, { ...choice, options: [null, { key: 'a' }] }] }]],
+    ['rules that are no list', [{ ...start, conditionalLogic: 'all' }]],
+    ['a rule that is none', withRule(null)],
+    ['a rule without terms', withRule({ filter: { AND: { TERMS: 5 } }, action: { type: 'submitForm' } })],
+    ['a rule on tags', withRule({ filter: { OR: { TERMS: [{ type: 'userTags' }] } }, action: { type: 'submitForm' } })],
+  ]
+  const view = { ...list, viewAllId: form.id as number }
+  const save = async (pages: unknown) =>
+    (await ask('PUT lists/:listAllId/views/:viewAllId', { settings: { pages } }, view)) as { error?: object }
+  const store = runtime.database.prepare('UPDATE listViews SET settings = ? WHERE id = ?')
+  const answer = (name: string, text: string) => toValue(`${field(name).uuid}_text`, text)
+  const statusOf = async (entry: object) => (await submit(entry)).error?.statusCode
+  for (const [what, pages] of junk) {
+    expect((await save(pages)).error, what).toMatchObject({ statusCode: 400 })
+    store.run(JSON.stringify({ captcha: 'none', confirmationEmail: [5], pages }), form.id as number)
+    expect(await statusOf(answer('title', 'Logo')), what).toBeUndefined()
+    // What lacks an answer is named, too.
+    for (const name of ['title', 'notes'])
+      expect([undefined, 400], what).toContain(await statusOf(answer(name, name === 'title' ? '' : 'a')))
+    // Whoever sends it back with other settings has not written it.
+    expect((await save(pages)).error, what).toBeUndefined()
+  }
+  const options = Array.from({ length: 9000 }, (_, key) => ({ key: String(key), title: 'a', value: 'a' }))
+  expect((await save([{ ...start, controls: [{ ...choice, options }] }])).error).toBeUndefined()
+  expect(await statusOf(answer('notes', Array(9000).fill('a').join(', ')))).toBe(400)
+})
+
 test('a guest brings files only where a question asks for them, and within its limits', async () => {
   const { field, submit, upload, readEntries } = await open(({ field }) => [
     page(

@@ -3,7 +3,10 @@ import type { PayloadOf, Resources } from '#contract/define'
 import type { SavedView } from '#contract/views'
 import { findApp } from '#shared/apps/apps'
 import { TavrikError } from '#shared/errors/errors'
+import type { FormSettings } from '#shared/forms/pages'
+import { arePages } from '#shared/forms/stored'
 import { moveView, type ViewMove } from '#shared/views/order'
+import { viewTypes } from '#shared/views/view-types'
 import type { WriteContext } from '../rights/rights'
 import { type At, change, type Done, findSeen, getOne, put, requireMay, write } from './shelves'
 import { nameView } from './view-names'
@@ -19,6 +22,12 @@ const valuesOf = ({ name, description, settings, isPublic }: Given) => ({
   settings,
   isPublic,
 })
+
+/** Guests fill in what is stored there. */
+export function requireForm(type: number, settings: FormSettings | undefined): void {
+  if (type === viewTypes.FORM && settings?.pages != null && !arePages(settings.pages))
+    throw new TavrikError('API_VALIDATION_FAILED', 'settings.pages are no pages of a form')
+}
 
 /** Behind the others. Asks for no right. */
 export function putView<Name extends ViewResource>(

@@ -1,7 +1,8 @@
 import { defineAction } from '../../action'
 import { at, listViews } from '../shelves'
-import { createView } from '../views'
+import { createView, requireForm } from '../views'
 
-export default defineAction('CREATE_LIST_VIEW', call =>
-  createView(call, at(listViews, call.identifiers.listId), call.identifiers.uuid, call.payload),
-)
+export default defineAction('CREATE_LIST_VIEW', call => {
+  requireForm(call.payload.type, call.payload.settings)
+  return createView(call, at(listViews, call.identifiers.listId), call.identifiers.uuid, call.payload)
+})
