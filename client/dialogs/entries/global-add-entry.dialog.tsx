@@ -30,7 +30,7 @@ import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
 import { openEntryDraft } from './entry-draft'
-import { createEntryPrototype, type EntryDate, type EntryRules } from './new-entry'
+import { createEntryPrototype, type EntryDate, type EntryRules, type FieldNames, findFieldNames } from './new-entry'
 import { rememberLists } from './recent-lists'
 
 /** A file of the phone, not uploaded yet. */
@@ -77,6 +77,12 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
         getRecentLists()[0] ??
         peek(lists$).find(({ shortId }) => shortId === recentListShortIds[0]) ??
         peek(lists$)[0],
+    )
+    /** The same words as in the entry. Where its fields can't be read, general ones do. */
+    const fieldNames$ = scope.AsyncComputedObservableValue<FieldNames, [typeof selectedList$]>(
+      [selectedList$],
+      list => (list ? findFieldNames(scope, list, props).catch(() => ({})) : {}),
+      {},
     )
     const draft = openEntryDraft(scope)
     const hasOwnText = typeof peek(props.text$) === 'string'
@@ -188,6 +194,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     return () => {
       const list = selectedList$.getValue()
       const title = text('CREATE_ENTRY', { entryName: nameInSentence(list) })
+      const names = fieldNames$.getValue()
       const showsDate = Boolean(list && isListSomeKindOfTaskList(list)) || entryDate$.getValue().date !== null
       return (
         <>
@@ -195,7 +202,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
           <DialogContent>
             <Form of={form} onSubmit={() => $dialog.submit()}>
               <TextField label={getListEntryNameForList({ list })} value$={entryText$} autofocus={{ onMobile: true }} />
-              <TextAreaField label={text('ADD_ENTRY.DESCRIPTION')} value$={entryDescription$} />
+              <TextAreaField label={names.description ?? text('ADD_ENTRY.DESCRIPTION')} value$={entryDescription$} />
               <ListSection>
                 {props.showListSelection$.getValue() !== false && (
                   <DialogToggle opens={chooseList} onResult={setSelectedList}>
@@ -213,7 +220,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
                     <ListRow
                       tag="button"
                       icon="calendar"
-                      title={text('ELEMENTCATEGORIES.DATE')}
+                      title={names.date ?? text('ELEMENTCATEGORIES.DATE')}
                       right={formatDate(entryDate$.getValue())}
                       opens="dropdown"
                     />

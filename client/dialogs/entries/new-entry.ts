@@ -24,12 +24,34 @@ export interface EntryRules {
 
 const isDescription = ({ elementcategory, isPrimary }: ListElement) =>
   elementcategory === elementcategoriesByName.Textfield.id && !isPrimary
+function findDescriptionField(elements: readonly ListElement[]): ListElement | undefined {
+  const fields = elements.filter(isDescription)
+  return fields.find(isElementNotes) ?? fields[0]
+}
+
+/** Of the fields that the description and the date will stand in. What the list lacks has no name yet. */
+export interface FieldNames {
+  description?: string | undefined
+  date?: string | undefined
+}
+export async function findFieldNames(
+  scope: Scope,
+  list: List,
+  { getDateElementForList }: EntryRules,
+): Promise<FieldNames> {
+  const elements = await scope
+    .service('TavrikStore')
+    .elements({ listId: list.id as number })
+    .load()
+  const isDate = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.Date.id
+  const date = (await getDateElementForList?.(list)) ?? elements.find(isDate)
+  return { description: findDescriptionField(elements)?.name, date: date?.name }
+}
 
 /** A list without a field for it keeps the description below the title. */
 function addDescription(entry: NewEntry, elements: readonly ListElement[], description: string): NewEntry {
   if (!description) return entry
-  const fields = elements.filter(isDescription)
-  const field = fields.find(isElementNotes) ?? fields[0]
+  const field = findDescriptionField(elements)
   if (field) return { ...entry, ...valuesFor(field, { text: description }) }
   const primary = elements.find(({ isPrimary }) => isPrimary)
   const title = primary && entry[`${primary.uuid}_text`]

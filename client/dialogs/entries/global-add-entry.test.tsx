@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { aField, aList } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+
+test('a new entry asks for its fields by their names, and what is typed there stands in them', async () => {
+  const elements = [
+    aField('Textfield', 'title', { isPrimary: true }),
+    aField('Textfield', 'remark', { name: 'Remarks' }),
+    aField('Date', 'due', { name: 'Due' }),
+  ]
+  const { application, store } = await openTestPage({ elements })
+  const created = application.get('TavrikUiDialogService').show('GlobalAddEntryDialog', { selectedList: aList() })
+  const find = (name: string) =>
+    [...document.querySelectorAll<HTMLElement>('.tavrik-ui-dialog label')].find(
+      label => label.textContent?.trim() === name,
+    ) as HTMLLabelElement
+  await expect.poll(() => find('Remarks')).toBeTruthy()
+  expect(document.querySelector('.tavrik-ui-dialog')?.textContent).toContain('Due')
+  const [title, remarks] = document.querySelectorAll<HTMLElement>('.tavrik-ui-dialog :is(input, textarea)')
+  await userEvent.fill(title as HTMLElement, 'Call the roofer')
+  await userEvent.fill(remarks as HTMLElement, 'Before noon')
+  await userEvent.keyboard('{Control>}{Enter}{/Control}')
+  await expect.poll(() => store.entries({ listId: 1 }).load()).toMatchObject([{ remark_text: 'Before noon' }])
+  await created
+})
