@@ -37,6 +37,7 @@ export const CreateListViewDialog = defineDialog<CreateListViewInput, ListView>(
       <>
         <DialogHeader title={text('VIEWS.NEW')} />
         <DialogContent>
+          <p class="ui-secondary">{text('VIEWS.NEW_IS_PRIVATE')}</p>
           <ListSection>
             {options.map(option => (
               <ListRow
