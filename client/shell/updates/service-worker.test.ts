@@ -1,3 +1,4 @@
+import { range } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import { buildLock } from './build-lock'
 
@@ -15,11 +16,8 @@ class FakeCache {
   async put(request: string | Request, response: Response) {
     this.#files.set(pathOf(request), await response.text())
   }
-  async add(request: Request) {
-    await this.put(request, await fetch(request))
-  }
-  async addAll(requests: Request[]) {
-    await Promise.all(requests.map(request => this.add(request)))
+  async add(file: string) {
+    await this.put(file, await fetch(file))
   }
 }
 
@@ -65,7 +63,7 @@ function openBrowser() {
   /** A worker of its own, with what the browser says to it. */
   async function bringBuild(version: string) {
     const firstScript = `/assets/main-${version}.js`
-    const files = [firstScript, `/assets/screen-${version}.js`]
+    const files = [firstScript, ...range(10).map(screen => `/assets/screen-${screen}-${version}.js`)]
     server.files = new Map([...files, '/'].map(file => [file, `${file} with ${firstScript}`]))
     const listeners = new Map<string, (event: object) => void>()
     vi.stubGlobal('self', {
@@ -112,8 +110,10 @@ test('a build that is fetched while the one before it takes over is complete wit
   const mayAnswer = new Promise<void>(resolve => {
     answer = resolve
   })
+  let requests = 0
   const isAsked = new Promise<void>(resolve => {
     server.beforeAnswer = () => {
+      requests++
       resolve()
       return mayAnswer
     }
@@ -122,6 +122,8 @@ test('a build that is fetched while the one before it takes over is complete wit
   await isAsked
   await first.activate()
   await first.showPage()
+  // Some browsers open six connections, and pages need theirs.
+  expect(requests).toBeLessThan(6)
   answer()
   await installing
   await next.activate()

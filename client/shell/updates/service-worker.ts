@@ -3,7 +3,7 @@
  * Built to the root of the page: it rules over its own folder only.
  */
 import { files, firstScript, version } from 'virtual:build'
-import { chunk } from 'es-toolkit'
+import { forEachAsync } from 'es-toolkit'
 import { buildLock } from './build-lock'
 
 declare const self: ServiceWorkerGlobalScope
@@ -30,22 +30,18 @@ self.addEventListener('fetch', event => {
   } else if (pathname.startsWith('/assets/')) event.respondWith(kept(pathname, request))
 })
 
-/** With all of them at once, what open pages need from the cache would have to wait. */
-const copiesAtOnce = 20
+/** Some browsers open six connections to a server. With all of them taken, what pages ask would wait until the end. */
+const filesAtOnce = 4
 
 /** Files bear a hash of their content in their names: one that an older build had too is not fetched again. */
 async function keepBuild(): Promise<void> {
   await changeBuilds(async latest => latest.put(latestBuild, new Response(version)))
   const cache = await caches.open(version)
-  const missing: string[] = []
-  const copy = async (file: string) => {
-    const response = await caches.match(file)
-    if (response) await cache.put(file, response)
-    else missing.push(file)
+  const keepFile = async (file: string) => {
+    const known = await caches.match(file)
+    await (known ? cache.put(file, known) : cache.add(file))
   }
-  for (const some of chunk(files, copiesAtOnce)) await Promise.all(some.map(copy))
-  // What pages ask the server meanwhile goes first.
-  await Promise.all(missing.map(file => cache.add(new Request(new URL(file, location.origin), { priority: 'low' }))))
+  await forEachAsync(files, keepFile, { concurrency: filesAtOnce })
   await keepPage()
 }
 
