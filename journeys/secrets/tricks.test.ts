@@ -86,7 +86,7 @@ test.each<[string, Role, (world: World) => Promise<unknown>]>([
     'changing what he has sent in, after others have worked on it',
     'writeOnly',
     async ({ jonas: { ask }, list, listId, act, field, other }) => {
-      const { uuid } = await ask('POST lists/:listAllId/entries', {}, list)
+      const { uuid } = await ask('POST lists/:listAllId/entries', toValue(`${field('title').uuid}_text`, 'Mine'), list)
       await act(
         'UPDATE_LIST_ENTRY',
         { listId, uuid },
