@@ -1,19 +1,25 @@
 /** In pixels. A tab is measured by its name, so that none has to be in the page before there is room for it. */
-const tab = { widest: 200, withoutName: 38, perLetter: 9 }
+const tab = { widest: 200, withoutName: 38, perLetter: 9, lock: 22 }
 /** The buttons for the others and for a new one. */
 const buttons = 150
 
-function countFittingTabs(views: readonly { name: string }[], width: number): number {
+interface TabView {
+  name: string
+  /** False: its tab bears a lock. */
+  isPublic?: boolean
+}
+
+function countFittingTabs(views: readonly TabView[], width: number): number {
   let left = width - buttons
-  const fitting = views.findIndex(({ name }) => {
-    left -= Math.min(tab.widest, tab.withoutName + tab.perLetter * name.length)
+  const fitting = views.findIndex(({ name, isPublic }) => {
+    left -= Math.min(tab.widest, tab.withoutName + tab.perLetter * name.length) + (isPublic === false ? tab.lock : 0)
     return left <= 0
   })
   return fitting < 0 ? views.length : fitting
 }
 
 /** The open view always has a tab, in the last place if there is no room up to its own. */
-export function splitTabs<View extends { uuid: string; name: string }>(
+export function splitTabs<View extends TabView & { uuid: string }>(
   views: readonly View[],
   width: number,
   openUuid: string,

@@ -128,8 +128,14 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
       <span class="tavrik-view-tabs" ref={attach} data-onboarding-anchor-id="tavrik-navigation-bar:list-views">
         <Tabs value={openUuid$.getValue()} onChange={open} label={text('LIST.VIEWS')}>
           {shown$.getValue().map(view => (
-            <Tab key={view.uuid} of={view.uuid} icon={iconOf(getIconClassNamesForViewType(view.type as never))}>
+            <Tab
+              key={view.uuid}
+              of={view.uuid}
+              icon={iconOf(getIconClassNamesForViewType(view.type as never))}
+              description={view.isPublic === false ? text('VIEWS.PRIVATE') : undefined}
+            >
               <span class="ui-truncate">{view.name}</span>
+              {view.isPublic === false && <Icon name="lock" />}
             </Tab>
           ))}
         </Tabs>

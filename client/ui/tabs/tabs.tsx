@@ -5,6 +5,7 @@ import { type Bound, type BoundInside, change } from '../controls/bound'
 import { Icon } from '../icons/icon'
 import type { IconName } from '../icons/names'
 import { Count } from '../marks/count'
+import { tip } from '../marks/tooltip'
 import { classes } from '../styles/classes'
 import { markOf, slideFrom } from './slide'
 
@@ -68,21 +69,27 @@ interface TabProps {
   icon?: IconName
   count?: number
   isDisabled?: boolean
+  /** What a sign on it means. */
+  description?: string | undefined
   children: ComponentChildren
 }
 
-export const Tab = component<TabProps>('tavrikUiTab', ({ of$, icon$, count$, isDisabled$, children$ }, scope) => {
+export const Tab = component<TabProps>('tavrikUiTab', (props, scope) => {
+  const { of$, icon$, count$, isDisabled$, description$, children$ } = props
   const row = scope.find(RowContext)
   if (!row) throw new Error('A Tab stands inside Tabs')
   return () => {
     const [key, icon, count] = [of$.getValue(), icon$.getValue(), count$.getValue()]
     const isSelected = row.selected$.getValue() === key
+    const description = description$.getValue()
     return (
       <button
         type="button"
         role="tab"
         class={classes('tavrik-ui-tab ui-tab', isSelected && 'tavrik-ui-tab--selected')}
         aria-selected={isSelected}
+        aria-description={description}
+        {...tip(description)}
         tabIndex={isSelected ? 0 : -1}
         disabled={isDisabled$.getValue()}
         onClick={() => row.select(key)}
