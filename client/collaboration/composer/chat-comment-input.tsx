@@ -5,6 +5,7 @@
 import './composer.css'
 import { throttle } from 'es-toolkit'
 import {
+  afterPaint,
   component,
   directive,
   ignoreCancel,
@@ -121,6 +122,15 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
     const root = { current: null as HTMLElement | null }
     const takesKeys = (element: Element) => Boolean(root.current?.contains(element))
 
+    /**
+     * With the focus the bar above a phone's keyboard comes, and takes the room in which the line stands. After a file was
+     * chosen nothing else would bring the line back.
+     */
+    function keepInSight({ target }: FocusEvent): void {
+      if ((target as HTMLElement).isContentEditable)
+        afterPaint(scope, () => root.current?.scrollIntoView({ block: 'nearest' }))
+    }
+
     function turnAway(): boolean {
       if (!peek(replyTo$)) return false
       replyTo$.setValue(null)
@@ -172,6 +182,7 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
           root.current = element
           return takesDrops(element)
         }}
+        onFocusIn={keepInSight}
       >
         {(replyTo$.getValue() || enrichments$.getValue().length > 0) && (
           <div class="ui-composer__with">

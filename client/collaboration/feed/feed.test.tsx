@@ -96,3 +96,33 @@ test('a comment is edited where it stands and stays when the server refuses it; 
     .poll(async () => (await store.entry({ listId: 1, uuid: 'Logo' }).load())?.[`${title?.uuid}_text`])
     .toBe('')
 })
+
+test('the line stays in sight when it gets the focus, and a phone shows the bar above its keyboard', async () => {
+  const entry = anEntry('Logo', { title_text: 'Logo' })
+  const { show } = await openTestPage({ entries: [entry] })
+  const area = { current: null as HTMLDivElement | null }
+  show(
+    <div
+      ref={area}
+      style={{ height: '300px', overflow: 'auto' }}
+      // As the bar does.
+      onFocusIn={({ currentTarget }) => setTimeout(() => Object.assign(currentTarget.style, { height: '256px' }))}
+    >
+      <div style={{ height: '400px' }} />
+      <EntryFeed
+        list$={ObservableValue(aList())}
+        listEntry$={ObservableValue(entry)}
+        replyToActivity={null}
+        scrollDownInitially={false}
+      />
+    </div>,
+  )
+  const field = screen.getByRole('textbox')
+  await expect.element(field).toBeInTheDocument()
+  const box = area.current as HTMLDivElement
+  box.scrollTo(0, box.scrollHeight)
+  ;(field.element() as HTMLElement).focus()
+  await expect.poll(() => box.offsetHeight).toBe(256)
+  const bottomOf = (element: Element | null) => element?.getBoundingClientRect().bottom ?? Number.NaN
+  await expect.poll(() => bottomOf(box.querySelector('.tavrik-composer')) - bottomOf(box)).toBeLessThan(1)
+})
