@@ -37,7 +37,7 @@ export const CreateListViewDialog = defineDialog<CreateListViewInput, ListView>(
       <>
         <DialogHeader title={text('VIEWS.NEW')} />
         <DialogContent>
-          <p class="ui-secondary">{text('VIEWS.NEW_IS_PRIVATE')}</p>
+          <ListSection footer={text('VIEWS.NEW_IS_PRIVATE')} />
           <ListSection>
             {options.map(option => (
               <ListRow
