@@ -40,4 +40,5 @@ export const bodies: { readonly [Name in DocumentedName]?: unknown } = {
   'POST lists/:listAllId/connections/calendar': { ...calendar, titleElementId: 5, dateElementId: 6 },
   'POST workspaces/:workspaceAllId/connections/calendar': { ...calendar, listPrototype: { name: 'Team calendar' } },
   'POST lists/:listAllId/views': { uuid, name: 'By stage', type: viewTypes.TABLE },
+  'PUT lists/:listAllId/views/:viewAllId': { name: 'By month', description: 'What is due when', isPublic: true },
 }
