@@ -57,7 +57,7 @@ export const viewResources = resources({
   LAST_USED_VIEW_UUID_PER_WORKSPACE: ofWorkspace,
 })
 
-/** What people change of a view. Settings are replaced as a whole. */
+/** What people change of a view. Settings are replaced as a whole, but where a list's view names those that change. */
 const viewFields = {
   name: { type: ['string', 'absent'] },
   description: { type: ['string', 'null', 'absent'] },
@@ -67,6 +67,8 @@ const viewFields = {
 /** Merged into the settings by entry, or by page and question, so that each change is about its own only. */
 const listViewFields = {
   ...viewFields,
+  /** The names of the settings that change; all others stay as they are stored. Absent: all are replaced. */
+  changedSettings: { type: ['array', 'absent'], items: string, max: 10_000 },
   /** A `FormChange`. The server looks at its parts, so that the first page need not bring along how. */
   formChange: { ...anyJson, type: ['object', 'absent'] },
   nodePositions: { ...anyJson, type: ['object', 'absent'], customCheck: areNodeOffsets },

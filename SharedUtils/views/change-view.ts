@@ -1,6 +1,6 @@
 /**
  * The settings of a list's view after a change. The nodes of a mind map and the pages of a form are changed piece by piece,
- * since several people work on them at once. All others are replaced.
+ * since several people work on them at once. Of all others a change replaces those that it names, or all.
  */
 import { omit } from 'es-toolkit'
 import { changeForm, undoOfFormChange } from '../forms/changes'
@@ -12,6 +12,7 @@ import { changeViewSettings, undoOfViewChange } from './map-nodes'
 type Settings = Readonly<Record<string, unknown>>
 interface ViewChange {
   settings?: object | undefined
+  changedSettings?: unknown[] | undefined
   nodePositions?: object | undefined
   branchColors?: object | undefined
   formChange?: object | undefined

@@ -19,6 +19,26 @@ test('what one person moves stays when another one saves all other settings, and
   expect(changeViewSettings(stored, changes.reduce<object>(joinViewChanges, {}))).toEqual(one)
 })
 
+test('of two who save different settings at once each keeps theirs, also joined and taken back', () => {
+  const start = { frozen: 1, order: ['a'], captcha: 'none' }
+  const mine = { settings: { ...start, frozen: 2 }, changedSettings: ['frozen'] }
+  const more = { settings: { frozen: 2, order: ['a'] }, changedSettings: ['captcha'] }
+  const yours = changeViewSettings(start, { settings: { ...start, order: ['b'] }, changedSettings: ['order'] })
+  const both = changeViewSettings(changeViewSettings(yours, mine), more)
+  expect(both).toEqual({ frozen: 2, order: ['b'] })
+  expect(changeViewSettings(yours, joinViewChanges(mine, more))).toEqual(both)
+  expect(changeViewSettings(both, undoOfViewChange(start, joinViewChanges(mine, more)))).toEqual(yours)
+  // One that replaces all does so before and behind another.
+  const whole = { settings: { order: ['c'] } }
+  for (const [first, second] of [
+    [whole, mine],
+    [mine, whole],
+  ] as [object, object][])
+    expect(changeViewSettings(yours, joinViewChanges(first, second))).toEqual(
+      changeViewSettings(changeViewSettings(yours, first), second),
+    )
+})
+
 test('taking a move back leaves the nodes that others have moved since', () => {
   const move = { nodePositions: { a: at(5), c: at(6) } }
   const undo = undoOfViewChange(stored, move)

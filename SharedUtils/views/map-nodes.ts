@@ -4,7 +4,7 @@
  * Always true: a change names the entries that it is about, and the others keep what they have. So two people can move
  * different branches, and nobody takes away what belongs to entries that he does not see.
  */
-import { isPlainObject, mapValues, omit, omitBy, pickBy } from 'es-toolkit'
+import { isPlainObject, mapValues, omit, omitBy, pickBy, union } from 'es-toolkit'
 
 /** Of a node from its parent's node, or from the root, corner to corner. In pixels at full size. */
 export interface NodeOffset {
@@ -18,6 +18,8 @@ type Settings = Readonly<Record<string, unknown>>
 /** Null takes away what an entry has. */
 interface SettingsChange {
   settings?: object | undefined
+  /** Of the settings those that this change is about; absent: all. */
+  changedSettings?: unknown[] | undefined
   /** A `NodeOffset` for each. */
   nodePositions?: object | undefined
   /** A colour for each entry at the top. */
@@ -63,9 +65,19 @@ function mergeNodes(
   return found.length ? Object.assign({}, ...found) : undefined
 }
 
+/** Those that a change is not about stay as others have saved them. */
+function replaceSettings(stored: object, { settings = stored, changedSettings }: SettingsChange): object {
+  if (!changedSettings) return settings
+  const changed = new Set<unknown>(changedSettings)
+  return Object.fromEntries([
+    ...Object.entries(stored).filter(([name]) => !changed.has(name)),
+    ...Object.entries(settings).filter(([name]) => changed.has(name)),
+  ])
+}
+
 /** The settings of a view after a change of it. */
 export function changeViewSettings(stored: Settings, change: SettingsChange): Settings {
-  const changed: Record<string, unknown> = { ...(change.settings ?? stored) }
+  const changed: Record<string, unknown> = { ...replaceSettings(stored, change) }
   for (const name of mapNodeSettings) {
     const nodes = omitBy(mergeNodes(name, [stored, change.settings, change]) ?? {}, value => value === null)
     if (Object.keys(nodes).length) changed[name] = nodes
@@ -77,6 +89,12 @@ export function changeViewSettings(stored: Settings, change: SettingsChange): Se
 /** Two changes of the same view as one. */
 export function joinViewChanges<Change extends SettingsChange>(earlier: Change, later: Change): Change {
   const joined = { ...earlier, ...later } as Record<string, unknown>
+  if (earlier.settings && later.settings) {
+    joined.settings = replaceSettings(earlier.settings, later)
+    if (earlier.changedSettings && later.changedSettings)
+      joined.changedSettings = union(earlier.changedSettings, later.changedSettings)
+    else delete joined.changedSettings
+  }
   for (const name of mapNodeSettings) {
     const nodes = mergeNodes(name, [earlier.settings, earlier, later.settings, later])
     if (nodes) joined[name] = nodes
@@ -86,7 +104,10 @@ export function joinViewChanges<Change extends SettingsChange>(earlier: Change, 
 
 /** Takes a change back: of the nodes only those that it named. */
 export function undoOfViewChange(stored: Settings, change: SettingsChange): SettingsChange {
-  const undo: Record<string, unknown> = change.settings ? { settings: omit(stored, [...mapNodeSettings]) } : {}
+  const { settings, changedSettings } = change
+  const undo: Record<string, unknown> = settings
+    ? { settings: omit(stored, [...mapNodeSettings]), ...(changedSettings && { changedSettings }) }
+    : {}
   for (const name of mapNodeSettings) {
     const named = mergeNodes(name, [change.settings, change])
     const before = (stored[name] ?? {}) as Settings

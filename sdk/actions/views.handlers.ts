@@ -98,7 +98,7 @@ function handle(kind: keyof typeof kinds) {
 const [ofList, ofWorkspace, ofUser] = [handle('LIST'), handle('WORKSPACE'), handle('USER')]
 
 /** All of these end in the settings. */
-const mergedFields = ['settings', 'nodePositions', 'branchColors', 'formChange'] as const
+const mergedFields = ['settings', 'changedSettings', 'nodePositions', 'branchColors', 'formChange'] as const
 
 const inList = ({ listId, uuid }: { listId: number; uuid: string }) => ({ listAllId: listId, viewAllId: uuid })
 const inWorkspace = ({ workspaceId, uuid }: { workspaceId: number; uuid: string }) => ({

@@ -168,6 +168,10 @@ test('of two who design a form at once, and one who saves its other settings, ea
   const { settings } = await ask('PUT lists/:listAllId/views/:viewAllId', { settings: { showProgress: true } }, view)
   const { pages = [], ...others } = settings as FormSettings
   expect([others, controlsOf(pages).map(({ key }) => key)]).toEqual([{ showProgress: true }, ['yours', 'mine']])
+  const successPage = { title: 'Thanks' }
+  const seen = { settings: { successPage }, changedSettings: ['successPage'] }
+  const saved = await ask('PUT lists/:listAllId/views/:viewAllId', seen, view)
+  expect(saved.settings).toEqual({ ...settings, successPage })
 })
 
 test('a form can be filled in whatever is stored in it, and nobody stores what is no form', async () => {

@@ -56,6 +56,20 @@ test('what could not be saved is sent by the next save', async () => {
   await expect.poll(() => server.actions).toMatchObject([{ payload: { settings: { frozen: 2 } } }])
 })
 
+test('of two who save other settings of the same view each keeps theirs', async () => {
+  const { ViewModel, server, store } = await open()
+  const view = new ViewModel(ofList)
+  const saved = store.listView({ listId: 1, uuid: 'view' })
+  const load = async () => (await saved.load())?.settings
+  await server.doElsewhere(saved.update({ settings: { frozen: 1, widgets: ['theirs'] } }))
+  await expect.poll(load).toEqual({ frozen: 1, widgets: ['theirs'] })
+  view.extendSettings({ frozen: 2 })
+  await view.save()
+  await expect.poll(load).toEqual({ frozen: 2, widgets: ['theirs'] })
+  await expect.poll(() => store.isQueueEmpty()).toBe(true)
+  expect(await load()).toEqual({ frozen: 2, widgets: ['theirs'] })
+})
+
 test('it follows the store while somebody listens, and keeps the settings that are equal', async () => {
   const { ViewModel, server, store } = await open()
   const view = new ViewModel({ ...ofList, settings: { orderBy: [{ column: 'a' }] } })

@@ -186,7 +186,14 @@ export class View {
       // A later save has taken over while the answer was awaited: the older values must not be sent behind it.
       if (!(await this.#maySave()) || this.#beingSent !== values) return this
       // The nodes of a mind map and the pages of a form are saved by themselves: what this page knows of them may be old.
-      const sent = { ...values, settings: omit(values.settings, [...mapNodeSettings, 'pages']) }
+      const [settings, before] = [values, this.lastSavedValues].map(({ settings }) =>
+        omit(settings, [...mapNodeSettings, 'pages']),
+      ) as [ViewSettings, ViewSettings]
+      const changedSettings = Object.keys({ ...before, ...settings }).filter(
+        name => !isEqual(settings[name], before[name]),
+      )
+      // Of a list's view others may have saved other settings meanwhile.
+      const sent = { ...values, settings, ...(this.listId !== undefined && { changedSettings }) }
       await this.#services.TavrikStore.dispatch(this.getModel().update(sent) as ActionObject, { addToUndoStack })
       if (this.#beingSent === values) this.lastSavedValues = values
       return this

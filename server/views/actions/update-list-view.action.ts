@@ -13,7 +13,7 @@ const mostNodes = 200_000
 
 export default defineAction('UPDATE_LIST_VIEW', call => {
   const { identifiers, payload } = call
-  const { nodePositions, branchColors, formChange, ...values } = payload
+  const { changedSettings: _, nodePositions, branchColors, formChange, ...values } = payload
   if (!isFormChange(formChange)) throw new TavrikError('API_VALIDATION_FAILED', 'formChange has no known form')
   const place = at(listViews, identifiers.listId)
   if (values.settings || nodePositions || branchColors || formChange) {
