@@ -36,12 +36,20 @@ test('a form is read alike however it arrives, and whatever a file holds', async
     ])
   }
 
-  const cut = async () => {
-    for await (const { body } of partsOf(
-      inPieces(bytes.subarray(0, -60), () => 100),
-      contentType,
-    ))
-      await textOf(body)
+  // In the middle of the file, while that is read.
+  for (const isConnectionGone of [false, true]) {
+    let begin = () => {}
+    const isRead = new Promise<void>(resolve => (begin = resolve))
+    async function* brokenOff() {
+      yield* inPieces(bytes.subarray(0, 500), () => 100)
+      await isRead
+      if (isConnectionGone) throw new Error('aborted')
+    }
+    await expect(async () => {
+      for await (const { fileName, body } of partsOf(brokenOff(), contentType)) {
+        if (fileName) begin()
+        await textOf(body)
+      }
+    }).rejects.toThrow(/ early/)
   }
-  await expect(cut()).rejects.toThrow('ends too early')
 })

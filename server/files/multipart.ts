@@ -37,15 +37,22 @@ const readName = (name: string) => name.replace(/%22|%0D|%0A/gi, decodeURICompon
 export async function* partsOf(chunks: AsyncIterable<Uint8Array>, contentType: string): AsyncGenerator<FormPart> {
   const parser = openParser(contentType)
   const parts = new PassThrough({ objectMode: true })
+  let file: Readable | undefined
   parser.on('field', (name, text) => parts.write({ name, body: Readable.from([Buffer.from(text)]) }))
   parser.on('file', (name, body, fileName, _encoding, mimetype) => {
     // Whoever reads the file hears of it; nobody does when the next part is asked for.
     body.on('error', () => {})
+    file = body
     parts.write({ name, fileName: readName(fileName), mimetype, body })
   })
   pipeline(withoutEnding(chunks), parser).then(
     () => parts.end(),
-    () => parts.destroy(refuse('The form ends too early')),
+    () => {
+      const error = refuse('The form ends too early')
+      // The parser leaves whoever reads it waiting for ever.
+      file?.destroy(error)
+      parts.destroy(error)
+    },
   )
   try {
     for await (const part of parts) {
