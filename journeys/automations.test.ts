@@ -99,7 +99,7 @@ test('each run tells what became of its actions, and a rule that failed five tim
   )
   for (const count of [1, 2, 3, 4, 5, 6]) await addEntry(`Tea ${count}`)
   await press(page, 'Automations')
-  await page.getByRole('button', { name: /^Tidy up\s*Disabled/ }).click()
+  await page.getByRole('button', { name: /^Tidy up\s*Inactive/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Activities' }).click()
   const runs = page.getByRole('button', { name: /^Run failed/ })
   await runs.first().click()

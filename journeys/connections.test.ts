@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
+import { readElements } from '../server/elements/elements'
 import { openApp } from './testing'
 
 async function open() {
@@ -49,11 +51,12 @@ test('a guest’s page gets a captcha and sends its solution with the form', asy
   await page.waitForFunction(() => globalThis.tavrik?.getCaptchaChallenge)
   const { key } = await page.evaluate(() => tavrik.getCaptchaChallenge())
   const solution = runtime.database.prepare('SELECT solution FROM captchas WHERE key = ?').get(key)?.solution as string
-  const given = { listId, uuid: createUUID(), formViewId, captcha: { key, solution } }
-  await page.evaluate(async ({ listId, uuid, formViewId, captcha }) => {
+  const entry = toValue(`${readElements(runtime.database, listId)[0]?.uuid}_text`, 'Two seats')
+  const given = { listId, uuid: createUUID(), formViewId, entry, captcha: { key, solution } }
+  await page.evaluate(async ({ listId, uuid, formViewId, entry, captcha }) => {
     await tavrik.validateCaptchaSolution(captcha)
     await tavrik.runInTransaction(({ transactionId }) =>
-      tavrik.dispatch(tavrik.entry({ listId, uuid }).submit({ entry: {}, formViewId }), {
+      tavrik.dispatch(tavrik.entry({ listId, uuid }).submit({ entry, formViewId }), {
         transactionId,
         captcha,
         waitForServerResponse: false,

@@ -53,7 +53,7 @@ function pathValues(world: World): Variants {
     userAllId: people, userId: people, assignedToUserAllId: [world.jonas.userId], emailAllId: [1], accessAllId: [createUUID],
     organizationId: [world.organizationId], id: [world.group.id], subgroupId: [world.group.id], automationUUID: [world.automation.uuid],
     webhookId: [world.webhook.id], clientId: [world.client.id], backgroundId: [1], appType: ['base'], targetAppType: ['todos'],
-    requestKey: ['unknown'], provider: ['google'], icalHash: ['unknown'], providerUUID: ['unknown'], meetingUuid: ['unknown'], code: ['unknown'],
+    requestKey: ['unknown'], provider: ['google'], icalHash: ['unknown'], providerUUID: ['unknown'], meetingUuid: ['unknown'], code: ['unknown'], from: ['localhost'],
   }
 }
 

@@ -29,7 +29,7 @@ test.each(others)(
 
 /** They need a key from a mail or a link, a picture, somebody else's notification, or another site. */
 const neverAnswered =
-  /^GET (\/api\/scim|connections\/:provider|users\/me\/oauth|imports\/\w+\/data|auth\/(oauth|:provider)|oauth\/(requests|authorize)|files\/:fileAllId\/thumbnail|lists\/:listAllId\/ical|ical\/events|users\/me\/notifications\/:)/
+  /^GET (\/api\/scim|connections\/:provider|users\/me\/oauth|imports\/\w+\/data|auth\/(oauth|arrivals|:provider)|oauth\/(requests|authorize)|files\/:fileAllId\/thumbnail|lists\/:listAllId\/ical|ical\/events|users\/me\/notifications\/:)/
 
 test('asked in the same ways, the owner gets an answer to every question, and every secret', {
   timeout: 300_000,
