@@ -13,7 +13,10 @@ async function waitBehind(answerTimes: readonly number[]): Promise<number> {
     after = performance.now() - begin
   })
   for (const time of answerTimes) void answering(new Promise(resolve => setTimeout(resolve, time)))
+  // Some always look at what the device has.
+  const looking = setInterval(() => void answering(Promise.resolve()), 200)
   await vi.advanceTimersByTimeAsync(20_000)
+  clearInterval(looking)
   return after
 }
 

@@ -9,6 +9,8 @@ const shortest = 1500
 const longest = 10_000
 const shortestRest = 500
 const pause = 100
+/** What is answered sooner stood on this device, and says nothing about the first screen. */
+const atOnce = 20
 
 export function makeHeadStart(ended: AbortSignal) {
   let unanswered = 0
@@ -17,11 +19,13 @@ export function makeHeadStart(ended: AbortSignal) {
   return {
     async answering<T>(answer: Promise<T>): Promise<T> {
       unanswered++
+      const asked = performance.now()
       try {
         return await answer
       } finally {
         unanswered--
-        lastAnswer = performance.now()
+        const now = performance.now()
+        if (now - asked > atOnce) lastAnswer = now
       }
     },
     afterHeadStart: once(async () => {
