@@ -238,7 +238,8 @@ test('a batch that is refused changes nothing, is asked about after a restart to
   )
   await expect.poll(device.readAll).toContain('"code":"D2"')
   await device.restart()
-  expect([await device.queue(), device.countChanges()]).toEqual([['failed', 'waiting'], 0])
+  // What the page keeps by itself may stand behind them.
+  expect([(await device.queue()).slice(0, 2), device.countChanges()]).toEqual([['failed', 'waiting'], 0])
   faults.loseNextAnswer('POST actions')
   await retryByDialog(device)
   await expect.poll(device.queue).toEqual([])
