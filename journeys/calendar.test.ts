@@ -203,5 +203,6 @@ test('in a calendar over many lists, what has no date goes from its list onto a 
   await drag(page, event('Thanks'), panel, { x: 100, y: 400 })
   await expect.poll(async () => (await read('Thanks')).date).toBe(null)
   await panel.getByText('Thanks').waitFor()
-  expect(await day('2027-05-20').getByText('Flight').count()).toBe(1)
+  // It glides back to where it was.
+  await expect.poll(() => day('2027-05-20').getByText('Flight').count()).toBe(1)
 })
