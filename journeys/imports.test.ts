@@ -26,8 +26,9 @@ test('pasted rows become a list, which is then exported as a PDF and printed', a
   await page.getByRole('cell', { name: '1,234.56' }).waitFor()
   await press('Create list')
   await page.getByRole('row').filter({ hasText: 'Чай' }).first().waitFor()
-  const lists = await ask('GET workspaces/:workspaceAllId/lists', { workspaceAllId: workspaceId })
-  expect(lists.map(({ name }) => name)).toContain('Imported list')
+  // The page shows it before the server has it.
+  const readLists = () => ask('GET workspaces/:workspaceAllId/lists', { workspaceAllId: workspaceId })
+  await expect.poll(async () => (await readLists()).map(({ name }) => name)).toContain('Imported list')
 
   // What is still leaving has the keys.
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
