@@ -131,7 +131,10 @@ test.each<[string, (device: Device) => Promise<unknown>]>([
       await device.page.evaluate(() => {
         const { fetch } = window
         window.fetch = (...asked) =>
-          fetch(...asked).then(answer => (asked[1]?.method === 'PUT' ? new Promise(() => {}) : answer))
+          // Not what the page keeps by itself: the change would wait behind it.
+          fetch(...asked).then(answer =>
+            asked[1]?.method === 'PUT' && String(asked[0]).includes('/entries/') ? new Promise(() => {}) : answer,
+          )
       })
       await device.rename('Oat milk')
       await isOnServer(device)
@@ -198,7 +201,7 @@ test.each<[string, (device: Device) => Promise<unknown>]>([
       await page.evaluate(() => {
         const { fetch } = window
         window.fetch = async (...asked) => {
-          if (asked[1]?.method !== 'PUT') return fetch(...asked)
+          if (asked[1]?.method !== 'PUT' || !String(asked[0]).includes('/entries/')) return fetch(...asked)
           window.fetch = fetch
           return fetch(...asked).then(() => Promise.reject(new TypeError('Failed to fetch')))
         }
