@@ -3,6 +3,7 @@ import {
   component,
   directive,
   getIconClassNamesForViewType,
+  ignoreCancel,
   type Observable,
   ObservableValue,
   peek,
@@ -79,7 +80,6 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
     event.preventDefault()
     if (view) urls.openInNewTab(urls.getHref(saved.placeOf(view)))
   }
-  const ignoreCancel = (opened: Promise<unknown>) => void Promise.allSettled([opened])
   let settings: Dialog<unknown> | undefined
   function toggleSettings(event: MouseEvent): void {
     const toggleElement = (event.target as Element).closest('[role=tab][aria-selected=true]')
@@ -117,10 +117,10 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
       anchorUuid: views[views.indexOf(hidden[0] as SavedView) - 1]?.uuid,
     }
     const toggleElement = event.currentTarget as Element
-    ignoreCancel(dialogs.show('SwitchViewDialog', given, { mode: 'dropdown', toggleElement }))
+    dialogs.show('SwitchViewDialog', given, { mode: 'dropdown', toggleElement }).catch(ignoreCancel)
   }
   const create = (event: MouseEvent) =>
-    ignoreCancel(saved.create({ mode: 'dropdown', toggleElement: event.currentTarget as Element }))
+    saved.create({ mode: 'dropdown', toggleElement: event.currentTarget as Element }).catch(ignoreCancel)
 
   return () => {
     const { hidden } = tabs$.getValue()

@@ -121,7 +121,7 @@ export function makeViewTools(
       title: text('PERSONAL_VIEWS.DETAILS'),
       icon: 'pencil',
       hasMore: true,
-      onPress: () => void Promise.allSettled([dialogs.show('UserViewDetailsDialog', { view })]),
+      onPress: () => void dialogs.show('UserViewDetailsDialog', { view }).catch(ignoreCancel),
     },
   ]
   const asItem = (tool: ViewTool): MenuItem => ({
