@@ -96,7 +96,8 @@ export function planRename(
   { text }: Pick<NotebookKeys, 'text'>,
 ): { uuid: string; values: EntryValues }[] {
   const oldTitle = page[text] ?? ''
-  if (isSameTitle(oldTitle, '')) return []
+  // A name that is no name leads nowhere.
+  if (isSameTitle(oldTitle, '') || isSameTitle(title, '')) return []
   return referring.flatMap(entry => {
     const renamed = renameInText(entry[text] ?? '', oldTitle, title)
     return entry.uuid === page.uuid || renamed === entry[text]

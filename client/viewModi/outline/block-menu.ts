@@ -3,6 +3,7 @@ import { allIdOf, copyToClipboardWithToast, type Scope, text } from '#client/cor
 import { findDialog, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { getSyntaxForBlockReference } from '#shared/notebook/references'
+import { toPageTitle } from '#shared/notebook/titles'
 import { walkBelow } from './notes/tree'
 import type { OutlineController } from './outline-controller'
 
@@ -26,8 +27,7 @@ export function blockMenu(scope: Scope, outline: OutlineController, entry: ListE
   const plainTitle = () =>
     scope.service('OutlineService').getPlainDisplayStringForEntry({ entry: now() }).replace(/\s+/g, ' ').trim()
   function toPage(): void {
-    // Brackets would end a reference to it too early.
-    const title = plainTitle().replace(/\[\[|\]\]/g, '') || text('UNTITLED_PAGE')
+    const title = toPageTitle(plainTitle()) || text('UNTITLED_PAGE')
     if (outline.take(() => steps().toPage(entry.uuid, title))) return
     toasts.create({
       type: 'warning',

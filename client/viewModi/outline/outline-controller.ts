@@ -12,6 +12,7 @@ import { getElementKey } from '#shared/notebook/fields'
 import { depthOf, isPage } from '#shared/notebook/outline'
 import { matchPartialPageNameForAutocomplete, matchPartialTaskNameForAutocomplete } from '#shared/notebook/references'
 import { showTaskTitles } from '#shared/notebook/save-text'
+import { toPageTitle } from '#shared/notebook/titles'
 import { makeWritingField } from './editor/writing'
 import { shareNotes } from './notes/notes'
 import { childrenOf, hasChildren, walkBelow } from './notes/tree'
@@ -51,6 +52,8 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
   const steps = () => makeSteps(context)
   const formats = scope.service('FormatService')
   const textOf = (entry: ListEntry | undefined) => entry?.[notes.keys.text] ?? ''
+  /** As it is written: behind each task stands its title, and places in the text count that. */
+  const writtenTextOf = (entry: ListEntry | undefined) => showTaskTitles(textOf(entry), context.findTaskTitle)
 
   const canEdit$ = scope.ComputedObservableValue(() => {
     const { access, updateListEntries } = permissions$.getValue().notesList
@@ -84,7 +87,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     canWrite: () => peek(canEdit$),
     getText(uuid) {
       const entry = notes.get(uuid)
-      return entry && showTaskTitles(textOf(entry), context.findTaskTitle)
+      return entry && writtenTextOf(entry)
     },
     save,
     getFinishedText({ text: written, end: caretPosition }) {
@@ -105,7 +108,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     if (!entry) return true
     let title = written
     if (isPage(entry, notes.keys)) {
-      title = written.replace(/\s*\n\s*/g, ' ').trim()
+      title = toPageTitle(written)
       if (!title && textOf(entry)) return true
       title ||= [text('UNTITLED_PAGE'), entry.id].filter(Boolean).join(' ')
       if (steps().isTitleTaken(entry, title)) {
@@ -199,7 +202,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     const now = shown()
     const place = now?.visible.findIndex(({ uuid }) => uuid === peek(writing.focused$)) ?? -1
     const entry = now && (place > 0 ? now.visible[place - 1] : now.root)
-    return entry && { uuid: entry.uuid, caret: textOf(entry).length }
+    return entry && { uuid: entry.uuid, caret: writtenTextOf(entry).length }
   }
 
   // ---- Rows
@@ -249,6 +252,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     ...{ list, listId, notes, context, steps, take, carryOut, revert, writing, canEdit$, root$, rows$, selected },
     ...{ isEntryCollapsed, openCollapsedEntry, collapseEntry, setCollapsed, startInlineEditForBlock, visibleBlocks },
     textOf,
+    writtenTextOf,
     shown,
     /** For whoever scrolls the rows. */
     followFocus(show: (uuid: string) => void): void {
@@ -305,7 +309,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
       const target = place < 0 ? undefined : blocks[place + (direction === 'up' ? -1 : 1)]
       if (!target) return
       const { text: written, end } = writing.read()
-      const { length } = textOf(target)
+      const { length } = writtenTextOf(target)
       const caretPosition = end >= written.length ? length : Math.min(end, length)
       startInlineEditForBlock({ listEntryUuid: target.uuid, caretPosition })
     },

@@ -48,7 +48,7 @@ export function makeKeys(outline: OutlineController, surroundings: KeySurroundin
     const target = neighbourOf(uuid, way)
     if (!target) return true
     const { text, end } = writing.read()
-    const { length } = outline.textOf(target)
+    const { length } = outline.writtenTextOf(target)
     const isAtEnd = end >= text.length
     const caret =
       way > 0 ? (hasOneLine ? Math.min(end, length) : 0) : hasOneLine && !isAtEnd ? Math.min(end, length) : length

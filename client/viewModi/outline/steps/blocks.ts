@@ -6,7 +6,7 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { depthOf, isPage } from '#shared/notebook/outline'
 import { getSyntaxForTaskReference } from '#shared/notebook/references'
-import { planRename } from '#shared/notebook/save-text'
+import { planRename, showTaskTitles } from '#shared/notebook/save-text'
 import { isSameTitle } from '#shared/notebook/titles'
 import { createUUID } from '#shared/utils/random'
 import { childrenOf, findEntryAbove, hasChildren, parentOf } from '../notes/tree'
@@ -37,6 +37,10 @@ export function makeSteps(context: StepContext) {
     const entry = notes.get(uuid)
     return entry && { actions: isPage(entry, keys) ? writeTitle(entry, text) : actions.write(entry, text) }
   }
+  const isTitleTaken = (page: ListEntry, title: string): boolean => {
+    const other = notes.findPageByTitle(title)
+    return other !== undefined && other.uuid !== page.uuid && !isSameTitle(title, textOf(page))
+  }
   /** All who refer to the page follow. Its title is no text with references of its own. */
   function writeTitle(page: ListEntry, title: string): AnyAction[] {
     if (title === textOf(page)) return []
@@ -64,8 +68,11 @@ export function makeSteps(context: StepContext) {
     if (!entry) return undefined
     const [before, after] = [text.slice(0, caret), text.slice(caret)]
     if (uuid === root.uuid) {
+      const title = isPage(entry, keys) ? before.trim() : before
+      // A page keeps its title where none would be left, or that of another one: its references would follow.
+      if (isPage(entry, keys) && (!title || isTitleTaken(entry, title))) return createFirst(root, '')
       const child = createFirst(root, after)
-      return { ...child, actions: [...(write(uuid, before)?.actions ?? []), ...child.actions] }
+      return { ...child, actions: [...(write(uuid, title)?.actions ?? []), ...child.actions] }
     }
     if (!text && depth(entry) > depth(root) + 1) return changeDepth(root, uuid, -1)
     const parent = parentOf(notes, entry)
@@ -95,7 +102,8 @@ export function makeSteps(context: StepContext) {
     const kept = textOf(above)
     return {
       actions: [...(text ? actions.write(above, kept + text) : []), actions.archive(uuid)],
-      focus: { uuid: above.uuid, caret: kept.length },
+      // Whoever writes there sees the titles of its tasks, too.
+      focus: { uuid: above.uuid, caret: showTaskTitles(kept, context.findTaskTitle).length },
     }
   }
 
@@ -208,10 +216,16 @@ export function makeSteps(context: StepContext) {
       ...(notes.elements.selfReferencingElement && toValue(keys.mentions, [uuid])),
     }
     const lastPage = (entry[keys.parents] ?? [])[0] ?? null
+    // What its text referred to stands in its title by name only.
+    const values: EntryValues = {
+      ...(textOf(entry) !== title && toValue(keys.text, title)),
+      ...(Boolean(entry[keys.mentions]?.length) && toValue(keys.mentions, [])),
+      ...(Boolean(entry[keys.tasks]?.length) && toValue(keys.tasks, [])),
+    }
     return {
       actions: [
         actions.move(uuid, lastPage, 0),
-        ...(textOf(entry) === title ? [] : [actions.update({ uuid, values: toValue(keys.text, title) })]),
+        ...(Object.keys(values).length ? [actions.update({ uuid, values })] : []),
         actions.createBlock(place, createUUID(), reference),
       ],
     }
@@ -247,10 +261,7 @@ export function makeSteps(context: StepContext) {
       const last = childrenOf(notes, target).at(-1)
       return isInside ? undefined : { actions: [actions.move(uuid, (last ?? target).uuid, depth(target) + 1)] }
     },
-    isTitleTaken: (page: ListEntry, title: string) => {
-      const other = notes.findPageByTitle(title)
-      return other !== undefined && other.uuid !== page.uuid && !isSameTitle(title, textOf(page))
-    },
+    isTitleTaken,
   }
 }
 export type Steps = ReturnType<typeof makeSteps>

@@ -77,6 +77,32 @@ test('Enter in an empty block goes one level up, and right below the root it mak
   expect(show()).toBe('Paper\n- abc\n  - child\n- def\n- \n- \n- \n- end')
 })
 
+const log = 'Roast log\n- see [[Roast log]] and [[Roast]]'
+test.each([
+  ['before its title', 0, log.replace('\n', '\n- \n')],
+  ['behind what is the title of another page', 5, log.replace('\n', '\n- \n')],
+  ['within its title', 7, 'Roast l\n- og\n- see [[Roast l]] and [[Roast]]'],
+])('Enter on a page %s takes no reference its name', (_, caret, expected) => {
+  const { steps, shown, take, show } = open(log)
+  take(steps.split(shown(), written(shown().root, 'Roast log', caret)))
+  expect(show()).toBe(expected)
+})
+
+test('a block that becomes a page has a title, and no references that nobody could see', () => {
+  const { notes, steps, find, take, show } = open('Paper\n- see [[Ink]]')
+  take(steps.toPage(find('see [[Ink]]').uuid, 'see Ink'))
+  expect(show()).toBe('Paper\n- [[see Ink]]')
+  expect(notes.findPageByTitle('see Ink')?.says_references).toEqual([])
+})
+
+test('where two blocks join the caret stands between their texts, as they are written', () => {
+  const uuid = '00000000-0000-4000-8000-000000000001'
+  const { context, find, shown } = open(`Paper\n- ask !((${uuid}))\n- today`)
+  const steps = makeSteps({ ...context, findTaskTitle: () => 'Ben' })
+  const step = steps.joinWithAbove(shown(), written(find('today'), 'today', 0))
+  expect(step?.focus?.caret).toBe(`ask !((${uuid}))(Ben)`.length)
+})
+
 test.each([
   ['def', 1, 'Paper\n- abc\n  - child\n  - def\n- end'],
   ['child', 1, undefined],
