@@ -3,6 +3,7 @@ import './pages.css'
 import {
   component,
   directive,
+  isSomeKindOfInput,
   ObservableValue,
   observeSize,
   peek,
@@ -39,6 +40,20 @@ export const PagesScreen = component<PagesProps>('tavrikOutlineTable', ({ contex
     () => (isCards$.getValue() ? countCardsPerRow(width$.getValue()) : 1),
     { distinctUntilChanged: true },
   )
+  // Of the list it would mean the whole notebook, whatever is searched here.
+  const events = scope.service('TavrikGlobalEventService')
+  const isForAll = (event: Event) =>
+    event instanceof KeyboardEvent &&
+    (event.ctrlKey || event.metaKey) &&
+    event.key.toLowerCase() === 'a' &&
+    !(event.target instanceof Element && isSomeKindOfInput(event.target))
+  scope.own(events.requestExclusiveKeyListenerAccess('notebook-pages', isForAll))
+  scope.listen<KeyboardEvent>(document, 'keydown', event => {
+    if (!isForAll(event) || !events.hasKeyListenerAccess('notebook-pages', event)) return
+    event.preventDefault()
+    pages.selection.select(peek(rows$).map(({ key }) => key))
+  })
+
   const lines$ = scope.ComputedObservableValue([rows$, perLine$], (rows, perLine) => {
     const lines = Array.from({ length: Math.ceil(rows.length / perLine) }, (_, index): Line => {
       const own = rows.slice(index * perLine, (index + 1) * perLine)

@@ -102,6 +102,15 @@ test('an outline is written by keys alone, without a pause, and is the same in t
   expect(await store.entries({ listId: 1 }).load({})).toHaveLength(6)
 })
 
+test('all that a page selects are its blocks, also while none of them is selected', async () => {
+  const { press, application } = await openNotebook(['one', 'two'])
+  press('one')
+  await userEvent.keyboard('{Escape}{Control>}a{/Control}')
+  const selection = application.get('CollectionServiceSelectedEntries')
+  expect(selection.getSelectAllFlag({ listId: 1 })).toBe(false)
+  expect(selection.getSelectedListEntryUuids({ listId: 1 })).toHaveLength(2)
+})
+
 test('a reference that was closed a moment ago leaves Enter to the block', async () => {
   const { press, show, place } = await openNotebook(['Ask'])
   press('Ask')

@@ -61,6 +61,10 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
   function press(event: KeyboardEvent): boolean {
     const { key, shiftKey, altKey } = event
     const isCommand = event.ctrlKey || event.metaKey
+    if (isForAll(event)) {
+      selectAll()
+      return true
+    }
     if (!isSelected()) return false
     if (key === 'Escape') selected.resetSelection({ listId })
     else if (key === 'ArrowUp' || key === 'ArrowDown') {
@@ -68,8 +72,7 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
       if (isCommand) return false
       if (!altKey) go(way, shiftKey)
       else if (peek(canEdit$)) move(way)
-    } else if (isCommand && key.toLowerCase() === 'a') selectAll()
-    else if (!peek(canEdit$) || isCommand || altKey) return false
+    } else if (!peek(canEdit$) || isCommand || altKey) return false
     else if (key === 'Delete' || key === 'Backspace') void Promise.allSettled([archive()])
     else if (key === 'Tab') changeDepth(shiftKey ? -1 : 1)
     else if (key === 'Enter') {
@@ -81,9 +84,14 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
   }
   const name = `tavrik-outline-selection-${++count}`
   const shortcuts = scope.service('ShortcutService')
+  /** Also while none is selected: of the list it would mean the whole notebook. */
+  const isForAll = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent) =>
+    (ctrlKey || metaKey) && !shiftKey && !altKey && key.toLowerCase() === 'a'
+  /** The page that is open counts as selected. With Alt that leads to its neighbours. */
+  const hasBlocks = () => uuids().some(uuid => uuid !== peek(outline.root$)?.uuid)
   const isForBlocks = (event: Event) =>
     event instanceof KeyboardEvent &&
-    isSelected() &&
+    (isForAll(event) || (event.altKey ? hasBlocks() : isSelected())) &&
     !shortcuts.isGlobalShortcut(event) &&
     !(event.target instanceof Element && isSomeKindOfInput(event.target))
   scope.own(events.requestExclusiveKeyListenerAccess(name, isForBlocks))
