@@ -33,20 +33,22 @@ export const QuillbrookPDFExportDialog = defineDialog<PdfExportInput>(
     $dialog.setCloseHandler(({ reject }) => reject())
 
     async function write(): Promise<Blob> {
+      // What was typed just before is part of it.
+      const [{ writePdf }] = await Promise.all([
+        import('./write-pdf'),
+        scope.service('TavrikStore').whenChangesAreNoted(),
+      ])
       const [byUuid, keys] = [peek(entries.connectedListEntriesByUuid$), peek(entries.keys$)]
       const below = peek(entries.descendentsPerEntry$).get(page.uuid) ?? []
       const start = depthOf(page, keys)
-      const [{ writePdf }, blocks] = await Promise.all([
-        import('./write-pdf'),
-        Promise.all(
-          [page.uuid, ...below]
-            .flatMap(uuid => byUuid.get(uuid) ?? [])
-            .map(async listEntry => ({
-              depth: depthOf(listEntry, keys) - start,
-              html: await sanitizeHtml(entries.getHtmlTitleForListEntry({ listEntry })),
-            })),
-        ),
-      ])
+      const blocks = await Promise.all(
+        [page.uuid, ...below]
+          .flatMap(uuid => byUuid.get(uuid) ?? [])
+          .map(async listEntry => ({
+            depth: depthOf(listEntry, keys) - start,
+            html: await sanitizeHtml(entries.getHtmlTitleForListEntry({ listEntry })),
+          })),
+      )
       return writePdf(title, blocks)
     }
     const file = load(scope, write)

@@ -8,13 +8,14 @@ import {
   observeSize,
   peek,
   TavPortal,
+  tavrikIsOnMobile,
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { navigationBarRegions } from '#client/navigation'
 import { DynamicComponent } from '#client/shell'
-import { Button, Icon, MenuToggle, ScrollPane } from '#client/ui'
+import { Button, Icon, MenuToggle, ScrollPane, TavrikShortcutLogic } from '#client/ui'
 import { isPage, pageUuidOf } from '#shared/notebook/outline'
 import type { PageActions } from '../page-actions'
 import { OutlineBreadcrumb } from './breadcrumb'
@@ -64,6 +65,19 @@ export const PageScreen = component<PageScreenProps>('tavrikNotebookPage', ({ ro
     const entry = peek(nextAndPreviousEntry$)[way]
     if (entry) void actions.open(entry)
   }
+
+  // A page has the keys of an open entry: to its neighbours, and onto paper.
+  if (!tavrikIsOnMobile)
+    TavrikShortcutLogic(scope, {
+      accessId: 'notebook-page',
+      getScopeName: () => 'detailsViewPopupOrModalScope',
+      onShortcut(action, event) {
+        event.preventDefault()
+        const page = peek(page$)
+        if (action.type === 'SWITCH_ITEM') openNeighbour(action.direction > 0 ? 'next' : 'previous')()
+        if (action.type === 'PRINT_ENTRY' && page) actions.exportPage(page)
+      },
+    }).requestExclusiveKeyAccess()
 
   // ---- The bar
   const toPages = (event: MouseEvent) => {

@@ -1,6 +1,6 @@
 /** The pages themselves: lines of a table, or cards with how they begin. Only those in sight are in the page. */
 import { untracked } from '@preact/signals-core'
-import { component, type Observable, peek, stateLink, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, type Observable, peek, type Scope, stateLink, tavrikIsOnMobilePhone, text } from '#client/core'
 import {
   Button,
   Checkbox,
@@ -87,7 +87,9 @@ interface PageProps {
   row: PageRow
 }
 
-const titleOf = ({ displayString }: ListEntry) => displayString || text('UNTITLED_PAGE')
+/** Without the marks that stand in its text. */
+const titleOf = (scope: Scope, entry: ListEntry) =>
+  untracked(() => scope.service('QuillbrookEntriesService').plainTextOf(entry)) || text('UNTITLED_PAGE')
 
 /** With Shift it opens beside the open page, with Alt it is selected. */
 const usePage = (scope: Parameters<typeof stateLink>[0], selection: PagesController['selection'], entry: ListEntry) => {
@@ -127,7 +129,7 @@ const TableRow = component<PageProps>('tavrikNotebookPageRow', ({ pages$, action
     const row = row$.getValue()
     const { listEntry: entry } = row
     const isSelected = pages.selection.isSelected(entry.uuid)
-    const title = titleOf(entry)
+    const title = titleOf(scope, entry)
     const preview = untracked(() => pages.previewOf(row))
     const news = news$.getValue().get(entry.uuid) ?? 0
     return (
@@ -178,7 +180,7 @@ const PageCard = component<PageProps>('tavrikNotebookPageCard', ({ pages$, actio
   return () => {
     const row = row$.getValue()
     const { listEntry: entry, values } = row
-    const title = titleOf(entry)
+    const title = titleOf(scope, entry)
     return (
       <article
         class={classes(

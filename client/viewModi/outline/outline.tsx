@@ -144,11 +144,15 @@ function followCollapsed(scope: Scope, { id }: List): ObservableValue<ReadonlySe
 function takeKeysWhileWriting(scope: Scope, { writing }: OutlineController): void {
   const events = scope.service('TavrikGlobalEventService')
   const shortcuts = scope.service('ShortcutService')
+  const { detailsViewPopupOrModalScope: ofPage } = shortcuts.shortcutsByView
+  const isForPage = (event: KeyboardEvent) =>
+    shortcuts.isGlobalShortcut(event) ||
+    ofPage.shortcuts.some(
+      ({ worksWhileTyping, variants }) =>
+        worksWhileTyping && variants.some(variant => shortcuts.eventMatchesShortcutVariant(event, variant)),
+    )
   const isForText = (event: Event) =>
-    !(event instanceof KeyboardEvent) ||
-    !shortcuts.isGlobalShortcut(event) ||
-    shortcuts.isUndo(event) ||
-    shortcuts.isRedo(event)
+    !(event instanceof KeyboardEvent) || !isForPage(event) || shortcuts.isUndo(event) || shortcuts.isRedo(event)
   let life: Scope | undefined
   scope.own(
     writing.focused$.stream(uuid => {
