@@ -1,5 +1,13 @@
+import { pick } from 'es-toolkit'
 import { type Injector, Scope } from '#client/core'
+import { viewTypes } from '#shared/views/view-types'
 import { post, read } from './frame-messages'
+
+/** By the type of the view: the panels that a link opens or leaves out. */
+const panels: Readonly<Record<number, string[]>> = {
+  [viewTypes.MINDMAP]: ['mindmapUnconnectedEntries'],
+  [viewTypes.MINDMAP_V2]: ['mindmapUnconnectedEntries'],
+}
 
 /** Inside the preview of a published list: follows the page around, and tells it the address of what is shown. */
 export function openFrameBridge(injector: Injector): void {
@@ -23,7 +31,7 @@ export function openFrameBridge(injector: Injector): void {
             listName: list.name,
             viewShortId: view.shortId ?? undefined,
             hide: visibility.getHiddenUiElements(),
-            dockSettings: dockSettings$.getValue(),
+            dockSettings: pick(dockSettings$.getValue(), panels[view.type] ?? []),
           })
         : undefined
     },

@@ -54,7 +54,7 @@ export function findNext({ nodes, offsets, pivot, direction }: Selecting): MapNo
 
 export function listenForMindmapKeys(scope: Scope, mindmap: Mindmap, context: ListViewContext): void {
   const { nodes$, offsets$, scene, surface, growth, positions, isMatch$ } = mindmap
-  const { rights, commands } = context
+  const { rights, commands, selection } = context
   listenForMapKeys(scope, context, {
     ...{ scene, surface },
     findNext: (pivot, direction) => findNext({ nodes: peek(nodes$), offsets: peek(offsets$), pivot, direction }),
@@ -68,7 +68,12 @@ export function listenForMindmapKeys(scope: Scope, mindmap: Mindmap, context: Li
     },
     fold: (id, direction) => mindmap.setFolded(id, direction === -1),
     grow: growth.start,
-    remove: nodes =>
-      nodes.length && peek(rights.canArchive$) && mindmap.settle(commands.archive(nodes.map(({ entry }) => entry))),
+    remove(nodes) {
+      if (!nodes.length || !peek(rights.canArchive$)) return
+      const above = peek(nodes$).get(nodes[0]?.parentId ?? '')
+      mindmap.settle(commands.archive(nodes.map(({ entry }) => entry)))
+      // The keys go on from there.
+      if (above) selection.select([above.entry.uuid])
+    },
   })
 }

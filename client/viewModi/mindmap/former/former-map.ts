@@ -136,9 +136,9 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     archived$.setValue(new Map([...peek(archived$), ...found.map(entry => [entry.uuid, entry] as const)]))
   }
   scope.own(
-    ObservableValue.stream([map$, all.entries$, all.isLoadingMore$], (map, entries, isLoadingMore) => {
+    ObservableValue.stream([map$, all.entries$, all.isLoadingMore$, all.loading.state$], (map, _, isMore, loading) => {
       const linked = Object.values(map?.nodeIdToEntryUuidMap ?? {})
-      if (isLoadingMore || !entries.length || !linked.length) return
+      if (isMore || loading.at !== 'loaded' || !linked.length) return
       const missing = linked.filter(uuid => !all.find(uuid) && !asked.has(uuid))
       for (let at = 0; at < missing.length; at += 100) settle(loadArchived(missing.slice(at, at + 100)))
     }),
@@ -194,7 +194,8 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       stopWaiting()
       stopWaiting = scope.after(beforeSavingZoom, () => {
         view.extendSettings({ zoomFactor })
-        settle(view.save())
+        // Who takes a step back means something else.
+        settle(view.save({ addToUndoStack: false }))
       })
     }),
   )
@@ -246,8 +247,13 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       })
       if (!(await isConfirmed(question))) return
     }
+    const [first] = removed
+    const wasSelected = first && selection.isSelected(first.entry.uuid)
     selection.clear()
     await edit(map => removed.reduce((each, { id }) => removeNode(id)(each), map))
+    // The keys go on from there.
+    const above = wasSelected && peek(nodes$).get(first.path.at(-1) ?? '')
+    if (above) selection.select([above.entry.uuid])
   }
   async function clear(): Promise<void> {
     const question = scope.service('TavrikConfirmService').confirm({
@@ -263,6 +269,23 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     })
   }
 
+  /**
+   * By their entries: nodes that were made here. The drawing has no steps back of its own, so whoever takes back a new
+   * entry takes its node with it.
+   */
+  const grown = new Map<string, { id: string; isThere: boolean }>()
+  scope.own(
+    all.entries$.onChange(() => {
+      for (const [uuid, node] of grown) {
+        if (all.find(uuid)) node.isThere = true
+        else if (node.isThere) {
+          grown.delete(uuid)
+          if (!peek(nodes$).get(node.id)?.children.length) settle(edit(removeNode(node.id)))
+        }
+      }
+    }),
+  )
+
   const typing = makeTypingAhead(scope)
   const growth = makeGrowth(scope, {
     ...{ context, scene, surface, typing },
@@ -276,6 +299,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
         await edit(change, transactionId)
         return created
       })
+      grown.set(uuid, { id, isThere: all.find(uuid) !== undefined })
       return { id, entry }
     },
   })
@@ -360,6 +384,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       },
     },
     canFold: ({ path }) => path.length > 0 && rights.canEdit$.getValue(),
+    selectBoxed: ids => selection.select(ids.flatMap(id => peek(nodes$).get(id)?.entry.uuid ?? [])),
     toggleFold: id => setFolded(id, !peek(folded$).has(id)),
     endTitle: (id, key) => growth.start(id, key),
     pressGround: () => selection.clear(),

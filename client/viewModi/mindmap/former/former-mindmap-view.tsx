@@ -117,7 +117,7 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
     const settings = view.getSettings()
     if (settings.selectedHierarchyListElementId === undefined) {
       view.extendSettings({ selectedHierarchyListElementId: peek(mindmap.element$).id })
-      await view.save()
+      await view.save({ addToUndoStack: false })
     }
     const question = scope.service('TavrikConfirmService').confirm({
       title: text('MINDMAP.MIGRATE.TITLE'),

@@ -1,12 +1,14 @@
 /** The ground of a mind map with the nodes that are in sight. It is held and moved by its ground, and zoomed. */
 import './mindmap.css'
-import { component, directive, peek } from '#client/core'
+import { component, directive, ObservableValue, peek } from '#client/core'
 import type { CardEvents } from '#client/lists/card'
 import { classes, dragScrollable } from '#client/ui'
+import { boxSelecting } from './box-selection'
 import { creationDragging } from './creation-drags'
 import type { MapHost } from './map-host'
 import { MapNode } from './map-node'
 import { idOfNode, nodeDragging, nodeSelector } from './node-dragging'
+import type { Box } from './scene'
 import { endKeyOf } from './typing-ahead'
 
 export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMindmapCanvas', (props, scope) => {
@@ -14,6 +16,7 @@ export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMind
   const { scene, surface, typing, drags } = host
   const { zoom$ } = surface
   const inSight$ = scene.followSight(surface.sight$)
+  const box$ = ObservableValue<Box | undefined>(undefined)
 
   /** Whoever types in a title keeps it, wherever the map is scrolled to. */
   let letGo = () => {}
@@ -29,6 +32,8 @@ export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMind
     dragScrollable(scope, { ignored: () => [nodeSelector, '.tavrik-mindmap-view-v2__root button'] }),
     nodeDragging(scope, drags),
     (element: HTMLElement) => host.pulling && creationDragging(scope, { scene, surface, ...host.pulling })(element),
+    (element: HTMLElement) =>
+      host.selectBoxed && boxSelecting(scope, { scene, surface, box$, select: host.selectBoxed })(element),
     (element: HTMLElement) => {
       const life = scope.child('canvas')
       life.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never)
@@ -47,7 +52,9 @@ export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMind
         { capture: true },
       )
       life.listen<MouseEvent>(element, 'click', event => {
-        if (!event.defaultPrevented && !(event.target as Element).closest(`${nodeSelector}, button`)) host.pressGround()
+        const isOnGround = !(event.target as Element).closest(`${nodeSelector}, button`)
+        // With Alt it ends a box, whose nodes stay selected.
+        if (isOnGround && !event.defaultPrevented && !(event.altKey && host.selectBoxed)) host.pressGround()
       })
       return () => life.end()
     },
@@ -55,6 +62,7 @@ export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMind
 
   return () => {
     const zoom = zoom$.getValue()
+    const box = box$.getValue()
     return (
       <section
         class={classes('tavrik-mindmap-canvas ui-scroll', zoom !== 1 && 'tavrik-mindmap-canvas--zoomed')}
@@ -69,6 +77,12 @@ export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMind
           {inSight$.getValue().map(id => (
             <MapNode key={id} host={host} id={id} />
           ))}
+          {box && (
+            <div
+              class="tavrik-mindmap-canvas__box"
+              style={{ left: `${box.x}px`, top: `${box.y}px`, width: `${box.width}px`, height: `${box.height}px` }}
+            />
+          )}
           <input class="tavrik-mindmap-canvas__keys" tabIndex={-1} aria-hidden="true" ref={typing.attach} />
         </div>
       </section>

@@ -43,6 +43,8 @@ export interface MapHost {
     /** As `lineOf`. */
     lineOf(sprout: Sprout): string
   }
+  /** Where a box can be drawn around nodes. */
+  selectBoxed?(ids: readonly string[]): void
   toggleFold(id: string): void
   getMenuItems(node: MapNode): MenuItems
   /** In the middle, where the root is no entry. */

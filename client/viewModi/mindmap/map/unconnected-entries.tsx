@@ -112,13 +112,19 @@ export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnco
   )
 })
 
-/** At first it is open where it has something to offer, and room. On a phone it covers the map: there it opens anew. */
+const dockKey = 'mindmapUnconnectedEntries'
+
+/**
+ * At first it is open where it has something to offer, and room. On a phone it covers the map: there it opens anew. Where
+ * the map is shown by a link, that says whether it is open.
+ */
 export function followPanel(
   scope: Scope,
   entries$: Observable<readonly ListEntry[]>,
   isLoadingMore$: Observable<boolean>,
 ) {
-  const chosen$ = scope.PersistedObservableValue<boolean | null>({ key: 'tavrik-mindmap-panel', value: null })
+  const docks = scope.service('TavrikUiDialogService')
+  const isAskedFor$ = ObservableValue(false)
   const isSheetOpen$ = ObservableValue(false)
   /** Decided once: an entry that is on its way to the map opens nothing. */
   const hadEntries$ = ObservableValue<boolean | undefined>(undefined)
@@ -128,8 +134,18 @@ export function followPanel(
     }),
   )
   return {
-    isOpen: () =>
-      tavrikIsOnMobilePhone ? isSheetOpen$.getValue() : (chosen$.getValue() ?? hadEntries$.getValue() === true),
-    set: (isOpen: boolean) => (tavrikIsOnMobilePhone ? isSheetOpen$ : chosen$).setValue(isOpen),
+    isOpen(): boolean {
+      if (tavrikIsOnMobilePhone) return isSheetOpen$.getValue()
+      const { dockMode, isOpen } = docks.getDockSettingsForKey(dockKey)
+      return dockMode !== 'none' && isOpen === true && (isAskedFor$.getValue() || hadEntries$.getValue() === true)
+    },
+    set(isOpen: boolean): void {
+      if (tavrikIsOnMobilePhone) {
+        isSheetOpen$.setValue(isOpen)
+        return
+      }
+      isAskedFor$.setValue(isOpen)
+      docks.updateDockSettings({ key: dockKey, dockMode: 'innerLeft', isOpen })
+    },
   }
 }
