@@ -9,10 +9,12 @@ import {
   DialogToggle,
   defineDialog,
   Field,
+  Form,
   iconOf,
   isConfirmed,
   ListRow,
   ListSection,
+  makeForm,
   Notice,
   selectDialog,
   Tab,
@@ -56,6 +58,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
     const mode$ = ObservableValue<BulkOperationModus>(peek(modes$)[0] ?? 'set')
     const value$ = ObservableValue<unknown>(null)
     const replaceWith$ = ObservableValue<unknown>(null)
+    const form = makeForm(scope)
 
     const list = peek(props.list$)
     const count = peek(props.numberOfSelectedListEntries$) || peek(props.filteredItemCount$)
@@ -64,7 +67,8 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
 
     $dialog.onSubmit(async resolve => {
       const [mode, listElement] = [peek(mode$), peek(selectedElement$)]
-      if (!peek(modes$).includes(mode)) return
+      // What is no number would empty the field of every entry.
+      if (!peek(modes$).includes(mode) || !form.check()) return
       const isUndoable = peek(props.canBeUndone$) !== false
       const question = scope.service('TavrikConfirmService').confirm({
         title,
@@ -118,7 +122,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
               ))}
             </Tabs>
             {modes.includes(mode) ? (
-              <>
+              <Form of={form}>
                 <Field label={text(action?.label ?? 'BULK_OPERATIONS.VALUE_TO_SET')}>
                   <SetValueInput element$={selectedElement$} value$={value$} label={text('BULK_OPERATIONS.VALUE')} />
                 </Field>
@@ -131,7 +135,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
                     />
                   </Field>
                 )}
-              </>
+              </Form>
             ) : (
               <Notice icon="info-circle">{text('BULK_OPERATIONS.NOT_FOR_THIS_FIELD')}</Notice>
             )}
