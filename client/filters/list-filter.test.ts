@@ -7,7 +7,7 @@ import { DefaultListFilter } from './default-list-filter'
 import { ListFilter } from './list-filter'
 import { anyElement, ListFilterTerm, type TermValues } from './list-filter-term'
 import { MODI } from './modes'
-import { getSearchText, searchInFilter } from './search'
+import { getSearchText, narrowFilter, searchInFilter } from './search'
 
 const typeNames = Object.keys(elementcategoriesByName) as FieldTypeName[]
 const fields = typeNames.map((name, index) => {
@@ -99,7 +99,14 @@ test('a search narrows every filter, and changes no saved one', () => {
   expect(searched.buildFilterCriteria()).toMatchObject({
     AND: { ...either, TERMS: [{ elementId: anyElement.id, text: 'owl' }] },
   })
-  expect(searchInFilter(searched, '', fields).buildFilterCriteria()).toEqual({ AND: { ...either, TERMS: [] } })
+  // The editor of filters shows the outermost terms.
+  expect(searchInFilter(searched, '', fields).buildFilterCriteria()).toEqual(either)
+
+  const narrowed = narrowFilter(saved, fields, next => void next.addTerms([field('Checkbox')]))
+  expect([saved.buildFilterCriteria(), narrowed.serializeToJSON().filterTree]).toMatchObject([
+    either,
+    { AND: { ...either, TERMS: [{ elementId: field('Checkbox').id }] } },
+  ])
   const usual = DefaultListFilter({ currentUser: null, list: { id: 1 } })
   expect(searchInFilter(usual, 'owl', fields)).toBe(usual)
   expect(usual.findTerms()).toHaveLength(1)

@@ -157,11 +157,17 @@ export class ListFilter {
   }
 
   removeTerm(removed: ListFilterTerm): void {
+    const isOuter = this.termTree.terms.includes(removed)
     for (const node of this.termTree.getNodes()) {
       const terms = node.terms.filter(term => term !== removed)
       this.termCount -= node.terms.length - terms.length
       node.terms = terms
     }
+    const { terms, child } = this.termTree
+    if (!isOuter || terms.length || !child) return
+    // Only the outermost terms can be edited.
+    this.termTree = child
+    this.termCount = child.terms.length
   }
 
   /** Without terms: all of them. */

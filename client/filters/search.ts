@@ -13,24 +13,43 @@ function findSearchTerm(filter: ListFilter | null): ListFilterTerm | undefined {
   return isJoined ? root?.terms.find(({ element, negated }) => element.id === anyElement.id && !negated) : undefined
 }
 
-/**
- * Searches within a filter, and answers with the filter that is to be the current one. A saved filter stays as it was
- * saved: its terms go on in one that nobody saved.
- */
+/** A saved filter stays as it was saved: its terms go on in one that nobody saved. */
+const toUnsaved = (filter: ListFilter, elements: readonly FilterElement[]): ListFilter =>
+  filter.isStatic ? filter : ListFilter.deserializeFromJSON({ ...filter.serializeToJSON(), id: undefined }, elements)
+
+/** From then on, every entry has to meet a term that is added. */
+function joinByAnd(filter: ListFilter): void {
+  const { termTree } = filter
+  if (termTree.operator !== filterOperators.AND)
+    filter.termTree = new ListFilterTermTreeNode(filterOperators.AND, [], termTree)
+}
+
+/** Searches within a filter, and answers with the filter that is to be the current one. */
 export function searchInFilter(given: ListFilter, text: string, elements: readonly FilterElement[]): ListFilter {
   if (getSearchText(given) === text) return given
-  const filter = given.isStatic
-    ? given
-    : ListFilter.deserializeFromJSON({ ...given.serializeToJSON(), id: undefined }, elements)
+  const filter = toUnsaved(given, elements)
   let term = findSearchTerm(filter)
   if (!term) {
-    const { termTree } = filter
-    if (termTree.operator !== filterOperators.AND)
-      filter.termTree = new ListFilterTermTreeNode(filterOperators.AND, [], termTree)
+    joinByAnd(filter)
     term = filter.addTerm(anyElement)
   }
   term.text = text
   term.active = text !== ''
+  // Behind an empty search nobody could edit the other terms.
+  if (!term.active && filter.termTree.child) filter.removeTerm(term)
+  if (filter === given) filter.filterCriteriaChanged()
+  return filter
+}
+
+/** Lets a screen add terms that every entry has to meet, and answers with the filter that is to be the current one. */
+export function narrowFilter(
+  given: ListFilter,
+  elements: readonly FilterElement[],
+  addTerms: (filter: ListFilter) => void,
+): ListFilter {
+  const filter = toUnsaved(given, elements)
+  joinByAnd(filter)
+  addTerms(filter)
   if (filter === given) filter.filterCriteriaChanged()
   return filter
 }

@@ -1,5 +1,5 @@
 import { component, findService, nameInSentence, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
-import { MODI } from '#client/filters'
+import { MODI, narrowFilter } from '#client/filters'
 import { Button, DialogToggle, dialogAround, Icon, Loaded, MenuToggle } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -130,9 +130,13 @@ export const SubentriesElementControlRows = component<RowProps>(
     function addFilterTerm(): void {
       const filter = collection?.getFilter()
       if (!filter) return
-      for (const term of filter.findTerms(given)) filter.removeTerm(term)
-      Object.assign(filter.addTerm(given), { modus: MODI.EQUALS, ancestorUuid: peek(entry$).uuid, active: true })
-      filter.filterCriteriaChanged()
+      const branch = { modus: MODI.EQUALS, ancestorUuid: peek(entry$).uuid, active: true }
+      collection?.setFilter(
+        narrowFilter(filter, collection?.getElements() ?? [], next => {
+          next.removeTerms(next.findTerms(given))
+          Object.assign(next.addTerm(given), branch)
+        }),
+      )
       // It would cover what was asked for.
       const around = dialogAround(scope)
       if (around && !peek(around.docked$)) void around.cancel()

@@ -1,5 +1,5 @@
 import { component, directive, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
-import type { ListFilter } from '#client/filters'
+import { type ListFilter, narrowFilter } from '#client/filters'
 import { Button, Count, type Dialog, type DialogName, DialogToggle, hasDialog, userDndTarget } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -44,12 +44,11 @@ export const FilterButton = component<FilterButtonProps>('tavrikFilterButton', (
   /** Leaves the entries of the person whose picture is dropped here. */
   function addUserToFilter({ id }: User): void {
     const filter = collection.getFilter()
-    const persons = peek(listElements$).find(
-      ({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id,
-    )
+    const elements = peek(listElements$)
+    const persons = elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id)
     if (!filter || !persons) return
-    Object.assign(filter.addTerm(persons), { filterPersons: [id], active: true })
-    filter.filterCriteriaChanged()
+    const ofUser = { filterPersons: [id], active: true }
+    collection.setFilter(narrowFilter(filter, elements, next => void Object.assign(next.addTerm(persons), ofUser)))
   }
   const takesUsers = directive<HTMLElement>(userDndTarget(scope, addUserToFilter))
   return () => {

@@ -4,7 +4,7 @@
  */
 import { readValue, valuesFor } from '#client/controls'
 import { type Injector, text } from '#client/core'
-import { MODI } from '#client/filters'
+import { MODI, narrowFilter } from '#client/filters'
 import { isConfirmed, type MenuItem, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -102,12 +102,12 @@ function subentriesItems(context: CardMenuContext): (MenuItem | false)[] {
   ]
 }
 
-function showWithSubentries({ injector, entry }: CardMenuContext, element: ListElement): void {
-  const filter = injector.get('CollectionService').getFilter()
+function showWithSubentries({ injector, listElements, entry }: CardMenuContext, element: ListElement): void {
+  const collection = injector.get('CollectionService')
+  const filter = collection.getFilter()
   if (!filter) return
-  const term = filter.addTerm(element)
-  Object.assign(term, { modus: MODI.EQUALS, ancestorUuid: entry.uuid, includeAncestor: true, active: true })
-  filter.filterCriteriaChanged()
+  const branch = { modus: MODI.EQUALS, ancestorUuid: entry.uuid, includeAncestor: true, active: true }
+  collection.setFilter(narrowFilter(filter, listElements, next => void Object.assign(next.addTerm(element), branch)))
 }
 
 async function addSelectedAsSubentries(context: CardMenuContext, element: ListElement): Promise<void> {
