@@ -13,17 +13,17 @@ const ownControls = '.tavrik-badge-checkbox, .tavrik-badge-hover-buttons, .tavri
 export type ClickOutcome = 'nothing' | 'select' | 'open' | 'open-occurrence' | 'open-cover'
 
 interface Click {
-  isHandled: boolean
-  isEndOfDrag: boolean
+  entry: Pick<ListEntry, 'occurrence'>
   isEditing: boolean
   isSelectionModeActive: boolean
   isAltPressed: boolean
-  isOnOwnControl: boolean
-  isOnCover: boolean
-  entry: Pick<ListEntry, 'occurrence'>
+  isHandled?: boolean
+  isEndOfDrag?: boolean
+  isOnOwnControl?: boolean
+  isOnCover?: boolean
 }
 
-/** Decides what a click on a card means. */
+/** Decides what a click on a card means, or Enter while it has the focus. */
 export function decideClick(click: Click): ClickOutcome {
   if (click.isHandled || click.isEndOfDrag || click.isEditing) return 'nothing'
   if (click.isSelectionModeActive) return 'select'

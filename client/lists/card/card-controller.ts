@@ -2,7 +2,15 @@
 import { directive, ignoreCancel, type Live, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { fileDragAndDrop, userDndTarget } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
-import { assignUser, decideClick, isOnCover, isOnOwnControl, openOccurrence, uploadFilesForEntry } from './card-actions'
+import {
+  assignUser,
+  type ClickOutcome,
+  decideClick,
+  isOnCover,
+  isOnOwnControl,
+  openOccurrence,
+  uploadFilesForEntry,
+} from './card-actions'
 import { type CardList, followCardList } from './card-list'
 import { findCoverFile, findFilesElement, followCover } from './cover'
 import type { EntryCardProps } from './entry-card'
@@ -22,14 +30,17 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
     isDeprecated: Boolean(deprecated_at),
   })
   const isSelected$ = scope.ComputedObservableValue(() => selection.isListEntrySelected(identify(entry$.getValue())))
-  const isSelecting$ = scope.ComputedObservableValue(() =>
-    selection.isEntrySelectionModeActive({ listId: entry$.getValue().listId }),
+  // The archive has boxes of its own, and the list behind it goes on as it was.
+  const isSelecting$ = scope.ComputedObservableValue(
+    () =>
+      !entry$.getValue().deprecated_at && selection.isEntrySelectionModeActive({ listId: entry$.getValue().listId }),
   )
   const toggleSelection = () => selection.toggleListEntrySelected(identify(peek(entry$)))
 
   /** From then on, a click is enough for the others. */
   function select(): void {
-    selection.setEntrySelectionModeActive({ listId: peek(entry$).listId, active: true })
+    const { listId, deprecated_at } = peek(entry$)
+    if (!deprecated_at) selection.setEntrySelectionModeActive({ listId, active: true })
     toggleSelection()
   }
 
@@ -90,8 +101,21 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
     else void urls.goToEntryState({ ...getPlace(), event })
   }
 
+  const readState = () => ({
+    entry: peek(entry$),
+    isEditing: peek(title.isEditing$),
+    isSelectionModeActive: peek(isSelecting$),
+  })
+  function act(outcome: ClickOutcome, event: MouseEvent | KeyboardEvent): void {
+    if (outcome === 'select') select()
+    else if (outcome === 'open-occurrence') void openOccurrence(scope, peek(entry$))
+    else if (outcome === 'open-cover' && peek(cover$).state === 'failed') void retryCover()
+    else if (outcome === 'open-cover') void openCover()
+    else if (outcome === 'open') open(event)
+  }
+
   return {
-    ...{ cards$, entry$, list$, cover$, isSelected$, isSelecting$, toggleSelection },
+    ...{ cards$, entry$, list$, cover$, isSelected$, isSelecting$ },
     isEditing$: title.isEditing$,
     getHref: () => urls.getEntryHref(getPlace()),
     /** What the filter of the open list looks for in the titles. */
@@ -121,26 +145,20 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
       const target = event.target as Element
       const isOwnControl = isOnOwnControl(target)
       const outcome = decideClick({
-        entry: peek(entry$),
+        ...readState(),
         isHandled: event.defaultPrevented,
         isEndOfDrag: event.detail > 0 && scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick(),
-        isEditing: peek(title.isEditing$),
-        isSelectionModeActive: peek(isSelecting$),
         isAltPressed: event.altKey,
         isOnOwnControl: isOwnControl,
         isOnCover: isOnCover(target),
       })
       // A tick in there does its work by its own default.
       if (!isOwnControl) event.preventDefault()
-      if (outcome === 'select') select()
-      else if (outcome === 'open-occurrence') void openOccurrence(scope, peek(entry$))
-      else if (outcome === 'open-cover' && peek(cover$).state === 'failed') void retryCover()
-      else if (outcome === 'open-cover') void openCover()
-      else if (outcome === 'open') open(event)
+      act(outcome, event)
     },
     pressKey(event: KeyboardEvent): void {
       if (event.target !== cardElement || event.defaultPrevented) return
-      if (event.key === 'Enter') open(event)
+      if (event.key === 'Enter') act(decideClick({ ...readState(), isAltPressed: event.altKey }), event)
       else if (event.key === 'F2') title.start()
       else return
       event.preventDefault()

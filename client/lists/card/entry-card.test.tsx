@@ -16,8 +16,28 @@ async function showCard(...titles: string[]) {
   const pressButton = (name: string) => userEvent.click(place.querySelector(`[aria-label="${name}"]`) as Element)
   await expect.poll(() => place.querySelector('[aria-label="More actions"]')).not.toBeNull()
   const read = async (uuid: string) => (await store.entry({ listId: 1, uuid }).load()) as EntryValues
-  return { place, pressButton, read, reuseFor: (index: number) => entry$.setValue(entries[index] as ListEntry) }
+  return {
+    application,
+    place,
+    pressButton,
+    read,
+    reuseFor: (index: number) => entry$.setValue(entries[index] as ListEntry),
+  }
 }
+
+test('while entries are selected, a press on the box or Enter selects, and opens nothing', async () => {
+  const { application, place } = await showCard('Logo')
+  const selection = application.get('CollectionServiceSelectedEntries')
+  selection.setEntrySelectionModeActive({ listId: 1, active: true })
+  await expect.poll(() => place.querySelector('[aria-label="Select"]')).not.toBeNull()
+  const box = place.querySelector('[aria-label="Select"]') as HTMLElement
+  const { left, top, width, height } = box.getBoundingClientRect()
+  await userEvent.click(document.elementFromPoint(left + width / 2, top + height / 2) as Element)
+  expect(selection.getSelectedListEntryUuids({ listId: 1 })).toEqual(['Logo'])
+  ;(place.querySelector('.tavrik-badge') as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}')
+  expect(selection.getSelectedListEntryUuids({ listId: 1 })).toEqual([])
+})
 
 test('a new title goes to the entry where it was begun, with the labels that are typed in it', async () => {
   const { place, pressButton, read, reuseFor } = await showCard('Logo', 'Box')

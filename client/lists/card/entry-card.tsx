@@ -75,7 +75,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
 
   function drawCheckbox(isReadOnly: boolean): ComponentChildren {
     if (isSelecting$.getValue())
-      return <Checkbox label={text('CARD.SELECT')} value={isSelected$.getValue()} onChange={card.toggleSelection} />
+      return <Checkbox label={text('CARD.SELECT')} value={isSelected$.getValue()} isReadOnly />
     if (!taskData$.getValue() || props.checkboxPosition$.getValue() === 'none') return null
     return (
       <TaskCheckbox
@@ -187,12 +187,15 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
           {props.prepend$.getValue() && <span class="tavrik-badge-prepend">{props.prepend$.getValue()}</span>}
           {drawCover(cover)}
           {isInLine ? <LineLayout {...parts} /> : <BoxLayout {...parts} />}
-          <span class="tavrik-badge-hover-buttons">
-            {card.canRename() && (
-              <Button kind="quiet" size="s" icon="dots" label={text('CARD.ACTIONS')} onPress={card.openActions} />
-            )}
-            {props.additionalHoverButtonsRight$.getValue()}
-          </span>
+          {/* While entries are selected, a press anywhere selects. */}
+          {!isSelecting$.getValue() && (
+            <span class="tavrik-badge-hover-buttons">
+              {card.canRename() && (
+                <Button kind="quiet" size="s" icon="dots" label={text('CARD.ACTIONS')} onPress={card.openActions} />
+              )}
+              {props.additionalHoverButtonsRight$.getValue()}
+            </span>
+          )}
         </article>
       </div>
     )
