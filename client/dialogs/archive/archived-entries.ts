@@ -2,15 +2,19 @@
  * The archived entries of one list: how many there are, which pass the filter, and which are selected.
  * It knows only its own list, whichever is open on the screen.
  */
-import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { DefaultListFilter, type ListFilter } from '#client/filters'
 import { type EntryColumnSource, openEntryColumn } from '#client/viewModi/framework'
 import type { List } from '#contract/lists'
+import type { FilterTree } from '#shared/filters/filter-tree'
 
 interface Counts {
   total: number
   filteredTotal: number
 }
+
+/** In milliseconds: the server is not asked at every key. */
+const typingRest = 500
 
 const onlyArchived = { allowDeprecated: true, onlyDeprecated: true } as const
 const newestFirst = [{ column: 'deprecated_at', direction: 'DESC' }] as const
@@ -26,6 +30,9 @@ export function openArchivedEntries(scope: Scope, list: List) {
   const makeFilter = () => DefaultListFilter({ currentUser: peek(currentUser$), list })
   const filter$ = ObservableValue<ListFilter>(makeFilter())
   const counts$ = ObservableValue<Counts>({ total: 0, filteredTotal: 0 })
+
+  /** With which the counts were asked: restoring and deleting mean the entries that are on the screen. */
+  let shownCriteria = peek(filter$).buildFilterCriteria()
 
   /** Pages of the same question share one count. */
   let counting: Promise<Counts> | undefined
@@ -56,37 +63,46 @@ export function openArchivedEntries(scope: Scope, list: List) {
     }),
   )
 
-  async function count(filter: ListFilter): Promise<Counts> {
-    const { total, filteredTotal } = await entries.loadAggregationsForTableView({
-      ...onlyArchived,
-      filter: filter.buildFilterCriteria(),
-    })
+  async function count(filter: FilterTree): Promise<Counts> {
+    const { total, filteredTotal } = await entries.loadAggregationsForTableView({ ...onlyArchived, filter })
     return { total, filteredTotal }
   }
-  const askWith = (filter: ListFilter): EntryColumnSource => ({
-    listIds: [listId],
-    async loadPage({ skip, limit }) {
-      counting ??= count(filter)
-      const [counts, listEntries] = await Promise.all([
-        counting.catch(error => {
-          forgetCounts()
-          throw error
-        }),
-        entries.load({ ...onlyArchived, filter: filter.buildFilterCriteria(), skip, limit, orderBy: [...newestFirst] }),
-      ])
-      counts$.setValue(counts)
-      return { listEntries, filteredTotal: counts.filteredTotal }
-    },
-  })
-  const source$ = ObservableValue(askWith(peek(filter$)))
+  function askWith(filter: FilterTree): EntryColumnSource {
+    const source: EntryColumnSource = {
+      listIds: [listId],
+      async loadPage({ skip, limit }) {
+        counting ??= count(filter)
+        const [counts, listEntries] = await Promise.all([
+          counting.catch(error => {
+            forgetCounts()
+            throw error
+          }),
+          entries.load({ ...onlyArchived, filter, skip, limit, orderBy: [...newestFirst] }),
+        ])
+        // A later question has its own answer.
+        if (peek(source$) === source) {
+          counts$.setValue(counts)
+          shownCriteria = filter
+        }
+        return { listEntries, filteredTotal: counts.filteredTotal }
+      },
+    }
+    return source
+  }
+  const source$ = ObservableValue(askWith(shownCriteria))
   const column = openEntryColumn(scope, source$)
   scope.own(() => selection.resetSelection(ofArchive))
 
+  let giveUp: Stop = () => {}
   function setFilter(filter: ListFilter): void {
-    forgetCounts()
+    const isBeingEdited = filter === peek(filter$)
     filter$.setValue(filter)
-    selection.resetSelection(ofArchive)
-    source$.setValue(askWith(filter))
+    giveUp()
+    giveUp = scope.after(isBeingEdited ? typingRest : 0, () => {
+      forgetCounts()
+      selection.resetSelection(ofArchive)
+      source$.setValue(askWith(filter.buildFilterCriteria()))
+    })
   }
 
   const countSelected = () =>
@@ -96,7 +112,7 @@ export function openArchivedEntries(scope: Scope, list: List) {
   const countMeant = () => (isSelecting() ? countSelected() : counts$.getValue().filteredTotal)
   const areAllMeant = () => !isSelecting() || selection.getSelectAllFlag(ofArchive)
   const readMeant = () => ({
-    ...{ list, filter: peek(filter$), count: countMeant() },
+    ...{ list, filter: shownCriteria, count: countMeant() },
     listEntryUuids: isSelecting() ? selection.getSelectedListEntryUuids(ofArchive) : [],
   })
   async function finish(action: Promise<unknown>): Promise<void> {
