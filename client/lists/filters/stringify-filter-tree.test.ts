@@ -18,6 +18,10 @@ test('a filter is said in words', async () => {
   const say = makeStringifyFilterTree({
     TavrikStore: store,
     AppRules: makeAppRules({ globals: { appType: 'base' } } as never),
+    AuthenticationService: {
+      getTimezone: () => 'America/Los_Angeles',
+      getUserSettings: () => ({ dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm' }),
+    } as never,
   })
   const filterTree: FilterTree = {
     AND: {
@@ -30,7 +34,10 @@ test('a filter is said in words', async () => {
         TERMS: [
           { elementId: budget.id, modus: 'greaterOrEqual', numberFrom: 100 },
           { elementId: approved.id, modus: 'equals', checked: 'selected' },
-          { elementId: due?.id, dateType: dateTimeFilterModi.CUSTOM, dateFrom: '2031-02-01', dateTo: '2031-02-03' },
+          {
+            ...{ elementId: due?.id, dateType: dateTimeFilterModi.CUSTOM },
+            ...{ dateFrom: '2031-02-01T08:00:00Z', dateTo: '2031-02-04T07:59:59.999Z' },
+          },
           { elementId: due?.id, modus: null, dateType: dateTimeFilterModi.TODAY, negated: true },
           { elementId: due?.id, modus: 'isEmpty' },
           { elementId: dep?.id, modus: 'contains', filterReferences: ['a', 'b'] },
@@ -47,7 +54,7 @@ test('a filter is said in words', async () => {
     'and people contains Mara Lindqvist',
     'and budget is at least 100',
     'or approved ticked',
-    'or due Feb 1, 2031 – Feb 3, 2031',
+    'or due 01.02.2031 – 03.02.2031',
     'or due not Today',
     'or due is empty',
     'or dep contains 2 tasks',

@@ -1,12 +1,14 @@
 /** A filter in words: "Stage contains To do and Due is this month". Reads like the tree is built, without brackets. */
 import { keyBy } from 'es-toolkit'
 import { getDateFilterOptions } from '#client/controls'
-import { getLocale, type Needs, type TextKey, text } from '#client/core'
+import { type Needs, type TextKey, text } from '#client/core'
 import { type FilterElement, findModus } from '#client/filters'
 import type { FilterTree } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
 import { dateTimeFilterModi, filterOperators, filterTermModi } from '#shared/constants/data-model/filters'
+import { getDateDisplayString } from '#shared/dates/display'
+import type { DateInput } from '#shared/dates/zones'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
 import {
   type FilterNode,
@@ -35,6 +37,7 @@ interface Known {
   elements: Readonly<Record<string, NamedElement>>
   users: Readonly<Record<number, User>>
   countEntries(count: number): string
+  writeDay(date: DateInput): string | undefined
 }
 
 const quoted = (value: unknown) => `“${value ?? ''}”`
@@ -42,11 +45,9 @@ const quoted = (value: unknown) => `“${value ?? ''}”`
 const range = (...ends: readonly unknown[]) =>
   ends.filter(end => end !== null && end !== undefined && end !== '').join(' – ')
 
-function dateRange({ dateType, dateFrom, dateTo }: FilterTerm): string {
+function dateRange({ dateType, dateFrom, dateTo }: FilterTerm, { writeDay }: Known): string {
   if (dateType !== dateTimeFilterModi.CUSTOM) return ''
-  const format = new Intl.DateTimeFormat(getLocale(), { dateStyle: 'medium' })
-  const days = [dateFrom, dateTo].map(date => date && format.format(new Date(date as string)))
-  return range(...new Set(days))
+  return range(...new Set([dateFrom, dateTo].map(date => date && writeDay(date))))
 }
 
 function namesOfPersons({ filterPersons = [] }: FilterTerm, { users }: Known): string {
@@ -130,7 +131,11 @@ function sayNode(node: FilterNode, operator: 'AND' | 'OR', known: Known): string
 
 /** At once, unless people are named in it who have to be loaded. */
 export const makeStringifyFilterTree =
-  ({ TavrikStore, AppRules }: Needs<'TavrikStore' | 'AppRules'>): StringifyFilterTree =>
+  ({
+    TavrikStore,
+    AppRules,
+    AuthenticationService,
+  }: Needs<'TavrikStore' | 'AppRules' | 'AuthenticationService'>): StringifyFilterTree =>
   ({ filterTree, elements, list }) => {
     const named = { ...AppRules.getTranslateValues({ list }) }
     const tree = filterTree as Tree | null | undefined
@@ -140,6 +145,12 @@ export const makeStringifyFilterTree =
         elements: keyBy(elements, ({ key, id }) => key ?? id ?? ''),
         users: keyBy(users, ({ id }) => id as number),
         countEntries: count => text('ENTRY_COUNT', { ...named, count }),
+        writeDay: startDate =>
+          getDateDisplayString({
+            startDate,
+            timezone: AuthenticationService.getTimezone(),
+            userSettings: AuthenticationService.getUserSettings(),
+          }),
       })
     const ids = [...new Set(getAllFilterTerms(tree).flatMap(({ filterPersons = [] }) => filterPersons))]
     return ids.length ? TavrikStore.users().loadByIds(ids).then(say) : say([])
