@@ -15,6 +15,7 @@ export const CurrentUserAvatar = component<{ size?: 'm' | 'l' }>('tavrikCurrentU
     return (
       <Avatar
         name={getFullname(user)}
+        initials={user?.initials}
         src={src}
         icon={user ? undefined : 'user'}
         size={size$.getValue()}

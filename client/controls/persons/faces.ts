@@ -5,11 +5,20 @@ import { filePath } from '#contract/files'
 /** Sharp on screens with two dots a pixel. */
 const pictureSize = 64
 
-type Named = Partial<Pick<PublicUser, 'id' | 'displayname' | 'imageLink' | 'isImagePreferred'>> &
+type Named = Partial<Pick<PublicUser, 'id' | 'displayname' | 'initials' | 'imageLink' | 'isImagePreferred'>> &
   Pick<PublicUser, 'fullname' | 'username'>
 
-export const faceOf = ({ id, displayname, fullname, username, imageLink, isImagePreferred }: Named): Face => ({
+export const faceOf = ({
+  id,
+  displayname,
+  fullname,
+  username,
+  initials,
+  imageLink,
+  isImagePreferred,
+}: Named): Face => ({
   userId: id,
   name: displayname || fullname || username,
+  initials,
   src: imageLink && isImagePreferred ? `${filePath(imageLink)}/convert?w=${pictureSize}&h=${pictureSize}` : undefined,
 })

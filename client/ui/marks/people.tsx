@@ -9,6 +9,8 @@ import { tip } from './tooltip'
 
 export interface Face {
   name: string
+  /** As the person writes them. Without them they are made of the name. */
+  initials?: string
   /** The address of the picture. Without one the initials stand in. */
   src?: string
   color?: string
@@ -25,18 +27,20 @@ interface AvatarProps extends Face {
   isDecoration?: boolean
 }
 
-export function Avatar({ name, src, color, icon, userId, size, isDecoration }: AvatarProps) {
+export function Avatar({ name, initials, src, color, icon, userId, size, isDecoration }: AvatarProps) {
+  const letters = initials || initialsOf(name)
   const spoken = isDecoration ? { 'aria-hidden': true } : { role: 'img' as const, 'aria-label': name, ...tip(name) }
   return (
     <span
       class={classes('ui-avatar', size && `ui-avatar--${size}`)}
       data-color={color ?? colorOfPerson(name)}
       // Drawn by the style: as text they would be part of what the button around them is called.
-      data-initials={icon && !src ? undefined : initialsOf(name)}
+      data-initials={icon && !src ? undefined : letters}
+      style={letters.length > 2 ? { '--ui-letters': letters.length } : undefined}
       {...userDndSource(userId)}
       {...spoken}
     >
-      {src && <img src={src} alt="" onError={giveWay} />}
+      {src && <img key={src} src={src} alt="" onError={giveWay} />}
       {icon && !src && <Icon name={icon} />}
     </span>
   )
