@@ -8,6 +8,7 @@ import type { User } from '#contract/users'
 import { cellContextAround } from '../cell-context'
 import { readValue, valuesFor } from '../field-view'
 import { faceOf } from './faces'
+import { findInvitation } from './invite-person'
 import { searchPeople } from './search-people'
 import { withPerson } from './with-person'
 
@@ -23,33 +24,59 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
   { size: 'small', isForm: false },
   ({ list$, element$, entry$ }, scope, $dialog) => {
     const [element, given] = [peek(element$), peek(entry$)]
-    const shown$ = ObservableValue<ListEntry>(given)
+    const idsOf = (entry: ListEntry): readonly number[] => readValue(entry, element, 'persons') ?? []
+    const ids$ = ObservableValue(idsOf(given))
+    let stored = peek(ids$)
+    /** While changes are on their way, what the store tells is older than what was pressed here. */
+    let saving = 0
+    const follow = () => saving || ids$.setValue(stored)
     const accessor = scope.service('TavrikStore').entry({ listId: given.listId, uuid: given.uuid })
-    scope.own(accessor.subscribe(entry => shown$.setValue(entry)))
+    scope.own(
+      accessor.subscribe(entry => {
+        stored = idsOf(entry)
+        follow()
+      }),
+    )
     const context$ = cellContextAround(scope, list$ as Observable<List>)
-    const { users$, isLoading$, query$ } = searchPeople(scope, element.listId)
+    const { users$, isLoading$, isOutdated$, query$ } = searchPeople(scope, element.listId)
+    const invite = findInvitation(scope, element.listId)
     if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
     const isSingle = element.elementData?.multiple === false
 
-    const idsOf = () => readValue(shown$.getValue(), element, 'persons') ?? []
     /** In the place that they had when this opened: nobody jumps away under the pointer. */
     const first = (readValue(given, element, 'persons_sort') ?? []) as PublicUser[]
     const offered = () =>
       query$.getValue().trim()
         ? users$.getValue()
         : uniqBy([...(first as User[]), ...users$.getValue()], ({ id }) => id)
+    async function save(persons: number[]): Promise<void> {
+      ids$.setValue(persons)
+      saving++
+      try {
+        await peek(context$).save(given, valuesFor(element, { persons }))
+      } finally {
+        saving--
+        follow()
+      }
+    }
     const toggle = (user: User | null) => {
       if (!user) return
-      const ids = idsOf()
-      const persons = withPerson(element, ids, user.id) ?? ids.filter(id => id !== user.id)
-      void peek(context$).save(given, valuesFor(element, { persons }))
+      const ids = peek(ids$)
+      void save(withPerson(element, ids, user.id) ?? ids.filter(id => id !== user.id))
       if (isSingle) void $dialog.finish(null)
+    }
+    const join = (user: User | undefined) => {
+      if (user && !peek(ids$).includes(user.id)) toggle(user)
     }
     const choices: Choices<User> = {
       options: [],
       key: 'id',
       getTitleForOption: user => faceOf(user).name,
       drawIconForOption: user => <Avatar {...faceOf(user)} isDecoration />,
+      ...(invite && {
+        createOption: () => Promise.reject(),
+        createButtonText: text('CONTROLS.PERSONS.ADD_MEMBER'),
+      }),
     }
     return () => (
       <>
@@ -62,10 +89,11 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
           hasSearch
           query$={query$}
           isSearching={isLoading$.getValue()}
+          isOutdated={isOutdated$.getValue()}
           emptyText={text('CONTROLS.PERSONS.NOBODY_FOUND')}
-          isSelected={user => user !== null && idsOf().includes(user.id)}
+          isSelected={user => user !== null && ids$.getValue().includes(user.id)}
           onPress={toggle}
-          onCreate={() => {}}
+          onCreate={() => void invite?.(peek(query$), $dialog.containerKey).then(join)}
         />
       </>
     )

@@ -11,20 +11,33 @@ export function searchPeople(scope: Scope, listId: number | undefined, excludedU
   const store = scope.service('TavrikStore')
   const excluded = new Set(excludedUserIds)
   const users$ = ObservableValue<readonly User[]>([])
-  const isLoading$ = ObservableValue(true)
   const query$ = ObservableValue('')
-  const search = latest(async (query: string): Promise<readonly User[]> => {
-    if (listId === undefined) return store.users().search({ query, includeSelf: true })
-    // Those who are left out must not take the place of others.
-    const { users } = await store.listUsers({ listId }).search({ query, limit: mostFound + excluded.size })
-    return users
+  /** For which words the people were found. */
+  const answered$ = ObservableValue<string | undefined>(undefined)
+  const isLoading$ = ObservableValue(true)
+  const search = latest(async (query: string): Promise<readonly User[] | null> => {
+    try {
+      if (listId === undefined) return await store.users().search({ query, includeSelf: true })
+      // Those who are left out must not take the place of others.
+      return (await store.listUsers({ listId }).search({ query, limit: mostFound + excluded.size })).users
+    } catch (error) {
+      console.error('Nobody could be searched', error)
+      return null
+    }
   })
-  const find = async (query: string) => {
-    const found = await search(query.trim()).catch(error => console.error('Nobody could be searched', error))
-    if (found) users$.setValue(found.filter(({ id }) => !excluded.has(id)).slice(0, mostFound))
+  const find = async (typed: string) => {
+    const query = typed.trim()
+    isLoading$.setValue(true)
+    const found = await search(query)
+    if (found === undefined) return
+    if (found) {
+      users$.setValue(found.filter(({ id }) => !excluded.has(id)).slice(0, mostFound))
+      answered$.setValue(query)
+    }
     isLoading$.setValue(false)
   }
   void find(peek(query$))
   scope.own(scope.DebouncedObservableValue(query$, searchPause).onChange(query => void find(query)))
-  return { users$, isLoading$, query$ }
+  const isOutdated$ = scope.ComputedObservableValue(() => answered$.getValue() !== query$.getValue().trim())
+  return { users$, isLoading$, isOutdated$, query$ }
 }

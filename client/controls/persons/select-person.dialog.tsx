@@ -3,6 +3,7 @@ import { Avatar, type Choices, DialogHeader, defineDialog, OptionList } from '#c
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
 import { faceOf } from './faces'
+import { findInvitation } from './invite-person'
 import { searchPeople } from './search-people'
 
 export interface SelectPersonInput {
@@ -33,30 +34,18 @@ export const SelectPersonDialog = defineDialog<SelectPersonInput, User>(
   'SelectPersonDialog',
   { title: () => text('CONTROLS.PERSONS.ASSIGN_MEMBER'), size: 'small', isForm: false },
   ({ listId$, excludedUserIds$, showAddMember$ }, scope, $dialog) => {
-    const appConfig = scope.service('appConfig')
     const listId = peek(listId$)
-    const list = peek(scope.service('WorkspacesAndListsLiveCache').allListsById$)[listId ?? Number.NaN]
-    const canInvite = list && peek(showAddMember$) !== false && appConfig.getInContext('canListBeShared', { list })
-    const addMember = canInvite ? appConfig.getInContext('addListMember') : null
+    const { users$, isLoading$, isOutdated$, query$ } = searchPeople(scope, listId, peek(excludedUserIds$))
+    const invite = peek(showAddMember$) === false ? undefined : findInvitation(scope, listId)
 
-    const { users$, isLoading$, query$ } = searchPeople(scope, listId, peek(excludedUserIds$))
-
-    const choose = (user: User | null) => void (user && $dialog.finish(user))
-    async function invite(): Promise<void> {
-      const user = await addMember?.({
-        list: list as List,
-        search: peek(query$).trim(),
-        containerKey: $dialog.containerKey,
-      })
-      choose(user ?? null)
-    }
+    const choose = (user: User | null | undefined) => void (user && $dialog.finish(user))
     const choices: Choices<User> = {
       options: [],
       key: 'id',
       getTitleForOption: user => faceOf(user).name,
       getSubTitleForOption: ({ username }) => username,
       drawIconForOption: user => <Avatar {...faceOf(user)} isDecoration />,
-      ...(addMember && {
+      ...(invite && {
         createOption: () => Promise.reject(),
         createButtonText: text('CONTROLS.PERSONS.ADD_MEMBER'),
       }),
@@ -71,10 +60,11 @@ export const SelectPersonDialog = defineDialog<SelectPersonInput, User>(
           hasSearch
           query$={query$}
           isSearching={isLoading$.getValue()}
+          isOutdated={isOutdated$.getValue()}
           emptyText={text('CONTROLS.PERSONS.NOBODY_FOUND')}
           isSelected={() => false}
           onPress={choose}
-          onCreate={() => void invite()}
+          onCreate={() => void invite?.(peek(query$), $dialog.containerKey).then(choose)}
         />
       </>
     )

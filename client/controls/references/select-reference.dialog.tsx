@@ -11,10 +11,10 @@ import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
-import { valuesFor } from '../field-view'
 import { latest } from '../latest'
 import { makeEntrySummary } from './entry-summary'
 import { makeEntrySearch } from './search-entries'
+import { valuesOfTitle } from './typed-title'
 
 export interface CreationParameters {
   listElements: readonly ListElement[]
@@ -68,15 +68,23 @@ export const SelectReferenceDialog = withWholeInput(
       const found$ = ObservableValue<readonly ListEntry[]>([])
       const error$ = ObservableValue<string | null>(null)
       const isLoading$ = ObservableValue(true)
+      const isSearching$ = ObservableValue(true)
+      /** For which words the entries were found. */
+      const answered$ = ObservableValue<string | undefined>(undefined)
       const search = latest(makeEntrySearch(scope, { listId, elements, filter, excludedUUIDs, limit: mostFound }))
-      async function find(query: string): Promise<void> {
+      async function find(typed: string): Promise<void> {
+        const query = typed.trim()
         error$.setValue(null)
+        isSearching$.setValue(true)
         try {
-          const found = await search(query.trim())
-          if (found) found$.setValue(found)
+          const found = await search(query)
+          if (!found) return
+          found$.setValue(found)
+          answered$.setValue(query)
         } catch (error) {
           error$.setValue(TavrikError.from(error).message || text('ERRORS.UNKNOWN_ERROR.DESCRIPTION'))
         }
+        isSearching$.setValue(false)
         isLoading$.setValue(false)
       }
       void find('')
@@ -129,8 +137,7 @@ export const SelectReferenceDialog = withWholeInput(
       }
       async function createFrom(typed: string): Promise<ListEntry | undefined> {
         const listElements = await elements
-        const primary = listElements.find(({ isPrimary }) => isPrimary)
-        const values = typed && primary ? valuesFor(primary, { text: typed, textType: 'plain' }) : {}
+        const values = typed ? valuesOfTitle(scope, typed, listElements) : {}
         const user = scope.service('AuthenticationService')
         const listEntryPrototype = filter
           ? await store
@@ -183,7 +190,8 @@ export const SelectReferenceDialog = withWholeInput(
             label={title}
             hasSearch
             query$={query$}
-            isSearching={isLoading$.getValue()}
+            isSearching={isSearching$.getValue()}
+            isOutdated={answered$.getValue() !== query$.getValue().trim()}
             emptyText={text('CONTROLS.REFERENCES.NOTHING_TO_PICK')}
             isSelected={() => false}
             onPress={offered => void (offered && choose(offered.entry))}

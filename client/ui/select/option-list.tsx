@@ -20,6 +20,8 @@ interface OptionListProps<T> {
   /** What is typed, for whoever searches elsewhere: then all options are shown, since they are what was found. */
   query$?: ObservableValue<string>
   isSearching?: boolean
+  /** What is shown was found for other words than those that are typed by now. */
+  isOutdated?: boolean
   emptyText?: string
   /** Stands above the options, for choosing none of them. */
   none?: string
@@ -55,6 +57,8 @@ interface Group {
 
 /** Up to so many are taken in at a glance: their search shows only once somebody types. */
 const glance = 7
+/** A search that takes longer shows that it runs. */
+const patienceMs = 200
 let count = 0
 
 /** Options in their groups. Typing searches them, arrows and Enter choose, wherever in it the focus is. */
@@ -136,6 +140,16 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     )
   })
 
+  // Enter that comes before the answer means the first of what will be found, not of what still stands there.
+  let isEnterHeld = false
+  const enter = () => {
+    isEnterHeld = peek(query$) !== '' && peek(reached$) === undefined && peek(props.isOutdated$) === true
+    if (!isEnterHeld) peek(active$)?.press(true)
+  }
+  // The answer is not on the screen yet when it is told.
+  scope.own(props.isOutdated$.onChange(() => isEnterHeld && scope.after(0, () => isEnterHeld && enter())))
+  const isSlow$ = scope.DebouncedObservableValue(props.isSearching$, patienceMs)
+
   const show = () => document.getElementById(peek(active$)?.id ?? '')?.scrollIntoView({ block: 'nearest' })
   const opens = directive(() => scope.after(0, show))
   const move = (by: 1 | -1) => {
@@ -156,7 +170,8 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       if (event.isComposing) return
       if (event.key === 'ArrowDown') move(1)
       else if (event.key === 'ArrowUp') move(-1)
-      else if (isPress && active) active.press(isEnter)
+      else if (isEnter && (active || peek(props.isOutdated$))) enter()
+      else if (isPress && active) active.press(false)
       else return
       event.preventDefault()
     }),
@@ -174,13 +189,16 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     >
       <Input
         value$={query$}
-        onChange={() => reached$.setValue(undefined)}
+        onChange={() => {
+          reached$.setValue(undefined)
+          isEnterHeld = false
+        }}
         icon="search"
         placeholder={text('GLOBAL_SEARCH.SEARCH')}
         label={label$.getValue() || text('GLOBAL_SEARCH.SEARCH')}
         clearable
         resetOnEsc
-        isLoading={props.isSearching$.getValue()}
+        isLoading={props.isSearching$.getValue() && isSlow$.getValue()}
         autofocus
         attributes={{
           role: 'combobox',

@@ -1,12 +1,13 @@
 import '../styles/layers.css'
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { setTexts } from '#client/core'
+import { component, ObservableValue, setTexts } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { texts } from '../../catalogue/testing'
-import { drawn, pageServices, painted } from '../../core/testing'
+import { drawn, pageServices, painted, show } from '../../core/testing'
 import type { DialogOptions } from '../dialog/dialog'
 import { withDialogs } from '../dialog/testing'
+import { OptionList } from './option-list'
 import { readerOf } from './options'
 import { multiSelectDialog, selectDialog } from './select-dialogs'
 import type { MultiSelectInput } from './tavrik-ui-multi-select.dialog'
@@ -159,6 +160,34 @@ test('options are indented like a tree until somebody searches, and always leave
       expect(indentOf('TAB')).toBe(8)
     },
   )
+})
+
+test('Enter that comes before the answer takes what is found then', async () => {
+  const [found$, query$, isOutdated$] = [ObservableValue(fields), ObservableValue(''), ObservableValue(false)]
+  const chosen: unknown[] = []
+  const Search = component('search', () => () => (
+    <OptionList<Field>
+      choices={{ ...given, options: fields }}
+      options={found$.getValue()}
+      hasSearch
+      query$={query$}
+      isSearching={isOutdated$.getValue()}
+      isOutdated={isOutdated$.getValue()}
+      isSelected={() => false}
+      onPress={option => chosen.push(option)}
+      onCreate={() => {}}
+    />
+  ))
+  start()
+  show(<Search />)
+    .querySelector('input')
+    ?.focus()
+  isOutdated$.setValue(true)
+  await press('ow', '{Enter}')
+  expect(chosen).toEqual([])
+  found$.setValue([owner])
+  isOutdated$.setValue(false)
+  await expect.poll(() => chosen).toEqual([owner])
 })
 
 test('groups with numbers come first, in their order', () => {
