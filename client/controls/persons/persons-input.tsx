@@ -25,11 +25,14 @@ export const PersonsFieldInput = component<FieldInputProps>('tavrikPersonsFieldI
     [] as readonly PublicUser[],
   )
   const people = () => ids$.getValue().flatMap(id => loaded$.getValue().find(user => user.id === id) ?? [])
-  const set = (users: readonly PublicUser[]) => {
-    const value = { ...peek(value$), persons: users.map(({ id }) => id), persons_sort: [...users] }
+  /** By their ids: somebody whose record did not load stays. */
+  const set = (persons: readonly number[], added: readonly PublicUser[] = []) => {
+    const known = [...people(), ...added].filter(({ id }) => persons.includes(id))
+    const value = { ...peek(value$), persons: [...persons], persons_sort: known }
     value$.setValue(value)
     onChange(value)
   }
+  const add = (user: PublicUser) => set([...(isSingle() ? [] : peek(ids$)), user.id], [user])
   const isSingle = () => element$.getValue().elementData?.multiple === false
   const pick = () =>
     dialogs.createDialog(
@@ -40,16 +43,12 @@ export const PersonsFieldInput = component<FieldInputProps>('tavrikPersonsFieldI
   return () => (
     <fieldset class="tavrik-field-input" aria-label={label$.getValue() ?? element$.getValue().name}>
       {people().map(user => (
-        <Picked
-          key={user.id}
-          name={faceOf(user).name}
-          onRemove={() => set(people().filter(({ id }) => id !== user.id))}
-        >
+        <Picked key={user.id} name={faceOf(user).name} onRemove={() => set(peek(ids$).filter(id => id !== user.id))}>
           <Avatar {...faceOf(user)} isDecoration />
         </Picked>
       ))}
       {!props.isDisabled$.getValue() && (
-        <DialogToggle opens={pick} onResult={user => set([...(isSingle() ? [] : people()), user as PublicUser])}>
+        <DialogToggle opens={pick} onResult={user => add(user as PublicUser)}>
           <Button size="s" icon="plus">
             {props.placeholder$.getValue() ?? text('CONTROLS.PERSONS.CHOOSE')}
           </Button>

@@ -22,8 +22,10 @@ export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferences
     [] as readonly EntryReference[],
   )
   const entries = () => uuids$.getValue().flatMap(uuid => loaded$.getValue().find(entry => entry.uuid === uuid) ?? [])
-  const set = (references: readonly EntryReference[]) => {
-    const value = { ...peek(value$), references: references.map(({ uuid }) => uuid), references_sort: [...references] }
+  /** By their uuids: an entry that did not load stays. */
+  const set = (references: readonly string[], added: readonly EntryReference[] = []) => {
+    const known = [...entries(), ...added].filter(({ uuid }) => references.includes(uuid))
+    const value = { ...peek(value$), references: [...references], references_sort: known }
     value$.setValue(value)
     onChange(value)
   }
@@ -41,11 +43,11 @@ export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferences
         <Picked
           key={entry.uuid}
           name={getEntryDisplayString(entry)}
-          onRemove={() => set(entries().filter(({ uuid }) => uuid !== entry.uuid))}
+          onRemove={() => set(peek(uuids$).filter(uuid => uuid !== entry.uuid))}
         />
       ))}
       {!props.isDisabled$.getValue() && (
-        <DialogToggle opens={pick} onResult={entry => set([...entries(), entry])}>
+        <DialogToggle opens={pick} onResult={entry => set([...peek(uuids$), entry.uuid], [entry])}>
           <Button size="s" icon="plus">
             {props.placeholder$.getValue() ?? text('CONTROLS.REFERENCES.CHOOSE')}
           </Button>
