@@ -21,6 +21,8 @@ interface CategoriesEditProps {
   selectedCategories$: ObservableValue<readonly Category[]>
   /** Hears of the user's own changes only. */
   onChange?: () => void
+  /** A category is being made that will be chosen then. */
+  onCreate?: (creation: Promise<unknown>) => void
   /** In place of the usual texts. */
   wording?: Partial<CategoriesWording>
   showCategorySettingsToggle?: boolean
@@ -44,11 +46,15 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
   const mayChangeFields$ = list ? followPermission(scope, list, 'updateListElements') : ObservableValue(false)
   const canCreate$ = scope.ComputedObservableValue(
     () =>
+      // A new category gets its number from the server.
+      store.isOnline$.getValue() &&
       mayChangeFields$.getValue() &&
       listElement$.getValue().elementData?.allowInlineCreation !== false &&
       offerCreation$.getValue() !== false,
   )
-  const offered$ = scope.ComputedObservableValue(() => findOfferedCategories(listElement$.getValue()))
+  // One that is archived is offered to nobody, but whoever has it can take it away.
+  const held = new Set(peek(selectedCategories$).map(({ uuid }) => uuid))
+  const offered$ = scope.ComputedObservableValue(() => findOfferedCategories(listElement$.getValue(), held))
   const wanted = () => query$.getValue().trim().toLowerCase()
   const shown$ = scope.ComputedObservableValue(() =>
     offered$.getValue().filter(({ name }) => name.toLowerCase().includes(wanted())),
@@ -88,6 +94,7 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
       isCreating$.setValue(false)
     }
   }
+  const create = () => props.onCreate(createOrSelectCategory().catch(() => {}))
   async function createCategory(element: ListElement, name: string): Promise<Category | undefined> {
     const uuid = createUUID()
     const predefinedCategories = element.elementData?.predefinedCategories ?? []
@@ -123,7 +130,7 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
   /** Enter means the typed name, until the arrows have led elsewhere. */
   const press = (category: Category | null, isByEnter: boolean) => {
     const isTyped = isByEnter && category === peek(shown$)[0] && sameName() !== undefined
-    if (isTyped) void createOrSelectCategory()
+    if (isTyped) create()
     else if (category) toggleCategory(category)
   }
   return () => {
@@ -145,7 +152,7 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
           emptyText={none}
           isSelected={category => category !== null && isSelected(category)}
           onPress={press}
-          onCreate={() => void createOrSelectCategory()}
+          onCreate={create}
         />
         {settingsOf && showCategorySettingsToggle$.getValue() && mayChangeFields$.getValue() && (
           <Button kind="quiet" icon="settings" onPress={openCategoryElementSettings}>

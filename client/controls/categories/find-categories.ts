@@ -13,6 +13,6 @@ export function findCategories({ elementData }: WithCategories, ids: readonly nu
 export const getCategories = ({ entry, element }: { entry: NewEntry; element: WithCategories }): Category[] =>
   findCategories(element, readValue(entry, element, 'categories'))
 
-/** What can still be chosen, in the field's order. */
-export const findOfferedCategories = ({ elementData }: WithCategories): Category[] =>
-  (elementData?.predefinedCategories ?? []).filter(({ deprecated_at }) => !deprecated_at)
+/** What can still be chosen, in the field's order. `held`: the uuids of those that are chosen already. */
+export const findOfferedCategories = ({ elementData }: WithCategories, held?: ReadonlySet<string>): Category[] =>
+  (elementData?.predefinedCategories ?? []).filter(({ uuid, deprecated_at }) => !deprecated_at || held?.has(uuid))

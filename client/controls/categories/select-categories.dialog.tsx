@@ -1,4 +1,4 @@
-import { isEqual } from 'es-toolkit'
+import { delay, isEqual } from 'es-toolkit'
 import { device, type Observable, ObservableValue, peek, text } from '#client/core'
 import { DialogHeader, defineDialog } from '#client/ui'
 import type { Category, List, ListElement } from '#contract/lists'
@@ -14,6 +14,9 @@ export interface SelectCategoriesInput {
   initialInput?: string
 }
 
+/** Without a connection nobody is kept here. */
+const longestCreationMs = 3000
+
 /** The categories of one value. Answers with their ids in the order of the choice; leaving it by a press elsewhere counts. */
 export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number[]>(
   'SelectCategoriesDialog',
@@ -27,8 +30,11 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
     const selected$ = ObservableValue<readonly Category[]>(initial)
     const idsOf = (categories: readonly Category[]) => categories.flatMap(({ id }) => id ?? [])
 
-    $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
+    let creation: Promise<unknown> = Promise.resolve()
+    $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
       if (isCancel && reasonToClose !== reasonsToCloseDialog.clickOutside) return reject()
+      // Whoever has just typed a new one means it, however long the server takes.
+      await Promise.race([creation, delay(longestCreationMs)])
       const ids = idsOf(peek(selected$))
       return isEqual(ids, idsOf(initial)) ? reject() : resolve(ids)
     })
@@ -47,6 +53,9 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
           initialQuery={props.initialInput$.getValue()}
           showCategorySettingsToggle
           onChange={finish}
+          onCreate={created => {
+            creation = created
+          }}
         />
       </>
     )
