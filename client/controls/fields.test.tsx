@@ -131,8 +131,10 @@ test.each<[string, FieldTypeName, Partial<EntryValueTypes>, string | undefined, 
   ['a digit begins a number anew', 'Number', { number: 5 }, '7', '7', '7,25', { f_number: 7.25 }],
   ['a letter empties it', 'Number', { number: 5 }, 'x', '', '', { f_number: null }],
   ['what stays the same is not saved', 'Number', { number: 1.5 }, undefined, '1,5', '1,50', null],
+  ['an amount may come with its sign', 'Number', { number: 5 }, '1', '1', '1.250,50 €', { f_number: 1250.5 }],
 ])('%s', (_case, type, values, initialInput, shown, typed, saved) => {
-  const props = { entry: entry(values), element: element(type), context }
+  const settings = { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } }
+  const props = { entry: entry(values), element: element(type, type === 'Number' ? settings : {}), context }
   const { line } = fieldViewOf(props.element)
   expect([line?.write(props, initialInput), line?.read(typed, props)]).toEqual([shown, saved])
 })

@@ -1,5 +1,7 @@
 import { text } from '#client/core'
 import { readNumber, writeNumber } from '#client/ui'
+import type { ListElement } from '#contract/lists'
+import { type CurrencyFormat, getCurrencyOf } from '#shared/formats/currencies'
 import { getFormattedNumberText } from '#shared/text/numbers'
 import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
 
@@ -10,6 +12,14 @@ export const getNumberDisplayString = ({ entry, element, context }: CellProps): 
     decimalFormat: context.settings.decimalFormat,
   })
 
+/** Whoever copies an amount copies its sign, too. */
+function withoutCurrency(typed: string, { elementData }: ListElement): string {
+  const settings = (elementData ?? {}) as { format?: { name?: string } | null; currencyFormat?: CurrencyFormat }
+  if (settings.format?.name !== 'currency') return typed
+  const { symbol } = getCurrencyOf(settings.currencyFormat)
+  return typed.replace(symbol, '').trim() ? typed.replace(symbol, '') : typed
+}
+
 export const numberLine: LineEditor = {
   inputMode: 'decimal',
   placeholder: () => text('CONTROLS.NUMBER.ENTER_A_NUMBER'),
@@ -19,7 +29,7 @@ export const numberLine: LineEditor = {
     return writeNumber(readValue(entry, element, 'number'), context.settings.decimalFormat)
   },
   read(typed, { entry, element, context }) {
-    const number = readNumber(typed, context.settings.decimalFormat)
+    const number = readNumber(withoutCurrency(typed, element), context.settings.decimalFormat)
     if (number === undefined) return { error: text('UI.FIELD.NOT_A_NUMBER') }
     return number === (readValue(entry, element, 'number') ?? null) ? null : valuesFor(element, { number })
   },
