@@ -30,6 +30,8 @@ export const AddLine = component<AddLineProps>(
     // What stands there when the screen goes was meant to be added.
     scope.own(add)
     let stopHolding = () => {}
+    // Not every browser tells that a field lost the focus by being taken away.
+    scope.own(() => stopHolding())
     async function pasteLines(lines: readonly string[], input: HTMLInputElement): Promise<void> {
       if (!(await onPasteLines(lines))) typed$.setValue(lines.join(' ').replaceAll(lineBreaks, ' '))
       input.focus()

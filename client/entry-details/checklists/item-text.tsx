@@ -23,6 +23,8 @@ export const ItemText = component<ItemTextProps>(
     }
     scope.own(save)
     let stopHolding = () => {}
+    // Not every browser tells that a field lost the focus by being taken away.
+    scope.own(() => stopHolding())
     return () => (
       <input
         class={classes(
