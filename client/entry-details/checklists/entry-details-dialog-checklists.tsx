@@ -137,7 +137,7 @@ export const EntryDetailsDialogChecklists = component<ChecklistsProps>(
                   <Progress value={progress / 100} label={checklist.name} />
                 </>
               )}
-              {!isReadOnly && checklist.uuid !== first.uuid && (
+              {!isReadOnly && checklist !== first && (
                 <DialogToggle opens={options(checklist)}>
                   <Button
                     kind="quiet"
