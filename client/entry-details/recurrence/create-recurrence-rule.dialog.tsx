@@ -153,15 +153,26 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
           },
           { mode: 'dropdown' },
         )
+      const { elements: elementsOf, dispatch } = scope.service('TavrikStore')
+      const { createListElementFor } = scope.service('ListElementGenerator')
+      const createElement = () =>
+        dispatch(
+          elementsOf({ listId: list.id as number }).create(
+            createListElementFor({ elementcategory: elementcategoriesByName.Date, listElements: elements }),
+          ),
+          { waitForServerResponse: true },
+        )
       const chooseElement = () =>
-        selectDialog(
-          dialogs,
+        dialogs.createDialog(
+          'SelectOrCreateElementDialog',
           {
-            options: dateElements,
-            key: 'uuid',
-            displayKey: 'name',
-            initialOption: peek(element$),
-            title: text('RECURRENCE.REPEAT_ENTRY.DATE_ELEMENT'),
+            list,
+            elements,
+            validElementcategories: [elementcategoriesByName.Date],
+            dialogTitle: text('RECURRENCE.REPEAT_ENTRY.DATE_ELEMENT'),
+            selectedElementUUID: peek(element$)?.uuid,
+            canCreate: true,
+            createElement,
           },
           { mode: 'dropdown' },
         )
@@ -322,11 +333,11 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
             </p>
             <ListSection footer={writeRule(planRule(form()) as never)}>
               {!dateElement && (
-                <DialogToggle opens={chooseElement} onResult={element => element$.setValue(element)}>
+                <DialogToggle opens={chooseElement} onResult={element => element && element$.setValue(element)}>
                   <ListRow
                     tag="button"
                     title={text('RECURRENCE.REPEAT_ENTRY.DATE_ELEMENT')}
-                    right={element$.getValue()?.name}
+                    right={element$.getValue()?.name ?? text('NO_SELECTION')}
                     opens="dropdown"
                   />
                 </DialogToggle>

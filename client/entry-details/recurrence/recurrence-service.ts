@@ -4,6 +4,7 @@ import type { NewRecurrenceRule } from '#contract/recurrence'
 import { type RecurrenceFrequency, type RecurrenceWeekday, recurrence } from '#shared/constants/data-model/recurrence'
 import { findDurationUnit } from '#shared/dates/durations'
 import { getUniversalDateTime } from '#shared/dates/zones'
+import { getStartOfTheWeek } from '#shared/formats/dates'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
 import { validateParameters } from '#shared/utils/validate'
 
@@ -45,13 +46,10 @@ const newRule = {
   rule: { type: 'object', customCheck: isValidRule },
 } as const
 
-/** The first day of the user's week, from 1 for Monday. */
-const firstDayOf = (language: string): number => {
-  const locale = new Intl.Locale(language) as Intl.Locale & { getWeekInfo?(): { firstDay: number } }
-  return locale.getWeekInfo?.().firstDay ?? 1
-}
-
-export function makeRecurrenceService({ TavrikStore }: Needs<'TavrikStore'>) {
+export function makeRecurrenceService({
+  TavrikStore,
+  AuthenticationService,
+}: Needs<'TavrikStore' | 'AuthenticationService'>) {
   const { dispatch, recurrenceRule, recurrenceRules } = TavrikStore
   return {
     isValidRule,
@@ -63,8 +61,9 @@ export function makeRecurrenceService({ TavrikStore }: Needs<'TavrikStore'>) {
       return Object.values(recurrence.frequencies).find(each => each.unit === unit)?.frequency
     },
     getISOWeekday: (unit: string): number | undefined => units.indexOf(unit as RecurrenceWeekday) + 1 || undefined,
+    /** From the day on with which the user's weeks begin. */
     getWeekdays(language = getLocale()): Weekday[] {
-      const first = firstDayOf(language)
+      const { isoWeekday: first } = getStartOfTheWeek(AuthenticationService.getUserSettings().startOfTheWeek)
       return units
         .map((unit, index) => {
           // The 5th of January 1970 was a Monday.

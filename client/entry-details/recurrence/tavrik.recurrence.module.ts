@@ -1,4 +1,8 @@
 import { module } from '#client/core'
 import { makeRecurrenceService } from './recurrence-service'
 
-export default module('tavrik.recurrence').factory('RecurrenceService', ['TavrikStore'], makeRecurrenceService)
+export default module('tavrik.recurrence').factory(
+  'RecurrenceService',
+  ['TavrikStore', 'AuthenticationService'],
+  makeRecurrenceService,
+)
