@@ -1,5 +1,5 @@
 import './header.css'
-import { component, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, getEntryDisplayString, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { UserTagsControl } from '#client/lists/tags'
 import { Button, dialogAround, MenuToggle, ResourceIcon } from '#client/ui'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -87,7 +87,7 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
           ))}
           {isTitleGone$.getValue() && (
             <button type="button" class="ui-truncate ui-strong" dir="auto" onClick={onTitlePress}>
-              {listEntry$.getValue().displayString}
+              {getEntryDisplayString(listEntry$.getValue(), list$.getValue())}
             </button>
           )}
         </nav>

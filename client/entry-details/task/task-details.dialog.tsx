@@ -114,7 +114,7 @@ export const TaskDetailsDialog = withWholeInput(
                   assignments={assignments}
                   dueDate={dueDate}
                   tags={tags}
-                  createTags={() => void createTaskTagElement().catch(() => {})}
+                  createTags={createTaskTagElement}
                 />
                 {drawSection(notes)}
                 {drawSection(subtasks)}

@@ -14,7 +14,7 @@ interface TaskFactsProps {
   assignments: ListElement | undefined
   dueDate: ListElement | undefined
   tags: ListElement | undefined
-  createTags: () => void
+  createTags: () => Promise<unknown>
 }
 
 const Fact = ({ name, children }: { name: string; children: ComponentChildren }) => (
@@ -30,12 +30,29 @@ export const TaskFacts = component<TaskFactsProps>('tavrikTaskFacts', (props, sc
   const { list$, listEntry$, canUpdate$, canChangeFields$ } = peek(state$)
   const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
 
-  const drawField = (element$: Observable<ListElement | undefined>) => {
+  /** Whoever asks for tags wants to choose one. */
+  let areTagsWanted = false
+  async function beginWithTags(): Promise<void> {
+    areTagsWanted = true
+    try {
+      await createTags()
+    } catch {
+      // The shell has said why.
+      areTagsWanted = false
+    }
+  }
+  const drawField = (element$: Observable<ListElement | undefined>, opensPicker?: 'always') => {
     const element = element$.getValue()
     if (!element) return null
     return (
       <Fact name={element.name}>
-        <ElementControlRows list$={list$} element={element} entry$={listEntry$} isReadOnly$={isReadOnly$} />
+        <ElementControlRows
+          list$={list$}
+          element={element}
+          entry$={listEntry$}
+          isReadOnly$={isReadOnly$}
+          opensPicker={opensPicker}
+        />
       </Fact>
     )
   }
@@ -52,10 +69,10 @@ export const TaskFacts = component<TaskFactsProps>('tavrikTaskFacts', (props, sc
           <RemindersValue state={state$.getValue()} dateElement={dueDate$.getValue()} hasIcon />
         </Fact>
       )}
-      {drawField(tags$)}
+      {drawField(tags$, areTagsWanted ? 'always' : undefined)}
       {!tags$.getValue() && canChangeFields$.getValue() && (
         <Fact name={text('TASK_TAGS')}>
-          <button type="button" class="ui-property__value" onClick={createTags}>
+          <button type="button" class="ui-property__value" onClick={() => void beginWithTags()}>
             <Icon name="tag" />
             <span class="tavrik-control-empty-message">{text('TASK_DETAILS.ADD_TAGS')}</span>
           </button>
