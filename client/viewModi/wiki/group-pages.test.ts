@@ -59,6 +59,17 @@ test.each([
   )
 })
 
+test('in a tree, all that lies below a page stands in its group, in the order in which the tree is read', () => {
+  const listEntries = [
+    page('Tea', { [path]: 'a.b' }),
+    page('Icing', { [path]: 'a.a.a' }),
+    page('Rules', { [path]: 'a', [references]: ['Cake', 'Tea'] }),
+    page('Cake', { [path]: 'a.a', [references]: ['Icing'] }),
+  ] as ListEntry[]
+  const [group] = groupListEntriesByElement({ listElement: tree, listEntries, nameOf, words })
+  expect(group?.children.map(nameOf)).toEqual(['Cake', 'Icing', 'Tea'])
+})
+
 test('in a tree, a page that the filter leaves out stays while one below it is left', () => {
   const listEntries = [
     page('Rules', { [path]: 'a', [references]: ['Cake'] }),

@@ -11,6 +11,7 @@ export interface PageGroup {
   id: string
   /** In a tree: the page at its top. */
   listEntry?: ListEntry
+  /** In a tree all that lies below it, a parent before its own children. */
   children: readonly ListEntry[]
   /** While a filter is on: whether the page at the top passes it. */
   matchesFilter?: boolean
@@ -36,18 +37,30 @@ const byNumber = (one: number, other: number) => one - other
 function groupByTree({ listEntries, listElement, nameOf }: GroupingRequest): PageGroup[] {
   const keys = subentryKeysOf(listElement)
   const depthOf = (entry: ListEntry) => subentryPathToDepth(entry[keys.path])
-  const lowest = Math.min(...listEntries.map(depthOf))
+  const lowest = listEntries.reduce((least, entry) => Math.min(least, depthOf(entry)), Number.POSITIVE_INFINITY)
   const byUuid = new Map(listEntries.map(entry => [entry.uuid, entry]))
+  const isPlaced = new Set<string>()
+  function findBelow(entry: ListEntry): ListEntry[] {
+    // Once each, whatever stored trees say.
+    const children = (entry[keys.references] ?? []).flatMap(uuid => {
+      const child = isPlaced.has(uuid) ? undefined : byUuid.get(uuid)
+      isPlaced.add(uuid)
+      return child ?? []
+    })
+    const inOrder = sortBy(children, [
+      child => child[keys.path] ?? '\uffff',
+      child => child[keys.sortOrder] ?? Number.POSITIVE_INFINITY,
+    ])
+    return inOrder.flatMap(child => [child, ...findBelow(child)])
+  }
   return listEntries
     .filter(entry => depthOf(entry) === lowest)
-    .map(listEntry => {
-      const below = (listEntry[keys.references] ?? []).flatMap(uuid => byUuid.get(uuid) ?? [])
-      const children = sortBy(below, [
-        entry => entry[keys.path] ?? '\uffff',
-        entry => entry[keys.sortOrder] ?? Number.POSITIVE_INFINITY,
-      ])
-      return { groupName: nameOf(listEntry), id: listEntry.uuid, listEntry, children }
-    })
+    .map(listEntry => ({
+      groupName: nameOf(listEntry),
+      id: listEntry.uuid,
+      listEntry,
+      children: findBelow(listEntry),
+    }))
 }
 
 /** Entries that hold the same ids in the same order, those with one id first. */

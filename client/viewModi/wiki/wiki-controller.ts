@@ -4,9 +4,10 @@ import type { ListViewContext } from '#client/lists'
 import { openMarkedEntries } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { subentryKeysOf, subentryPathToDepth } from '#shared/entries/subentry-paths'
 import { createUUID } from '#shared/utils/random'
 import { groupListEntriesByElement, isGroupShown } from './group-pages'
-import { findGroupByElement, findPageTextElement, type WikiSettings } from './wiki-settings'
+import { findGroupByElement, findPageTextElement, isSubentries, type WikiSettings } from './wiki-settings'
 
 export type WikiController = ReturnType<typeof makeWikiController>
 
@@ -46,6 +47,23 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
       }).filter(isGroupShown),
   )
 
+  // ---- Where a page lies in a tree
+  const treeKeys$ = scope.ComputedObservableValue([groupByElement$], element =>
+    isSubentries(element) ? subentryKeysOf(element) : undefined,
+  )
+  const depthOf = (entry: ListEntry): number => {
+    const keys = treeKeys$.getValue()
+    return keys ? subentryPathToDepth(entry[keys.path]) : 0
+  }
+  /** The pages above it, the topmost first. */
+  const findAbove = (entry: ListEntry): ListEntry[] => {
+    const keys = treeKeys$.getValue()
+    const above = (keys && entry[keys.parents]) || []
+    if (!above.length) return []
+    const entries = all.entries$.getValue()
+    return above.flatMap(uuid => entries.find(each => each.uuid === uuid) ?? [])
+  }
+
   // ---- The open page
   const currentId$ = scope.ComputedObservableValue(
     () => {
@@ -77,6 +95,6 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
 
   return {
     ...{ list$, listElements$, settings$, view, rights, all, groups$, groupByElement$, textElement$ },
-    ...{ currentId$, current$, nameOf, openPage, goToHome },
+    ...{ currentId$, current$, nameOf, depthOf, findAbove, openPage, goToHome },
   }
 }

@@ -7,12 +7,14 @@ import type { WikiController } from './wiki-controller'
 type Row =
   | { key: string; is: 'home' }
   | { key: string; is: 'group'; group: PageGroup; isOpen: boolean }
-  | { key: string; is: 'page'; entry: ListEntry }
+  | { key: string; is: 'page'; entry: ListEntry; level: number }
 
 /** In pixels, as a row of the navigation has them. */
 const rowHeight = tavrikIsOnMobile ? 44 : 28
 /** From so many pages on there is a search. */
 const fewPages = 8
+/** Deeper pages stand as far in as these, else there is no room for their names. */
+const deepestLevel = 6
 
 interface WikiNavigationProps {
   wiki: WikiController
@@ -27,7 +29,7 @@ export const WikiNavigation = component<WikiNavigationProps>(
   'tavrikWikiViewNavigation',
   ({ wiki$, isOnStart$, onChosen }, scope) => {
     const wiki = peek(wiki$)
-    const { groups$, current$, currentId$, list$, nameOf } = wiki
+    const { groups$, current$, currentId$, list$, nameOf, depthOf } = wiki
     const folded$ = scope.PersistedObservableValue<readonly string[]>({
       key: `tavrik-wiki-folded--list-${peek(list$).id}`,
       value: [],
@@ -40,8 +42,10 @@ export const WikiNavigation = component<WikiNavigationProps>(
       const isItselfNamed = group.listEntry !== undefined && isNamed(query)(group.listEntry)
       if (query && !children.length && !isItselfNamed) return []
       const isOpen = query !== '' || !folded.has(group.id)
+      const levelOf = (entry: ListEntry) =>
+        group.listEntry ? Math.min(depthOf(entry) - depthOf(group.listEntry), deepestLevel) : 1
       const pages = isOpen
-        ? children.map((entry): Row => ({ key: `${group.id} ${entry.uuid}`, is: 'page', entry }))
+        ? children.map((entry): Row => ({ key: `${group.id} ${entry.uuid}`, is: 'page', entry, level: levelOf(entry) }))
         : []
       return [{ key: `group ${group.id}`, is: 'group', group, isOpen }, ...pages]
     }
@@ -104,7 +108,12 @@ export const WikiNavigation = component<WikiNavigationProps>(
       if (row.is === 'group') return drawGroup(row)
       if (row.is === 'page')
         return (
-          <button type="button" class="ui-nav-row tavrik-wiki__page-row" {...attributesOf(row.entry)}>
+          <button
+            type="button"
+            class="ui-nav-row tavrik-wiki__page-row"
+            style={{ '--ui-level': row.level }}
+            {...attributesOf(row.entry)}
+          >
             <span class="ui-truncate" dir="auto">
               {nameOf(row.entry)}
             </span>

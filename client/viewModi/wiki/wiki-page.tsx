@@ -146,9 +146,24 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
       </>
     )
   }
+  const drawPath = () => {
+    const above = wiki.findAbove(entry$.getValue())
+    return (
+      above.length > 0 && (
+        <nav class="ui-path tavrik-wiki__path" aria-label={text('ENTRY_DETAILS.PATH')}>
+          {above.map(page => (
+            <button key={page.uuid} type="button" dir="auto" onClick={() => wiki.openPage(page)}>
+              {wiki.nameOf(page)}
+            </button>
+          ))}
+        </nav>
+      )
+    )
+  }
   const drawTools = () => (
     <>
       {lead$.getValue()}
+      {drawPath()}
       <span class="ui-push" />
       <Button kind="quiet" icon="link" label={text('WIKI_VIEW.COPY_LINK')} onPress={copyLink} />
       <Button kind="quiet" icon="layout-sidebar-right" label={text('WIKI_VIEW.DETAILS')} onPress={openDetails} />
