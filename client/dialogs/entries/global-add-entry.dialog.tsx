@@ -72,10 +72,12 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     const getRecentLists = () => props.recentLists$.getValue() ?? remembered.getLists()
     const { recentListShortIds = [] } = scope.service('AuthenticationService').getUserSettings()
 
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const mayAddTo = ({ id }: List) => hasPermissionsInResource({ listId: id, permissions: ['createListEntries'] })
+    const wasOpenLast = ({ shortId }: List) => shortId === recentListShortIds[0]
     const selectedList$ = ObservableValue(
       peek(props.selectedList$) ??
-        getRecentLists()[0] ??
-        peek(lists$).find(({ shortId }) => shortId === recentListShortIds[0]) ??
+        [...getRecentLists(), ...peek(lists$).filter(wasOpenLast), ...peek(lists$)].find(mayAddTo) ??
         peek(lists$)[0],
     )
     /** The same words as in the entry. Where its fields can't be read, general ones do. */
@@ -175,7 +177,12 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     const chooseList = () =>
       dialogs.createDialog(
         'SelectListDialog',
-        { selectedList: peek(selectedList$), recentLists: getRecentLists(), getWorkspacesWithLists: getWorkspaces },
+        {
+          selectedList: peek(selectedList$),
+          recentLists: getRecentLists(),
+          getWorkspacesWithLists: getWorkspaces,
+          isListDisabled: list => !mayAddTo(list),
+        },
         belowItsRow,
       )
     const chooseDate = () =>

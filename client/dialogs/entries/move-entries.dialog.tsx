@@ -68,6 +68,9 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
     const lists = scope.service('ListModelService')
     const cache = scope.service('WorkspacesAndListsLiveCache')
 
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const mayAddTo = ({ id }: List) => hasPermissionsInResource({ listId: id, permissions: ['createListEntries'] })
+
     const target$ = ObservableValue<List | undefined>(undefined)
     const isMappingShown$ = ObservableValue(false)
     const hasDoubles$ = ObservableValue(false)
@@ -77,7 +80,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
         cache.getWorkspacesWithLists(),
         lists.getLastTargetList({ listAllId: source.id as number }),
       ])
-      const all = workspaces.flatMap(workspace => workspace.lists ?? [])
+      const all = workspaces.flatMap(workspace => workspace.lists ?? []).filter(mayAddTo)
       const isLastUsable = last && last.uuid !== source.uuid && all.some(({ uuid }) => uuid === last.uuid)
       if (!peek(target$)) setTargetList(isLastUsable ? last : proposeTarget(source, all))
     }
@@ -119,10 +122,19 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
       return tree && !isFilterEmpty(tree) ? tree : undefined
     }
 
-    $dialog.onSubmit(async resolve => {
-      const target = peek(target$)
+    /** Whoever is faster than the answer need not press again, unless there is something to look at. */
+    async function findMapping(): Promise<Mapping | null> {
+      const { at } = peek(mapping.state$)
+      if (at === 'loading')
+        await new Promise<void>(go => scope.own(mapping.state$.onChange(state => state.at !== 'loading' && go())))
       const state = peek(mapping.state$)
-      const loaded = state.at === 'loaded' ? state.value : null
+      if (state.at !== 'loaded') return null
+      return at === 'loading' && state.value?.needsReview ? null : state.value
+    }
+
+    $dialog.onSubmit(async resolve => {
+      const loaded = await findMapping()
+      const target = peek(target$)
       // Without a mapping the values would stay behind.
       if (!target || !loaded) return
       const map = peek(loaded.map$)
@@ -167,7 +179,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
         'SelectListDialog',
         {
           selectedList: peek(target$),
-          isListDisabled: ({ uuid }: List) => uuid === source.uuid,
+          isListDisabled: (list: List) => list.uuid === source.uuid || !mayAddTo(list),
           dialogTitle: text('MOVE_ENTRIES.TARGET'),
         },
         belowItsRow,

@@ -83,12 +83,16 @@ export const UserTagsDialog = defineDialog<UserTagsInput>(
         </ListSection>
       )
     }
+    const tagged = scope.service('TavrikUrlService').getHref({ name: 'userTags' })
     const openSettings = () => dialogs.createDialog('UserTagsSettingsDialog', {}, { mode: 'dropdown' })
     return () => (
       <>
         <DialogHeader title={text('USER_ADD_ONS.USER_TAGS.NAME')} />
         <DialogContent>
           <Loaded of={service}>{drawTags}</Loaded>
+          <ListSection>
+            <ListRow icon="star" title={text('USER_VIEW_DESCRIPTIONS.USER_TAGS')} href={tagged} opens="page" />
+          </ListSection>
           {showAddonOptionsButton$.getValue() !== false && (
             <DialogToggle opens={openSettings}>
               <Button kind="quiet" icon="settings">

@@ -70,7 +70,11 @@ export const MigrateListTypeDialog = defineDialog<{ list: List }>(
       const migration = store
         .list({ id: listId })
         .migrate({ listType: peek(selectedType$), elementRoles: peek(roles$) })
-      if (await send(migration)) resolve(null)
+      if (!(await send(migration))) return
+      resolve(null)
+      // What is open of it has the fields of the former kind.
+      if (scope.service('CollectionService').getList()?.id === listId)
+        void scope.service('TavrikUrlService').leaveEntryStateIfNeeded()
     })
 
     async function createElement({ elementcategory, resourceRole, translateId }: ElementSchema): Promise<ListElement> {

@@ -24,11 +24,7 @@ export const UserTagsControl = component<UserTagsControlProps>(
     const openDialog = () =>
       scope
         .service('TavrikUiDialogService')
-        .createDialog(
-          'UserTagsDialog',
-          { listEntry: peek(entry$), showAddonOptionsButton: false },
-          { mode: 'dropdown' },
-        )
+        .createDialog('UserTagsDialog', { listEntry: peek(entry$) }, { mode: 'dropdown' })
     return () => {
       const service = tags$.getValue()
       if (!service?.isEnabled()) return null

@@ -1,5 +1,5 @@
 import { component, ObservableValue, text } from '#client/core'
-import { Button, classes, Dot, Icon } from '#client/ui'
+import { Button, classes, Dot, Icon, SearchField } from '#client/ui'
 import type { Category } from '#contract/lists'
 import { findOfferedCategories } from '../../categories/find-categories'
 import { setTermValues, type TermEditorProps } from '../term-changes'
@@ -10,6 +10,7 @@ const defaultLimit = 15
 /** Every label of the field stands there, and a press takes it in or out. */
 export const CategoriesFilter = component<TermEditorProps>('mobrinUiCategoriesFilter', ({ filter$, term$ }) => {
   const showsAll$ = ObservableValue(false)
+  const query$ = ObservableValue('')
   function toggle({ id }: Category): void {
     const [filter, term] = [filter$.getValue(), term$.getValue()]
     const chosen = new Set(term.filterCategories)
@@ -18,22 +19,27 @@ export const CategoriesFilter = component<TermEditorProps>('mobrinUiCategoriesFi
   }
   return () => {
     const term = term$.getValue()
+    const isChosen = ({ id }: Category) => Boolean(id && term.filterCategories?.includes(id))
     const offered = findOfferedCategories(term.element)
-    const shown = showsAll$.getValue() ? offered : offered.slice(0, defaultLimit)
-    const rest = offered.length - defaultLimit
+    const query = query$.getValue().trim().toLowerCase()
+    const found = offered.filter(({ name }) => name.toLowerCase().includes(query))
+    const showsAll = showsAll$.getValue()
+    const shown = found.filter((category, index) => showsAll || index < defaultLimit || isChosen(category))
+    const count = found.length - shown.length
     return (
       <>
+        {offered.length > defaultLimit && <SearchField value$={query$} />}
         {shown.map(category => (
           <CategoryChoice
             key={category.uuid}
             category={category}
-            isChosen={Boolean(category.id && term.filterCategories?.includes(category.id))}
+            isChosen={isChosen(category)}
             onPress={() => toggle(category)}
           />
         ))}
-        {rest > 0 && (
-          <Button kind="quiet" size="s" onPress={() => showsAll$.setValue(!showsAll$.getValue())}>
-            {showsAll$.getValue() ? text('FILTERS.SHOW_FEWER') : text('FILTERS.SHOW_MORE', { count: rest })}
+        {(count > 0 || (showsAll && found.length > defaultLimit)) && (
+          <Button kind="quiet" size="s" onPress={() => showsAll$.setValue(!showsAll)}>
+            {showsAll ? text('FILTERS.SHOW_FEWER') : text('FILTERS.SHOW_MORE', { count })}
           </Button>
         )}
       </>
