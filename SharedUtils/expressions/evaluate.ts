@@ -93,11 +93,20 @@ const listOf = (nodes: unknown): unknown[] => (Array.isArray(nodes) ? nodes : []
 /** Empty counts as 0. */
 const numberOf = (node: unknown, scope: Scope) => Number(evaluate(node, scope) ?? 0)
 
+/** 0.3 − 0.2 − 0.1 is nothing. Computers leave a tiny rest of it, and no filter for 0 would match. */
+function total(numbers: readonly number[]): number {
+  const sum = sumBy(numbers, number => number)
+  const isRest = !Number.isInteger(sum) && Math.abs(sum) < sumBy(numbers, number => Math.abs(number)) * 1e-14
+  return isRest ? 0 : sum
+}
+/** 0.1 + 0.2 is 0.3, as people know it. */
+const asWritten = (number: number) => (Number.isInteger(number) ? number : Number(number.toPrecision(15)))
+
 const aggregateNumbers: Readonly<Record<string, (numbers: readonly number[]) => number>> = {
-  sum: numbers => sumBy(numbers, number => number),
+  sum: total,
   min: numbers => numbers.reduce((least, number) => Math.min(least, number)),
   max: numbers => numbers.reduce((most, number) => Math.max(most, number)),
-  avg: numbers => sumBy(numbers, number => number) / numbers.length,
+  avg: numbers => total(numbers) / numbers.length,
 }
 const aggregateSets: Readonly<Record<string, (sets: readonly (readonly number[])[]) => number[]>> = {
   union: sets => uniq(sets.flat()),
@@ -194,8 +203,9 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
   },
   'aggregate-entry-references-to-categories': (node, scope) =>
     aggregateSets[String(constantOf(node.operator))]?.(askEach(node, scope).map(ids => listOf(ids) as number[])),
-  'add-numbers': ({ addends }, scope) => sumBy(listOf(addends), node => numberOf(node, scope)),
-  'subtract-numbers': ({ minuend, subtrahend }, scope) => numberOf(minuend, scope) - numberOf(subtrahend, scope),
+  'add-numbers': ({ addends }, scope) => total(listOf(addends).map(node => numberOf(node, scope))),
+  'subtract-numbers': ({ minuend, subtrahend }, scope) =>
+    total([numberOf(minuend, scope), -numberOf(subtrahend, scope)]),
   'multiply-numbers': ({ factors }, scope) =>
     listOf(factors).reduce<number>((product, node) => product * numberOf(node, scope), 1),
   'divide-numbers': ({ dividend, divisor }, scope) => numberOf(dividend, scope) / numberOf(divisor, scope),
@@ -224,7 +234,7 @@ export function evaluateFormula(
   const typeName = typeNameOf(element)
   if (typeName === 'Number') {
     const number = find('number')
-    return toValue(`${uuid}_number`, Number.isFinite(number) ? (number as number) : null)
+    return toValue(`${uuid}_number`, Number.isFinite(number) ? asWritten(number as number) : null)
   }
   if (typeName === 'Categories') return toValue(`${uuid}_categories`, listOf(find('categories')) as number[])
   const textType = (constantOf(root.textType) ?? 'plain') as TextType
@@ -250,7 +260,7 @@ export function evaluateValue(node: unknown, data: FormulaData): Readonly<Record
     }
     case 'number-element-value': {
       const value = evaluate(number, scope)
-      return { number: Number.isFinite(value) ? value : null }
+      return { number: Number.isFinite(value) ? asWritten(value as number) : null }
     }
     case 'link-element-value':
       return { link: String(evaluate(node.link, scope) ?? '') }

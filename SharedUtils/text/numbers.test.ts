@@ -16,6 +16,7 @@ test.each([
   [1234.5, comma, field(), '1.234,50'],
   [1.005, point, field(), '1.01'],
   [-2.345, point, field(), '-2.35'],
+  [-0.001, point, field(), '0.00'],
   [2, comma, field('integer'), '2'],
   [2.5, point, field('integer'), '2.5'],
   [1234.5, comma, euro, '€ 1.234,50'],

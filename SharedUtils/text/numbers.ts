@@ -27,7 +27,12 @@ export function getDecimalPattern(format?: DecimalFormat | null): RegExp {
 
 const formatterFor = memoize((key: string) => {
   const [locale, least, most] = key.split(' ')
-  return new Intl.NumberFormat(locale, { minimumFractionDigits: Number(least), maximumFractionDigits: Number(most) })
+  return new Intl.NumberFormat(locale, {
+    minimumFractionDigits: Number(least),
+    maximumFractionDigits: Number(most),
+    // Nothing is less than 0 that is shown as 0.
+    signDisplay: 'negative',
+  })
 })
 
 const displayParameters = {
