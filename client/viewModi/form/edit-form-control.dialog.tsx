@@ -1,4 +1,5 @@
 import './form-view.css'
+import { isEqual } from 'es-toolkit'
 import type { FunctionComponent } from 'preact'
 import { ObservableValue, peek, text } from '#client/core'
 import { type ControlSettingsProps, findControlView } from '#client/forms'
@@ -60,6 +61,8 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
     const mayCreate = () => hasPermissionsInResource({ listId, permissions: ['createListElements'] })
     const mayChange = () => hasPermissionsInResource({ listId, permissions: ['updateListElements'] })
     const elements$ = ObservableValue<readonly ListElement[]>([])
+    /** The field of the question as it was when it was chosen. */
+    let unedited = before.element
     scope.own(store.elements({ listId }).subscribe(({ elements }) => elements$.setValue(elements)))
     void store
       .elements({ listId })
@@ -73,6 +76,7 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
     }
     const mayCreateAtFirst$ = scope.ComputedObservableValue(mayCreate)
     const control$ = ObservableValue(isNew ? withNewField(before) : before)
+    const begun = peek(control$)
     const type$ = scope.ComputedObservableValue(() => control$.getValue().type, { distinctUntilChanged: true })
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
@@ -101,6 +105,7 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
     function chooseField(chosen: number | typeof newField): void {
       const element =
         chosen === newField ? makeField(peek(type$), list) : peek(elements$).find(({ id }) => id === chosen)
+      unedited = element
       control$.setValue({ ...peek(control$), elementId: element?.id, element })
     }
 
@@ -137,17 +142,20 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
             cancelButtonText: text('FORM_VIEW.KEEP_NAME'),
           }),
         ))
-      const changes = { ...findFieldChanges(control, current), ...(renames && { name }) }
+      const changes = { ...findFieldChanges(control, unedited ?? current, current), ...(renames && { name }) }
       if (!Object.keys(changes).length) return current
       const changed = await send(store.element({ listId, uuid: current.uuid }).update(changes as never))
       return changed?.result
     }
 
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
-      const { clickOutside, backButtonClicked } = $dialog.reasonsToClose
+      const { clickOutside, backButtonClicked, cancelButtonClicked } = $dialog.reasonsToClose
       if (!isSubmit && reasonToClose === clickOutside) return
-      if (!isSubmit || reasonToClose === backButtonClicked) return reject()
       if (reasonToClose === 'CONTROL_DELETED') return resolve(null)
+      const isLeft = !isSubmit || reasonToClose === backButtonClicked
+      // Escape and the way back are pressed by mistake, too.
+      const isMeant = reasonToClose === cancelButtonClicked || isEqual(peek(control$), begun)
+      if (isLeft && (isMeant || !(await isConfirmed(confirms.confirmUnsavedChanges())))) return reject()
       if (!form.check()) return
       const control = peek(control$)
       if (!isInputControl(control)) return resolve({ ...control, element: undefined, elementId: undefined })

@@ -1,4 +1,5 @@
 import './form-view.css'
+import { isEqual } from 'es-toolkit'
 import { ObservableValue, peek, text } from '#client/core'
 import {
   Button,
@@ -8,6 +9,7 @@ import {
   defineDialog,
   Field,
   Form,
+  isConfirmed,
   ListSection,
   makeForm,
   Select,
@@ -47,17 +49,26 @@ export const FormViewPageSettingsDialog = defineDialog<PageSettingsInput, PageSe
       other ? other.title || text('FORM_VIEW.UNTITLED') : text('SUCCESS_PAGE')
     const follower = pages[pages.findIndex(({ key }) => key === page.key) + 1]
 
+    const read = (): PageSettings => ({
+      title: peek(title$),
+      text: peek(text$),
+      submitButtonText: peek(submitButtonText$).trim() || null,
+      isSubmitPage: peek(isSubmitPage$),
+      nextPageKey: peek(nextPageKey$),
+      conditionalLogic: cleanRules(peek(rules$), pages),
+    })
+    const before = read()
     // A press beside it keeps what was edited: all of it can be undone.
-    $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
-      if (!isSubmit && reasonToClose !== $dialog.reasonsToClose.clickOutside) return reject()
-      return resolve({
-        title: peek(title$),
-        text: peek(text$),
-        submitButtonText: peek(submitButtonText$).trim() || null,
-        isSubmitPage: peek(isSubmitPage$),
-        nextPageKey: peek(nextPageKey$),
-        conditionalLogic: cleanRules(peek(rules$), pages),
-      })
+    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+      const { clickOutside, escKeyPress } = $dialog.reasonsToClose
+      const asksToSave = () => scope.service('TavrikConfirmService').confirmUnsavedChanges()
+      const isKept =
+        isSubmit ||
+        reasonToClose === clickOutside ||
+        // Pressed by mistake, too.
+        (reasonToClose === escKeyPress && !isEqual(read(), before) && (await isConfirmed(asksToSave())))
+      if (isKept) resolve(read())
+      else reject()
     })
     async function remove(): Promise<void> {
       if (await deletePage()) await $dialog.cancel('page was deleted')

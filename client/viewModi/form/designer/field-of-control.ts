@@ -1,5 +1,6 @@
 /** The field of the list that a question fills: which ones it can fill, and how it comes to agree with the question. */
-import { isEqual, omit } from 'es-toolkit'
+import { omit } from 'es-toolkit'
+import { rebaseSettings } from '#client/controls'
 import type { ElementData, List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -38,9 +39,21 @@ export const elementDataFor = ({ multiple, element }: FormControl): ElementData 
     ...(multiple && element?.elementData?.multiple === false && { multiple: true }),
   }) as ElementData
 
-/** What the settings of a question have changed in its field. */
-export function findFieldChanges(control: FormControl, current: ListElement): Partial<ListElement> | undefined {
-  const given = omit(elementDataFor(control) as object as Record<string, unknown>, ['childList'])
-  const before = omit((current.elementData ?? {}) as object as Record<string, unknown>, ['childList'])
-  return isEqual(given, before) ? undefined : { elementData: given as ElementData }
+/**
+ * What the settings of a question have changed in its field. `former`: as it was when they were opened; what colleagues have
+ * changed since then stays.
+ */
+export function findFieldChanges(
+  control: FormControl,
+  former: ListElement,
+  current: ListElement,
+): Partial<ListElement> | undefined {
+  // The other list comes along with its field, and is no setting.
+  const settingsOf = (elementData: ElementData | null | undefined) => omit(elementData ?? {}, ['childList'])
+  const elementData = rebaseSettings(
+    settingsOf(former.elementData),
+    settingsOf(elementDataFor(control)),
+    settingsOf(current.elementData),
+  )
+  return elementData && { elementData }
 }
