@@ -46,7 +46,7 @@ export const FormEntryDialog = defineDialog<FormEntryInput, ListEntry>(
                     list,
                     pages,
                     formViewId: allIdOf(view),
-                    entryDefaults: peek(entryPrototype$),
+                    entryOverwrites: peek(entryPrototype$),
                     captcha: isGuest ? settings.captcha : null,
                     waitForServerResponse: isGuest,
                   }}

@@ -4,6 +4,7 @@ import { aField, aList } from '#shared/entries/testing'
 import type { FormPage } from '#shared/forms/pages'
 import { openTestPage } from '../../testing'
 import { FormFilling } from './form-filling'
+import type { FormRunOptions } from './form-run'
 
 test('a number that can not be read outlasts a reload, and still has to be mended before the form is sent', async () => {
   const hours = aField('Number', 'hours')
@@ -29,4 +30,30 @@ test('a number that can not be read outlasts a reload, and still has to be mende
   await userEvent.fill(field, '3.5')
   await userEvent.click(submit)
   await expect.poll(async () => (await store.entries({ listId: 1 }).load())[0]).toMatchObject({ hours_number: 3.5 })
+})
+
+test('answers outlast a form that was left, and what one column gave is not taken along to the next', async () => {
+  const [hours, stage] = [aField('Number', 'hours'), aField('Number', 'stage')]
+  const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show, store } = await openTestPage({ elements: [hours, stage] })
+  async function open(entryOverwrites: FormRunOptions['entryOverwrites']) {
+    const options = { list: aList(), pages, formViewId: 8, entryOverwrites }
+    const form = show(<FormFilling options={options} onSent={() => {}} />)
+    await expect.poll(() => form.querySelector('input')).toBeTruthy()
+    return { form, field: form.querySelector('input') as HTMLInputElement }
+  }
+  const first = await open({ stage_number: 1, hours_number: 8 })
+  await userEvent.fill(first.field, '3')
+  dispatchEvent(new Event('pagehide'))
+  first.form.remove()
+  const again = await open({ stage_number: 1, hours_number: 8 })
+  expect(again.field.value).toBe('3')
+  again.form.remove()
+
+  const { form } = await open({ stage_number: 2 })
+  await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
+  await expect
+    .poll(async () => (await store.entries({ listId: 1 }).load())[0])
+    .toMatchObject({ hours_number: 3, stage_number: 2 })
 })

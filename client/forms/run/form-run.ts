@@ -5,7 +5,7 @@
  * Always true: nothing reaches the list before the form is sent, and then all of it together. What was refused, or got
  * no answer, leaves every answer where it is; sent again, it is the same entry.
  */
-import { omit } from 'es-toolkit'
+import { isEqual, omit, omitBy } from 'es-toolkit'
 import {
   defineContext,
   findService,
@@ -41,8 +41,9 @@ export interface FormRunOptions {
   pages: readonly FormPage[]
   /** With it the answers are kept, and the entry counts as sent by this form. */
   formViewId?: AllId | null
-  /** Below answers that were kept, and above them. */
+  /** Kept answers win over these. */
   entryDefaults?: NewEntry
+  /** These win over kept answers, unless those were given to the same ones. */
   entryOverwrites?: NewEntry
   findDuplicates?: boolean
   elementIdsForDuplicateCheck?: readonly number[] | null
@@ -54,6 +55,8 @@ export interface FormRunOptions {
   waitForServerResponse?: boolean
   /** A sub-form hands its entry to the form around it, which sends it. */
   onCollected?: (entry: PendingEntry) => void
+  /** Left without being sent: what stood in it. */
+  onLeft?: (answers: NewEntry) => void
 }
 
 /** Changes the entry right before it is sent, or rejects: then nothing is. */
@@ -116,10 +119,14 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
       ? undefined
       : keepAnswers(scope.service('SessionStorageService'), listId, formViewId)
   const kept = keeping?.read()
+  const { entryDefaults, entryOverwrites = {} } = options
+  const begun: NewEntry = { ...entryDefaults, ...entryOverwrites }
+  // Another column or link gives something else. Where it is the same, what was changed since has the last word.
+  const isSameStart = JSON.stringify(kept?.given) === JSON.stringify(entryOverwrites)
   const entry$ = ObservableValue<NewEntry>({
-    ...options.entryDefaults,
+    ...begun,
     ...kept?.entry,
-    ...options.entryOverwrites,
+    ...(!isSameStart && entryOverwrites),
     uuid: kept?.entry.uuid ?? createUUID(),
   })
   let attempt = kept?.attempt
@@ -128,7 +135,14 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
   let isOver = false
   const keep = () => {
     if (isOver) return
-    keeping?.write({ entry: peek(entry$), pending: peek(pending$), attempt, drafts: Object.fromEntries(drafts) })
+    const entry = omitBy(peek(entry$), (value, key) => isEqual(value, begun[key])) as NewEntry
+    keeping?.write({
+      entry,
+      given: entryOverwrites,
+      pending: peek(pending$),
+      attempt,
+      drafts: Object.fromEntries(drafts),
+    })
   }
   if (keeping) {
     scope.own(scope.DebouncedObservableValue(entry$, keepPauseMs).onChange(keep))
@@ -137,6 +151,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     scope.listen(window, 'pagehide', keep)
     scope.own(keep)
   }
+  scope.own(() => isOver || options.onLeft?.(omit(peek(entry$), ['uuid'])))
 
   // ---- What follows from them
   const opened$ = ObservableValue<readonly FormPage[]>(pages.slice(0, 1))

@@ -16,7 +16,10 @@ export interface PendingEntry {
 }
 
 interface Kept {
+  /** What people have answered, without what stood there before they began. */
   entry: NewEntry
+  /** What a link or a place of the list had given, such as the column of a board. */
+  given?: NewEntry | undefined
   pending: readonly PendingEntry[]
   /** What was sent last, without an answer that it arrived. */
   attempt?: string | undefined
@@ -47,8 +50,8 @@ export function keepAnswers(storage: ItemStorage, listId: number, formViewId: Al
   return {
     read() {
       const entry = parse(key)
-      const { pending = [], attempt, drafts = {} } = (parse(keyOfRest) ?? {}) as Partial<Kept>
-      return isRecord(entry) ? { entry, pending, attempt, drafts } : undefined
+      const { given = {}, pending = [], attempt, drafts = {} } = (parse(keyOfRest) ?? {}) as Partial<Kept>
+      return isRecord(entry) ? { entry, given, pending, attempt, drafts } : undefined
     },
     write({ entry, ...rest }) {
       try {
