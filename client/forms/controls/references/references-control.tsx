@@ -1,10 +1,10 @@
 /** Entries of another list: picked there, or made by a form of that list, which is sent together with this one. */
 
-import { findChildList } from '#client/controls'
+import { findChildList, makeEntrySummary } from '#client/controls'
 import { allIdOf, component, device, getListEntryNameForList, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, Icon } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
-import type { List } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
 import { type FormSettings, readPages } from '#shared/forms/pages'
 import { FormRunContext, type FormRunOptions } from '../../run/form-run'
 import type { PendingEntry } from '../../run/kept-answers'
@@ -12,11 +12,6 @@ import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
 import { findWrong } from '../problems'
 import { Question } from '../question'
-
-interface Shown {
-  uuid: string
-  title: string
-}
 
 export const ReferencesControl = component<ControlProps>(
   'tavrikFormViewReferencesInputControl',
@@ -27,14 +22,22 @@ export const ReferencesControl = component<ControlProps>(
     const dialogs = scope.service('TavrikUiDialogService')
     const toasts = scope.service('ToastService')
     const uuidsOf = () => read('references') ?? []
-    const known$ = ObservableValue<readonly Shown[]>([])
     const pending$ = run?.pending$ ?? ObservableValue<readonly PendingEntry[]>([])
+    const childList$ = ObservableValue<List | undefined>(undefined)
+    const childElements$ = ObservableValue<readonly ListElement[]>([])
+    const summarize = makeEntrySummary(
+      scope.service('ElementsTextTemplates'),
+      childElements$,
+      peek(control$).hiddenListElementUuids,
+    )
+    const known$ = ObservableValue<readonly ListEntry[]>([])
     const shown$ = scope.ComputedObservableValue(() => {
-      const made = pending$.getValue().map(({ uuid, displayString }) => ({ uuid, title: displayString ?? '' }))
-      const all = [...made, ...known$.getValue()]
+      const made = pending$
+        .getValue()
+        .map(({ values, ...entry }) => ({ sortOrder: 0, ...values, ...entry }) as ListEntry)
+      const all = [...known$.getValue(), ...made]
       return uuidsOf().flatMap(uuid => all.find(each => each.uuid === uuid) ?? [])
     })
-    const childList$ = ObservableValue<List | undefined>(undefined)
 
     /** What a guest may not see is as if it were not there. */
     const silently = async <T,>(loading: Promise<T>): Promise<T | undefined> => loading.catch(() => undefined)
@@ -49,6 +52,7 @@ export const ReferencesControl = component<ControlProps>(
         formViewUUID ? silently(store.listView({ listId, uuid: formViewUUID }).load()) : undefined,
       ])
       childList$.setValue(childList)
+      childElements$.setValue(listElements)
       return { childList, listElements, filterTree: (filter?.filterTree ?? null) as FilterTree | null, form }
     }
     const opened = open()
@@ -62,19 +66,15 @@ export const ReferencesControl = component<ControlProps>(
         const entries =
           target && (await silently(store.entries({ listId: target.childList.id }).loadViaUUID({ uuids: kept })))
         if (!entries) return
-        known$.setValue(entries.map(toShown))
+        known$.setValue([...peek(known$), ...entries])
         const gone = kept.filter(uuid => entries.every(entry => entry.uuid !== uuid))
         if (gone.length) write({ references: (peek(entryUuids$) ?? []).filter(uuid => !gone.includes(uuid)) })
       })
     const entryUuids$ = scope.ComputedObservableValue(uuidsOf)
 
-    const toShown = ({ uuid, displayString }: Pick<ListEntry, 'uuid' | 'displayString'>): Shown => ({
-      uuid,
-      title: displayString ?? '',
-    })
     const nameOf = (list: List | undefined) => (list ? getListEntryNameForList({ list }) : '')
-    function add(entry: Pick<ListEntry, 'uuid' | 'displayString'>): void {
-      known$.setValue([...peek(known$), toShown(entry)])
+    function add(entry: ListEntry): void {
+      known$.setValue([...peek(known$), entry])
       const { multiple } = peek(control$)
       write({ references: multiple ? [...new Set([...peek(entryUuids$), entry.uuid])] : [entry.uuid] })
     }
@@ -83,6 +83,8 @@ export const ReferencesControl = component<ControlProps>(
       pending$.setValue(peek(pending$).filter(each => each.uuid !== uuid))
     }
 
+    /** What stood in a sub-form that was left stands there again in the next one. */
+    let left: NewEntry = {}
     /** The entry waits until this form is sent. */
     async function fillSubForm(values: NewEntry): Promise<ListEntry | undefined> {
       const target = await opened
@@ -94,9 +96,15 @@ export const ReferencesControl = component<ControlProps>(
         list,
         formViewId: allIdOf(form),
         pages: readPages({ settings, list, listElements }, text),
-        entryDefaults: values,
+        entryDefaults: { ...left, ...values },
         captcha: null,
-        onCollected: made => pending$.setValue([...peek(pending$), made]),
+        onLeft: answers => {
+          left = answers
+        },
+        onCollected(made) {
+          left = {}
+          pending$.setValue([...peek(pending$), made])
+        },
       }
       return dialogs.show('FormDialog', { options })
     }
@@ -138,6 +146,20 @@ export const ReferencesControl = component<ControlProps>(
     }
 
     const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
+    const drawEntry = (entry: ListEntry) => {
+      const { uuid, displayString } = entry
+      const summary = summarize(entry)
+      const name = displayString || summary || nameOf(childList$.getValue())
+      return (
+        <div key={uuid} class="tavrik-question__row">
+          <span class="ui-truncate" dir="auto">
+            {name}
+            {displayString && summary && <span class="ui-row__sub ui-truncate">{summary}</span>}
+          </span>
+          <Button kind="quiet" size="s" icon="x" label={text('FORM.REMOVE', { name })} onPress={() => remove(uuid)} />
+        </div>
+      )
+    }
     const drawAdd = () => {
       const { placeholder, allowSearch } = control$.getValue()
       const entryName = nameOf(childList$.getValue())
@@ -165,20 +187,7 @@ export const ReferencesControl = component<ControlProps>(
       const shown = shown$.getValue()
       return (
         <Question control$={control$} error$={error$}>
-          {shown.map(({ uuid, title }) => (
-            <div key={uuid} class="tavrik-question__row">
-              <span class="ui-truncate" dir="auto">
-                {title || nameOf(childList$.getValue())}
-              </span>
-              <Button
-                kind="quiet"
-                size="s"
-                icon="x"
-                label={text('FORM.REMOVE', { name: title })}
-                onPress={() => remove(uuid)}
-              />
-            </div>
-          ))}
+          {shown.map(drawEntry)}
           {(control$.getValue().multiple || !shown.length) && drawAdd()}
         </Question>
       )

@@ -92,7 +92,7 @@ export const ReferencesControlSettings = component<ControlSettingsProps>(
           initialOptions: shown(),
           key: 'uuid',
           displayKey: 'name',
-        } as never,
+        },
         { mode: 'dropdown' },
       )
 
