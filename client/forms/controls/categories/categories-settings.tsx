@@ -4,12 +4,14 @@ import { Field, multiSelectDialog } from '#client/ui'
 import type { Category } from '#contract/lists'
 import { changeControl, changeField } from '../../settings/change'
 import { CommonSettings } from '../../settings/common-settings'
+import { FlagRows } from '../../settings/flag-rows'
 import type { ControlSettingsProps } from '../control-view'
 
 export const CategoriesControlSettings = component<ControlSettingsProps>(
   'tavrikFormViewCategoriesInputControlSettings',
   ({ control$ }, scope) => {
     const dialogs = scope.service('TavrikUiDialogService')
+    const { appType } = scope.service('globals')
     const categoriesOf = () =>
       (control$.getValue().element?.elementData?.predefinedCategories ?? []).filter(
         ({ deprecated_at }) => !deprecated_at,
@@ -31,9 +33,10 @@ export const CategoriesControlSettings = component<ControlSettingsProps>(
           title: text('FORM.SETTINGS.CHOSEN_AT_FIRST'),
           options: categoriesOf(),
           initialOptions: chosen(),
+          allowEmptySelection: true,
           key: 'uuid',
           displayKey: 'name',
-        } as never,
+        },
         { mode: 'dropdown' },
       )
     return () => (
@@ -42,6 +45,9 @@ export const CategoriesControlSettings = component<ControlSettingsProps>(
           control$={control$}
           settings={['title', 'description', 'required', 'multiple', 'readOnly', 'visibility']}
         />
+        {appType === 'recruiting' && (
+          <FlagRows control$={control$} flags={{ allowCreation: 'FORM.SETTINGS.ALLOW_NEW_LABELS' }} />
+        )}
         {control$.getValue().element && (
           <div class="ui-field">
             <span class="ui-field__label">{text('ELEMENTCATEGORIES.CATEGORIES')}</span>

@@ -61,8 +61,9 @@ export const FilesControl = component<ControlProps>('tavrikFormViewFileInputCont
     const files = files$.getValue()
     return (
       <Question control$={control$} error$={error$} hint={`${text('FORM.LARGEST_FILE')}: ${size()}`}>
-        {files.map(file => (
-          <div key={`${file.name} ${file.lastModified}`} class="tavrik-question__row">
+        {files.map((file, index) => (
+          // The same file can be picked twice.
+          <div key={index} class="tavrik-question__row">
             <Icon name={iconOf(kinds.getIconForFile({ fileName: file.name, mimetype: file.type })) ?? 'file'} />
             <span class="ui-truncate" dir="auto">
               {file.name}

@@ -67,9 +67,12 @@ const SuccessPageEditor = component<FormDesignerProps>('tavrikFormSuccessPageEdi
   )
   async function editText(): Promise<void> {
     const { text: written } = peek(successPage$)
-    const input = { title: text('SUCCESS_PAGE'), text: written, textType: 'markdown', canChangeTextType: false }
-    const dialogs = scope.service('TavrikUiDialogService')
-    const edited = (await dialogs.show('RichTextEditorDialog', input as never)) as { text: string } | null
+    const edited = await scope.service('TavrikUiDialogService').show('RichTextEditorDialog', {
+      title: text('SUCCESS_PAGE'),
+      text: written,
+      textType: 'markdown',
+      allowSwitchingTextType: false,
+    })
     if (edited) await form.changeSuccessPage({ text: edited.text, textType: 'markdown' })
   }
   return () => {

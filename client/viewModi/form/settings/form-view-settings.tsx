@@ -48,8 +48,8 @@ export const FormViewSettings = component<ViewSettingsProps>('tavrikFormViewSett
         initialOptions: compared(),
         key: 'uuid',
         displayKey: 'name',
-        allowEmpty: true,
-      } as never,
+        allowEmptySelection: true,
+      },
       { mode: 'dropdown' },
     )
   const setCompared = (picked: readonly ListElement[]) =>

@@ -63,7 +63,7 @@ export const InLine = component<InLineProps>('tavrikFormInLine', (props, scope) 
             initialOption: tables[0],
             key: 'uuid',
             displayKey: 'name',
-          } as never).open()
+          }).open()
     if (!table) return
     const ViewModel = scope.service('ViewModel')
     const model = new ViewModel(table)

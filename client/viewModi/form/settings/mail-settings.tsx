@@ -39,9 +39,13 @@ export const MailSettings = component<MailSettingsProps>('tavrikFormMailSettings
   }
   async function editText(): Promise<void> {
     const { text: written, textType } = template()
-    const input = { title: text('FORM_SETTINGS.MAIL'), text: written, textType, allowSwitchingTextType: true }
-    const edited = await scope.service('TavrikUiDialogService').show('RichTextEditorDialog', input as never)
-    if (edited) setTemplate(edited as MailTemplate)
+    const edited = await scope.service('TavrikUiDialogService').show('RichTextEditorDialog', {
+      title: text('FORM_SETTINGS.MAIL'),
+      text: written,
+      textType,
+      allowSwitchingTextType: true,
+    })
+    if (edited) setTemplate(edited)
   }
 
   /** As the server writes it, with the names of the questions in place of answers. */
