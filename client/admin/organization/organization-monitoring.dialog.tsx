@@ -16,16 +16,20 @@ export const OrganizationMonitoringDialog = defineDialog<{ organizationId: numbe
     const sentences = scope.service('TavrikSharedActivityFormatter')
     const formats = scope.service('FormatService')
     const isLoadingMore$ = ObservableValue(false)
-    const ask = (skip: number) =>
-      http.ask('GET organizations/:organizationId/activities', { organizationId, skip, limit })
-    const log = load<{ total: number; activities: readonly Activity[] }>(scope, () => ask(0))
+    /** How many the server has gone through. New ones move the others on, so some come twice. */
+    let passed = 0
+    async function ask(skip: number): Promise<{ total: number; activities: readonly Activity[] }> {
+      const page = await http.ask('GET organizations/:organizationId/activities', { organizationId, skip, limit })
+      passed = skip + page.activities.length
+      return page
+    }
+    const log = load(scope, () => ask(0))
 
     async function loadMore(held: readonly Activity[]): Promise<void> {
       if (peek(isLoadingMore$)) return
       isLoadingMore$.setValue(true)
       try {
-        const { total, activities } = await ask(held.length)
-        // Some came in the meantime, and moved the others on.
+        const { total, activities } = await ask(passed)
         log.setValue({ total, activities: uniqBy([...held, ...activities], ({ uuid }) => uuid) })
       } catch (error) {
         console.error('Failed to load organization activities', error)
@@ -48,7 +52,7 @@ export const OrganizationMonitoringDialog = defineDialog<{ organizationId: numbe
                     />
                   ))}
                 </ListSection>
-                {activities.length < total && (
+                {passed < total && (
                   <Button kind="quiet" isWide isBusy={isLoadingMore$.getValue()} onPress={() => loadMore(activities)}>
                     {text('ADMINISTRATION.LOAD_MORE')}
                   </Button>

@@ -1,4 +1,5 @@
 import '../editor/automations.css'
+import { uniqBy } from 'es-toolkit'
 import { ObservableValue, peek, type TextKey, text } from '#client/core'
 import { Button, DialogContent, defineDialog, Empty, Icon, type IconName, Loaded, load, tip } from '#client/ui'
 import type { Activity, ActivityPage } from '#contract/activities'
@@ -48,8 +49,11 @@ export const AutomationActivitiesDialog = defineDialog<AutomationActivitiesInput
     const more$ = ObservableValue(false)
     const isLoadingMore$ = ObservableValue(false)
     const openUuid$ = ObservableValue<string | undefined>(undefined)
+    /** How many the server has gone through. New runs move the others on, so some come twice. */
+    let passed = 0
     async function loadPage(skip: number): Promise<readonly Activity[]> {
       const { activities, thereAreMoreResults } = await props.loadActivities({ limit: pageSize, skip })
+      passed = skip + activities.length
       more$.setValue(thereAreMoreResults)
       return activities
     }
@@ -58,7 +62,7 @@ export const AutomationActivitiesDialog = defineDialog<AutomationActivitiesInput
       if (peek(isLoadingMore$)) return
       isLoadingMore$.setValue(true)
       try {
-        loaded.setValue([...shown, ...(await loadPage(shown.length))])
+        loaded.setValue(uniqBy([...shown, ...(await loadPage(passed))], ({ uuid }) => uuid))
       } catch (error) {
         console.error('More activities of automations did not load', error)
       } finally {
