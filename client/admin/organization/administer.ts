@@ -4,7 +4,7 @@
  */
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { ActionName, ActionObject } from '#contract/define'
-import type { Organization, OrganizationResources } from '#contract/organizations'
+import type { Organization, OrganizationResources, OrganizationSettings } from '#contract/organizations'
 
 export interface Administered {
   organization$: Observable<Organization>
@@ -30,15 +30,17 @@ export function followOrganization(scope: Scope, organizationId: number): Observ
   const { organizationsById$ } = scope.service('TavrikOrganizationService')
   const known = peek(organizationsById$)[organizationId] as Organization
   const organization$ = ObservableValue<Organization>(known)
-  const complete = () =>
-    scope
-      .service('TavrikStore')
-      .organization({ id: organizationId })
-      .loadDetails()
-      .then(
-        details => scope.isEnded || organization$.setValue({ ...peek(organization$), ...details }),
-        error => console.warn('The details of an organization are unknown', error),
-      )
+  let asked = 0
+  async function complete(): Promise<void> {
+    const question = ++asked
+    try {
+      const details = await scope.service('TavrikStore').organization({ id: organizationId }).loadDetails()
+      // An older answer can come last.
+      if (!scope.isEnded && question === asked) organization$.setValue({ ...peek(organization$), ...details })
+    } catch (error) {
+      console.warn('The details of an organization are unknown', error)
+    }
+  }
   void complete()
   scope.own(
     organizationsById$.onChange(all => {
@@ -49,4 +51,27 @@ export function followOrganization(scope: Scope, organizationId: number): Observ
     }),
   )
   return organization$.readOnly()
+}
+
+type Switches = 'hideActivitiesInMode' | 'installableApps'
+
+/**
+ * Several switches of one setting, which is sent as a whole. Each waits for the one before and builds on its answer: the
+ * record may still be without it, and would take it back.
+ */
+export function makeSwitches(scope: Scope, organization$: Observable<Organization>, name: Switches) {
+  const { updateSettings } = scope.service('TavrikOrganizationService')
+  let answered: Organization | undefined
+  let last: Promise<unknown> = Promise.resolve()
+  return (key: string, isOn: boolean): Promise<Organization> => {
+    const change = last.then(async () => {
+      const told = peek(organization$)
+      const { settings } = answered && (answered.updated_at ?? '') > (told.updated_at ?? '') ? answered : told
+      const changed: OrganizationSettings = { [name]: { ...settings[name], [key]: isOn } }
+      answered = await updateSettings({ organizationId: told.id, settings: changed })
+      return answered
+    })
+    last = change.catch(() => {})
+    return change
+  }
 }

@@ -1,9 +1,10 @@
 import { sortBy } from 'es-toolkit'
-import { type Observable, peek, text } from '#client/core'
+import { type Observable, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, ListSection, SwitchRow } from '#client/ui'
 import type { Organization } from '#contract/organizations'
 import { apps } from '#shared/apps/apps'
 import { isAppServed } from '#shared/apps/served-apps'
+import { makeSwitches } from '../administer'
 
 /** Which apps members may install. */
 export const OrganizationAppPermissionsDialog = defineDialog<{ organization$: Observable<Organization> }>(
@@ -13,6 +14,7 @@ export const OrganizationAppPermissionsDialog = defineDialog<{ organization$: Ob
     const organizations = scope.service('TavrikOrganizationService')
     const { getAppShortName } = scope.service('SharedAppLogic')
     const { appHosts } = scope.service('globals')
+    const allow = makeSwitches(scope, organization$, 'installableApps')
     const shown = sortBy(
       Object.values(apps)
         .filter(({ type }) => isAppServed(appHosts, type))
@@ -32,10 +34,7 @@ export const OrganizationAppPermissionsDialog = defineDialog<{ organization$: Ob
                   key={type}
                   title={name}
                   value={organizations.isAppInstallableForOrganization({ organization, appType: type })}
-                  onChange={isAllowed => {
-                    const installableApps = { ...peek(organization$).settings.installableApps, [type]: isAllowed }
-                    return organizations.updateSettings({ organizationId, settings: { installableApps } })
-                  }}
+                  onChange={isAllowed => allow(type, isAllowed)}
                 />
               ))}
             </ListSection>

@@ -1,7 +1,7 @@
 import { peek, type TextKey, text } from '#client/core'
 import { DialogContent, DialogToggle, defineDialog, isConfirmed, ListRow, ListSection, SwitchRow } from '#client/ui'
 import type { OrganizationPermissions, OrganizationSettings } from '#contract/organizations'
-import { followOrganization } from '../administer'
+import { followOrganization, makeSwitches } from '../administer'
 
 const ownAccount = [
   { key: 'canUsersDeleteThemselves', translateId: 'ORGANIZATION_PERMISSIONS.CAN_USERS_DELETE_THEM_SELF' },
@@ -42,6 +42,7 @@ export const OrganizationPermissionsDialog = defineDialog<{ organizationId: numb
       }
       return organizations.updatePermissions({ organizationId, permissions: { [key]: isAllowed } })
     }
+    const hideActivities = makeSwitches(scope, organization$, 'hideActivitiesInMode')
     const set = (settings: OrganizationSettings) => organizations.updateSettings({ organizationId, settings })
     return () => {
       const organization = organization$.getValue()
@@ -64,11 +65,7 @@ export const OrganizationPermissionsDialog = defineDialog<{ organizationId: numb
                 key={mode}
                 title={text(translateId)}
                 value={settings.hideActivitiesInMode?.[mode] === true}
-                onChange={isHidden =>
-                  set({
-                    hideActivitiesInMode: { ...peek(organization$).settings.hideActivitiesInMode, [mode]: isHidden },
-                  })
-                }
+                onChange={isHidden => hideActivities(mode, isHidden)}
               />
             ))}
             <SwitchRow
