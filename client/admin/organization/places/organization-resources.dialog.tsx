@@ -1,7 +1,5 @@
-import { keyBy } from 'es-toolkit'
 import { ObservableValue, peek, text } from '#client/core'
 import { defineDialog, Empty, Loaded, load, NothingFound, SearchField } from '#client/ui'
-import type { Workspace } from '#contract/lists'
 import type { OrganizationResources } from '#contract/organizations'
 import { followOrganization } from '../administer'
 import { makePanes } from '../panes'
@@ -13,7 +11,6 @@ export const OrganizationResourcesDialog = defineDialog<{ organizationId: number
   { isForm: false, size: 'extra-large', title: () => text('ORGANIZATION_TABS.RESOURCES') },
   ({ organizationId$ }, scope, $dialog) => {
     const organizationId = peek(organizationId$)
-    const { getResourceAccessSummary } = scope.service('TavrikOrganizationService')
     const organization$ = followOrganization(scope, organizationId)
     const resources$ = ObservableValue<OrganizationResources | null>(null)
     const first = load(scope, () => scope.service('TavrikStore').organization({ id: organizationId }).loadResources())
@@ -21,22 +18,6 @@ export const OrganizationResourcesDialog = defineDialog<{ organizationId: number
     const query$ = ObservableValue('')
     const wanted$ = scope.DebouncedObservableValue(query$, 200)
 
-    function describe(workspace: Workspace): string {
-      const { users, workspaces, lists, accesses } = resources$.getValue() as OrganizationResources
-      const owner = keyBy(users, ({ id }) => id)[workspace.created_by as number]
-      const children = workspaces.filter(({ parentWorkspaceId }) => parentWorkspaceId === workspace.id).length
-      const own = lists.filter(({ workspaceId }) => workspaceId === workspace.id).length
-      return [
-        owner?.fullname,
-        children > 0 && text('WORKSPACE_COUNT', { count: children, workspaceType: 'folder' }),
-        own > 0 && text('LIST_COUNT', { count: own, listType: 'other' }),
-        getResourceAccessSummary(
-          accesses.filter(({ accessType, workspaceId }) => accessType === 'Workspace' && workspaceId === workspace.id),
-        ),
-      ]
-        .filter(Boolean)
-        .join(' · ')
-    }
     const { beside, draw } = makePanes(scope, $dialog)
     return () =>
       draw(
@@ -60,15 +41,7 @@ export const OrganizationResourcesDialog = defineDialog<{ organizationId: number
                   <Empty icon="folders" title={text('ADMINISTRATION.NO_PLACES')} />
                 )
               const given = { organization$, resources$: resources$ as ObservableValue<OrganizationResources> }
-              return (
-                <PlaceRows
-                  {...found}
-                  subtitleOf={describe}
-                  given={given}
-                  containerKey={$dialog.containerKey}
-                  beside={beside}
-                />
-              )
+              return <PlaceRows {...found} given={given} containerKey={$dialog.containerKey} beside={beside} />
             }}
           </Loaded>
         </>,

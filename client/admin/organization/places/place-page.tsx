@@ -154,7 +154,9 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
               />
             </ListSection>
           )}
-          {inside && <PlaceRows {...inside} given={given$.getValue()} containerKey={containerKey$.getValue()} />}
+          {inside && (
+            <PlaceRows {...inside} isInside given={given$.getValue()} containerKey={containerKey$.getValue()} />
+          )}
           <ListSection>
             <ListRow
               kind="destructive"

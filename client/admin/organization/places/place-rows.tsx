@@ -5,13 +5,15 @@ import type { List, Workspace } from '#contract/lists'
 import { getResourceType } from '#shared/lists/resource-types'
 import type { Administered } from '../administer'
 import { Rows } from '../more'
+import { makePlaceDescriptions } from './describe-places'
 
 interface PlaceRowsProps {
   workspaces: readonly Workspace[]
   lists: readonly List[]
   /** What stands at the end of a row. */
   describe?: (place: { roleId?: string }) => string | undefined
-  subtitleOf?: (workspace: Workspace) => string | undefined
+  /** All of them lie in the workspace that is open. */
+  isInside?: boolean
   given: Administered
   containerKey: string | undefined
   /** Where they open, if not as the next page. */
@@ -35,7 +37,8 @@ const nameWorkspaces = (workspaceType: string) =>
 
 /** Workspaces and lists of the organization, by what they are. Each opens its own page of the administration. */
 export const PlaceRows = component<PlaceRowsProps>('tavrikOrganizationWorkspaceResources', (props, scope) => {
-  const { workspaces$, lists$, describe, subtitleOf, given$, containerKey$ } = props
+  const { workspaces$, lists$, describe, isInside$, given$, containerKey$ } = props
+  const { describeWorkspace, describeList, nameWorkspaceOf } = makePlaceDescriptions(scope, peek(given$).resources$)
   const dialogs = scope.service('TavrikUiDialogService')
   const beside = () => props.beside?.() ?? { containerKey: peek(containerKey$) }
   const opensWorkspace = (workspaceId: number) => () =>
@@ -53,7 +56,7 @@ export const PlaceRows = component<PlaceRowsProps>('tavrikOrganizationWorkspaceR
                   tag="button"
                   left={<ResourceIcon resource={workspace} resourceType="workspace" />}
                   title={workspace.name}
-                  subTitle={subtitleOf(workspace)}
+                  subTitle={describeWorkspace(workspace)}
                   right={describe(workspace as { roleId?: string })}
                   opens="page"
                 />
@@ -71,6 +74,7 @@ export const PlaceRows = component<PlaceRowsProps>('tavrikOrganizationWorkspaceR
                   tag="button"
                   left={<ResourceIcon resource={list} resourceType="list" />}
                   title={list.name}
+                  subTitle={isInside$.getValue() ? describeList(list) : nameWorkspaceOf(list)}
                   right={describe(list as { roleId?: string })}
                   opens="page"
                 />

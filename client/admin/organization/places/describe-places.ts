@@ -1,0 +1,41 @@
+import { countBy, groupBy, keyBy } from 'es-toolkit'
+import { type Observable, type Scope, text } from '#client/core'
+import type { List, Workspace } from '#contract/lists'
+import type { OrganizationResources } from '#contract/organizations'
+
+/** What tells places of the same name apart: whose they are, where they lie, what is in them and who has access. */
+export function makePlaceDescriptions(scope: Scope, resources$: Observable<OrganizationResources>) {
+  const { getResourceAccessSummary } = scope.service('TavrikOrganizationService')
+  // An organization can have thousands of each.
+  const found$ = scope.ComputedObservableValue(() => {
+    const { users, workspaces, lists, accesses } = resources$.getValue()
+    return {
+      usersById: keyBy(users, ({ id }) => id),
+      workspacesById: keyBy(workspaces, ({ id }) => id as number),
+      childCounts: countBy(workspaces, ({ parentWorkspaceId }) => parentWorkspaceId ?? 0),
+      listCounts: countBy(lists, ({ workspaceId }) => workspaceId),
+      accesses: groupBy(
+        accesses,
+        ({ accessType, listId, workspaceId }): string =>
+          `${accessType} ${accessType === 'List' ? listId : workspaceId}`,
+      ),
+    }
+  })
+  const summarize = (place: string) => getResourceAccessSummary(found$.getValue().accesses[place] ?? [])
+  return {
+    describeWorkspace({ id, created_by }: Workspace): string {
+      const { usersById, childCounts, listCounts } = found$.getValue()
+      const [children, lists] = [childCounts[id as number], listCounts[id as number]]
+      return [
+        usersById[created_by as number]?.fullname,
+        children && text('WORKSPACE_COUNT', { count: children, workspaceType: 'folder' }),
+        lists && text('LIST_COUNT', { count: lists, listType: 'other' }),
+        summarize(`Workspace ${id}`),
+      ]
+        .filter(Boolean)
+        .join(' · ')
+    },
+    nameWorkspaceOf: ({ workspaceId }: List): string | undefined => found$.getValue().workspacesById[workspaceId]?.name,
+    describeList: ({ id }: List): string => summarize(`List ${id}`),
+  }
+}
