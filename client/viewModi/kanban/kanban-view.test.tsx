@@ -86,3 +86,21 @@ test('what is typed on while a new column is being made belongs to its first ent
   await expect.poll(() => line()?.value).toBe('Apple pie')
   expect(document.activeElement).toBe(line())
 })
+
+test('a field that a colleague has just made is waited for, not set back for everybody', async () => {
+  const { place, server, store } = await openBoard()
+  const countSaved = () => server.actions.filter(({ action }) => action === 'UPDATE_LIST_VIEW').length
+  const findColumns = () =>
+    [...place.querySelectorAll('.tavrik-kanban-view__column')].map(column => column.getAttribute('aria-label'))
+  await expect.poll(countSaved).toBe(1)
+  const settings = { sortByX: 'size', sortByY: null, orderBy: null, aggregateBy: 'COUNT' }
+  await server.doElsewhere(store.listView({ listId: 1, uuid: 'view' }).update({ settings }))
+  await painted()
+  expect(findColumns()).toEqual(['Open', 'Done'])
+  const size = aField('Categories', 'size', { elementData: { predefinedCategories: categories.slice(1) } })
+  await server.change(step =>
+    step.set('LIST_ELEMENTS', { listId: 1 }, Object.fromEntries([...elements, size].map(each => [each.uuid, each]))),
+  )
+  await expect.poll(findColumns).toEqual(['No size', 'Done'])
+  expect(countSaved()).toBe(1)
+})

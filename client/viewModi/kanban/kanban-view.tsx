@@ -13,25 +13,41 @@ import { KanbanCell } from './kanban-cell'
 import { type Kanban, makeKanban } from './kanban-controller'
 import { BoardLayout } from './layout/board-layout'
 import { trackDragging } from './layout/track-dragging'
-import { findByShortId, type KanbanSettings, repairSettings } from './settings'
+import { findByShortId, type KanbanSettings, placingFieldsOf, repairSettings, shortIdOf } from './settings'
 
 export const KanbanView = component<ListViewProps>('tavrikKanbanView', ({ context$ }, scope) => {
   const context = peek(context$)
   const { view, listElements$ } = context
   const settings$ = view.settings$
+  /** The short ids of the fields that the list has had since this is open. */
+  const known = new Set<string>()
+  let isOpen = false
   const repair = () => {
-    const repaired = repairSettings(peek(settings$) as KanbanSettings, peek(listElements$))
+    const settings = peek(settings$) as KanbanSettings
+    for (const element of peek(listElements$)) known.add(shortIdOf(element))
+    // Somebody else may group by a field that they have just made: it comes here after their choice.
+    if (isOpen && placingFieldsOf(settings).some(shortId => !known.has(shortId))) return
+    const repaired = repairSettings(settings, peek(listElements$))
     if (!repaired) return
     view.extendSettings(repaired)
     // Whoever may not save it sees the board all the same.
     void Promise.allSettled([view.save({ addToUndoStack: false })])
   }
   repair()
+  isOpen = true
   scope.own(listElements$.onChange(repair))
   scope.own(settings$.onChange(repair))
 
-  const axis = (name: 'sortByX' | 'sortByY') =>
-    scope.ComputedObservableValue(() => findByShortId(listElements$.getValue(), settings$.getValue()[name]))
+  const axis = (name: 'sortByX' | 'sortByY') => {
+    let shown: ListElement | undefined
+    return scope.ComputedObservableValue(() => {
+      const shortId = settings$.getValue()[name]
+      const element = findByShortId(listElements$.getValue(), shortId)
+      const isToCome = typeof shortId === 'string' && !known.has(shortId)
+      if (element || !isToCome) shown = element
+      return shown
+    })
+  }
   const [x$, y$] = [axis('sortByX'), axis('sortByY')]
   /** Another board for other fields. The same field may be renamed, or get a category. */
   const key$ = scope.ComputedObservableValue(() => [x$.getValue()?.uuid, y$.getValue()?.uuid].join('/'), {

@@ -29,6 +29,12 @@ export const findByShortId = (elements: readonly ListElement[], shortId: unknown
 export const canBeAddedUp = ({ elementcategory }: Pick<ListElement, 'elementcategory'>): boolean =>
   elementcategory === elementcategoriesByName.Number.id || elementcategory === elementcategoriesByName.Formula.id
 
+/** The short ids of the fields that say where cards stand. */
+export const placingFieldsOf = ({ sortByX, sortByY, orderBy }: KanbanSettings): string[] =>
+  [sortByX, sortByY, ...(orderBy ?? []).map(each => ('elementShortId' in each ? each.elementShortId : null))].flatMap(
+    shortId => shortId ?? [],
+  )
+
 /** Undefined while they fit the list. Fields can be deleted, also while the board is open. */
 export function repairSettings(
   { sortByX, sortByY, orderBy }: KanbanSettings,
