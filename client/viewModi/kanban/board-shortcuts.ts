@@ -104,19 +104,30 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
     selection.clear()
     kanban.openAddLine(cell, 'bottom')
   }
+  const hasAddLine = () => peek(rights.canCreate$) && !kanban.usesDialogForNewEntries()
+  const isStop = (cell: BoardCell) => hasAddLine() || totalOf(cell) > 0
   async function enter(cell: BoardCell | undefined, at: 'top' | 'add'): Promise<void> {
     if (!cell) return
-    const canAdd = peek(rights.canCreate$) && !kanban.usesDialogForNewEntries()
-    if (canAdd && (at === 'add' || totalOf(cell) === 0)) selectAddLine(cell)
+    if (hasAddLine() && (at === 'add' || totalOf(cell) === 0)) selectAddLine(cell)
     else if (totalOf(cell) > 0) await selectAt(cell, at === 'add' ? totalOf(cell) - 1 : 0)
   }
-  const firstCell = (): BoardCell | undefined => {
-    const [column, section] = [peek(board.columns$)[0], peek(board.sections$)[0]]
-    return column && section && board.cellAt(column, section)
+  /** Whoever can't add entries has nothing to stop at in an empty cell. */
+  function findStop(from: BoardCell, x: number, y: number): BoardCell | undefined {
+    let cell = beside(from, x, y)
+    while (cell && !isStop(cell)) cell = beside(cell, Math.sign(x), Math.sign(y))
+    return cell
+  }
+  const firstStop = (): BoardCell | undefined => {
+    for (const section of peek(board.sections$))
+      for (const column of peek(board.columns$)) {
+        const cell = board.cellAt(column, section)
+        if (isStop(cell)) return cell
+      }
+    return undefined
   }
 
   async function select(from: Place | undefined, way: Way, amount: Amount, isExtending: boolean): Promise<void> {
-    if (!from) return enter(firstCell(), 'top')
+    if (!from) return enter(firstStop(), 'top')
     const { cell, index } = from
     const total = totalOf(cell)
     const wanted = index + way * stepsOf(cell, amount)
@@ -124,8 +135,8 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
     if (!isExtending) {
       pivot = undefined
       if (typeof amount === 'number' && next !== wanted) {
-        if (way < 0) return enter(beside(cell, 0, -1), 'add')
-        return index < total ? enter(cell, 'add') : enter(beside(cell, 0, 1), 'top')
+        if (way < 0) return enter(findStop(cell, 0, -1), 'add')
+        return index < total && hasAddLine() ? enter(cell, 'add') : enter(findStop(cell, 0, 1), 'top')
       }
       return selectAt(cell, next)
     }
@@ -187,7 +198,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
         if (action.type === 'SELECT_SECTION')
           void run(() => {
             const place = from()
-            return enter(place ? beside(place.cell, directionX * (amount as number), 0) : firstCell(), 'top')
+            return enter(place ? findStop(place.cell, directionX * (amount as number), 0) : firstStop(), 'top')
           })
       },
     }).requestExclusiveKeyAccess()
