@@ -81,16 +81,23 @@ export const TemplatesPage = component<{ templateData: TemplateData }>(
         <span class="ui-small ui-secondary">{template.description}</span>
       </a>
     )
+    /** What is open already can be pressed to see it whole: then the address stays, and only the search ends. */
+    const linkInMenu = (target: Parameters<typeof stateLink>[1]) => {
+      const { onClick, ...link } = stateLink(scope, target, { class: 'ui-nav-row' })
+      return {
+        ...link,
+        onClick(event: MouseEvent) {
+          onClick(event)
+          if (event.defaultPrevented) clearSearch()
+        },
+      }
+    }
     const renderCategory = (category: TemplateCategory) => {
       const [picture] = category.icon
       return (
         <a
           key={category.uuid}
-          {...stateLink(
-            scope,
-            { name: 'templates.categories', params: { categoryId: category.id } },
-            { class: 'ui-nav-row' },
-          )}
+          {...linkInMenu({ name: 'templates.categories', params: { categoryId: category.id } })}
           aria-current={!query$.getValue() && category$.getValue() === category ? 'page' : undefined}
         >
           {picture ? (
@@ -141,10 +148,7 @@ export const TemplatesPage = component<{ templateData: TemplateData }>(
             <div class="tavrik-templates__parts">
               <nav class="tavrik-templates__nav" aria-label={text('TEMPLATES.CATEGORIES')}>
                 <SearchField value$={filterQuery$} placeholder={text('TEMPLATES.SEARCH')} />
-                <a
-                  {...stateLink(scope, { name: 'templates' }, { class: 'ui-nav-row' })}
-                  aria-current={isAll ? 'page' : undefined}
-                >
+                <a {...linkInMenu({ name: 'templates' })} aria-current={isAll ? 'page' : undefined}>
                   <Icon name="layout-grid" />
                   {text('TEMPLATES.ALL')}
                   <span class="ui-push">
