@@ -193,7 +193,9 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
   async function addDependency(source: ListEntry, target: ListEntry, day: number): Promise<void> {
     const element = peek(dependenciesElement$)
     if (!peek(index$).getDays(target)) await setDay(target, day)
-    const references = [...new Set([...(source[`${element.uuid}_references`] ?? []), target.uuid])]
+    // Others may have changed it during the drag.
+    const present = peek(index$).find(source.uuid) ?? source
+    const references = [...new Set([...(present[`${element.uuid}_references`] ?? []), target.uuid])]
     await store.dispatch(store.entry({ listId, uuid: source.uuid }).update(valuesFor(element, { references })))
   }
   const fieldIds = () => ({
@@ -244,11 +246,11 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
 
   // ---- The tree
   /** Behind all others, and today where it has no date. */
-  async function connect(entry: ListEntry, day?: number): Promise<void> {
+  async function connect(entry: ListEntry): Promise<void> {
     const { connected, sortOrder } = subentryKeysOf(peek(subentriesElement$))
     const last = peek(connected$).reduce((most, each) => Math.max(most, each[sortOrder] ?? 0), 0)
     const hasDate = getDaysOfEntry({ listEntry: entry, listElement: peek(dateElement$), timezone: peek(timezone$) })
-    const date = hasDate ? {} : changeDate(noDate, { type: 'moveToDay', day: day ?? peek(axis.today$) })
+    const date = hasDate ? {} : changeDate(noDate, { type: 'moveToDay', day: peek(axis.today$) })
     const values = { [connected]: true, [sortOrder]: last + 1, ...valuesFor(peek(dateElement$), date ?? {}) }
     const arrival = waitForChange(entry.uuid)
     await store.dispatch(store.entry({ listId, uuid: entry.uuid }).update(values))

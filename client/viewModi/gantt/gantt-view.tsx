@@ -154,7 +154,7 @@ const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('
   }
 })
 
-/** What is not part of the plan yet. Dragged onto a day it begins there. */
+/** What is not part of the plan yet. Dragged over, it comes last, and today where it has no date. */
 const UnconnectedEntries = component<GanttProps & { onClose: () => void }>(
   'tavrikGanttViewUnconnectedEntries',
   ({ gantt$, onClose }, scope) => {
@@ -162,7 +162,7 @@ const UnconnectedEntries = component<GanttProps & { onClose: () => void }>(
     const { context, unconnected$, canEdit$, subentriesElement$ } = gantt
     const { list$, listElements$, rights } = context
     const collection = scope.service('CollectionService')
-    const connect = (entry: ListEntry, day?: number) => Promise.allSettled([gantt.connect(entry, day)])
+    const connect = (entry: ListEntry) => Promise.allSettled([gantt.connect(entry)])
     const drags = rowDrags<ColumnRow, string>({
       canDrag: row => row.type === 'entry' && peek(canEdit$),
       accepts: () => false,
