@@ -1,7 +1,7 @@
 import './sidepanel.css'
-import { type Observable, type ObservableValue, peek, text } from '#client/core'
+import { type ObservableValue, peek, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
-import { Button, DialogHeader, DialogToggle, defineDialog, Empty } from '#client/ui'
+import { Button, DialogHeader, DialogToggle, defineDialog, Empty, type Load, Loaded } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { combineFilterTrees, isFilterEmpty } from '#shared/filters/filter-tree'
@@ -10,7 +10,7 @@ import { VirtualEntryList } from './virtual-entry-list'
 interface EntriesSidepanelInput {
   list: List
   /** Filtered already. */
-  listEntries$: Observable<readonly ListEntry[]>
+  entries: Load<readonly ListEntry[]>
   /** What the panel shows of the list. It sets null to show all of them. */
   filter$: ObservableValue<FilterTree | null>
 }
@@ -19,7 +19,12 @@ interface EntriesSidepanelInput {
 export const EntriesSidepanel = defineDialog<EntriesSidepanelInput>(
   'EntriesSidepanel',
   { isForm: false, size: 'small', dockableAs: 'entriesSidepanel', preferredDockMode: 'outerRight' },
-  ({ list$, listEntries$, filter$ }, scope) => {
+  ({ list$, entries$, filter$ }, scope) => {
+    const entries = peek(entries$)
+    const listEntries$ = scope.ComputedObservableValue((): readonly ListEntry[] => {
+      const state = entries.state$.getValue()
+      return state.at === 'loaded' ? state.value : []
+    })
     const appConfig = scope.service('appConfig')
     const collection = scope.service('CollectionService')
     const { getTranslateValues } = scope.service('AppRules')
@@ -33,6 +38,7 @@ export const EntriesSidepanel = defineDialog<EntriesSidepanelInput>(
       }) ?? null
     return () => {
       const [list, count] = [list$.getValue(), listEntries$.getValue().length]
+      const isLoaded = entries.state$.getValue().at === 'loaded'
       const [all, values] = [collection.countFilteredEntries(), { ...getTranslateValues({ list }) }]
       const isFiltered = !isFilterEmpty(filter$.getValue())
       return (
@@ -40,9 +46,10 @@ export const EntriesSidepanel = defineDialog<EntriesSidepanelInput>(
           <DialogHeader title={text('ENTRIES', values)} />
           <div class="tavrik-sidepanel__tools">
             <span class="ui-muted">
-              {count === all
-                ? text('ALL_ENTRIES', values)
-                : text('FILTERED_ENTRIES_COUNT', { ...values, filteredCount: count, count: all })}
+              {isLoaded &&
+                (count === all
+                  ? text('ALL_ENTRIES', values)
+                  : text('FILTERED_ENTRIES_COUNT', { ...values, filteredCount: count, count: all }))}
             </span>
             <span class="ui-push" />
             {isFiltered && (
@@ -55,11 +62,9 @@ export const EntriesSidepanel = defineDialog<EntriesSidepanelInput>(
             </DialogToggle>
           </div>
           <div class="tavrik-sidepanel__entries">
-            {count ? (
-              <VirtualEntryList {...{ list$, entries$: listEntries$ }} />
-            ) : (
-              <Empty icon="list" title={text('PERSONAL_VIEWS.NOTHING')} />
-            )}
+            <Loaded of={entries} empty={<Empty icon="list" title={text('PERSONAL_VIEWS.NOTHING')} />}>
+              {() => <VirtualEntryList {...{ list$, entries$: listEntries$ }} />}
+            </Loaded>
           </div>
         </>
       )

@@ -5,6 +5,7 @@ import { Button, Icon, Loaded, load, type MenuItems, MenuToggle } from '#client/
 import type { GraphPoint } from '#contract/graph'
 import type { ChartData } from '../chart/chart-data'
 import { WidgetChart } from '../chart/widget-chart'
+import { createEntriesInDialog } from '../hosts/new-entries'
 import {
   aggregations,
   findXFields,
@@ -22,16 +23,16 @@ const mostPoints = 5000
 
 /** Numbers of a list over time, or by categories or people. */
 export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$ }, scope) => {
-  const { list$, listElements$, filterTree$, view, commands } = peek(context$)
+  const context = peek(context$)
+  const { list$, listElements$, filterTree$, view, commands } = context
   const http = scope.service('HttpService')
   const store = scope.service('TavrikStore')
   const formats = scope.service('FormatService')
   const settings$ = view.settings$ as Observable<GraphSettings>
+  const isUntouched$ = ObservableValue(true)
   const graph$ = scope.ComputedObservableValue(
-    () => readGraphSettings(settings$.getValue(), listElements$.getValue()),
-    {
-      distinctUntilChanged: true,
-    },
+    () => readGraphSettings(settings$.getValue(), listElements$.getValue(), isUntouched$.getValue()),
+    { distinctUntilChanged: true },
   )
   const hasCount$ = ObservableValue(false)
   const save = (settings: GraphSettings) => {
@@ -39,6 +40,7 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
     void view.save()
   }
   const listId = peek(list$).id as number
+  createEntriesInDialog(scope, context, { openCreatedEntry: true })
 
   const loading = load(scope, [graph$, filterTree$, hasCount$], async ({ x, series, interval }, filter, hasCount) => {
     if (x?.id === undefined || (!series.length && !hasCount)) return null
@@ -64,7 +66,7 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
   scope.own(scope.ThrottledObservableValue(changes$, 500).onChange(loading.reload))
 
   const nameOf = ({ date, groupName }: GraphPoint) =>
-    date === undefined ? groupName || text('GRAPH.NONE') : formats.dateLocale(`${date}T12:00:00`, false)
+    date === undefined ? groupName || text('GRAPH.NONE') : formats.formatDate(date)
   function toChart(points: readonly GraphPoint[]): ChartData {
     const { series } = peek(graph$)
     const all = [
@@ -106,8 +108,10 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
       'line',
       {
         ...{ title: text('GRAPH.REMOVE'), icon: 'x' as const },
-        onPress: () =>
-          save({ y: y.filter((_, at) => at !== place), aggregations: names.filter((_, at) => at !== place) }),
+        onPress() {
+          isUntouched$.setValue(false)
+          save({ y: y.filter((_, at) => at !== place), aggregations: names.filter((_, at) => at !== place) })
+        },
       },
     ]
   }
@@ -153,7 +157,11 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
         </div>
         <Loaded
           of={loading}
-          empty={<p class="tavrik-graph-view__note">{series.length ? text('GRAPH.EMPTY') : text('GRAPH.CHOOSE_Y')}</p>}
+          empty={
+            <p class="tavrik-graph-view__note">
+              {text(series.length || hasCount$.getValue() ? 'GRAPH.EMPTY' : 'GRAPH.CHOOSE_Y')}
+            </p>
+          }
         >
           {points =>
             points && points.length > mostPoints ? (

@@ -58,11 +58,13 @@ export const findXFields = (elements: readonly ListElement[]): ListElement[] =>
 export const findYFields = (elements: readonly ListElement[]): ListElement[] =>
   elements.filter(element => ['Number', 'Formula'].includes(typeNameOf(element)))
 
-export function readGraphSettings(stored: GraphSettings, elements: readonly ListElement[]) {
+/** `isUntouched`: nobody has taken a field out since the view was opened, so without any it shows the usual one. */
+export function readGraphSettings(stored: GraphSettings, elements: readonly ListElement[], isUntouched = true) {
   const [xFields, yFields] = [findXFields(elements), findYFields(elements)]
   const usualX = xFields.find(element => !typeNameOf(element).endsWith('_at')) ?? xFields.at(0)
   const x = stored.x === undefined ? usualX : xFields.find(({ shortId }) => shortId === stored.x)
-  const y = stored.y?.length ? stored.y : yFields.slice(0, 1).flatMap(({ shortId }) => shortId ?? [])
+  const usualY = isUntouched ? yFields.slice(0, 1).flatMap(({ shortId }) => shortId ?? []) : []
+  const y = stored.y?.length ? stored.y : usualY
   const series = y.flatMap((id, place): Series[] => {
     const element = yFields.find(({ shortId }) => shortId === id)
     const aggregation = aggregations.find(({ name }) => name === stored.aggregations?.[place]) ?? aggregations[0]

@@ -1,11 +1,12 @@
 import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { followEntryCounts, type ListViewProps } from '#client/lists'
-import { Button, MenuToggle } from '#client/ui'
-import type { FilterTree, ListEntry } from '#contract/entries'
+import { Button, load, MenuToggle } from '#client/ui'
+import type { FilterTree } from '#contract/entries'
 import { combineFilterTrees } from '#shared/filters/filter-tree'
 import type { Dashboard, WidgetRecord } from '../framework/widgets'
 import { openDashboardHost } from './dashboard-host'
 import { DashboardWidgets } from './dashboard-widgets'
+import { createEntriesInDialog } from './new-entries'
 
 /** The dashboard of one list: charts of what its filter leaves, and notes. */
 export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ context$ }, scope) => {
@@ -21,6 +22,7 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
     () => !authentication.isGuest() && hasPermissionsInResource({ listId, permissions: ['updateListViews'] }),
   )
   followEntryCounts(scope, context)
+  createEntriesInDialog(scope, context, { openCreatedEntry: false })
   const save = (settings: Record<string, unknown>) => {
     view.extendSettings(settings)
     void view.save()
@@ -28,31 +30,23 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
 
   // Beside the charts: the entries behind one of their parts.
   const panelFilter$ = ObservableValue<FilterTree | null>(null)
-  const panelEntries$ = ObservableValue<readonly ListEntry[]>([])
   let panelScope = scope.child('panel')
-  async function loadPanel(): Promise<void> {
-    const filter = combineFilterTrees(peek(filterTree$), peek(panelFilter$))
-    const { listEntries } = await store.globalEntries().loadAll({ sources: [{ listId, filter }] })
-    panelEntries$.setValue(listEntries)
-  }
   function openPanel(): void {
     panelScope = scope.child('panel')
-    const reload = () => void loadPanel().catch(console.error)
+    const entries = load(panelScope, [filterTree$, panelFilter$], async (ofList, ofPart) => {
+      const filter = combineFilterTrees(ofList, ofPart)
+      return (await store.globalEntries().loadAll({ sources: [{ listId, filter }] })).listEntries
+    })
     const changes$ = ObservableValue(0)
     const change = () => changes$.setValue(peek(changes$) + 1)
     panelScope.own(store.entries({ listId }).subscribe(change))
-    panelScope.own(panelScope.ThrottledObservableValue(changes$, 300).onChange(reload))
-    panelScope.own(panelFilter$.onChange(reload))
-    panelScope.own(filterTree$.onChange(reload))
-    const panel = dialogs.createDialog('EntriesSidepanel', {
-      ...{ list: peek(list$), listEntries$: panelEntries$, filter$: panelFilter$ },
-    })
+    panelScope.own(panelScope.ThrottledObservableValue(changes$, 300).onChange(entries.reload))
+    const panel = dialogs.createDialog('EntriesSidepanel', { list: peek(list$), entries, filter$: panelFilter$ })
     panelScope.own(() => void panel.cancel())
     void panel
       .open()
       .catch(ignoreCancel)
       .finally(() => panelScope.end())
-    reload()
   }
   panelScope.end()
 
