@@ -1,5 +1,5 @@
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, Empty, Loaded } from '#client/ui'
+import { Button, Empty, Loaded, Skeleton } from '#client/ui'
 import type { GroupSource } from '#contract/entry-groups'
 import type { WidgetProps } from '../framework/widgets'
 import { followGroups } from '../reading/follow-groups'
@@ -36,20 +36,20 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
     })
   })
   const counted = followGroups(scope, sources$)
-  const data$ = scope.ComputedObservableValue((): ChartData | null => {
-    const state = counted.state$.getValue()
-    const fields = dashboard.fields$.getValue()
-    if (state.at !== 'loaded' || !fields) return null
-    return makeChartData({
-      axes: axes$.getValue(),
-      lists: sourceLists$.getValue(),
-      fields: fields,
-      groups: state.value.groups,
-      measure: settings$.getValue().measure.find ? 'sum' : 'count',
-    })
+  let shown: ChartData | null | undefined
+  /** What is shown stays until the next answer is there. Undefined before the first one. */
+  const data$ = scope.ComputedObservableValue(() => {
+    const [answer, fields] = [counted.answer$.getValue(), dashboard.fields$.getValue()]
+    if (answer && fields)
+      shown = makeChartData({
+        ...{ axes: axes$.getValue(), lists: sourceLists$.getValue(), fields, groups: answer.groups },
+        measure: settings$.getValue().measure.find ? 'sum' : 'count',
+      })
+    return shown
   })
 
   function press(part: number, layer: number): void {
+    if (!peek(counted.answer$)) return
     const [data, axes, fields] = [peek(data$), peek(axes$), peek(dashboard.fields$)]
     const values = [data?.parts[part]?.value, data?.layers[layer]?.value].slice(0, axes.length)
     if (!data || !fields || values.includes(undefined)) return
@@ -73,31 +73,34 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
     const { first, type, hasLegend } = settings$.getValue()
     if (kind.axes$.getValue() && !first)
       return <Empty icon="chart-bar" title={text('WIDGETS.CHART.NO_FIELD')} text={text('WIDGETS.CHART.CHOOSE_FIELD')} />
-    const savePicture = savePicture$.getValue()
+    const [savePicture, data] = [savePicture$.getValue(), data$.getValue()]
     return (
       <Loaded of={counted}>
-        {({ missingListIds }) => (
-          <>
-            <WidgetChart
-              title={widget$.getValue().title}
-              data={data$.getValue()}
-              yLabel={yLabel$.getValue()}
-              onPress={press}
-              {...{ type, hasLegend, savePicture$ }}
-            />
-            {savePicture && data$.getValue() && (
-              <Button
-                kind="quiet"
-                size="s"
-                icon="download"
-                class="tavrik-widget__corner"
-                label={text('WIDGETS.CHART.SAVE')}
-                onPress={savePicture}
+        {({ missingListIds }) =>
+          data === undefined ? (
+            <Skeleton height="100%" />
+          ) : (
+            <>
+              <WidgetChart
+                title={widget$.getValue().title}
+                yLabel={yLabel$.getValue()}
+                onPress={press}
+                {...{ data, type, hasLegend, savePicture$ }}
               />
-            )}
-            <MissingLists ids={missingListIds} />
-          </>
-        )}
+              {savePicture && data && (
+                <Button
+                  kind="quiet"
+                  size="s"
+                  icon="download"
+                  class="tavrik-widget__corner"
+                  label={text('WIDGETS.CHART.SAVE')}
+                  onPress={savePicture}
+                />
+              )}
+              <MissingLists ids={missingListIds} />
+            </>
+          )
+        }
       </Loaded>
     )
   }

@@ -96,8 +96,13 @@ const datasetsOf = ({ type, data, look, isFilled }: Drawing) =>
     }
   })
 
-function optionsOf({ type, look, yLabel, onPress }: Drawing): ChartConfiguration['options'] {
-  const axis = { stacked: true, border: { display: false }, ticks: { color: look.text, font: { size: 11 } } }
+function optionsOf({ type, look, yLabel, isFilled, onPress }: Drawing): ChartConfiguration['options'] {
+  // A line that lies on others would be read at the height of them all.
+  const axis = {
+    stacked: type !== 'line' || isFilled,
+    border: { display: false },
+    ticks: { color: look.text, font: { size: 11 } },
+  }
   return {
     responsive: true,
     maintainAspectRatio: false,

@@ -50,12 +50,16 @@ export function countTasks(
       }))
     }),
   )
+  /** They stay until the next answer is there. */
+  let shown: TaskFigures = { total: 0, done: 0 }
   const figures$ = scope.ComputedObservableValue(() => {
-    const state = counted.state$.getValue()
-    const groups = state.at === 'loaded' ? Object.values(state.value.groups).flat() : []
+    const answer = counted.answer$.getValue()
     const measure = workload$.getValue() ? 'sum' : 'count'
+    if (!answer) return shown
+    const groups = Object.values(answer.groups).flat()
     const add = (some: typeof groups) => Math.round(sumBy(some, group => group[measure]) * 100) / 100
-    return { total: add(groups), done: add(groups.filter(({ keys }) => keys[0] === 'completed')) }
+    shown = { total: add(groups), done: add(groups.filter(({ keys }) => keys[0] === 'completed')) }
+    return shown
   })
   return { counted, figures$ }
 }

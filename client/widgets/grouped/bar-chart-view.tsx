@@ -3,6 +3,7 @@ import './grouped.css'
 import { component, peek, text } from '#client/core'
 import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'
 import { Button, Empty, Icon, ScrollPane, SkeletonRows } from '#client/ui'
+import { MissingLists } from '../reading/missing-lists'
 import { downloadCSV, exportGroupedBarChartAsCSV } from './export-csv'
 import type { GroupTree, TreeGroup } from './group-tree'
 import { openGroupedChart } from './grouped-chart'
@@ -13,7 +14,7 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
   ({ initialView$ }, scope) => {
     const frame = openPersonalView(scope, peek(initialView$))
     const chart = openGroupedChart(scope, frame, true)
-    const { tree$, measure$, colorAxis$, chosen$, showGroup } = chart
+    const { tree$, measure$, chosen$, showGroup } = chart
     const formats = scope.service('FormatService')
     const write = formats.formatDecimalNumber
     const describe = ({ count, hours }: { count: number; hours: number }) =>
@@ -22,30 +23,39 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
     function exportAsCSV(): void {
       const tree = peek(tree$)
       if (!tree) return
-      const table = exportGroupedBarChartAsCSV({ tree, axes: peek(chosen$), colorAxis: peek(colorAxis$) }, write)
+      const table = exportGroupedBarChartAsCSV({ tree, axes: peek(chosen$) }, write)
       void downloadCSV(scope.service('TavrikFileService'), table)
     }
 
-    function drawBar({ colors, path }: TreeGroup, whole: number) {
-      const [axis, measure] = [colorAxis$.getValue(), measure$.getValue()]
-      return [...colors].map(([value, amounts], index) => {
-        const share = whole > 0 ? (amounts[measure] / whole) * 100 : 0
+    /** A value has one place and one colour in all bars, as in the legend. */
+    const readColors = ({ colors, colorAxis }: GroupTree) =>
+      [...colors.keys()].map((value, index) => ({
+        value,
+        name: colorAxis?.label(value),
+        color: colorAxis?.color(value, index),
+      }))
+    type Colors = ReturnType<typeof readColors>
+
+    function drawBar({ colors, path }: TreeGroup, whole: number, all: Colors) {
+      return all.map(({ value, name, color }) => {
+        const amounts = colors.get(value) ?? { count: 0, hours: 0 }
+        const share = whole > 0 ? (amounts[measure$.getValue()] / whole) * 100 : 0
         return (
           share > 0 && (
             <button
               key={String(value)}
               type="button"
               class="tavrik-grouped__segment"
-              style={{ width: `${share}%`, background: axis?.color(value, index) }}
-              title={`${axis?.label(value)}\n${describe(amounts)}`}
-              aria-label={`${axis?.label(value)}, ${describe(amounts)}`}
+              style={{ width: `${share}%`, background: color }}
+              title={`${name}\n${describe(amounts)}`}
+              aria-label={`${name}, ${describe(amounts)}`}
               onClick={() => showGroup(path, value)}
             />
           )
         )
       })
     }
-    const drawGroup = (group: TreeGroup, whole: number) => (
+    const drawGroup = (group: TreeGroup, whole: number, colors: Colors) => (
       <li key={JSON.stringify(group.path)}>
         <div class="tavrik-grouped__row" style={{ '--ui-level': group.path.length - 1 }}>
           <button type="button" class="tavrik-grouped__name" onClick={() => showGroup(group.path)}>
@@ -54,18 +64,18 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
               {group.name}
             </span>
           </button>
-          <span class="tavrik-grouped__bar">{drawBar(group, whole)}</span>
+          <span class="tavrik-grouped__bar">{drawBar(group, whole, colors)}</span>
           <span class="ui-muted ui-number">{describe(group)}</span>
         </div>
-        {group.groups.length > 0 && <ul>{group.groups.map(inner => drawGroup(inner, whole))}</ul>}
+        {group.groups.length > 0 && <ul>{group.groups.map(inner => drawGroup(inner, whole, colors))}</ul>}
       </li>
     )
-    const drawLegend = ({ colors }: GroupTree) => (
+    const drawLegend = (colors: Colors) => (
       <ul class="tavrik-widget-chart__legend tavrik-grouped__legend">
-        {[...colors.keys()].map((value, index) => (
+        {colors.map(({ value, name, color }) => (
           <li key={String(value)} class="ui-meta">
-            <i class="tavrik-widget-chart__dot" style={{ background: colorAxis$.getValue()?.color(value, index) }} />
-            <span dir="auto">{colorAxis$.getValue()?.label(value)}</span>
+            <i class="tavrik-widget-chart__dot" style={{ background: color }} />
+            <span dir="auto">{name}</span>
           </li>
         ))}
       </ul>
@@ -73,6 +83,7 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
 
     return () => {
       const tree = tree$.getValue()
+      const colors = tree ? readColors(tree) : []
       const whole = Math.max(0, ...(tree?.groups ?? []).map(group => group[measure$.getValue()]))
       return (
         <ViewFrame
@@ -91,8 +102,9 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
               <Empty icon="chart-bar-off" title={text('WIDGETS.CHART.NO_DATA')} />
             ) : (
               <>
-                {drawLegend(tree)}
-                <ul>{tree.groups.map(group => drawGroup(group, whole))}</ul>
+                <MissingLists ids={chart.missingListIds$.getValue()} />
+                {drawLegend(colors)}
+                <ul>{tree.groups.map(group => drawGroup(group, whole, colors))}</ul>
               </>
             )}
           </ScrollPane>

@@ -6,17 +6,16 @@ import type { Amounts, GroupTree, TreeGroup } from './group-tree'
 interface Given {
   tree: GroupTree
   axes: readonly Axis[]
-  colorAxis: Axis | undefined
 }
 
 /** The columns of one colour are named after it. */
-export function exportGroupedBarChartAsCSV({ tree, axes, colorAxis }: Given, write: (number: number) => string) {
+export function exportGroupedBarChartAsCSV({ tree, axes }: Given, write: (number: number) => string) {
   const colors = [...tree.colors].toSorted(([, a], [, b]) => b.count - a.count).map(([value]) => value)
   const [entries, hours] = [text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL', { entryType: 'other' }), text('WORKLOAD')]
   const fields = [
     ...axes.map(({ name }) => name),
     ...[entries, hours],
-    ...[entries, hours].flatMap(measure => colors.map(value => `${colorAxis?.label(value)} ${measure}`)),
+    ...[entries, hours].flatMap(measure => colors.map(value => `${tree.colorAxis?.label(value)} ${measure}`)),
   ]
   const figures = ({ count, hours: sum, colors: own }: Amounts & Pick<GroupTree, 'colors'>) => [
     ...[count, sum].map(write),
@@ -24,7 +23,7 @@ export function exportGroupedBarChartAsCSV({ tree, axes, colorAxis }: Given, wri
     ...colors.map(value => write(own.get(value)?.hours ?? 0)),
   ]
   const rowsOf = (group: TreeGroup): string[][] => [
-    [...axes.map(axis => (axis === group.axis ? group.name : '')), ...figures(group)],
+    [...axes.map(axis => (axis.key === group.axis.key ? group.name : '')), ...figures(group)],
     ...group.groups.flatMap(rowsOf),
   ]
   const whole = [...axes.map(() => ''), ...figures(tree)]

@@ -18,6 +18,8 @@ export interface TreeGroup extends Amounts {
   groups: readonly TreeGroup[]
 }
 export interface GroupTree extends Amounts {
+  /** What the colours mean. */
+  colorAxis: Axis | undefined
   colors: ReadonlyMap<GroupKey, Amounts>
   groups: readonly TreeGroup[]
 }
@@ -78,6 +80,7 @@ export function buildGroupTree(
   }
   const whole = held.get('[]')
   return {
+    colorAxis,
     count: whole?.count ?? 0,
     hours: whole?.hours ?? 0,
     colors: whole?.colors ?? new Map(),

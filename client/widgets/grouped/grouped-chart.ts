@@ -26,6 +26,8 @@ export interface GroupedChart {
   measure$: Observable<Measure>
   tree$: Observable<GroupTree | null>
   error$: Observable<boolean>
+  /** They could not be counted. */
+  missingListIds$: Observable<readonly number[]>
   retry(): void
   /** Of one colour only, where that is named. */
   showGroup(path: readonly GroupKey[], color?: GroupKey): void
@@ -98,20 +100,21 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
     return { own: followGroups(scope, sourcesFor(at)), colored: followGroups(scope, sourcesFor(withColor)) }
   })
 
+  let shown: GroupTree | null = null
+  /** What is shown stays until all that it takes to draw the next one is there. */
   const tree$ = scope.ComputedObservableValue((): GroupTree | null => {
     const fields = dashboard.fields$.getValue()
     const answers = depths.slice(0, chosen$.getValue().length + 1).map(({ own, colored }) => {
-      const [first, second] = [own.state$.getValue(), colored.state$.getValue()]
-      return first.at === 'loaded' && second.at === 'loaded'
-        ? { own: first.value.groups, colored: second.value.groups }
-        : undefined
+      const [first, second] = [own.answer$.getValue(), colored.answer$.getValue()]
+      return first && second && { own: first.groups, colored: second.groups }
     })
-    if (!fields || answers.includes(undefined)) return null
+    if (!fields || answers.includes(undefined)) return shown
     const question = { lists: lists$.getValue(), fields, axes: chosen$.getValue(), colorAxis: colorAxis$.getValue() }
-    return buildGroupTree(
+    shown = buildGroupTree(
       { ...question, measure: measure$.getValue() },
       answers.filter(answer => answer !== undefined),
     )
+    return shown
   })
 
   function showGroup(path: readonly GroupKey[], color?: GroupKey): void {
@@ -145,6 +148,7 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
   return {
     ...{ dashboard, axes$, chosen$, colorAxis$, measure$, tree$, showGroup },
     error$: scope.ComputedObservableValue(() => depths.some(({ own }) => own.state$.getValue().at === 'failed')),
+    missingListIds$: scope.ComputedObservableValue(() => depths[0]?.own.answer$.getValue()?.missingListIds ?? []),
     retry() {
       for (const { own, colored } of depths) {
         own.reload()

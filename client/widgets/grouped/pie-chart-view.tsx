@@ -2,6 +2,7 @@ import './grouped.css'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'
 import { Button, Empty, SkeletonRows } from '#client/ui'
+import { MissingLists } from '../reading/missing-lists'
 import type { Amounts, TreeGroup } from './group-tree'
 import { openGroupedChart } from './grouped-chart'
 import { layOutSunburst, sunburstRadius } from './sunburst'
@@ -66,7 +67,11 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
               onPointerEnter={() => hovered$.setValue(group)}
               onFocus={() => hovered$.setValue(group)}
               onClick={() => select(group)}
-              onKeyDown={event => event.key === 'Enter' && select(group)}
+              onKeyDown={event => {
+                if (event.key !== 'Enter' && event.key !== ' ') return
+                event.preventDefault()
+                select(group)
+              }}
             />
           ))}
           <text class="tavrik-sunburst__name" y="-36">
@@ -91,7 +96,10 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
           ) : tree$.getValue()?.count === 0 ? (
             <Empty icon="chart-donut" title={text('WIDGETS.CHART.NO_DATA')} />
           ) : (
-            drawChart()
+            <>
+              {drawChart()}
+              <MissingLists ids={chart.missingListIds$.getValue()} />
+            </>
           )}
         </div>
       </ViewFrame>

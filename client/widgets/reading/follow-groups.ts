@@ -8,9 +8,15 @@ import { type Load, load } from '#client/ui'
 import type { EntryGroups, GroupSource } from '#contract/entry-groups'
 
 export interface Counted {
+  /** What was asked. */
+  sources: readonly GroupSource[]
   groups: EntryGroups
   /** They could not be counted, such as without a connection. */
   missingListIds: readonly number[]
+}
+export interface CountedGroups extends Load<Counted> {
+  /** Undefined while the answer to another question is shown: read as an answer to this one it would be wrong. */
+  answer$: Observable<Counted | undefined>
 }
 
 /** In milliseconds. */
@@ -18,7 +24,7 @@ const pace = 400
 const minute = 60_000
 
 /** Null while the sources are not known yet. */
-export function followGroups(scope: Scope, sources$: Observable<readonly GroupSource[] | null>): Load<Counted> {
+export function followGroups(scope: Scope, sources$: Observable<readonly GroupSource[] | null>): CountedGroups {
   const store = scope.service('TavrikStore')
   const whenKnown = () =>
     new Promise<readonly GroupSource[]>(resolve => {
@@ -33,7 +39,7 @@ export function followGroups(scope: Scope, sources$: Observable<readonly GroupSo
   async function count(): Promise<Counted> {
     const sources = peek(sources$) ?? (await whenKnown())
     const groups = sources.length ? await store.globalEntries().loadGroups({ sources: [...sources] }) : {}
-    return { groups, missingListIds: sources.flatMap(({ listId }) => (groups[listId] ? [] : listId)) }
+    return { sources, groups, missingListIds: sources.flatMap(({ listId }) => (groups[listId] ? [] : listId)) }
   }
   const counted = load(scope, count)
 
@@ -69,5 +75,9 @@ export function followGroups(scope: Scope, sources$: Observable<readonly GroupSo
     day = today
   })
   scope.own(store.onReconnectSucceeded(change))
-  return counted
+  const answer$ = scope.ComputedObservableValue(() => {
+    const [state, sources] = [counted.state$.getValue(), sources$.getValue()]
+    return state.at === 'loaded' && isEqual(state.value.sources, sources) ? state.value : undefined
+  })
+  return { ...counted, answer$ }
 }

@@ -1,3 +1,4 @@
+import '../framework/widget.css'
 import { component, text } from '#client/core'
 import { Icon } from '#client/ui'
 

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { ObservableValue } from '#client/core'
+import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+import type { Dashboard, WidgetRecord } from '../framework/widgets'
+import { ChartWidget } from './chart-widget'
+
+test('another question never shows the last answer as its own, nor nothing', async () => {
+  const elements = [
+    ...taskFields.filter(({ uuid }) => uuid !== 'due'),
+    aField('Date', 'due', { resourceRole: 'dueDate' }),
+    aField('Number', 'hours'),
+  ]
+  const task = (title: string, stage: number, hours: number) =>
+    anEntry(title, { stage_categories: [stage], people_persons: [1], hours_number: hours } as object)
+  const entries = [task('Logo', 1, 2), task('Poster', 3, 4), task('Flyer', 3, 1)]
+  const { show } = await openTestPage({ elements, entries })
+
+  const dashboard: Dashboard = {
+    scope: 'listView',
+    lists$: ObservableValue([aList()]),
+    fields$: ObservableValue({ 1: elements }),
+    virtualElements$: ObservableValue(null),
+    workspaceId$: ObservableValue(1),
+    defaultSourceFilter$: ObservableValue(null),
+    canEdit$: ObservableValue(true),
+    showEntries() {},
+  }
+  const chartBy = (groupByLevel1ElementUuid: string, aggregateByElementUuid = 'count'): WidgetRecord => ({
+    ...{ uuid: 'chart', type: 'listChart', title: 'Tasks' },
+    settings: { chartTypeKey: 'bar', groupByLevel1ElementUuid, aggregateByElementUuid },
+  })
+  const widget$ = ObservableValue(chartBy('stage'))
+  const size$ = ObservableValue(300)
+  const place = show(
+    <ChartWidget
+      {...{ widget$, dashboard, sourceLists$: dashboard.lists$, width$: size$, height$: size$ }}
+      update={() => {}}
+    />,
+  )
+  const read = () => [...place.querySelectorAll('li button')].map(({ textContent }) => textContent).join()
+  await expect.poll(read).toBe('To do: 1,Done: 2')
+
+  const seen = new Set([read()])
+  new MutationObserver(() => seen.add(read())).observe(place, { childList: true, subtree: true, characterData: true })
+  const answers: [WidgetRecord, string][] = [
+    [chartBy('people'), 'Mara Lindqvist: 3'],
+    [chartBy('taskStatus'), 'Completed: 2,Without a date: 1'],
+    [chartBy('taskStatus', 'hours'), 'Completed: 5,Without a date: 2'],
+  ]
+  for (const [widget, answer] of answers) {
+    widget$.setValue(widget)
+    await expect.poll(read).toBe(answer)
+  }
+  expect([...seen]).toEqual(['To do: 1,Done: 2', ...answers.map(([, answer]) => answer)])
+})

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import type { UserView } from '#contract/views'
+import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
+import { viewTypes } from '#shared/views/view-types'
+import { openTestPage } from '../../testing'
+import { UserGroupedBarChartView } from './bar-chart-view'
+
+test('a person has one colour in all bars, and that of the legend', async () => {
+  const fieldsOf = (listId: number) =>
+    [...taskFields.filter(({ uuid }) => uuid !== 'people'), aField('Persons', 'people')].map(field => ({
+      ...{ ...field, listId, id: field.id * 10 + listId, uuid: `${field.uuid}${listId}` },
+      ...(field.uuid === 'people' && { resourceRole: 'assignments' as const }),
+    }))
+  const task = (listId: number, title: string, person: number) =>
+    anEntry(title, { listId, [`stage${listId}_categories`]: [1], [`people${listId}_persons`]: [person] } as object)
+  const workspace = { id: 1, uuid: 'work', name: 'Work', resourceType: 'folder', organizationId: 1 }
+  const { show } = await openTestPage({
+    workspaces: [{ ...workspace, parentWorkspaceId: null, visibility: 0 }],
+    lists: [1, 2].map(id => aList({ id, name: `List ${id}` })),
+    elements: [1, 2].flatMap(fieldsOf),
+    entries: [task(1, 'Logo', 1), task(1, 'Poster', 7), task(2, 'Flyer', 7), task(2, 'Card', 1)],
+  })
+  const initialView = {
+    ...{ id: 1, uuid: 'bars', shortId: 'bars', name: 'Who does what', sortOrder: 1 },
+    type: viewTypes.USER_GROUPED_BAR_CHART,
+    settings: { groupByElementKeys: ['listId'], colorByElementKey: 'role:assignments' },
+  } as UserView
+  const place = show(<UserGroupedBarChartView initialView={initialView} />)
+  const read = (selector: string, nameOf: (element: Element) => string | undefined) =>
+    [...place.querySelectorAll<HTMLElement>(selector)].map(
+      element => `${nameOf(element)} ${(element.querySelector('i') ?? element).style.background}`,
+    )
+  const segments = () => read('.tavrik-grouped__segment', ({ ariaLabel }) => ariaLabel?.split(',')[0])
+  await expect.poll(segments).toHaveLength(4)
+  const legend = read('.tavrik-widget-chart__legend li', ({ textContent }) => textContent ?? '')
+  expect(legend).toHaveLength(2)
+  expect(segments()).toEqual([...legend, ...legend])
+})
