@@ -6,6 +6,7 @@ export type { CalendarHost, NewEntryDates } from './calendar-host'
 export { CalendarDataLogic, type CalendarFilterData, type CalendarInputs } from './engine/calendar-data-logic'
 export {
   formatDay,
+  getCalendarWeekText,
   plainDate,
   readViewMode,
   startOfMonth,

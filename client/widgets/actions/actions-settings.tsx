@@ -1,4 +1,4 @@
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogToggle,
@@ -57,7 +57,7 @@ export const ActionsWidgetSettings = component<WidgetSettingsProps>(
           void editing(undefined, type)()
             .open()
             .then(edited => take(undefined, edited))
-            .catch(() => {}),
+            .catch(ignoreCancel),
       }))
 
     return () => (

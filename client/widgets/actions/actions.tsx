@@ -1,7 +1,9 @@
 import './actions.css'
 import { component, ObservableValue, peek, text } from '#client/core'
+import { describeError } from '#client/shell'
 import { Button, Empty } from '#client/ui'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { TavrikError } from '#shared/errors/errors'
 import type { WidgetProps } from '../framework/widgets'
 import { readActions, type WidgetAction } from './action'
 
@@ -10,15 +12,19 @@ export const ActionsWidget = component<WidgetProps>('tavrikActionsWidget', ({ wi
   const urls = scope.service('TavrikUrlService')
   const [store, dialogs] = [scope.service('TavrikStore'), scope.service('TavrikUiDialogService')]
   const { listsById$ } = scope.service('WorkspacesAndListsLiveCache')
+  const toasts = scope.service('ToastService')
 
   async function openForm({ listId, formViewUuid }: WidgetAction): Promise<void> {
     const list = peek(listsById$)[listId ?? -1]
-    if (!list || !listId || !formViewUuid) return
+    if (!list || !listId || !formViewUuid) throw new TavrikError('NOT_FOUND')
     const listElements = await store.elements({ listId }).load()
     await dialogs.show('FormEntryDialog', { list, listElements, formViewUuid })
   }
   function press(action: WidgetAction): void {
-    if (action.type === 'form') return void openForm(action).catch(error => console.error('The form can’t open', error))
+    if (action.type === 'form')
+      return void openForm(action).catch(error =>
+        toasts.error(action.buttonText, { message: describeError(TavrikError.from(error)) }),
+      )
     const url = urls.normalizeUrl(action.url ?? '')
     if (url) urls.openInNewTab(url)
   }

@@ -3,7 +3,14 @@ import { range } from 'es-toolkit'
 import { followNow } from '#client/controls'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle } from '#client/ui'
-import { formatDay, plainDate, startOfMonth, startOfNextMonth, startOfWeek } from '#client/viewModi/calendar'
+import {
+  formatDay,
+  getCalendarWeekText,
+  plainDate,
+  startOfMonth,
+  startOfNextMonth,
+  startOfWeek,
+} from '#client/viewModi/calendar'
 import type { FilterTree } from '#contract/entries'
 import type { GroupSource } from '#contract/entry-groups'
 import { type TaskStatusId, taskStatus } from '#shared/constants/data-model/fields'
@@ -36,7 +43,8 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
   const days$ = scope.ComputedObservableValue(() => {
     const start = getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)
     const [first, next] = [startOfMonth(shown$.getValue()), startOfNextMonth(shown$.getValue())]
-    return { first, next, all: range(startOfWeek(first, start), startOfWeek(next - 1, start) + 7) }
+    const all = range(startOfWeek(first, start), startOfWeek(next - 1, start) + 7)
+    return { first, next, all, weeks: getCalendarWeekText(first, 'month', start) }
   })
   const filter$ = scope.ComputedObservableValue(
     () => settingOf<FilterTree>(widget$.getValue().settings, 'virtualFilterTree') ?? null,
@@ -106,7 +114,7 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
   }
 
   return () => {
-    const [today, { first, next, all }, urgency] = [today$.getValue(), days$.getValue(), colors$.getValue()]
+    const [today, { first, next, all, weeks }, urgency] = [today$.getValue(), days$.getValue(), colors$.getValue()]
     const state = counted.state$.getValue()
     const isThisYear = plainDate(today).year === plainDate(first).year
     const title = formatDay(first, isThisYear ? { month: 'long' } : { month: 'short', year: 'numeric' })
@@ -118,6 +126,9 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
               {title}
             </Button>
           </DialogToggle>
+          <span class="ui-meta ui-truncate" title={weeks}>
+            {weeks}
+          </span>
           <span class="ui-push" />
           <Button
             kind="quiet"

@@ -88,7 +88,9 @@ export const WidgetVirtualFilterSettings = component<FilterRowProps>(
       change({ [key]: isFilterEmpty(tree) && peek(isNullWhenEmpty$) ? null : (tree ?? {}) })
     const writeSoon = debounce(write, afterTyping)
     scope.own(virtualFilterTree$.onChange(writeSoon))
-    scope.own(writeSoon.flush)
+    // Whoever has left the filter may save at once.
+    const isOpen$ = ObservableValue(false)
+    scope.own(isOpen$.onChange(isOpen => isOpen || writeSoon.flush()))
     const opens = () =>
       dialogs.createDialog('VirtualFilterDialog', {
         virtualElements: peek(virtualElements$) ?? [],
@@ -96,7 +98,7 @@ export const WidgetVirtualFilterSettings = component<FilterRowProps>(
         offerToClearFilter: true,
       })
     return () => (
-      <DialogToggle opens={opens}>
+      <DialogToggle opens={opens} isOpen$={isOpen$}>
         <ListRow
           tag="button"
           icon="filter"
