@@ -119,11 +119,16 @@ export const ListExportDialog = defineDialog<ExportInput>(
     )
     const running$ = ObservableValue<AbortController | undefined>(undefined)
     const generated$ = ObservableValue<Generated | undefined>(undefined)
-    // What was generated with other choices is not what is chosen now.
-    for (const choice$ of [view$, isFiltered$, delimiter$, chosen$])
-      scope.own(choice$.onChange(() => generated$.setValue(undefined)))
     const cancel = () => peek(running$)?.abort()
     scope.own(cancel)
+    // What is generated with other choices is not what is chosen now.
+    for (const choice$ of [view$, isFiltered$, delimiter$, chosen$])
+      scope.own(
+        choice$.onChange(() => {
+          cancel()
+          generated$.setValue(undefined)
+        }),
+      )
 
     async function make(signal: AbortSignal): Promise<Generated> {
       const state = peek(prepared.state$)
@@ -206,7 +211,13 @@ export const ListExportDialog = defineDialog<ExportInput>(
                 {text('BUTTONS.CANCEL')}
               </Button>
             )}
-            <Button kind="primary" size="l" isBusy={running !== undefined} onPress={() => void generate()}>
+            <Button
+              kind="primary"
+              size="l"
+              isBusy={running !== undefined}
+              disabled={prepared.state$.getValue().at !== 'loaded'}
+              onPress={() => void generate()}
+            >
               {text('EXPORT_LIST_DIALOG.GENERATE')}
             </Button>
           </div>
