@@ -37,7 +37,9 @@ function makeDeviceFiles(
     const folder = await cache.folder(file.shortId, { create: true })
     const name = nameOf(file.fileName)
     const kept = await folder.file(name).catch(() => undefined)
-    return kept?.address ?? write(folder.address, name, await fetchFile(file, signal))
+    // The system may have ended the app in the middle of writing.
+    const isWhole = kept && (file.size == null || (await kept.getFile()).size === file.size)
+    return isWhole ? kept.address : write(folder.address, name, await fetchFile(file, signal))
   }
   async function open(address: string, mimetype: string | null): Promise<void> {
     if (isPaused$.getValue() && platform !== 'ios') throw new Error('No file opens while the app is paused.')
