@@ -217,11 +217,12 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     }
   }
   const chats = findService(scope.service('Injector'), 'OpenChatService')
+  const tellFailure = findService(scope.service('Injector'), 'ChatService')?.tellFailure
   const drawMember = (person: User): Result => ({
     key: person.uuid,
     sign: <Avatar {...faceOf(person)} isDecoration />,
     title: person.fullname,
-    open: () => openPlace(async () => chats?.ensureAndOpenPrivateChat(person)),
+    open: () => openPlace(async () => chats?.ensureAndOpenPrivateChat(person).catch(tellFailure)),
   })
 
   const sections$ = scope.ComputedObservableValue((): Section[] => {

@@ -1,7 +1,7 @@
 /** The chats of an entry, a list and a workspace as dialogs, for screens without docked windows. */
 import './chat-dialogs.css'
 import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { DialogHeader, type DialogOptions, Loaded, load } from '#client/ui'
+import { Button, DialogHeader, type DialogOptions, Loaded, load, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -35,11 +35,36 @@ export function drawChatOf(scope: Scope, find: () => Promise<ChatDialogPlace>) {
       activitiesFilter$: ObservableValue<number>(found.workspace ? getFilterOfChat(found) : activityTypes.FILTER.CHAT),
     }
   })
+  const meetings = scope.service('TavrikMeetingService')
+  function drawMeeting(list: List | null | undefined, workspace: Workspace | null | undefined) {
+    const meeting = meetings.findMeetingOf({ listId: list?.id, workspaceId: workspace?.id })
+    if (!meeting || meetings.currentMeeting$.getValue()?.uuid === meeting.uuid) return null
+    const join = () => void meetings.joinOrCreateMeeting({ meeting })
+    return (
+      <Notice
+        icon="video"
+        action={
+          <Button size="s" onPress={join}>
+            {text('MEETING_JOIN')}
+          </Button>
+        }
+      >
+        {text('CHATS.MEETING_STARTED')}
+      </Notice>
+    )
+  }
   return () => (
     <>
       <DialogHeader />
       <div class="tavrik-chat-dialog__content">
-        <Loaded of={place}>{found => <ChatView {...found} />}</Loaded>
+        <Loaded of={place}>
+          {found => (
+            <>
+              {!peek(found.listEntry$) && drawMeeting(peek(found.list$), peek(found.workspace$))}
+              <ChatView {...found} />
+            </>
+          )}
+        </Loaded>
       </div>
     </>
   )

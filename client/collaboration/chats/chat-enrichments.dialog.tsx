@@ -1,29 +1,21 @@
 import { peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, Empty, iconOf, ListRow, Loaded, load } from '#client/ui'
 import type { StoredFile } from '#contract/files'
-import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import type { ChatPlace } from './chat'
+import { openChatHistory } from './chat-history'
 
 /** Every file that was sent in a chat, the newest first. */
 export const ChatEnrichmentsDialog = defineDialog<{ place: ChatPlace }>(
   'ChatEnrichmentsDialog',
   { size: 'small', isForm: false, title: () => text('CHATS.FILES') },
   ({ place$ }, scope) => {
-    const { listId, listEntryUuid, workspaceId } = peek(place$)
+    const { listId, workspaceId } = peek(place$)
     if (!listId && !workspaceId) throw new Error('ChatEnrichmentsDialog: Invalid data')
     const files = scope.service('TavrikFileService')
     const format = scope.service('FormatService')
+    const { loadFiles } = openChatHistory(scope, peek(place$))
     const found = load(scope, async () =>
-      (
-        await scope
-          .service('TavrikStore')
-          .currentUser()
-          .loadActivityEnrichments({
-            ...(listId ? { listId } : { workspaceId }),
-            ...(listEntryUuid && { listEntryUUID: listEntryUuid }),
-            enrichmentTypes: [enrichmentTypes.FILE],
-          })
-      ).flatMap(({ file, created_at }) => (file?.id ? { file: file as StoredFile, created_at } : [])),
+      (await loadFiles()).flatMap(({ file, created_at }) => (file?.id ? { file: file as StoredFile, created_at } : [])),
     )
     return () => (
       <>

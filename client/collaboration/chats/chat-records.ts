@@ -17,6 +17,7 @@ import {
   getEffectiveChatSettings,
   getFilterOfChat,
   isCommentOf,
+  isKeptOnServerOnly,
   isPrivateChat,
   sortChats,
 } from './chat'
@@ -28,6 +29,7 @@ type Changes = Partial<Omit<Chat, 'uuid'>>
 
 /** Of those that the server will never give again. Everything else may be there at the next try. */
 const isGone = (error: TavrikError) => error.key === 'NOT_FOUND' || error.key === 'FORBIDDEN'
+const quietly = { failSilently: true, addToUndoStack: false }
 
 export function keepChats(scope: Scope, needed: ChatNeeds) {
   const { TavrikStore, AuthenticationService, WorkspacesAndListsLiveCache, ApplicationEventBus } = needed
@@ -95,7 +97,9 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
       if (listEntryUuid && !listEntry) throw new TavrikError('NOT_FOUND')
       const chat = { ...settings, synchronization, lastActivity, workspace, list, listEntry, enrichmentListEntries }
       // What was last said in a list of the workspace stands in that list's chat. And messages may have come meanwhile.
-      const isKnown = lastActivity ? listId || !lastActivity.listId : !synchronization?.wasSynchronizedAtLeastOnce
+      const isKnown = lastActivity
+        ? listId || !lastActivity.listId
+        : !synchronization?.wasSynchronizedAtLeastOnce && !isKeptOnServerOnly(chat)
       if (isKnown) return chat
       const ownLast = await loadLastComment(chat)
       return { ...chat, lastActivity: ownLast, enrichmentListEntries: await loadEnrichmentEntries(ownLast) }
@@ -103,6 +107,10 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
       return { ...settings, error: TavrikError.from(error) }
     }
   }
+
+  /** The entry was deleted. Of a list that is out of sight nobody can tell: it may come back with its entries. */
+  const hasLostEntry = ({ listId, listEntryUuid, error }: Chat): boolean =>
+    Boolean(listEntryUuid && error?.key === 'NOT_FOUND' && peek(allListsById$)[listId ?? 0])
 
   async function build(): Promise<void> {
     const run = ++latestRun
@@ -127,9 +135,11 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
       setChats(
         peek(chatSettings$).flatMap(settings => {
           const chat = loaded.get(settings.uuid) ?? present.get(settings.uuid)
-          return chat ? { ...chat, ...settings } : []
+          return chat && !hasLostEntry(chat) ? { ...chat, ...settings } : []
         }),
       )
+      const lost = [...loaded.values()].filter(hasLostEntry).map(({ uuid }) => ({ uuid, isRemoved: true }))
+      if (lost.length) AuthenticationService.updateUserSettings({ chats: lost }, quietly).catch(() => {})
       finishFirst()
       // On a new device it may take a while until all messages are there.
       void renew(chat => isPrivateChat(chat) && !chat.lastActivity && !chat.synchronization?.wasSynchronizedAtLeastOnce)

@@ -1,6 +1,7 @@
 /** Chats as rows: what each is called, what was last said, who is typing, and what is new. */
 import { markText } from '#client/controls'
 import { component, type Observable, ObservableValue, peek, TavRepeat, tavrikIsOnMobilePhone, text } from '#client/core'
+import { describeError } from '#client/shell'
 import {
   Button,
   Count,
@@ -133,7 +134,7 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
   }
 
   function getSubtitle(chat: Chat): string {
-    if (chat.error) return chat.error.message
+    if (chat.error) return describeError(chat.error)
     const { lastActivity } = chat
     const said = service.getLastChatMessage(chat)
     const isByOther = lastActivity?.userId && !isPrivateChat(chat) && lastActivity.type === activityTypes.TYPE.COMMENT

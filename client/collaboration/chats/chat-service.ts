@@ -3,7 +3,7 @@
  * its observables and calls its operations; nobody else keeps a list of chats.
  */
 import { keyBy } from 'es-toolkit'
-import { type Needs, type Observable, peek, Scope, type StateTarget, text } from '#client/core'
+import { isCancel, type Needs, type Observable, peek, Scope, type StateTarget, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { colorOfPerson } from '#client/ui'
 import type { Enrichment } from '#contract/activities'
@@ -76,7 +76,7 @@ export function makeChatService(needed: Needs<(typeof chatServiceNeeds)[number]>
   const records = keepChats(scope, needed)
   const { chats$, findChat } = records
   const texts = makeChatTexts(needed)
-  const { minimalNewNotifications$, markAsRead } = needed.NotificationService
+  const { minimalNewNotifications$, markNewAsRead } = needed.NotificationService
   const notificationCountsPerChat$ = scope.ComputedObservableValue(
     () => countPerChat(chats$.getValue(), minimalNewNotifications$.getValue()),
     { distinctUntilChanged: true },
@@ -208,7 +208,7 @@ export function makeChatService(needed: Needs<(typeof chatServiceNeeds)[number]>
     const chat = getChat(uuid)
     if (!chat) throw new TavrikError('NOT_FOUND', 'Chat not found.')
     await Promise.all([
-      peek(notificationCountsPerChat$)[uuid]?.total && markAsRead(buildNewNotificationsFilter(chat)),
+      peek(notificationCountsPerChat$)[uuid]?.total && markNewAsRead(buildNewNotificationsFilter(chat)),
       chat.marked_as_unread_at && modifyChat(uuid, { marked_as_unread_at: null }),
     ])
     return null
@@ -292,8 +292,9 @@ export function makeChatService(needed: Needs<(typeof chatServiceNeeds)[number]>
       })),
 
     /** For chats that are opened behind the user's back, such as from a dialog that has closed. */
-    tellFailure: (error: unknown, title = text('CHATS.NOT_OPENED')): void =>
-      void needed.ToastService.error(title, { message: describeError(TavrikError.from(error)) }),
+    tellFailure(error: unknown, title = text('CHATS.NOT_OPENED')): void {
+      if (!isCancel(error)) needed.ToastService.error(title, { message: describeError(TavrikError.from(error)) })
+    },
 
     openChatDetailsDialog(chat: Chat): Promise<unknown> | null {
       const { list, listEntry, workspace } = chat

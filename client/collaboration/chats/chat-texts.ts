@@ -11,7 +11,7 @@ import {
 import { differenceInCalendarDays } from '#shared/dates/days'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import { shorten } from '#shared/text/shorten'
-import { type Chat, type ChatPlace, isPrivateChat } from './chat'
+import { type Chat, type ChatPlace, isKeptOnServerOnly, isPrivateChat } from './chat'
 
 const { TYPE } = activityTypes
 /** In characters. */
@@ -54,7 +54,8 @@ export function makeChatTexts(needed: ChatTextNeeds) {
   function getLastChatMessage(chat: Chat): string {
     const { lastActivity, synchronization } = chat
     // Before that nobody knows.
-    if (!lastActivity) return synchronization?.wasSynchronizedAtLeastOnce ? text('NO_MESSAGES') : ''
+    if (!lastActivity)
+      return synchronization?.wasSynchronizedAtLeastOnce || isKeptOnServerOnly(chat) ? text('NO_MESSAGES') : ''
     const { type, changedData, message, userDisplayname = '' } = lastActivity
     if (lastActivity.deprecated_at) return text('DELETED_COMMENT_MESSAGE')
     if (type === TYPE.MEETING)

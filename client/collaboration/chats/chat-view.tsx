@@ -24,7 +24,7 @@ import { isListTaskListOfChat, isWorkspacePrivateChat } from '#shared/lists/reso
 import { shorten } from '#shared/text/shorten'
 import { createUUID } from '#shared/utils/random'
 import { ChatCommentInput } from '../composer'
-import { type Chat, getChatLiveActionKey } from './chat'
+import { type Chat, type ChatPlace, getChatLiveActionKey } from './chat'
 import type { ChatContext } from './chat-context'
 import { ChatMessage } from './chat-row'
 import { makeChatScroll } from './chat-scroll'
@@ -80,12 +80,8 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
   scope.own(messages.records$.onChange(scroll.noteSeen))
   scope.own(scope.service('AutoSynchronizationLogic')({ list: peek(source.list$), workspace: peek(source.workspace$) }))
 
-  // The line to write in is free as soon as it is known what has been said.
-  scope.own(
-    messages.state$.stream(({ at }) => {
-      if (at !== 'loading') state.disabled$.setValue(false)
-    }),
-  )
+  // Nobody has to wait for what was said before: Enter sends also what is typed while it loads.
+  state.disabled$.setValue(false)
 
   // Rows that stay the same keep their identity: a new message renders itself and its neighbour.
   let known = new Map<string, ChatRow>()
@@ -199,8 +195,15 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
 
   // What is done with messages
 
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const mayWriteIn = ({ listId, workspaceId }: ChatPlace): boolean =>
+    hasPermissionsInResource(
+      listId
+        ? { listId, permissions: ['createListActivities'] }
+        : { workspaceId, permissions: ['createWorkspaceActivities'] },
+    )
   async function forward(activity: Activity): Promise<void> {
-    const options = peek(ChatService.chats$).filter(chat => !chat.error)
+    const options = peek(ChatService.chats$).filter(chat => !chat.error && mayWriteIn(chat))
     const chats = await multiSelectDialog(scope.service('TavrikUiDialogService'), {
       title: text('CHATS.FORWARD_TO'),
       options: options.map(chat => ({ uuid: chat.uuid, name: ChatService.getChatTitle(chat), chat })),
@@ -319,16 +322,7 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
       </div>
     )
   }
-  const canWrite$ = scope.ComputedObservableValue(() => {
-    const workspace = source.workspace$.getValue()
-    return scope
-      .service('UserAccessService')
-      .hasPermissionsInResource(
-        place.listId
-          ? { listId: place.listId, permissions: ['createListActivities'] }
-          : { workspaceId: workspace?.id, permissions: ['createWorkspaceActivities'] },
-      )
-  })
+  const canWrite$ = scope.ComputedObservableValue(() => mayWriteIn(place))
 
   return () => (
     <section class={classes('tavrik-chat', isNarrow$.getValue() && 'tavrik-chat--narrow')} ref={measures}>

@@ -36,6 +36,10 @@ export const isPrivateChat = ({ workspace }: Pick<Chat, 'workspace'>): boolean =
 export const isPersonalChat = ({ workspace }: Pick<Chat, 'workspace'>): boolean =>
   Boolean(workspace && isWorkspaceChat(workspace))
 
+/** In a list that is too long for this device: only the server knows what was said there. */
+export const isKeptOnServerOnly = ({ synchronization }: Pick<Chat, 'synchronization'>): boolean =>
+  Boolean(synchronization && 'deactivated_at' in synchronization && synchronization.deactivated_at)
+
 const newSettings = (place: Pick<ChatSettings, 'workspaceId' | 'listId' | 'listEntryUuid'>): ChatSettings => ({
   uuid: chatUuidOf(place),
   ...place,

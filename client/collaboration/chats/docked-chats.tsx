@@ -12,6 +12,7 @@ import {
   TavRepeat,
   text,
 } from '#client/core'
+import { describeError } from '#client/shell'
 import {
   Button,
   Count,
@@ -19,6 +20,7 @@ import {
   DialogToggle,
   type Drag,
   dragging,
+  Empty,
   holdTypingForNextField,
   Icon,
   Loaded,
@@ -151,7 +153,16 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
         </header>
         {wasOpened$.getValue() && (
           <div class="tavrik-docked-chat__body" hidden={!isOpen}>
-            <ChatWindow chat={content} />
+            {chat.error ? (
+              <Empty
+                icon="alert-circle"
+                title={text('CHATS.NOT_LOADED')}
+                text={describeError(chat.error)}
+                role="alert"
+              />
+            ) : (
+              <ChatWindow chat={content} />
+            )}
           </div>
         )}
       </section>

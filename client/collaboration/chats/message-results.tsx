@@ -24,7 +24,8 @@ function excerptOf(message: string, query: string): string {
 export const MessageResults = component<MessageResultsProps>(
   'tavrikChatActivitySearchResultRows',
   ({ activities$, highlight$, onChoose, isChosenElsewhere$ }, scope) => {
-    const { getListName, getWorkspaceName, formatTimestamp, getUserStringForActivity } = scope.service('ChatService')
+    const { getListName, getWorkspaceName, formatTimestamp, getUserStringForActivity, tellFailure } =
+      scope.service('ChatService')
     const { allListsById$, allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const { getActivityUser } = scope.service('TavrikActivityService')
     const { onActivitySearchResultClicked } = scope.service('OpenChatService')
@@ -49,7 +50,7 @@ export const MessageResults = component<MessageResultsProps>(
     }
     const choose = (activity: Activity) => {
       if (isChosenElsewhere$.getValue()) onChoose(activity)
-      else void onActivitySearchResultClicked(activity)
+      else void onActivitySearchResultClicked(activity).catch(tellFailure)
     }
 
     return () =>

@@ -29,10 +29,10 @@ import {
   rulesOf,
   sourcesOf,
 } from '#client/ui'
-import { broadcastTypes } from '#shared/constants/data-model/activities'
+import { broadcastTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
 import { gatherAttachments } from './attachments'
-import type { ComposerState } from './composer-state'
-import { MessageField, type MessageFieldHandle } from './message-field'
+import type { ComposerState, PendingEnrichment } from './composer-state'
+import { keyOfDraft, MessageField, type MessageFieldHandle } from './message-field'
 import { PendingAttachment } from './pending-attachment'
 import { makeRecording } from './recording'
 
@@ -44,6 +44,8 @@ interface ChatCommentInputProps {
 }
 
 const typingPauseMs = 1000
+/** By chat: files can't be stored like the text, so they wait here while nothing shows the line. */
+const heldAttachments = new Map<string, readonly PendingEnrichment[]>()
 
 export const ChatCommentInput = component<ChatCommentInputProps>(
   'tavrikChatCommentInput',
@@ -51,6 +53,18 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
     const state = peek(chatInputLogic$)
     const { message$, enrichments$, replyTo$, audioRecorder$, disabled$ } = state
     const ChatService = scope.service('ChatService')
+    const draftKey = keyOfDraft(state, scope.service('AuthenticationService').getCurrentUserId())
+    const held = heldAttachments.get(draftKey)
+    if (held && !peek(enrichments$).length) {
+      heldAttachments.delete(draftKey)
+      enrichments$.setValue(held)
+    }
+    scope.own(() => {
+      const left = peek(enrichments$)
+      // A passage of a document belongs to the remark that was given up.
+      if (left.length && left.every(({ type }) => type !== enrichmentTypes.DOCUMENT_COMMENT))
+        heldAttachments.set(draftKey, left)
+    })
     const attachments = gatherAttachments(scope, state)
     const recording = makeRecording(scope, state, attachments.addFiles)
     const dialogs = scope.service('TavrikUiDialogService')

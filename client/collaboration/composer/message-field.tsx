@@ -32,7 +32,7 @@ interface MessageFieldProps {
 }
 
 /** Two windows of one browser may write in the same chat: each keeps its own text. */
-const keyOfDraft = (state: ComposerState, userId: number | undefined) =>
+export const keyOfDraft = (state: ComposerState, userId: number | undefined) =>
   `tavrik-user-${userId ?? 'guest'}--${state.getUniqueKey('--message')}`
 
 let count = 0

@@ -1,6 +1,6 @@
 import '../notifications/notifications.css'
 import { faceOf, followNow } from '#client/controls'
-import { component, ignoreCancel, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import {
   Button,
@@ -41,6 +41,7 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
     const senderId = sender$.getValue()?.id
     return { ...tab$.getValue().filter, ...(senderId && { senderId }) }
   })
+  const newestId$ = ObservableValue(0)
   const service = scope.service('NotificationService')
   const settings = findDialog(scope, 'NotificationSettingsDialog')
   if (tavrikIsOnMobilePhone) scope.own(scope.service('PrimaryScrollerService').pretendPrimaryScrollerIsActive())
@@ -53,13 +54,18 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
         showCancelButton: true,
       }),
     )
-  // Each means all that the tab and the sender leave, shown or not.
-  const markAllAsRead = () => void service.markAsRead(peek(filter$), { invokedByUser: true }).catch(() => {})
+  /**
+   * All that the tab and the sender leave, shown or not. What comes while this waits for a connection nobody has seen.
+   */
+  const whereAll = () => ({ ...peek(filter$), lastNotificationId: peek(newestId$) })
+  const markAllAsRead = () => {
+    if (peek(newestId$)) void service.markAsRead(whereAll(), { invokedByUser: true }).catch(() => {})
+  }
   async function deprecateAll(): Promise<void> {
-    if (await confirm('DEPRECATE_ALL')) await service.deprecate(peek(filter$)).catch(() => {})
+    if (peek(newestId$) && (await confirm('DEPRECATE_ALL'))) await service.deprecate(whereAll()).catch(() => {})
   }
   async function restoreAll(): Promise<void> {
-    if (await confirm('RESTORE_ALL')) await service.restore(peek(filter$)).catch(() => {})
+    if (peek(newestId$) && (await confirm('RESTORE_ALL'))) await service.restore(whereAll()).catch(() => {})
   }
   const isArchive = () => tab$.getValue().id === 'archived'
   const allItems = (): MenuItems => [
@@ -151,6 +157,7 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
           key={`${tabId$.getValue()} ${sender?.id ?? ''}`}
           tabId={tabId$.getValue()}
           filter={filter$.getValue()}
+          newestId$={newestId$}
         />
       </main>
     )
@@ -160,10 +167,11 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
 interface InboxListProps {
   tabId: string
   filter: InboxFilter
+  newestId$: ObservableValue<number>
 }
 
-const InboxList = component<InboxListProps>('tavrikInboxList', ({ tabId$, filter$ }, scope) => {
-  const inbox = openInbox(scope, peek(filter$))
+const InboxList = component<InboxListProps>('tavrikInboxList', ({ tabId$, filter$, newestId$ }, scope) => {
+  const inbox = openInbox(scope, peek(filter$), newestId$)
   const urls = scope.service('TavrikUrlService')
   const format = scope.service('FormatService')
   const now$ = followNow(scope, hour)
@@ -184,10 +192,10 @@ const InboxList = component<InboxListProps>('tavrikInboxList', ({ tabId$, filter
     const isChatMessage = activityType === activityTypes.TYPE.COMMENT && !listEntryId && activityUUID
     if (isChatMessage) {
       // The chat marks its messages read when it shows them.
-      scope.service('OpenChatService').openChatOverlayAndHighlightActivity({
-        ...(listId ? { listId } : { workspaceId: workspaceId ?? undefined }),
-        activityUUID,
-      })
+      scope
+        .service('OpenChatService')
+        .openChatOverlayAndHighlightActivity({ ...(listId ? { listId } : { workspaceId }), activityUUID })
+        .catch(scope.service('ChatService').tellFailure)
       return
     }
     const where = { notificationId: id, isDeprecated: Boolean(deprecated_at) }

@@ -12,8 +12,10 @@ export const NotificationsPopupDialog = defineDialog<object, null>(
   (_, scope, $dialog) => {
     const service = scope.service('NotificationService')
     const tab$ = ObservableValue<'all' | 'unread'>('all')
+    const newestId$ = ObservableValue(0)
     const markAll = () => {
-      if (peek(service.newNotificationsCount$)) void service.markAsRead({}).catch(() => {})
+      if (peek(service.newNotificationsCount$) && peek(newestId$))
+        void service.markAsRead({ lastNotificationId: peek(newestId$) }).catch(() => {})
     }
     const open = (notification: Notification) => {
       void service.markAsRead({ notificationId: notification.id }).catch(() => {})
@@ -37,7 +39,12 @@ export const NotificationsPopupDialog = defineDialog<object, null>(
               </DialogToggle>
             )}
           </div>
-          <PopupList key={tab$.getValue()} isUnread={tab$.getValue() === 'unread'} onOpen={open} />
+          <PopupList
+            key={tab$.getValue()}
+            isUnread={tab$.getValue() === 'unread'}
+            newestId$={newestId$}
+            onOpen={open}
+          />
         </DialogContent>
       </>
     )
@@ -46,53 +53,57 @@ export const NotificationsPopupDialog = defineDialog<object, null>(
 
 interface PopupListProps {
   isUnread: boolean
+  newestId$: ObservableValue<number>
   onOpen: (notification: Notification) => void
 }
 
-const PopupList = component<PopupListProps>('tavrikNotificationsPopupList', ({ isUnread$, onOpen }, scope) => {
-  const inbox = openInbox(scope, peek(isUnread$) ? { isRead: false } : {})
-  const format = scope.service('FormatService')
-  return () => (
-    <Loaded
-      of={inbox}
-      empty={
-        <Empty
-          icon="inbox"
-          title={text(
-            isUnread$.getValue()
-              ? 'NOTIFICATIONS.POPUP.NO_UNREAD_NOTIFICATIONS'
-              : 'NOTIFICATIONS.POPUP.NO_NOTIFICATIONS',
-          )}
-        />
-      }
-    >
-      {notifications => (
-        <>
-          {notifications.map(notification => (
-            <NotificationRow
-              key={notification.uuid}
-              notification={notification}
-              offerBookmark={false}
-              when={format.dateLocaleHumanized(notification.created_at)}
-              onPress={() => onOpen(notification)}
-            />
-          ))}
-          {inbox.hasOlder$.getValue() && (
-            <div class="tavrik-inbox__more">
-              <Button
-                kind="quiet"
-                isBusy={inbox.more$.getValue().at === 'loading'}
-                onPress={() => void inbox.loadOlder()}
-              >
-                {text('LOAD_MORE')}
-              </Button>
-            </div>
-          )}
-        </>
-      )}
-    </Loaded>
-  )
-})
+const PopupList = component<PopupListProps>(
+  'tavrikNotificationsPopupList',
+  ({ isUnread$, newestId$, onOpen }, scope) => {
+    const inbox = openInbox(scope, peek(isUnread$) ? { isRead: false } : {}, newestId$)
+    const format = scope.service('FormatService')
+    return () => (
+      <Loaded
+        of={inbox}
+        empty={
+          <Empty
+            icon="inbox"
+            title={text(
+              isUnread$.getValue()
+                ? 'NOTIFICATIONS.POPUP.NO_UNREAD_NOTIFICATIONS'
+                : 'NOTIFICATIONS.POPUP.NO_NOTIFICATIONS',
+            )}
+          />
+        }
+      >
+        {notifications => (
+          <>
+            {notifications.map(notification => (
+              <NotificationRow
+                key={notification.uuid}
+                notification={notification}
+                offerBookmark={false}
+                when={format.dateLocaleHumanized(notification.created_at)}
+                onPress={() => onOpen(notification)}
+              />
+            ))}
+            {inbox.hasOlder$.getValue() && (
+              <div class="tavrik-inbox__more">
+                <Button
+                  kind="quiet"
+                  isBusy={inbox.more$.getValue().at === 'loading'}
+                  onPress={() => void inbox.loadOlder()}
+                >
+                  {text('LOAD_MORE')}
+                </Button>
+              </div>
+            )}
+          </>
+        )}
+      </Loaded>
+    )
+  },
+)
 
 declare module '#client/ui' {
   interface Dialogs {

@@ -1,6 +1,6 @@
 /** The notifications of the inbox: pages of what the user asked for, kept current by the store. */
 import { orderBy } from 'es-toolkit'
-import { peek, type Scope } from '#client/core'
+import { type ObservableValue, peek, type Scope } from '#client/core'
 import type { Notification } from '#contract/notifications'
 import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
 import { type PagedList, pagedList } from '../paged-list'
@@ -9,7 +9,12 @@ const pageSize = 50
 
 export type InboxFilter = Omit<NotificationFilter, 'reminderIds'>
 
-export function openInbox(scope: Scope, filter: InboxFilter): PagedList<Notification> {
+/** `newestId$` is set to the newest that is shown: what is done with all of them means none that comes later. */
+export function openInbox(
+  scope: Scope,
+  filter: InboxFilter,
+  newestId$: ObservableValue<number>,
+): PagedList<Notification> {
   const notifications = scope.service('TavrikStore').notifications()
   const { currentUser$ } = scope.service('AuthenticationService')
   const { appType } = scope.service('globals')
@@ -30,6 +35,7 @@ export function openInbox(scope: Scope, filter: InboxFilter): PagedList<Notifica
     pageSize,
     canTarget: false,
   })
+  scope.own(inbox.records$.stream(shown => newestId$.setValue(Math.max(0, ...shown.map(({ id }) => id)))))
   scope.own(
     notifications.subscribe(({ changed = [], reloadNeeded }) => {
       if (reloadNeeded) return void inbox.reload().catch(console.warn)

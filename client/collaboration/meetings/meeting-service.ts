@@ -55,21 +55,23 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
   let script: Promise<void> | undefined
 
   const accessor = TavrikStore.meetings()
+  let hasAnswer = false
+  async function findService(): Promise<void> {
+    if (hasAnswer) return
+    const { scriptUrl } = await HttpService.ask('GET meetings/service')
+    if (hasAnswer) return
+    hasAnswer = true
+    scriptUrl$.setValue(scriptUrl)
+    if (!scriptUrl) return
+    scope.own(accessor.subscribe(meetings => ongoing$.setValue(meetings)))
+    ongoing$.setValue(await accessor.load())
+  }
+  // Without a connection there is no meeting either; with the next one it is asked again.
+  const find = () => void findService().catch(() => {})
   scope.own(
     ObservableValue.when(AuthenticationService.isRegistered$, () => {
-      HttpService.ask('GET meetings/service').then(
-        ({ scriptUrl }) => {
-          scriptUrl$.setValue(scriptUrl)
-          if (!scriptUrl) return
-          scope.own(accessor.subscribe(meetings => ongoing$.setValue(meetings)))
-          accessor.load().then(
-            meetings => ongoing$.setValue(meetings),
-            () => {},
-          )
-        },
-        // Without a connection there is no meeting either.
-        () => {},
-      )
+      scope.own(TavrikStore.onReconnectSucceeded(find))
+      find()
     }),
   )
 

@@ -7,7 +7,7 @@ import { type Needs, type Observable, ObservableValue, Scope, TavrikChangeCallba
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import type { MinimalNotification, Notification, NotificationUpdate } from '#contract/notifications'
-import type { NotificationFilter } from '#shared/activities/notifications'
+import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { initialsOf } from '#shared/text/names'
@@ -92,9 +92,12 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
    * Nothing is asked of the server where nothing is new. A page may begin with the place that is opened. What comes
    * while this waits for a connection was not read, so it names the last one that is known now.
    */
-  async function markIfNew(where: NotificationFilter & Partial<MinimalNotification>): Promise<void> {
+  async function markNewAsRead(where: NotificationFilter): Promise<void> {
+    // A place that the server does not know yet has no number, and no number means all places.
+    if (!where.listId && !where.workspaceId) return
     await firstLoad
-    const lastNotificationId = Math.max(0, ...getNewNotifications(where).map(({ id }) => id))
+    const present = getNewNotifications().filter(notification => doesNotificationMatchFilter(notification, where))
+    const lastNotificationId = Math.max(0, ...present.map(({ id }) => id))
     if (lastNotificationId) await markAsRead({ ...where, lastNotificationId })
   }
 
@@ -127,6 +130,7 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
     onNewNotification: arrivals.onChange,
 
     markAsRead,
+    markNewAsRead,
     markAsUnread: (where: NotificationFilter, options: ReadOptions = {}) =>
       update(where, { isNew: true, isRead: false }, quietly(options)),
     deprecate: (where: NotificationFilter) => update(where, { isDeprecated: true, isRead: true, isNew: false }),
@@ -143,11 +147,11 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
     },
 
     onEntryOpened: ({ listId, id }: Pick<ListEntry, 'listId' | 'id'>) =>
-      id === undefined ? Promise.resolve() : markIfNew({ listId, listEntryId: id }),
+      id === undefined ? Promise.resolve() : markNewAsRead({ listId, listEntryId: id }),
     onListOpened: ({ id }: Pick<List, 'id'>) =>
-      markIfNew({ listId: id, notificationType: notificationTypes.LIST_SHARE }),
+      markNewAsRead({ listId: id, notificationType: notificationTypes.LIST_SHARE }),
     onWorkspaceOpened: ({ id }: Pick<Workspace, 'id'>) =>
-      markIfNew({ workspaceId: id, notificationType: notificationTypes.WORKSPACE_SHARE }),
+      markNewAsRead({ workspaceId: id, notificationType: notificationTypes.WORKSPACE_SHARE }),
 
     /** Plain texts, for toasts and notices. */
     formatNotification(notification: Notification): { title?: string; message: string } {

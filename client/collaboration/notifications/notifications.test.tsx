@@ -85,6 +85,16 @@ test('messages of others are heard, together as one, unless their chat is muted'
   await expect.poll(() => count).toBe(2)
 })
 
+test('reading names the last one that is known: what comes while it waits for a connection stays new', async () => {
+  const { service, store } = await openWith({})
+  const sent: object[] = []
+  store.dispatch = (async ({ payload }: { payload: object }) => void sent.push(payload)) as never
+  await service.markNewAsRead({ listId: 1, listEntryId: 3 })
+  await service.markNewAsRead({ listId: 2 })
+  await service.onListOpened({ id: undefined as never })
+  expect(sent).toMatchObject([{ where: { listId: 1, listEntryId: 3, lastNotificationId: 7 } }])
+})
+
 test('on a phone it slides over the page for a moment, and leads to its entry', async () => {
   const { application } = await openWith({ toast: false })
   await application.get('tavrikLazyLoad').load('tavrik.notification.drawer')

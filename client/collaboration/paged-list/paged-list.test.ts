@@ -90,6 +90,14 @@ test.each<[string, { mostHeld?: number; canTarget?: boolean }]>([
   }
 })
 
+test('what is written before the first page has come stands above it, and alone it is not taken for all there is', async () => {
+  const { list, answerAll, held } = open(30)
+  list.add([{ uuid: 'mine' }])
+  expect(peek(list.state$).at).toBe('loading')
+  await answerAll()
+  expect(held().slice(0, 3)).toEqual([undefined, 29, 28])
+})
+
 test('bringing it up to date makes the list no longer than what came', async () => {
   const { list, answerAll, write, held } = open(100)
   await answerAll()

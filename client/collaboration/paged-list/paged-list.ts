@@ -96,6 +96,12 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
     })
   }
 
+  /** Before the first page is there, what happens meanwhile is not all that there is. */
+  function take(next: Window<T>): void {
+    if (peek(state$).at === 'loaded') show(next)
+    else window$.setValue(next)
+  }
+
   async function ask(question: PageQuestion): Promise<RecordPage<T>> {
     if (questions++ === 0) {
       arrived = []
@@ -235,7 +241,7 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
     if (questions) arrived.push(...records)
     const held = peek(window$)
     if (!held.newerCount) {
-      show({ ...held, records: merge(held.records, records) })
+      take({ ...held, records: merge(held.records, records) })
       return
     }
     const known = keyBy(held.records, ({ uuid }) => uuid)
@@ -248,7 +254,7 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
     arrived = arrived.map(record => changed[record.uuid] ?? record)
     const held = peek(window$)
     if (held.records.some(({ uuid }) => changed[uuid]))
-      show({ ...held, records: sort(held.records.map(record => changed[record.uuid] ?? record)) })
+      take({ ...held, records: sort(held.records.map(record => changed[record.uuid] ?? record)) })
   }
 
   function remove(uuids: readonly string[]): void {
@@ -256,7 +262,7 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
     arrived = arrived.filter(({ uuid }) => !uuids.includes(uuid))
     const held = peek(window$)
     const records = held.records.filter(({ uuid }) => !uuids.includes(uuid))
-    if (records.length < held.records.length) show({ ...held, records })
+    if (records.length < held.records.length) take({ ...held, records })
   }
 
   void reload()
