@@ -1,4 +1,4 @@
-import { component, text } from '#client/core'
+import { component, peek, text } from '#client/core'
 import { isTransparentBackground } from '#client/shell'
 import { ListSection, SwitchRow } from '#client/ui'
 import { backgroundTypes } from '#shared/constants/data-model/backgrounds'
@@ -11,8 +11,8 @@ const choices = [
 ] as const
 
 /**
- * Light or dark, for this kind of device. A choice here is one for the bare desk: a background may bring a theme of its
- * own.
+ * Light or dark, for this kind of device. A picture of one's own stays below either. Otherwise a choice here is one for
+ * the bare desk: a background may bring a theme of its own.
  */
 export const DarkThemeSettings = component('tavrikDarkThemeSettings', (_, scope) => {
   const backgrounds = scope.service('BackgroundsService')
@@ -24,12 +24,20 @@ export const DarkThemeSettings = component('tavrikDarkThemeSettings', (_, scope)
     const shown = hasOwnColors() || (dark ?? (backgroundId ? backgrounds.isActiveBackgroundDark() : null))
     return choices.find(choice => choice.dark === shown) ?? choices[0]
   })
+  async function choose(dark: boolean | null): Promise<void> {
+    const { backgroundId } = peek(settings$)
+    const getBackground = () => scope.service('TavrikStore').getBackground({ backgroundId: backgroundId as number })
+    const chosen = backgroundId && dark !== null ? await getBackground().catch(() => undefined) : undefined
+    const isOwnPicture = chosen?.type === backgroundTypes.USER_IMAGE
+    await updateUserBackgroundSettings(isOwnPicture ? { dark } : { dark, transparent: false, backgroundId: null })
+  }
   const items = () =>
     choices.map(({ dark, title, icon }) => ({
       title: text(title),
       icon,
       isSelected: dark === chosen$.getValue().dark,
-      onPress: () => void updateUserBackgroundSettings({ dark, transparent: false, backgroundId: null }),
+      // The shell says when it fails.
+      onPress: () => void choose(dark).catch(() => {}),
     }))
 
   return () => {
