@@ -1,11 +1,13 @@
-import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { component, ObservableValue, peek, text } from '#client/core'
 import { findLazyService } from '#client/shell'
 import { ListSection, SwitchRow } from '#client/ui'
 import type { ConnectorTokens } from '#contract/connectors'
+import { makeTellFailure } from '../tell-failure'
 
 /** Tools from which lists are imported. Those that this build can't ask are not offered. */
 export const ConnectorRows = component('tavrikConnectorRows', (_, scope) => {
   const authentication = scope.service('AuthenticationService')
+  const tellFailure = makeTellFailure(scope)
   const { services } = scope.service('globals')
   const openTrello = services.trello && findLazyService(scope, 'TrelloService')
   const openAsana = services.asana && findLazyService(scope, 'AsanaService')
@@ -40,10 +42,12 @@ export const ConnectorRows = component('tavrikConnectorRows', (_, scope) => {
   if (connectors.length) void checkAll().catch(() => {})
 
   async function toggle({ name, connect }: (typeof connectors)[number]): Promise<void> {
-    if (!peek(connected$)[name]) {
-      await connect()
-      return note(name, true)
-    }
+    if (!peek(connected$)[name])
+      // Whoever closes the tool's window, or is refused there, sees that it stays off.
+      return connect().then(
+        () => note(name, true),
+        () => {},
+      )
     await authentication.changeConnectors({ [name]: null })
     note(name, false)
   }
@@ -55,7 +59,7 @@ export const ConnectorRows = component('tavrikConnectorRows', (_, scope) => {
             key={connector.name}
             title={connector.title}
             value={connected$.getValue()[connector.name] === true}
-            onChange={() => void toggle(connector).catch(ignoreCancel)}
+            onChange={() => void toggle(connector).catch(tellFailure)}
           />
         ))}
       </ListSection>

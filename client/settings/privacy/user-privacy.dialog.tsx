@@ -1,8 +1,8 @@
 import './privacy.css'
-import { sayError } from '#client/account'
-import { copyToClipboardWithToast, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { copyToClipboardWithToast, ObservableValue, peek, text } from '#client/core'
 import { DialogContent, defineDialog, ListRow, ListSection, List as Rows, Spinner } from '#client/ui'
 import { oneAtATime } from '../one-at-a-time'
+import { makeTellFailure } from '../tell-failure'
 import { deleteAccount } from './delete-account'
 
 /** Of a long account the page would show so much that it stands still. The file holds all. */
@@ -16,10 +16,7 @@ export const UserPrivacyDialog = defineDialog(
     const toasts = scope.service('ToastService')
     const data$ = ObservableValue<object | null>(null)
     const isLoading$ = ObservableValue(false)
-    const tell = (error: unknown) =>
-      error instanceof Error
-        ? void toasts.create({ type: 'error', title: sayError(error), showOkayButton: true })
-        : ignoreCancel(error)
+    const tell = makeTellFailure(scope)
 
     const leave = oneAtATime(() => deleteAccount(scope))
 

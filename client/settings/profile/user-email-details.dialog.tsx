@@ -1,7 +1,7 @@
-import { sayError } from '#client/account'
-import { ignoreCancel, peek, text } from '#client/core'
+import { peek, text } from '#client/core'
 import { DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
 import { verifyPassword } from '../security/verify-password'
+import { makeTellFailure } from '../tell-failure'
 
 /** One address besides the first: to confirm it, to have mails go there, or to remove it. */
 export const UserEmailDetailsDialog = defineDialog<{ emailId: number }>(
@@ -10,18 +10,11 @@ export const UserEmailDetailsDialog = defineDialog<{ emailId: number }>(
   ({ emailId$ }, scope, $dialog) => {
     const { currentUser$ } = scope.service('AuthenticationService')
     const { organizationOfCurrentUser$ } = scope.service('TavrikOrganizationService')
-    const [store, confirming, toasts] = [
-      scope.service('TavrikStore'),
-      scope.service('TavrikConfirmService'),
-      scope.service('ToastService'),
-    ]
+    const store = scope.service('TavrikStore')
+    const confirming = scope.service('TavrikConfirmService')
     const emailId = peek(emailId$)
-    const tell = (step: Promise<unknown>) =>
-      void step.catch(reason =>
-        reason instanceof Error
-          ? toasts.create({ type: 'error', title: sayError(reason), showOkayButton: true })
-          : ignoreCancel(reason),
-      )
+    const tellFailure = makeTellFailure(scope)
+    const tell = (step: Promise<unknown>) => void step.catch(tellFailure)
 
     async function resend(): Promise<void> {
       await scope.service('HttpService').ask('POST emails/:emailAllId/verification', { emailAllId: emailId })
@@ -40,7 +33,8 @@ export const UserEmailDetailsDialog = defineDialog<{ emailId: number }>(
         text: text('PROFILE.SETTINGS.EMAIL.CONFIRM_DELETE_TEXT'),
         okButtonText: text('PROFILE.SETTINGS.EMAIL.REMOVE'),
       })
-      await store.dispatch(store.currentUser().deprecateEmail({ emailId }), { waitForServerResponse: true })
+      const options = { waitForServerResponse: true, manualErrorHandling: true }
+      await store.dispatch(store.currentUser().deprecateEmail({ emailId }), options)
       void $dialog.finish(null)
     }
     return () => {
