@@ -4,6 +4,7 @@ import type { ListElement, Stored } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import type { SourceFilter } from '#shared/filters/source-filter'
+import { areWidgetChanges } from '#shared/views/changed-widgets'
 import { areBranchColors, areNodeOffsets } from '#shared/views/map-nodes'
 import {
   isListViewType,
@@ -57,18 +58,22 @@ export const viewResources = resources({
   LAST_USED_VIEW_UUID_PER_WORKSPACE: ofWorkspace,
 })
 
-/** What people change of a view. Settings are replaced as a whole, but where a list's view names those that change. */
 const viewFields = {
   name: { type: ['string', 'absent'] },
   description: { type: ['string', 'null', 'absent'] },
   settings: { ...anyJson, type: ['object', 'absent'] },
   isPublic: { type: ['boolean', 'absent'] },
 } as const
-/** Merged into the settings by entry, or by page and question, so that each change is about its own only. */
-const listViewFields = {
+const changedFields = {
   ...viewFields,
   /** The names of the settings that change; all others stay as they are stored. Absent: all are replaced. */
   changedSettings: { type: ['array', 'absent'], items: string, max: 10_000 },
+  /** Of a dashboard, by their uuids; null removes one. All others stay. */
+  changedWidgets: { ...anyJson, type: ['object', 'absent'], customCheck: areWidgetChanges },
+} as const
+/** Merged into the settings by entry, or by page and question, so that each change is about its own only. */
+const listViewFields = {
+  ...changedFields,
   /** A `FormChange`. The server looks at its parts, so that the first page need not bring along how. */
   formChange: { ...anyJson, type: ['object', 'absent'] },
   nodePositions: { ...anyJson, type: ['object', 'absent'], customCheck: areNodeOffsets },
@@ -116,7 +121,7 @@ export const viewActions = actions({
   UPDATE_WORKSPACE_VIEW: {
     resource: 'WORKSPACE_VIEW',
     identifiers: workspaceView,
-    payload: viewFields,
+    payload: changedFields,
     result: type<WorkspaceView>(),
   },
   DEPRECATE_WORKSPACE_VIEW: {
@@ -138,7 +143,7 @@ export const viewActions = actions({
     payload: { ...newGatheringView, ownerAppType: { type: ['string', 'absent'] } },
     result: type<UserView>(),
   },
-  UPDATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: viewFields, result: type<UserView>() },
+  UPDATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: changedFields, result: type<UserView>() },
   DEPRECATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: {}, result: type<UserView>() },
   REORDER_USER_VIEW: { resource: 'USER_VIEWS', identifiers: {}, payload: move, result: type<UserView[]>() },
 })
@@ -170,7 +175,7 @@ export const viewRequests = requests({
   'GET workspaces/:workspaceAllId/views': { isOpenToGuests: true, answer: type<WorkspaceView[]>() },
   'POST workspaces/:workspaceAllId/views': { body: { ...newGatheringView, uuid }, answer: type<WorkspaceView>() },
   'PUT workspaces/:workspaceAllId/views/sort': { body: askedMove, answer: type<WorkspaceView[]>() },
-  'PUT workspaces/:workspaceAllId/views/:viewAllId': { body: viewFields, answer: type<WorkspaceView>() },
+  'PUT workspaces/:workspaceAllId/views/:viewAllId': { body: changedFields, answer: type<WorkspaceView>() },
   'DELETE workspaces/:workspaceAllId/views/:viewAllId': { answer: type<WorkspaceView>() },
 
   'GET users/me/views': { answer: type<UserView[]>() },
@@ -182,7 +187,7 @@ export const viewRequests = requests({
   'GET users/me/views/:viewAllId': { answer: type<UserView>() },
   'POST users/me/views': { body: { ...newGatheringView, uuid }, answer: type<UserView>() },
   'PUT users/me/views/sort': { body: askedMove, answer: type<UserView[]>() },
-  'PUT users/me/views/:viewAllId': { body: viewFields, answer: type<UserView>() },
+  'PUT users/me/views/:viewAllId': { body: changedFields, answer: type<UserView>() },
   'DELETE users/me/views/:viewAllId': { answer: type<UserView>() },
 })
 

@@ -1,12 +1,14 @@
 /**
- * The settings of a list's view after a change. The nodes of a mind map and the pages of a form are changed piece by piece,
- * since several people work on them at once. Of all others a change replaces those that it names, or all.
+ * The settings of a view after a change. The nodes of a mind map, the pages of a form and the widgets of a dashboard are
+ * changed piece by piece, since several people work on them at once. Of all others a change replaces those that it names,
+ * or all.
  */
 import { omit } from 'es-toolkit'
 import { changeForm, undoOfFormChange } from '../forms/changes'
 import type { FormChange } from '../forms/form-change'
 import type { FormPage } from '../forms/pages'
 import { readStoredPages } from '../forms/stored'
+import { changeWidgets, undoOfWidgetChanges } from './changed-widgets'
 import { changeViewSettings, undoOfViewChange } from './map-nodes'
 
 type Settings = Readonly<Record<string, unknown>>
@@ -16,12 +18,15 @@ interface ViewChange {
   nodePositions?: object | undefined
   branchColors?: object | undefined
   formChange?: object | undefined
+  changedWidgets?: object | undefined
 }
 const pagesOf = (settings: Settings) => settings.pages as readonly FormPage[] | undefined
 const namesPages = ({ settings }: ViewChange): boolean => settings !== undefined && 'pages' in settings
 
 export function changeView(stored: Settings, change: ViewChange): Settings {
-  const { pages: changed, ...settings } = changeViewSettings(stored, change)
+  const { pages: changed, ...others } = changeViewSettings(stored, change)
+  const { changedWidgets } = change
+  const settings = changedWidgets ? { ...others, widgets: changeWidgets(others.widgets, changedWidgets) } : others
   const given = namesPages(change) ? (changed as readonly FormPage[] | undefined) : pagesOf(stored)
   const pages = change.formChange ? changeForm(readStoredPages(given), change.formChange as FormChange) : given
   return pages ? { ...settings, pages } : settings
@@ -35,6 +40,7 @@ export function undoOfView(stored: Settings, change: ViewChange): ViewChange {
   return {
     ...undo,
     ...(settings && { settings }),
+    ...(change.changedWidgets && { changedWidgets: undoOfWidgetChanges(stored.widgets, change.changedWidgets) }),
     ...(change.formChange && {
       formChange: undoOfFormChange(readStoredPages(stored.pages), change.formChange as FormChange),
     }),

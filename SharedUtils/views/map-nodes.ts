@@ -24,6 +24,8 @@ interface SettingsChange {
   nodePositions?: object | undefined
   /** A colour for each entry at the top. */
   branchColors?: object | undefined
+  /** The widgets of a dashboard, by their uuids. */
+  changedWidgets?: object | undefined
 }
 
 export const mapNodeSettings = ['nodePositions', 'branchColors'] as const
@@ -95,6 +97,9 @@ export function joinViewChanges<Change extends SettingsChange>(earlier: Change, 
       joined.changedSettings = union(earlier.changedSettings, later.changedSettings)
     else delete joined.changedSettings
   }
+  const replacesWidgets = later.settings && (later.changedSettings?.includes('widgets') ?? true)
+  if (earlier.changedWidgets && replacesWidgets) joined.changedWidgets = later.changedWidgets
+  else if (earlier.changedWidgets) joined.changedWidgets = { ...earlier.changedWidgets, ...later.changedWidgets }
   for (const name of mapNodeSettings) {
     const nodes = mergeNodes(name, [earlier.settings, earlier, later.settings, later])
     if (nodes) joined[name] = nodes

@@ -20,19 +20,19 @@ const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId }
   !wasSent && !error && !transactionId && !dependentOnTransactionId
 
 /**
- * Each holds only what it changes. Settings are merged by key on the server, too; only those of a view replace the
- * former ones.
+ * Each holds only what it changes. Settings are merged by key on the server, too; those of a view may replace the former
+ * ones.
  */
 function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
   const [under, over] = [earlier.payload, later.payload] as unknown as [Fields, Fields]
-  if (later.resource === 'VIEW') {
+  if (later.resource.endsWith('VIEW')) {
     const joined = joinViewChanges(under, over)
     return under.formChange && over.formChange
       ? { ...joined, formChange: joinFormChanges(under.formChange as FormChange, over.formChange as FormChange) }
       : joined
   }
   const payload: Fields = joinSettingsChanges(under, over) as Fields
-  if (!later.resource.endsWith('VIEW') && isPlainObject(under.settings) && isPlainObject(over.settings))
+  if (isPlainObject(under.settings) && isPlainObject(over.settings))
     payload.settings = { ...under.settings, ...over.settings }
   return payload
 }

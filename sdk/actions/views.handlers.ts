@@ -21,6 +21,16 @@ interface Acted<Payload = object> {
   timestamp: string
 }
 
+/** All of these end in the settings. */
+const mergedFields = [
+  'settings',
+  'changedSettings',
+  'changedWidgets',
+  'nodePositions',
+  'branchColors',
+  'formChange',
+] as never[]
+
 const failed = (what: string, name?: string) => ({
   translateId: `STORE.ERROR_MESSAGES.${what}_FAILED`,
   translateValues: { name: name ?? '' },
@@ -50,17 +60,17 @@ function handle(kind: keyof typeof kinds) {
   return {
     update: {
       isOptimisticUpdatePossible: isHeld,
-      optimistic: (step: Step, { identifiers, payload, timestamp }: Acted) =>
-        change(step, identifiers, omitBy(payload, isUndefined), timestamp),
+      optimistic(step: Step, { identifiers, payload, timestamp }: Acted) {
+        const settings = changeView(find(step, identifiers)?.settings ?? {}, payload)
+        change(step, identifiers, { ...omitBy(omit(payload, mergedFields), isUndefined), settings }, timestamp)
+      },
       getUndoAction(data: Data, { identifiers, payload }: Acted): AnyAction | null {
         const view = find(data, identifiers)
-        return view
-          ? ({
-              action: `UPDATE_${kind}_VIEW`,
-              identifiers,
-              payload: pick(view, Object.keys(payload) as (keyof SavedView)[]),
-            } as AnyAction)
-          : null
+        const before = {
+          ...pick(view ?? {}, Object.keys(omit(payload, mergedFields)) as never[]),
+          ...undoOfView(view?.settings ?? {}, payload),
+        }
+        return view ? ({ action: `UPDATE_${kind}_VIEW`, identifiers, payload: before } as AnyAction) : null
       },
       isReplacedByLater: true,
       getErrorMessage: (data: Data, { identifiers, payload }: Acted<{ name?: string }>) =>
@@ -97,9 +107,6 @@ function handle(kind: keyof typeof kinds) {
 }
 const [ofList, ofWorkspace, ofUser] = [handle('LIST'), handle('WORKSPACE'), handle('USER')]
 
-/** All of these end in the settings. */
-const mergedFields = ['settings', 'changedSettings', 'nodePositions', 'branchColors', 'formChange'] as const
-
 const inList = ({ listId, uuid }: { listId: number; uuid: string }) => ({ listAllId: listId, viewAllId: uuid })
 const inWorkspace = ({ workspaceId, uuid }: { workspaceId: number; uuid: string }) => ({
   workspaceAllId: workspaceId,
@@ -120,25 +127,6 @@ export default defineHandlers(() => ({
   },
   UPDATE_LIST_VIEW: {
     ...ofList.update,
-    optimistic(step, { identifiers, payload, timestamp }) {
-      const view = step.get('VIEW', identifiers)
-      const settings = changeView(view?.settings ?? {}, payload)
-      if (view)
-        step.set('VIEW', identifiers, {
-          ...view,
-          ...omitBy(omit(payload, [...mergedFields]), isUndefined),
-          settings,
-          updated_at: timestamp,
-        })
-    },
-    getUndoAction(data, { identifiers, payload }) {
-      const view = data.get('VIEW', identifiers)
-      const before = {
-        ...pick(view ?? {}, Object.keys(omit(payload, [...mergedFields])) as never[]),
-        ...undoOfView(view?.settings ?? {}, payload),
-      }
-      return view ? { action: 'UPDATE_LIST_VIEW', identifiers, payload: before } : null
-    },
     save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/views/:viewAllId', payload, inList(identifiers)),
   },
   DEPRECATE_LIST_VIEW: {

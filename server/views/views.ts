@@ -5,10 +5,12 @@ import { findApp } from '#shared/apps/apps'
 import { TavrikError } from '#shared/errors/errors'
 import type { FormSettings } from '#shared/forms/pages'
 import { arePages } from '#shared/forms/stored'
+import { changeView } from '#shared/views/change-view'
+import { mostWidgets } from '#shared/views/changed-widgets'
 import { moveView, type ViewMove } from '#shared/views/order'
 import { viewTypes } from '#shared/views/view-types'
 import type { WriteContext } from '../rights/rights'
-import { type At, change, type Done, findSeen, getOne, put, requireMay, write } from './shelves'
+import { type At, change, type Done, findSeen, getOne, getToChange, put, requireMay, write } from './shelves'
 import { nameView } from './view-names'
 
 export type ViewResource = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW'
@@ -64,12 +66,25 @@ export function createView<Name extends ViewResource>(
   return putView(writing, place, { ...view, uuid, userId: writing.caller.user?.id })
 }
 
-export const updateView = <Name extends ViewResource>(
+/** Settings that a change does not name stay as others have saved them. `check`: throws where they cannot be stored. */
+export function updateView<Name extends ViewResource>(
   writing: WriteContext,
   place: At<Name>,
   uuid: string,
   given: Given,
-): Done<Name> => change(writing, place, uuid, valuesOf(given) as Partial<Resources[Name]>)
+  check: (settings: SavedView['settings']) => void = () => {},
+): Done<Name> {
+  const values = valuesOf(given)
+  const { settings, changedWidgets, nodePositions, branchColors, formChange } = given
+  if (settings || changedWidgets || nodePositions || branchColors || formChange) {
+    const changed = changeView(getToChange(writing, place, uuid).settings, given)
+    if (changedWidgets && (changed.widgets as unknown[]).length > mostWidgets)
+      throw new TavrikError('API_VALIDATION_FAILED', `A dashboard has at most ${mostWidgets} widgets`)
+    check(changed)
+    values.settings = changed
+  }
+  return change(writing, place, uuid, values as Partial<Resources[Name]>)
+}
 
 /** In a list the public views have an order of their own, and so have each person's private ones. */
 export function reorderViews<Name extends ViewResource>(writing: WriteContext, place: At<Name>, move: ViewMove) {

@@ -17,6 +17,7 @@ import type { ActionObject } from '#contract/define'
 import type { ListElement } from '#contract/lists'
 import type { SavedView } from '#contract/views'
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
+import { findWidgetChanges } from '#shared/views/changed-widgets'
 import { normalizeViewSettings } from '#shared/views/former-keys'
 import { isHiddenAtFirst } from '#shared/views/hidden-fields'
 import { mapNodeSettings } from '#shared/views/map-nodes'
@@ -185,15 +186,23 @@ export class View {
     try {
       // A later save has taken over while the answer was awaited: the older values must not be sent behind it.
       if (!(await this.#maySave()) || this.#beingSent !== values) return this
+      const [{ widgets: widgetsBefore }, { widgets }] = [this.lastSavedValues.settings, values.settings]
+      // A dashboard that has none of its own shows the usual ones, until it is told that it has none.
+      const changedWidgets = widgetsBefore && widgets ? findWidgetChanges(widgetsBefore, widgets) : {}
       // The nodes of a mind map and the pages of a form are saved by themselves: what this page knows of them may be old.
-      const [settings, before] = [values, this.lastSavedValues].map(({ settings }) =>
-        omit(settings, [...mapNodeSettings, 'pages']),
-      ) as [ViewSettings, ViewSettings]
+      const savedApart = [...mapNodeSettings, 'pages', ...(widgetsBefore && widgets ? ['widgets'] : [])]
+      const [settings, before] = [values, this.lastSavedValues].map(({ settings }) => omit(settings, savedApart)) as [
+        ViewSettings,
+        ViewSettings,
+      ]
+      // Others may have saved other settings meanwhile.
       const changedSettings = Object.keys({ ...before, ...settings }).filter(
         name => !isEqual(settings[name], before[name]),
       )
-      // Of a list's view others may have saved other settings meanwhile.
-      const sent = { ...values, settings, ...(this.listId !== undefined && { changedSettings }) }
+      const sent = {
+        ...{ ...values, settings, changedSettings },
+        ...(Object.keys(changedWidgets).length && { changedWidgets }),
+      }
       await this.#services.TavrikStore.dispatch(this.getModel().update(sent) as ActionObject, { addToUndoStack })
       if (this.#beingSent === values) this.lastSavedValues = values
       return this

@@ -3,7 +3,6 @@ import { TavrikError } from '#shared/errors/errors'
 import { isFormChange } from '#shared/forms/form-change'
 import type { FormSettings } from '#shared/forms/pages'
 import { countPagesAndControls, maxPagesAndControls } from '#shared/forms/stored'
-import { changeView } from '#shared/views/change-view'
 import { defineAction } from '../../action'
 import { at, getToChange, listViews } from '../shelves'
 import { requireForm, updateView } from '../views'
@@ -13,20 +12,19 @@ const mostNodes = 200_000
 
 export default defineAction('UPDATE_LIST_VIEW', call => {
   const { identifiers, payload } = call
-  const { changedSettings: _, nodePositions, branchColors, formChange, ...values } = payload
+  const { formChange } = payload
   if (!isFormChange(formChange)) throw new TavrikError('API_VALIDATION_FAILED', 'formChange has no known form')
   const place = at(listViews, identifiers.listId)
-  if (values.settings || nodePositions || branchColors || formChange) {
+  const given: FormSettings | undefined = payload.settings
+  if (given) {
     const stored = getToChange(call, place, identifiers.uuid)
     // Whoever sends all settings back has not written what is stored.
-    const given: FormSettings | undefined = values.settings
-    if (!isEqual(given?.pages, stored.settings.pages)) requireForm(stored.type, given)
-    const settings = changeView(stored.settings, payload)
+    if (!isEqual(given.pages, stored.settings.pages)) requireForm(stored.type, given)
+  }
+  return updateView(call, place, identifiers.uuid, payload, settings => {
     if (Object.keys(settings.nodePositions ?? {}).length > mostNodes)
       throw new TavrikError('API_VALIDATION_FAILED', `A map has at most ${mostNodes} nodes`)
     if (formChange && countPagesAndControls((settings as FormSettings).pages ?? []) > maxPagesAndControls)
       throw new TavrikError('API_VALIDATION_FAILED', `A form has at most ${maxPagesAndControls} pages and questions`)
-    values.settings = settings
-  }
-  return updateView(call, place, identifiers.uuid, values)
+  })
 })

@@ -1,0 +1,56 @@
+/**
+ * The widgets of a dashboard lie in the settings of its view. A change names those that it is about, so that of two who
+ * work on the same dashboard nobody takes away what the other adds.
+ */
+import { isEqual, isPlainObject, mapValues } from 'es-toolkit'
+
+interface Widget {
+  uuid: string
+}
+/** Each by its uuid as it is to be; null removes it. */
+type WidgetChanges = Readonly<Record<string, Widget | null>>
+
+export const mostWidgets = 1000
+
+const isWidget = (given: unknown): given is Widget =>
+  isPlainObject(given) && typeof (given as Partial<Widget>).uuid === 'string'
+export const areWidgetChanges = (given?: unknown): boolean =>
+  given === undefined ||
+  (isPlainObject(given) &&
+    Object.entries(given as object).every(
+      ([uuid, value]) => value === null || (isWidget(value) && value.uuid === uuid),
+    ))
+
+const read = (stored: unknown): readonly unknown[] => (Array.isArray(stored) ? stored : [])
+const byUuid = (widgets: unknown) =>
+  new Map(
+    read(widgets)
+      .filter(isWidget)
+      .map(widget => [widget.uuid, widget]),
+  )
+
+/** What leads from one state to the other. The order says nothing: each widget knows its place. */
+export function findWidgetChanges(before: unknown, after: unknown): WidgetChanges {
+  const [was, is] = [byUuid(before), byUuid(after)]
+  const changed = [...is.values()].filter(widget => !isEqual(widget, was.get(widget.uuid)))
+  const removed = [...was.keys()].filter(uuid => !is.has(uuid))
+  return Object.fromEntries([
+    ...changed.map(widget => [widget.uuid, widget] as const),
+    ...removed.map(uuid => [uuid, null] as const),
+  ])
+}
+
+export function changeWidgets(stored: unknown, given: object): readonly unknown[] {
+  const changes = new Map<string, Widget | null>(Object.entries(given))
+  const known = byUuid(stored)
+  const kept = read(stored).flatMap(widget => {
+    const change = isWidget(widget) ? changes.get(widget.uuid) : undefined
+    return change === undefined ? [widget] : (change ?? [])
+  })
+  return [...kept, ...[...changes.values()].filter(widget => widget && !known.has(widget.uuid))]
+}
+
+export function undoOfWidgetChanges(stored: unknown, changes: object): WidgetChanges {
+  const known = byUuid(stored)
+  return mapValues(changes as WidgetChanges, (_, uuid) => known.get(uuid as string) ?? null)
+}
