@@ -86,7 +86,7 @@ export function makePageActions(
     await store.runInTransaction(({ transactionId }) =>
       Promise.all(
         changes.map(({ uuid, values }) =>
-          store.dispatch(store.entry({ listId, uuid }).update(values), { transactionId, waitForServerResponse: false }),
+          store.dispatch(store.entry({ listId, uuid }).update(values), { transactionId }),
         ),
       ),
     )

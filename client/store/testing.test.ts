@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { EntryValues } from '#contract/entries'
 import { anEntry } from '#shared/entries/testing'
+import { viewTypes } from '#shared/views/view-types'
 import { openTestStore } from './testing'
 
 test('what a page does shows at once, reaches the server, can be taken back, and is gone when it was refused', async () => {
@@ -16,10 +17,13 @@ test('what a page does shows at once, reaches the server, can be taken back, and
   expect(await titles()).toEqual(['New', 'Box', 'Bag'])
   await store.undo()
   expect(await titles()).toEqual(['Logo', 'Box', 'Bag'])
-  await store.runInTransaction(({ transactionId }) =>
-    store.dispatch(at('Box').update({ title_text: 'Crate' }), { transactionId }),
-  )
-  await expect.poll(() => server.actions.length).toBe(4)
+  // Nothing can show a new view before the server has made it, and a transaction goes on all the same.
+  const board = store.listView({ listId: 1, uuid: 'board' })
+  await store.runInTransaction(async transaction => {
+    await store.dispatch(board.create({ type: viewTypes.KANBAN, name: 'Board' }), transaction)
+    await store.dispatch(at('Box').update({ title_text: 'Crate' }), transaction)
+  })
+  await expect.poll(() => server.actions.length).toBe(5)
 
   server.refuseNext('UPDATE_LIST_ENTRY', 'FORBIDDEN')
   const refused = store.dispatch(at('Logo').update({ title_text: 'No' }), {

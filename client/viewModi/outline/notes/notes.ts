@@ -224,11 +224,9 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
     const [only] = actions
     if (only && actions.length === 1) await store.dispatch(only as ActionObject)
     else
-      await store.runInTransaction(({ transactionId }) => {
-        // The outline shows them itself, also while the store has too little of the notebook to do so.
-        const options = { transactionId, waitForServerResponse: false }
-        return Promise.all(actions.map(action => store.dispatch(action as ActionObject, options)))
-      })
+      await store.runInTransaction(transaction =>
+        Promise.all(actions.map(action => store.dispatch(action as ActionObject, transaction))),
+      )
   }
 
   scope.own(
