@@ -66,8 +66,10 @@ async function layEmptyPage(end: number): Promise<void> {
   const scripts = [...new Set([...ofPage, ...ofStore])].filter(path => path.endsWith('.js') && path !== first)
   const html = `<!doctype html><body>${scripts.map(path => `<link rel="modulepreload" href="${path}">`).join('')}
     <script type="module">${scripts.map(path => `import '${path}';`).join('')} document.body.innerHTML = '<p id="has-read-its-scripts">'</script>`
-  for (const name of await caches.keys())
-    await (await caches.open(name)).put('/', new Response(html, { headers: { 'content-type': 'text/html' } }))
+  for (const name of await caches.keys()) {
+    const cache = await caches.open(name)
+    if (await cache.match('/')) await cache.put('/', new Response(html, { headers: { 'content-type': 'text/html' } }))
+  }
 }
 
 const keepsTheApp = (page: Page) =>
