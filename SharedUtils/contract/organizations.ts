@@ -73,6 +73,8 @@ export interface Member extends Person {
   provisioned?: boolean
   /** The directory has shut it. */
   isDeactivated?: boolean
+  /** When he last used it, where the organization manages it. */
+  last_seen?: string
   /** He works in some of its lists or workspaces without being a member. */
   isGuest: boolean
 }

@@ -97,6 +97,8 @@ test('administrators look after all lists, see their guests, and can keep strang
       ({ username }) => username,
     )
   expect(await guests()).toEqual(['kenji'])
+  const { users } = await ask('GET organizations/:organizationId/resources', organization)
+  expect(users.find(({ username }) => username === 'mara')?.last_seen).toMatch(/^\d{4}-/)
   const [known] = (await kenji.ask('GET users/me/organizations')).organizations
   expect([known?.name, known?.roleId, known?.volumeDetails]).toEqual(['Mara Lindqvist', undefined, undefined])
   await jonas.ask('DELETE organizations/:organizationId/members/:userId/accesses', {

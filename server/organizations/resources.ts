@@ -32,6 +32,8 @@ const invitedFromWithin =
 
 const provisioned = "SELECT 1 FROM accountOrigins WHERE userId = ? AND provider IN ('scim', 'saml')"
 
+const lastUse = 'SELECT max(last_at) AS at FROM activeDays WHERE userId = ?'
+
 /** Everybody can add everybody to an organization of his own: that must not give away addresses. */
 function readMember(
   { database, caller }: ReadContext,
@@ -51,6 +53,7 @@ function readMember(
       appInstances: account.appInstances,
       provisioned: database.prepare(provisioned).get(userId) !== undefined,
       isDeactivated: Boolean(account.deactivated_at),
+      last_seen: (database.prepare(lastUse).get(userId) as { at: string | null }).at ?? undefined,
     }),
     roleId: findAccessOf(database, organizationTarget(organizationId), userId)?.roleId,
     isGuest,

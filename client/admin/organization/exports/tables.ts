@@ -35,13 +35,12 @@ export function tableOfUsers(resources: OrganizationResources, { formatMoment }:
       const [primary, others] = [true, false].map(isPrimary =>
         user.emails.filter(email => email.isPrimary === isPrimary).map(({ email }) => email),
       ) as [string[], string[]]
-      const { last_seen } = user as { last_seen?: string }
       return [
         user.fullname,
         nameRole(user),
         primary[0] ?? '',
         others.join(' '),
-        last_seen ? formatMoment(last_seen) : 'N/A',
+        user.last_seen ? formatMoment(user.last_seen) : 'N/A',
         ...columns.map(({ type }) =>
           user.appInstances ? (user.appInstances.some(({ appType }) => appType === type) ? 'X' : '') : 'N/A',
         ),
