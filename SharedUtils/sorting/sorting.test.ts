@@ -8,6 +8,7 @@ import { makeRandom } from '../utils/random'
 import { compileOrder, orderListEntries, orderListEntriesForSources } from './entry-order'
 import { keepEntries } from './kept-entries'
 import { getPrimaryColumn } from './primary-column'
+import { reorderPart } from './reorder-part'
 import { type EntrySource, getListEntrySortingHandler, type OrderBy } from './sorting-handler'
 
 const someCategories = [31, 32, 33].map(id => ({
@@ -274,6 +275,10 @@ test('a field names its main value', () => {
       getPrimaryColumn({ listElement: listElement as ListElement }),
     ),
   ).toEqual(['due_date', 'created_at'])
+})
+
+test('moving a part of some items leaves the others in their places, and nothing comes back', () => {
+  expect(reorderPart(['a', 'b', 'c', 'd', 'e'], ['d', 'gone', 'b'])).toEqual(['a', 'd', 'c', 'b', 'e'])
 })
 
 test.each(Object.values(languages))('texts stand as $name has them', ({ key, dateLocale }) => {

@@ -1,14 +1,15 @@
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, Notice } from '#client/ui'
+import { Button, DialogToggle, DragHandle, Notice, Sortable } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { type DependencyType, dependencyTypes } from '#shared/constants/data-model/fields'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import { reorderPart } from '#shared/sorting/reorder-part'
 import { isDone } from '#shared/tasks/tasks'
 import { type RowProps, readValue, valuesFor } from '../field-view'
 import { openEntry } from '../open-entry'
 import { followEntries, isReadable, type Referenced } from '../references/load-entries'
-import { EntryLine } from '../rows/entry-line'
+import { EntryLine, UnreadableLine } from '../rows/entry-line'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
 import { findForbidden } from './find-forbidden'
@@ -68,10 +69,11 @@ export const DependenciesElementControlRows = component<RowProps>(
     const choose = (mode: Mode) => async () => {
       const childList = peek(list$)
       if (peek(readOnly$) || peek(isUpdating$) || !childList) return null
-      const excludedUUIDs = await findForbidden(scope, {
-        element: given,
-        entry: peek(cell$).entry,
-        mode,
+      const { entry } = peek(cell$)
+      // Without a connection the store refuses what would close a circle.
+      const excludedUUIDs = await findForbidden(scope, { element: given, entry, mode }).catch(error => {
+        console.warn('Not all entries could be found that must not be linked', error)
+        return [entry.uuid, ...referencesOf(entry), ...peek(next$).map(({ uuid }) => uuid)]
       })
       return dialogs.createDialog(
         'SelectReferenceDialog',
@@ -94,6 +96,27 @@ export const DependenciesElementControlRows = component<RowProps>(
       if (!peek(readOnly$)) void context.save(entry, valuesFor(given, { references }))
     }
 
+    const reorderPrevious = ({ target }: { target: readonly Referenced[] }) =>
+      save({
+        references: reorderPart(
+          peek(references$),
+          target.map(({ uuid }) => uuid),
+        ),
+      })
+
+    const drawTools = (entry: Referenced, isNext: boolean) =>
+      !readOnly$.getValue() && (
+        <>
+          {!isNext && references$.getValue().length > 1 && <DragHandle name={entry.displayString ?? ''} />}
+          <Button
+            kind="quiet"
+            size="s"
+            icon="x"
+            label={text('CONTROLS.REFERENCES.REMOVE_FROM_ELEMENT', { element: given.name })}
+            onPress={() => (isNext ? removeNext(entry as ListEntry) : removePrevious(entry))}
+          />
+        </>
+      )
     const drawLine = (entry: ListEntry, isNext: boolean) => {
       const { entry: shown, context } = cell$.getValue()
       const [sourceListEntry, targetListEntry] = isNext ? [entry, shown] : [shown, entry]
@@ -114,17 +137,7 @@ export const DependenciesElementControlRows = component<RowProps>(
           context={context}
           icon={isNext ? 'arrow-bar-right' : 'arrow-bar-to-right'}
           isDone={context.taskData ? isDone(entry, context.taskData) : false}
-          tools={
-            !readOnly$.getValue() && (
-              <Button
-                kind="quiet"
-                size="s"
-                icon="x"
-                label={text('CONTROLS.REFERENCES.REMOVE_FROM_ELEMENT', { element: given.name })}
-                onPress={() => (isNext ? removeNext(entry) : removePrevious(entry))}
-              />
-            )
-          }
+          tools={drawTools(entry, isNext)}
           right={
             <DialogToggle opens={settings}>
               <Button kind="quiet" size="s">
@@ -166,7 +179,15 @@ export const DependenciesElementControlRows = component<RowProps>(
               {pending > 0 && ` · ${text('DEPENDENCIES.PENDING_PREVIOUS_DEPENDENCIES', { count: pending })}`}
             </p>
           )}
-          {before.map(entry => isReadable(entry) && drawLine(entry, false))}
+          <Sortable
+            items={before}
+            axis="y"
+            keyOf={({ uuid }) => uuid}
+            isDisabled={readOnly$.getValue()}
+            onDrop={reorderPrevious}
+          >
+            {entry => (isReadable(entry) ? drawLine(entry, false) : <UnreadableLine tools={drawTools(entry, false)} />)}
+          </Sortable>
           {behind.length > 0 && <p class="ui-property__lead">{text('DEPENDENCIES.COMES_BEFORE')}</p>}
           {behind.map(entry => drawLine(entry, true))}
           {!readOnly$.getValue() && (

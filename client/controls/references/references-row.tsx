@@ -1,12 +1,13 @@
 import { component, ignoreCancel, nameInSentence, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, DragHandle, Icon, Notice, Sortable } from '#client/ui'
+import { Button, DialogToggle, DragHandle, Notice, Sortable } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import { reorderPart } from '#shared/sorting/reorder-part'
 import { createUUID } from '#shared/utils/random'
 import { type RowProps, readValue, valuesFor } from '../field-view'
 import { openEntry } from '../open-entry'
 import { followPermission } from '../permission'
-import { EntryLine } from '../rows/entry-line'
+import { EntryLine, UnreadableLine } from '../rows/entry-line'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
 import { findChildList } from './find-child-list'
@@ -122,14 +123,7 @@ export const ReferencesElementControlRows = component<RowProps>(
           />
         </>
       )
-      if (!isReadable(entry))
-        return (
-          <div class="tavrik-entry-line ui-muted">
-            <Icon name="lock" />
-            {text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')}
-            {tools}
-          </div>
-        )
+      if (!isReadable(entry)) return <UnreadableLine tools={tools} />
       return (
         <EntryLine
           entry={entry}
@@ -171,7 +165,12 @@ export const ReferencesElementControlRows = component<RowProps>(
             keyOf={({ uuid }) => uuid}
             isDisabled={!canChange}
             onDrop={({ target }) =>
-              write([...target.map(({ uuid }) => uuid), ...peek(references$).slice(peek(limit$))])
+              write(
+                reorderPart(
+                  peek(references$),
+                  target.map(({ uuid }) => uuid),
+                ),
+              )
             }
           >
             {drawLine}

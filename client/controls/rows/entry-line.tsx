@@ -1,6 +1,6 @@
 import './entry-line.css'
 import type { ComponentChildren } from 'preact'
-import { getEntryDisplayString } from '#client/core'
+import { getEntryDisplayString, text } from '#client/core'
 import { classes, Icon, type IconName } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -36,6 +36,15 @@ const mostTelling = (elements: readonly ListElement[], isTask: boolean) => {
   const stage = elements.find(isElementStage) ?? elements.find(isNamed)
   return [stage, elements.find(isElementDueDate)].filter(element => element !== undefined)
 }
+
+/** In the place of an entry that the user may not read. */
+export const UnreadableLine = ({ tools }: Pick<EntryLineProps, 'tools'>) => (
+  <div class="tavrik-entry-line ui-muted">
+    <Icon name="lock" />
+    {text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')}
+    {tools}
+  </div>
+)
 
 /** An entry as one line without a box: title and tools at the start, its stage and date at the end. */
 export function EntryLine(props: EntryLineProps) {

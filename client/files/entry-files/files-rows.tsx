@@ -20,6 +20,7 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import { reorderPart } from '#shared/sorting/reorder-part'
 import { normalizeFileName } from '../kinds'
 import type { AnnotatedFile } from '../preview/preview-input'
 import { ImageThumbnail } from '../thumbnails/thumbnails'
@@ -109,8 +110,10 @@ export const FilesRows = component<FilesRowsProps>('tavrikFilesRows', (props, sc
   }
   function reorder({ target }: { target: readonly ShownFile[] }): unknown {
     const stored = peek(fileIds$)
-    // Behind them stand those that are not shown.
-    const order = [...target.map(({ id }) => id), ...stored.slice(target.length)]
+    const order = reorderPart(
+      stored,
+      target.map(({ id }) => id),
+    )
     if (!mayChange() || isEqual(order, stored)) return undefined
     const values: EntryValues = {}
     values[`${elementUuidNow()}_files`] = order
