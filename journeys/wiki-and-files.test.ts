@@ -42,7 +42,7 @@ test('what is written on a page outlasts Back and a refused save, and links lead
   await mara.getByText('Each meeting has a page of its own.').waitFor()
 })
 
-test('of twenty files one is refused and named, the others appear, and of many only those in sight are in the page', {
+test('of twenty files one is refused and named, one is deleted from the preview, and only those in sight are in the page', {
   timeout: 300_000,
 }, async () => {
   const { app, mara } = await openSample()
@@ -64,6 +64,15 @@ test('of twenty files one is refused and named, the others appear, and of many o
   await expect.poll(() => tiles.count(), { timeout: 30_000 }).toBe(before + 19)
   const [name = ''] = /Sketch \d+\.txt/.exec(await refusal.innerText()) ?? []
   expect(await tiles.filter({ hasText: name }).count()).toBe(0)
+
+  const [first = '', second = ''] = await tiles.locator('.tavrik-files__name').allInnerTexts()
+  await tiles.filter({ hasText: first }).click()
+  const preview = mara.getByRole('dialog', { name: first })
+  await preview.getByRole('button', { name: 'Next' }).click()
+  await mara.getByRole('dialog', { name: second }).getByRole('button', { name: 'Delete' }).click()
+  await mara.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect.poll(() => tiles.filter({ hasText: second }).count()).toBe(0)
+  expect(await tiles.filter({ hasText: first }).count()).toBe(1)
 
   const { database } = app.runtime
   const columns = (database.prepare('PRAGMA table_info(files)').all() as { name: string }[])

@@ -22,6 +22,7 @@ const previewDescription = {
   file: { type: 'object' },
   files: { type: ['array', 'null'], default: null },
   handleAnnotations: { type: ['function', 'absent'] },
+  onDeleted: { type: ['function', 'absent'] },
   entry: { type: ['object', 'null'], default: null },
   element: { type: ['object', 'null'], default: null },
 } as const
@@ -56,7 +57,7 @@ export function makeFileService(needed: Needed) {
   const kinds = makeFileKinds(needed)
   const transfers = makeTransfers(needed)
 
-  /** Resolves with the reason why the preview was closed: after "file-deleted" the file is gone. */
+  /** Resolves with the reason why the preview was closed. After "file-deleted" one is gone: `onDeleted` hears which. */
   async function openPreview(given: FilePreviewInput & { file: StoredFile }): Promise<string | undefined> {
     const input = validateParameters(given, previewDescription) as unknown as FilePreviewInput
     const isForDevice = transfers.canOpenOnDevice() && !given.file.provider && !kinds.canPreviewFile(given.file)

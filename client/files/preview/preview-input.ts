@@ -13,9 +13,13 @@ export interface FilePreviewInput {
   /** Takes a picture with what was drawn on it. `canAnnotate` says that there is one: without it nobody can draw on pictures. */
   handleAnnotations?: (annotated: AnnotatedFile) => unknown
   canAnnotate?: boolean
+  /** Hears which file the user has deleted: not always the one that was shown first. */
+  onDeleted?: (file: StoredFile) => void
 }
 
 export interface AnnotatedFile {
   file: File
+  /** On which the user has drawn. */
+  original: StoredFile
   filePreviewDialog: { cancel(reasonToClose?: string): Promise<void> }
 }

@@ -124,11 +124,12 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
         })
         return
       }
+      input.onDeleted(file)
       await $dialog.finish('file-deleted')
     }
     async function annotate(file: StoredFile): Promise<void> {
       const transformResult = ({ file: annotated }: { file: File }) =>
-        input.handleAnnotations({ file: annotated, filePreviewDialog: $dialog })
+        input.handleAnnotations({ file: annotated, original: file, filePreviewDialog: $dialog })
       await scope
         .service('TavrikUiDialogService')
         .show('TavrikUiDrawDialog', { backgroundImageUrl: addressOf(file), transformResult })

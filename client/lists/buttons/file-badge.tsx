@@ -18,10 +18,9 @@ export const FileBadge = component<FileBadgeProps>(
     const urls = scope.service('TavrikUrlService')
     const files = scope.service('TavrikFileService')
     const addressOf = (file: StoredFile) => (file.provider ? (file.fileUrl ?? '') : files.fileUrl(file))
-    async function preview(): Promise<void> {
+    function preview(): void {
       const file = peek(file$)
-      const reason = await files.openPreview({ file, files: peek(files$) ?? [file] })
-      if (reason === 'file-deleted') onDeleted(file)
+      void files.openPreview({ file, files: peek(files$) ?? [file], onDeleted })
     }
     const items = (): MenuItems => [
       { title: text('BUTTONS.OPEN'), icon: 'external-link', onPress: () => urls.openInNewTab(addressOf(peek(file$))) },
@@ -37,7 +36,7 @@ export const FileBadge = component<FileBadgeProps>(
       const isForTab = event.ctrlKey || event.metaKey || event.shiftKey || event.button !== 0
       if (isForTab || !files.canBePreviewed(peek(file$))) return
       event.preventDefault()
-      void preview()
+      preview()
     }
     return () => {
       const file = file$.getValue()

@@ -145,8 +145,7 @@ export const GenericFilesView = component<GenericFilesViewProps>('tavrikGenericF
   }
   async function openFilePreview(file: StoredFile): Promise<void> {
     const place = await Promise.race([findPlace(file).catch(() => ({})), delay(2000).then(() => ({}))])
-    const reason = await files.openPreview({ file, files: [...peek(found$).files], ...place })
-    if (reason === 'file-deleted') loaded.remove(file)
+    await files.openPreview({ file, files: [...peek(found$).files], ...place, onDeleted: loaded.remove })
   }
 
   const describe = ({ size, userDisplayName }: StoredFile) =>

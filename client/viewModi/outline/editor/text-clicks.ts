@@ -67,24 +67,25 @@ async function previewFile(
     const now = notes.get(entry.uuid)
     if (now) carryOut(steps().write(now.uuid, change(textOf(now))))
   }
-  const reason = await service.openPreview({
+  await service.openPreview({
     file,
     files: filesOf(outline, entry),
     entry,
     ...(peek(outline.canEdit$) && {
-      async handleAnnotations({ file: annotated, filePreviewDialog }) {
+      async handleAnnotations({ file: annotated, original, filePreviewDialog }) {
         try {
           const [stored] = await uploadIntoBlock(scope, outline, entry.uuid, [annotated])
-          if (stored) rewrite(text => text.replace(addressOf(file), () => addressOf(stored)))
+          if (stored) rewrite(text => text.replace(addressOf(original), () => addressOf(stored)))
         } finally {
           await filePreviewDialog.cancel()
         }
       },
     }),
+    onDeleted(deleted) {
+      const markdown = scope.service('MarkdownService').getMarkdownForInlineFile({ file: deleted })
+      rewrite(text => text.replace(markdown, ''))
+    },
   })
-  if (reason !== 'file-deleted') return
-  const markdown = scope.service('MarkdownService').getMarkdownForInlineFile({ file })
-  rewrite(text => text.replace(markdown, ''))
 }
 
 /** Its rows are lines of the text, which the rendered table names. */
