@@ -1,6 +1,7 @@
 import { allIdOf, batch, type CallbackSet, type Observable, peek, type Scope, type Stop } from '#client/core'
 import { DefaultListFilter } from '#client/filters'
 import { hasDialog } from '#client/ui'
+import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { archiveEntries } from '../entries/archive-entries'
@@ -51,6 +52,8 @@ export function selectionOf(scope: Scope, listId: number): ListSelection {
   }
 }
 
+const noValues = (): NewEntry => ({})
+
 function makeCommands(
   scope: Scope,
   { list$, listElements$, rights, reloads }: Omit<ContextInputs, 'view'>,
@@ -59,6 +62,7 @@ function makeCommands(
   const entryService = scope.service('EntryService')
   const listId = peek(list$).id as number
   let createInView: (() => void) | undefined
+  let getValuesInView = noValues
   let isAskedFor = false
 
   function createEntry(): void {
@@ -67,17 +71,21 @@ function makeCommands(
     if (entryService.useDialogForCreationOfEntriesInList({ list })) {
       const filterTree = collection.getFilterFor({ listId })?.buildFilterCriteria()
       // People may turn away from the dialog.
-      return void Promise.allSettled([entryService.openCreateEntryDialogForList({ list$, listElements$, filterTree })])
+      const request = { list$, listElements$, filterTree, entryPrototype: getValuesInView() }
+      return void Promise.allSettled([entryService.openCreateEntryDialogForList(request)])
     }
     isAskedFor = createInView === undefined
     createInView?.()
   }
-  function onCreateEntry(create: () => void): Stop {
+  function onCreateEntry(create: () => void, getValues = noValues): Stop {
     createInView = create
+    getValuesInView = getValues
     if (isAskedFor) scope.after(0, create)
     isAskedFor = false
     return scope.own(() => {
-      if (createInView === create) createInView = undefined
+      if (createInView !== create) return
+      createInView = undefined
+      getValuesInView = noValues
     })
   }
 

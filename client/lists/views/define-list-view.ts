@@ -13,7 +13,7 @@
  */
 import type { FunctionComponent } from 'preact'
 import type { Observable, Stop } from '#client/core'
-import type { FilterTree, ListEntry } from '#contract/entries'
+import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import type { ListViewType, viewTypes } from '#shared/views/view-types'
@@ -81,8 +81,11 @@ export interface ListSelection {
 export interface ListCommands {
   /** A new entry, as the button in the bar makes it: in the view, or in a dialog where the list says so. */
   createEntry(): void
-  /** Lets the view make new entries in place, also one that was asked for before it was there. */
-  onCreateEntry(create: () => void): Stop
+  /**
+   * Lets the view make new entries in place, also one that was asked for before it was there. `getValues`: with what
+   * those begin that come from a dialog.
+   */
+  onCreateEntry(create: () => void, getValues?: () => NewEntry): Stop
   /** Absent while this client has no dialog that shows entries. */
   openEntry: ((entry: Pick<ListEntry, 'uuid' | 'shortId' | 'displayString'>) => void) | undefined
   /** At once, with the offer to bring them back. */

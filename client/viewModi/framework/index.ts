@@ -7,6 +7,7 @@ export {
   type CellLayout,
   type CellRange,
   cellBelow,
+  cellBeside,
   firstCell,
   isRange,
   keysInRange,
@@ -30,6 +31,7 @@ export { fixedColumn } from './column/fixed-column'
 export { EntryOfRow, FailedLoad, ScrollableBadges } from './column/scrollable-badges'
 export { ElementDependentViews } from './dependent-views/element-dependent-views'
 export { followSubentriesElement, openMarkedEntries } from './marked-entries'
+export { cardDrags } from './moving/card-drags'
 export { listTargets } from './moving/list-targets'
 export { explainSorting, isInManualOrder } from './moving/manual-order'
 export { EntryPanel, type EntryPanelProps } from './panel/entry-panel'

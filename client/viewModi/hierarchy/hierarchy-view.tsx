@@ -88,7 +88,8 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
     void scroller.scrollTo({ rowIndex: 0 })
     scope.after(0, () => scroller.findElement('add')?.querySelector('textarea')?.focus())
   }
-  commands.onCreateEntry(focusAddLine)
+  // From a form they come into the tree, too.
+  commands.onCreateEntry(focusAddLine, () => hierarchy.makePrototype(true, { list: peek(list$), text: '' }))
 
   let letGo: Stop = () => {}
   const holdEdited = ({ detail }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {

@@ -16,16 +16,17 @@ import {
 import {
   AddItemControl,
   type ColumnRow,
+  cardDrags,
   cardLookOf,
   columnRows,
   EntryOfRow,
+  explainSorting,
   isInManualOrder,
   lineLook,
   listenForCardShortcuts,
 } from '#client/viewModi/framework'
 import type { ListElement } from '#contract/lists'
 import { getTaskData } from '#shared/tasks/tasks'
-import { cardDragging } from './card-dragging'
 import { makeDoneActions } from './done-actions'
 import type { ListSettings } from './list-settings'
 import { groupTasks } from './task-groups'
@@ -101,7 +102,11 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
   }
   scope.own(() => letGo())
 
-  const dragging = cardDragging(scope, { context, settings$ })
+  const dragging = cardDrags(scope, {
+    canDrag: () => peek(rights.canEdit$),
+    canReorder: () => isInManualOrder(peek(settings$).orderBy),
+    explain: () => explainSorting(scope, peek(settings$).orderBy, peek(listElements$)),
+  })
   const doneActions = makeDoneActions(scope, { context, taskData$ })
   const directives = [
     dragging.join(scope, scroller, undefined),

@@ -51,14 +51,15 @@ export const resizable =
           if (column.element) view.setWidthOfElement(column.element, `${width}px`)
           else view.extendSettings({ rowNumberColumnWidth: width })
         })
+        // Its click would open the menu of the column. Outside of the window or by finger there is none.
+        const letClickPass = life.listen(document, 'click', click => click.stopPropagation(), { capture: true })
         for (const end of ['pointerup', 'pointercancel']) {
           gesture.listen(document, end, () => {
             gesture.end()
+            life.after(0, letClickPass)
             void view.save()
           })
         }
-        // Its click would open the menu of the column.
-        document.addEventListener('click', click => click.stopPropagation(), { capture: true, once: true })
       },
       { capture: true },
     )

@@ -10,6 +10,7 @@ import {
   type CellLayout,
   type CellRange,
   cellBelow,
+  cellBeside,
   firstCell,
   isRange,
   keysInRange,
@@ -196,7 +197,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
   async function archive(): Promise<void> {
     const range = peek(range$)
     const present = layout()
-    const next = range && cellBelow(present, { ...range, rowKey: range.endKey })
+    const next = range && cellBeside(present, range)
     if (range) selection.select(keysInRange(present, range))
     if (!selection.count() || !peek(rights.canArchive$)) return
     await scope.service('BulkOperationService').deprecateSelectedListEntries()

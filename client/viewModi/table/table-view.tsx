@@ -11,6 +11,7 @@ import { withClipboard } from './clipboard'
 import { columnDragging } from './column-dragging'
 import { ColumnHeader } from './column-header'
 import { ColumnSum } from './column-sum'
+import { FrozenEdgeGrip, makeFrozenEdge } from './frozen-edge'
 import { resizable } from './resizing'
 import { is } from './roles'
 import { rowDragging } from './row-dragging'
@@ -39,6 +40,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
   const columns$ = showColumns(scope, table)
   const dialogs = scope.service('TavrikUiDialogService')
   const rows = rowDragging(scope, table)
+  const edge = makeFrozenEdge(scope, table)
   let lastSelected: string | undefined
   commands.onCreateEntry(() => table.createEntry())
 
@@ -133,6 +135,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
   const attach = directive<HTMLElement>(
     element => table.attach(element),
     resizable(scope, table),
+    edge.watch,
     columnDragging(scope, table),
     element => rows.join(scope, table.draggedRows, undefined)(element),
     withClipboard(scope, table),
@@ -239,6 +242,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
             </div>
           </div>
         </div>
+        <FrozenEdgeGrip edge={edge} />
       </div>
     )
   }

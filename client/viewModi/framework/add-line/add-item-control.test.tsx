@@ -1,18 +1,19 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ObservableValue, peek } from '#client/core'
-import type { EntryValues } from '#contract/entries'
-import { aList } from '#shared/entries/testing'
+import type { EntryValues, FilterTree } from '#contract/entries'
+import { aList, taskFields } from '#shared/entries/testing'
 import { openTestPage } from '../../../testing'
 import { AddItemControl } from './add-item-control'
 
 /** Entries are made once `isReady` has come. */
-async function open(isReady: Promise<void> = Promise.resolve()) {
+async function open(isReady: Promise<void> = Promise.resolve(), filter: FilterTree | null = null) {
   const opened = await openTestPage()
   const place = opened.show(
     <AddItemControl
       list$={ObservableValue(aList())}
       createListEntryPrototype={({ text }) => isReady.then(() => ({ title_text: text }) as object)}
+      filter={() => filter}
     />,
   )
   const field = place.querySelector('textarea') as HTMLTextAreaElement
@@ -70,4 +71,13 @@ test('pasted lines become entries when the person says so, and stand in their or
   await userEvent.click(document.querySelector('.tavrik-button--primary, .ui-button--primary') as Element)
   await expect.poll(titles).toEqual(['Milk', 'Bread', 'Eggs'])
   expect(field.value).toBe('')
+})
+
+test('an entry made among those of the user is theirs, too', async () => {
+  const people = taskFields.find(({ uuid }) => uuid === 'people')
+  const isMine = { elementId: people?.id, modus: 'containsCurrentUser' } as const
+  const { server } = await open(undefined, { AND: { TERMS: [isMine] } } as FilterTree)
+  await userEvent.keyboard('Milk{Enter}')
+  const made = () => server.actions.find(({ action }) => action === 'CREATE_LIST_ENTRY')?.payload
+  await expect.poll(made).toMatchObject({ title_text: 'Milk', people_persons: [1] })
 })

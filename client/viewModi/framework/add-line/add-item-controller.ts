@@ -35,6 +35,7 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
   const store = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
   const confirms = scope.service('TavrikConfirmService')
+  const { getCurrentUserId } = scope.service('AuthenticationService')
   const runningCount$ = ObservableValue(0)
   const nameOf = (amount: number) => nameInSentence(peek(list$), amount)
 
@@ -46,7 +47,7 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
     const wanted = { ...given, created_at: now, updated_at: now, uuid: createUUID(), listId }
     const filter = inputs.getFilter(list)
     const values = filter
-      ? await store.entries({ listId }).tryToMatchFilter({ listEntry: wanted, filter, userId: undefined })
+      ? await store.entries({ listId }).tryToMatchFilter({ listEntry: wanted, filter, userId: getCurrentUserId() })
       : {}
     return { ...wanted, ...values }
   }

@@ -4,6 +4,7 @@ import {
   type CellLayout,
   type CellRange,
   cellBelow,
+  cellBeside,
   firstCell,
   keysInRange,
   moveSelection,
@@ -64,3 +65,12 @@ test('a text taken over leads to the row below, also to the one that adds the ne
   expect([below('a1'), below('a3'), below('+a')]).toEqual(['a2', '+a', '+a'])
   expect(firstCell(layout)).toEqual({ rowKey: 'a1', columnKey: 'x', endKey: 'a1' })
 })
+
+test.each([
+  ['one cell', 'a1', 'a1', 'a2'],
+  ['a range that was drawn upwards', 'a3', 'a2', 'a1'],
+  ['the last of a group', 'b2', 'b2', 'b1'],
+  ['a whole group', 'a1', 'a3', undefined],
+])('behind %s the keyboard goes on beside it', (_case, rowKey, endKey, next) =>
+  expect(cellBeside(layout, { rowKey, endKey, columnKey: 'x' })?.rowKey).toBe(next),
+)

@@ -151,3 +151,10 @@ export function cellBelow<Row>({ rows, kindOf }: CellLayout<Row>, { rowKey, colu
   const row = index < 0 ? undefined : rows.at(index)
   return row && kindOf(row) !== 'other' ? { rowKey: rows.keyOf(row), columnKey } : { rowKey, columnKey }
 }
+
+/** Where the keyboard goes when all of the range goes: to the entry right below, or else to the one right above. */
+export function cellBeside<Row>(layout: CellLayout<Row>, range: CellRange): Cell | undefined {
+  const [from, to] = rangeIndexes(layout, range) ?? [-1, -1]
+  const index = from < 0 ? undefined : [to + 1, from - 1].find(each => isEntry(layout, each))
+  return index === undefined ? undefined : { rowKey: keyAt(layout, index), columnKey: range.columnKey }
+}

@@ -39,6 +39,7 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
   const store = scope.service('TavrikStore')
   const collection = scope.service('CollectionService')
   const confirms = scope.service('TavrikConfirmService')
+  const { getCurrentUserId } = scope.service('AuthenticationService')
   let isGrowing = false
 
   async function makeValues(title: string): Promise<NewEntry> {
@@ -48,7 +49,7 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
     if (!filter) return values
     const matching = await store
       .entries({ listId: list.id as number })
-      .tryToMatchFilter({ listEntry: values, filter, userId: undefined })
+      .tryToMatchFilter({ listEntry: values, filter, userId: getCurrentUserId() })
     return { ...values, ...matching }
   }
 
