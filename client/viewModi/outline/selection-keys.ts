@@ -60,7 +60,6 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
   /** Whether the key was one of these. */
   function press(event: KeyboardEvent): boolean {
     const { key, shiftKey, altKey } = event
-    const isCommand = event.ctrlKey || event.metaKey
     if (isForAll(event)) {
       selectAll()
       return true
@@ -69,10 +68,9 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
     if (key === 'Escape') selected.resetSelection({ listId })
     else if (key === 'ArrowUp' || key === 'ArrowDown') {
       const way = key === 'ArrowDown' ? 1 : -1
-      if (isCommand) return false
       if (!altKey) go(way, shiftKey)
       else if (peek(canEdit$)) move(way)
-    } else if (!peek(canEdit$) || isCommand || altKey) return false
+    } else if (!peek(canEdit$) || altKey) return false
     else if (key === 'Delete' || key === 'Backspace') void Promise.allSettled([archive()])
     else if (key === 'Tab') changeDepth(shiftKey ? -1 : 1)
     else if (key === 'Enter') {
@@ -91,7 +89,7 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
   const hasBlocks = () => uuids().some(uuid => uuid !== peek(outline.root$)?.uuid)
   const isForBlocks = (event: Event) =>
     event instanceof KeyboardEvent &&
-    (isForAll(event) || (event.altKey ? hasBlocks() : isSelected())) &&
+    (isForAll(event) || (!event.ctrlKey && !event.metaKey && (event.altKey ? hasBlocks() : isSelected()))) &&
     !shortcuts.isGlobalShortcut(event) &&
     !(event.target instanceof Element && isSomeKindOfInput(event.target))
   scope.own(events.requestExclusiveKeyListenerAccess(name, isForBlocks))

@@ -86,7 +86,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       ? underway.reduce<FormerMap>((map, edit) => edit(map), isFormerMap(stored) ? stored : {})
       : null,
   )
-  async function edit(change: MapEdit, transactionId?: string, isRepeated = false): Promise<void> {
+  async function edit(change: MapEdit, isRepeated = false): Promise<void> {
     if (peek(isUnreadable$) || !peek(rights.canEdit$)) return
     underway$.setValue([...peek(underway$), change])
     const settle = () => underway$.setValue(peek(underway$).filter(each => each !== change))
@@ -94,7 +94,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       const { uuid } = peek(element$)
       const saving = store.element({ listId, uuid }).updateMindmap({ mindmapData: peek(map$) })
       // It is one drawing: to take a step back would take back what others have drawn since.
-      await store.dispatch(saving, { transactionId, addToUndoStack: false })
+      await store.dispatch(saving, { addToUndoStack: false })
     } catch (error) {
       settle()
       throw error
@@ -119,7 +119,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     if (!made.size || peek(underway$).length || !isFormerMap(stored) || isEqual(doAll(made, stored), stored)) return
     const edits = [...made]
     made.clear()
-    settle(edit(map => doAll(edits, map), undefined, true))
+    settle(edit(map => doAll(edits, map), true))
   }
   scope.own(stored$.onChange(repeatLost))
   /** The store says what has failed. */
@@ -270,8 +270,8 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
   }
 
   /**
-   * By their entries: nodes that were made here. The drawing has no steps back of its own, so whoever takes back a new
-   * entry takes its node with it.
+   * By their entries: nodes that were made here. The drawing has no steps back of its own: a new entry that people take
+   * back, or that the server refuses, takes its node with it.
    */
   const grown = new Map<string, { id: string; isThere: boolean }>()
   scope.own(
@@ -292,14 +292,10 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     async create(parentId, values, place) {
       const uuid = createUUID()
       const { id, change } = planNode(uuid, parentId, place)
-      // Both or none: a node without its entry would stay for ever.
-      const entry = await store.runInTransaction(async ({ transactionId }) => {
-        const made = store.entry({ listId, uuid }).create({ ...values, uuid, listId })
-        const created = await store.dispatch(made, { transactionId })
-        await edit(change, transactionId)
-        return created
-      })
+      // Not together with the drawing: then none of both could be taken back.
+      const entry = await store.dispatch(store.entry({ listId, uuid }).create({ ...values, uuid, listId }))
       grown.set(uuid, { id, isThere: all.find(uuid) !== undefined })
+      await edit(change)
       return { id, entry }
     },
   })
