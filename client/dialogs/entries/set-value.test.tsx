@@ -13,17 +13,18 @@ test('what is typed for many entries and is no number empties none of them', asy
     ...{ availableListElementsInDialog: elements, selectedListElementInDialog: elements[1] },
   })
   const findInput = () => document.querySelector<HTMLElement>('.tavrik-ui-dialog input[inputmode=decimal]')
-  const submit = () => userEvent.keyboard('{Control>}{Enter}{/Control}')
+  const findButton = () =>
+    [...document.querySelectorAll('button')].findLast(({ textContent }) => textContent === 'Change') as Element
   await expect.poll(findInput).not.toBeNull()
   await userEvent.fill(findInput() as HTMLElement, '12 or so')
-  await submit()
-  await expect.poll(() => findInput()?.getAttribute('aria-invalid')).toBe('true')
+  await userEvent.click(findButton())
+  // Led back to the field instead of being asked.
+  await expect.poll(() => document.activeElement).toBe(findInput())
 
   await userEvent.fill(findInput() as HTMLElement, '12')
-  await submit()
-  const findAnswer = () => [...document.querySelectorAll<HTMLElement>('[role=alertdialog] button')].at(-1)
-  await expect.poll(findAnswer).toBeTruthy()
-  findAnswer()?.click()
+  await userEvent.click(findButton())
+  await expect.poll(() => document.querySelector('[role=alertdialog]')).not.toBeNull()
+  await userEvent.click(findButton())
   await changed
   expect(await store.entry({ listId: 1, uuid: 'Logo' }).load()).toMatchObject({ budget_number: 12 })
 })
