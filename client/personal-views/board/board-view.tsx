@@ -333,10 +333,17 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
     })),
   ]
   const tools = (): readonly ViewTool[] => [
-    { key: 'columns', icon: 'layout-kanban', text: groupBy$.getValue()?.name, items: groupItems },
+    {
+      key: 'columns',
+      icon: 'layout-kanban',
+      name: text('USER_KANBAN_VIEW.COLUMNS'),
+      text: groupBy$.getValue()?.name,
+      items: groupItems,
+    },
     {
       key: 'sections',
       icon: 'layout-rows',
+      name: text('USER_KANBAN_VIEW.SECTIONS'),
       text: sectionBy$.getValue()?.name ?? text('USER_KANBAN_VIEW.SECTIONS'),
       items: sectionItems,
     },

@@ -1,4 +1,5 @@
 import './filter-dialogs.css'
+import { uniq } from 'es-toolkit'
 import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
@@ -16,7 +17,7 @@ import {
 import type { List, Workspace } from '#contract/lists'
 import type { Organization } from '#contract/organizations'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
-import type { SourceFilter } from '#shared/filters/source-filter'
+import { buildWorkspaceIdToPath, type SourceFilter } from '#shared/filters/source-filter'
 
 interface SourceFilterEditInput {
   sourceFilter?: SourceFilter | null
@@ -58,9 +59,12 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
     )
 
     const isSelectable = ({ id }: List) => !selectableLists || selectableLists.some(list => list.id === id)
-    /** A chosen workspace covers all that lies below it. */
+    /** A chosen workspace covers all that lies below it: the filter names that too, and people see what they chose. */
     function readSelection(): ResourceOption[] {
       const [lists, workspaces] = [peek(listsById$), peek(workspacesById$)]
+      const paths = buildWorkspaceIdToPath(peek(workspaces$))
+      const isCovered = (id: number) =>
+        paths.get(id)?.some(around => around !== id && given.workspaceIds?.includes(around)) ?? false
       return [
         ...(given.listIds ?? []).flatMap((id): ResourceOption[] => {
           const resource = lists[id]
@@ -68,7 +72,7 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
         }),
         ...(given.workspaceIds ?? []).flatMap((id): ResourceOption[] => {
           const resource = workspaces[id]
-          return resource ? [{ type: 'workspace', resource }] : []
+          return resource && !isCovered(id) ? [{ type: 'workspace', resource }] : []
         }),
       ]
     }
@@ -89,8 +93,10 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
         ...given,
         mode: mode$.getValue(),
         listIds: selection.flatMap(({ type, resource }) => (type === 'list' ? (resource.id ?? []) : [])),
-        workspaceIds: selection.flatMap(({ type, resource }) =>
-          type === 'workspace' ? idsOfWorkspace(findNested(resource.id) ?? (resource as Nested)) : [],
+        workspaceIds: uniq(
+          selection.flatMap(({ type, resource }) =>
+            type === 'workspace' ? idsOfWorkspace(findNested(resource.id) ?? (resource as Nested)) : [],
+          ),
         ),
         organizationIds: organizationIds$.getValue(),
       }

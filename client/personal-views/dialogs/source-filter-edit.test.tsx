@@ -36,3 +36,24 @@ test('an organization stands for all of its lists, and is offered where there ar
   await press('Save')
   expect(await chosen).toEqual({ mode: 'allowList', listIds: [], workspaceIds: [], organizationIds: [2] })
 })
+
+test('a folder stands for those in it, also once it was saved', async () => {
+  const folder = { resourceType: 'folder', visibility: 0, organizationId: 1 } as const
+  const workspaces = [1, 2, 3].map(
+    (id): Workspace => ({
+      ...{ ...folder, id, uuid: `workspace-${id}`, name: `Folder ${id}` },
+      parentWorkspaceId: id === 1 ? null : id - 1,
+    }),
+  )
+  const lists = [aList(), aList({ id: 2, workspaceId: 3 })]
+  const { application } = await openTestPage({ workspaces, lists })
+  const sourceFilter = { mode: 'allowList', listIds: [], workspaceIds: [1, 2, 3], organizationIds: [] } as const
+  const dialog = application
+    .get('TavrikUiDialogService')
+    .createDialog('SourceFilterEditDialog', { sourceFilter, selectableLists: lists }, { mode: 'modal' })
+  const chosen = dialog.open()
+  await expect.poll(() => document.body.textContent).toContain('Folder 1')
+  expect(document.body.textContent).not.toContain('Folder 2')
+  await dialog.submit()
+  expect(await chosen).toEqual(sourceFilter)
+})

@@ -4,7 +4,7 @@ import type { ComponentChildren } from 'preact'
 import { component, type Observable, peek, type Stop, tavrikIsOnMobile, text } from '#client/core'
 import { type CardEvents, EntryCard, type EntryCardProps } from '#client/lists/card'
 import { Button, Count, classes, Loaded, makeVirtualScroller, Notice, Skeleton, VirtualScroller } from '#client/ui'
-import { type ColumnRow, columnRows, EntryOfRow } from '#client/viewModi/framework'
+import { type ColumnRow, cardDrags, columnRows, EntryOfRow } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { GroupedEntries, ShownGroup } from './grouped-entries'
@@ -17,6 +17,13 @@ interface EntryRowsProps extends Pick<EntryCardProps, 'splitElementsFilter' | 'm
   showsList?: boolean
   /** As boxes, for a narrow panel. */
   isPanel?: boolean
+  /**
+   * Whether this one can be dragged to another place in its group. Without an answer none can: each list has an order of
+   * its own.
+   */
+  canReorder?: (entry: ListEntry) => boolean
+  /** The name of the field that decides on the order. */
+  sortedBy?: () => string | undefined
   /** Above all entries, such as the line that adds one. */
   lead?: ComponentChildren
   /** While there is nothing to show. */
@@ -32,7 +39,7 @@ const heights = { line: 36, box: 74 }
 const listItem = { role: 'listitem' } as const
 
 export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, scope) => {
-  const { drawEmpty, splitElementsFilter, onHeadingPress } = props
+  const { drawEmpty, splitElementsFilter, onHeadingPress, canReorder, sortedBy } = props
   const entries = peek(props.entries$)
   const isPanel = peek(props.isPanel$) === true
 
@@ -72,7 +79,22 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
     letGo = detail.isEditing ? entries.hold(detail.entry.uuid) : () => {}
   }
   scope.own(() => letGo())
+  const toasts = scope.service('ToastService')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const drags = cardDrags(scope, {
+    // Out of a panel nothing leads to the lists in the sidebar.
+    canDrag: entry =>
+      (!isPanel || canReorder(entry) === true) &&
+      hasPermissionsInResource({ listId: entry.listId, permissions: ['updateListEntries'] }),
+    canReorder: entry => canReorder(entry) === true,
+    explain() {
+      const field = sortedBy()
+      const title = field ? text('COLUMN.IS_SORTED', { field }) : text('PERSONAL_VIEWS.LISTS_ORDER')
+      toasts.create({ type: 'warning', title, uniqueKey: 'tavrik-is-sorted', timeout: 5000 })
+    },
+  })
   const directives = [
+    drags.join(scope, scroller, undefined),
     (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
   ]
 

@@ -20,6 +20,7 @@ import {
   DialogToggle,
   Icon,
   type IconName,
+  MenuDialog,
   type MenuItem,
   type MenuItems,
   MenuToggle,
@@ -34,6 +35,8 @@ import { WorkspaceViewTabs } from './workspace-view-tabs'
 export interface ViewTool {
   key: string
   text?: string
+  /** What it chooses, where its text only says the present choice: for the menu of phones. */
+  name?: string
   /** Names an icon that stands alone. */
   label?: string
   icon?: IconName
@@ -124,19 +127,23 @@ export function makeViewTools(
       onPress: () => void dialogs.show('UserViewDetailsDialog', { view }).catch(ignoreCancel),
     },
   ]
-  const asItem = (tool: ViewTool): MenuItem => ({
-    title: tool.text ?? tool.label ?? '',
-    icon: tool.icon,
-    value: tool.count ? String(tool.count) : undefined,
-    isSelected: tool.isPressed,
-    hasMore: tool.opens !== undefined,
-    onPress: tool.onPress ?? (() => void tool.opens?.().open().then(tool.onResult, ignoreCancel)),
-  })
-  const phoneItems = (): MenuItems => [
-    ...allTools().flatMap(tool => (tool.items ? [...tool.items(), 'line' as const] : [asItem(tool)])),
-    'line',
-    ...ownItems(),
-  ]
+  function asItem(tool: ViewTool): MenuItem {
+    const { items, opens } = tool
+    const title = tool.name ?? tool.text ?? tool.label ?? ''
+    const choice = tool.text === title ? undefined : tool.text
+    // Each choice has a menu of its own: side by side nobody could tell them apart.
+    const openItems = () => items && void dialogs.show(MenuDialog, { items, heading: title }).catch(ignoreCancel)
+    const openDialog = () => void opens?.().open().then(tool.onResult, ignoreCancel)
+    return {
+      title,
+      icon: tool.icon,
+      value: tool.count ? String(tool.count) : choice,
+      isSelected: tool.isPressed,
+      hasMore: opens !== undefined || items !== undefined,
+      onPress: tool.onPress ?? (items ? openItems : openDialog),
+    }
+  }
+  const phoneItems = (): MenuItems => [...allTools().map(asItem), 'line', ...ownItems()]
 
   function renderTool(tool: ViewTool): ComponentChildren {
     const button = (

@@ -125,6 +125,7 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
         label={frame.view.name}
         showsList
         splitElementsFilter={isWorthShowing}
+        sortedBy={() => getOrder()?.virtualElement.name}
         drawEmpty={() =>
           isFiltered() ? (
             <NothingFound onClear={clear} />

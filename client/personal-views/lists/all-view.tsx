@@ -4,7 +4,6 @@ import { Empty, NothingFound } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
-import type { SortCriterion } from '#shared/sorting/sorting-handler'
 import { EntryRows } from '../entries/entry-rows'
 import { type EntryGroup, type FieldsOfList, openGroupedEntries } from '../entries/grouped-entries'
 import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
@@ -82,9 +81,7 @@ export const AllView = component<PersonalViewProps>('tavrikUserAllView', ({ init
       return frame.buildFilterTree(terms, listElements)
     },
     getOrderBy({ listElements }) {
-      const chosen = orderFor(order$.getValue(), listElements)
-      const byHand: SortCriterion[] = [{ column: 'sortOrder', direction: 'asc' }]
-      const inGroup = chosen.length > 1 ? chosen : [...byHand, ...chosen]
+      const inGroup = orderFor(order$.getValue(), listElements, [{ column: 'sortOrder', direction: 'asc' }])
       return groupBy$.getValue() ? inGroup : [{ column: 'sourceIndex', direction: 'asc' }, ...inGroup]
     },
     getGroup: groupOf,
@@ -96,6 +93,7 @@ export const AllView = component<PersonalViewProps>('tavrikUserAllView', ({ init
     return {
       key: 'group',
       icon: 'layout-rows',
+      name: text('USER_KANBAN_VIEW.SECTIONS'),
       text: groupBy?.name ?? text('PERSONAL_VIEWS.LIST'),
       items: () => [
         { title: text('PERSONAL_VIEWS.LIST'), isSelected: !groupBy, onPress: () => choose(null) },
@@ -115,13 +113,18 @@ export const AllView = component<PersonalViewProps>('tavrikUserAllView', ({ init
   return () => (
     <ViewFrame
       frame={frame}
-      tools={() => [groupTool(), orderTool(scope, frame, order$.getValue(), chooseOrder)]}
+      tools={() => [
+        groupTool(),
+        orderTool(scope, frame, order$.getValue(), chooseOrder, () => saveSettings({ orderBy: null })),
+      ]}
       menu={exporting.items}
     >
       <EntryRows
         entries={entries}
         label={view.name}
         showsList={groupBy$.getValue() !== null}
+        canReorder={() => peek(groupBy$) === null && peek(order$) === null}
+        sortedBy={() => peek(order$)?.virtualElement.name}
         hasHeadingLinks={groupBy$.getValue() === null}
         onHeadingPress={({ id }) => openList(id)}
         drawEmpty={() =>

@@ -10,21 +10,30 @@ export interface Order {
   direction: 'asc' | 'desc'
 }
 
-/** A list without the field keeps its entries as they come. */
-export function orderFor(order: Order | null, listElements: readonly ListElement[]): SortCriterion[] {
+/** A list without the field keeps its entries as they come. `among`: how those of equal values follow each other. */
+export function orderFor(
+  order: Order | null,
+  listElements: readonly ListElement[],
+  among: readonly SortCriterion[] = [],
+): SortCriterion[] {
   const element = order && concretizeVirtualElement(order.virtualElement, listElements)
   return [
     ...(element ? [{ elementId: element.id, direction: order.direction }] : []),
+    ...among,
     { column: 'uuid', direction: 'asc' },
   ]
 }
 
-/** Choosing the present field again turns the order round. */
+/**
+ * Choosing the present field again turns the order round. `chooseNone`: for a view that can also keep the order which
+ * people made by hand.
+ */
 export function orderTool(
   scope: Scope,
   { virtualElements$ }: PersonalView,
   order: Order | null,
   choose: (virtualElement: VirtualElement) => void,
+  chooseNone?: () => void,
 ): ViewTool {
   const { offerToOrderByVirtualElement } = scope.service('VirtualElementsService')
   const iconOf = (direction: Order['direction'] | undefined) =>
@@ -32,9 +41,11 @@ export function orderTool(
   return {
     key: 'order',
     icon: iconOf(order?.direction),
+    name: text('PERSONAL_VIEWS.ORDER'),
     text: order?.virtualElement.name ?? text('PERSONAL_VIEWS.ORDER'),
-    items: () =>
-      (virtualElements$.getValue() ?? []).filter(offerToOrderByVirtualElement).map(element => {
+    items: () => [
+      chooseNone && { title: text('SORTING.BY_HAND'), isSelected: !order, onPress: chooseNone },
+      ...(virtualElements$.getValue() ?? []).filter(offerToOrderByVirtualElement).map(element => {
         const isSelected = element.key === order?.virtualElement.key
         return {
           title: element.name,
@@ -43,5 +54,6 @@ export function orderTool(
           onPress: () => choose(element),
         }
       }),
+    ],
   }
 }

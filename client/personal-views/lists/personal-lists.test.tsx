@@ -113,3 +113,13 @@ test('assignments leave out lists without people, and take new tasks for whoever
   await userEvent.keyboard('Call the printer{Enter}')
   await expect.poll(() => read(mine)).toEqual(['Call the printer'])
 })
+
+test('a task made without a connection gets its tag once it has a number, also after the page was loaded anew', async () => {
+  const { application, server } = await openViews()
+  const mark = { listId: 1, uuid: 'Late', tagId: 5 }
+  localStorage.setItem('tavrik-entry-marks-1', JSON.stringify({ value: [mark] }))
+  application.get('EntryMarksService')
+  const assigned = () => server.actions.find(({ action }) => action === 'ASSIGN_USER_TAG')?.payload
+  await expect.poll(assigned).toMatchObject({ tagId: 5 })
+  expect(JSON.parse(localStorage.getItem('tavrik-entry-marks-1') ?? '')).toEqual({ value: [] })
+})

@@ -20,7 +20,6 @@ const mostRecent = 5
 export const TagsView = component<PersonalViewProps>('tavrikUserTagsView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))
   const { view, settings$, saveSettings } = frame
-  const store = scope.service('TavrikStore')
   const urls = scope.service('TavrikUrlService')
   const appConfig = scope.service('appConfig')
   const { getUserSettings, updateUserSettings } = scope.service('AuthenticationService')
@@ -71,22 +70,11 @@ export const TagsView = component<PersonalViewProps>('tavrikUserTagsView', ({ in
     userTagAssignments$: scope.ComputedObservableValue(() => assignments$.getValue() ?? []),
   })
 
-  // ---- New entries are marked as soon as the server has given them their number.
-  const pageScope = scope.service('PageScope')
+  // ---- New entries
+  const marks = scope.service('EntryMarksService')
   async function mark(created: readonly ListEntry[]): Promise<void> {
     const tagId = peek(tavrikUserTagsFilterByTagId$) ?? (await tags).getSingleModeTag()?.id
-    if (tagId === undefined) return
-    for (const { listId, uuid } of created) {
-      const { subscribe } = store.entry({ listId, uuid })
-      const life = pageScope.child('new marked entry')
-      life.own(
-        subscribe(entry => {
-          if (!entry?.id) return
-          life.end()
-          void store.dispatch(store.userTagAssignments().assign({ listId, listEntryId: entry.id, tagId }))
-        }),
-      )
-    }
+    if (tagId !== undefined) for (const entry of created) marks.mark(entry, tagId)
   }
   const getRecentIds = () => (settings$.getValue().recentListIds ?? []) as readonly number[]
   function rememberList(id: number): void {

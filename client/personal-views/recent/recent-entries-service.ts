@@ -57,7 +57,9 @@ export function makeRecentEntriesService({
       ),
     )
     cache(answers.flatMap(answer => (answer.status === 'fulfilled' ? answer.value : [])))
-    for (const place of wanted) if (!peek(cached$).has(keyOf(place))) missing.add(keyOf(place))
+    // Without an answer nobody knows whether they are gone.
+    const answered = lists.filter((_, index) => answers[index]?.status === 'fulfilled').flat()
+    for (const place of answered) if (!peek(cached$).has(keyOf(place))) missing.add(keyOf(place))
   }
   PageScope.own(recent$.stream(recent => void loadMissing(recent)))
 
