@@ -66,12 +66,15 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
         return
       }
       if (isSubmit && !form.check()) return
+      await save()
+      resolve(null)
+    })
+    async function save(): Promise<void> {
       view.name = peek(name$).trim() || view.name
       view.isPublic = peek(isPublic$)
       view.triggerChange()
       await view.save()
-      resolve(null)
-    })
+    }
 
     async function copy(): Promise<void> {
       const source = store.listView({ listId, uuid: view.uuid })
@@ -82,6 +85,8 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
         inputValue: usual,
         okButtonText: text('BUTTONS.COPY'),
       })
+      // The copy is to show what people see now.
+      await save()
       const copied = await store.dispatch(source.copy({ name: name.trim() || usual }))
       void urls.goToViewState({ viewShortId: allIdOf(copied) })
       void $dialog.finish(null)
