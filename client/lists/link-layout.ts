@@ -35,7 +35,9 @@ export function applyLinkLayout({ service, params }: StateContext): Stop {
     service('TavrikUiDialogService'),
   ]
   const isPublished = urls.isPublicSubdomain()
-  if (!isPublished && !(hasLayout(params) && (params.iframesource || !urls.hasPublicHost()))) return () => {}
+  const isGuest = service('AuthenticationService').isGuest()
+  if (!isPublished && !isGuest && !(hasLayout(params) && (params.iframesource || !urls.hasPublicHost())))
+    return () => {}
 
   if (params.hide) visibility.setHiddenUiElements(namesIn(params.hide))
   const sides = [['innerLeft', namesIn(params.dockLeft)] as const, ['innerRight', namesIn(params.dockRight)] as const]
