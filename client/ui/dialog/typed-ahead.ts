@@ -2,7 +2,7 @@
  * What somebody types after the press that opens a dialog, and before its first field is there, is typed into that field.
  * Text that is typed into another field meanwhile stays there.
  */
-import { isSomeKindOfInput } from '#client/core'
+import { EventKeyCodes, isSomeKindOfInput } from '#client/core'
 
 /** In milliseconds. Nobody goes on typing into nothing for longer. */
 const longestWait = 5000
@@ -52,8 +52,10 @@ export function holdTyping(listening = new AbortController()): TypedAhead {
     const [line = '', ...others] = element instanceof HTMLInputElement ? typed.split('\n') : [typed]
     if (line) document.execCommand('insertText', false, line)
     // In a single line it finishes the dialog, so that nothing typed later can belong to it.
-    if (others.length)
-      element.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+    if (others.length) {
+      const enter = { key: 'Enter', keyCode: EventKeyCodes.Enter, bubbles: true, cancelable: true }
+      element.dispatchEvent(new KeyboardEvent('keydown', enter))
+    }
     return true
   }
 

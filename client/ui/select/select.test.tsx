@@ -7,6 +7,7 @@ import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import type { DialogOptions } from '../dialog/dialog'
 import { withDialogs } from '../dialog/testing'
+import { holdTypingForNextDialog } from '../dialog/typed-ahead'
 import { OptionList } from './option-list'
 import { readerOf } from './options'
 import { multiSelectDialog, selectDialog } from './select-dialogs'
@@ -207,4 +208,11 @@ test('groups with numbers come first, in their order', () => {
     ['null', 1],
     ['a', 1],
   ])
+})
+
+test('what is typed before the options are there chooses among them', async () => {
+  const dialogs = start()
+  holdTypingForNextDialog()
+  await userEvent.keyboard('ow{Enter}')
+  expect(await selectDialog<Field>(dialogs, { ...given, showSearch: true }, dropdown).open()).toEqual(owner)
 })
