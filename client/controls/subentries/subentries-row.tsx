@@ -8,6 +8,7 @@ import { isDone } from '#shared/tasks/tasks'
 import { createUUID } from '#shared/utils/random'
 import type { RowProps } from '../field-view'
 import { openEntry } from '../open-entry'
+import { valuesOfTitle } from '../references/typed-title'
 import { AddLine } from '../rows/add-line'
 import { EntryLine } from '../rows/entry-line'
 import { LineCheckbox } from '../rows/line-checkbox'
@@ -69,12 +70,12 @@ export const SubentriesElementControlRows = component<RowProps>(
       )
     const archive = (child: ListEntry) => void store.dispatch(accessorOf(child).deprecate({}))
     const createAll = (titles: readonly string[]) => {
-      const primary = peek(elements$).find(({ isPrimary }) => isPrimary)
+      const elements = peek(elements$)
       const parent = accessorOf(peek(entry$))
       const place = { listElementUuid: given.uuid }
-      const entries = titles.map(title => ({ uuid: createUUID(), [`${primary?.uuid}_text`]: title }))
+      const entries = titles.map(title => ({ ...valuesOfTitle(scope, title, elements), uuid: createUUID() }))
       const [subentry] = entries
-      if (!primary || !subentry) return
+      if (!elements.length || !subentry) return
       if (entries.length === 1) void store.dispatch(parent.createSubentry({ ...place, subentry }))
       else
         void store.dispatch(parent.createSubentries({ ...place, subentryWrappers: entries.map(entry => ({ entry })) }))
