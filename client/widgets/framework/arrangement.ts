@@ -55,6 +55,8 @@ export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }:
   }, afterChange)
   scope.own(saveSoon.flush)
   scope.listen(window, 'beforeunload', saveSoon.flush)
+  // What the widgets themselves only hand over when the page goes.
+  scope.listen(window, 'pagehide', saveSoon.flush)
   scope.own(
     stored$.onChange(next => {
       if (isEqual(next, stored)) return

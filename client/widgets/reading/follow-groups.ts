@@ -3,9 +3,11 @@
  * stays until the next answer is there.
  */
 import { isEqual } from 'es-toolkit'
+import { followNow } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { type Load, load } from '#client/ui'
 import type { EntryGroups, GroupSource } from '#contract/entry-groups'
+import { dayAt, getZone } from '#shared/dates/zones'
 
 export interface Counted {
   /** What was asked. */
@@ -21,11 +23,12 @@ export interface CountedGroups extends Load<Counted> {
 
 /** In milliseconds. */
 const pace = 400
-const minute = 60_000
 
 /** Null while the sources are not known yet. */
 export function followGroups(scope: Scope, sources$: Observable<readonly GroupSource[] | null>): CountedGroups {
   const store = scope.service('TavrikStore')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const now$ = followNow(scope)
   const whenKnown = () =>
     new Promise<readonly GroupSource[]>(resolve => {
       scope.own(
@@ -67,13 +70,14 @@ export function followGroups(scope: Scope, sources$: Observable<readonly GroupSo
       if (!isFirst) counted.reload()
     }),
   )
-  // "Due today" is about another day after midnight, and a list may be counted once the connection is back.
-  let day = new Date().getDate()
-  scope.every(minute, () => {
-    const today = new Date().getDate()
-    if (today !== day) change()
-    day = today
+  // "Due today" is about another day after midnight, and "this week" where weeks start on another.
+  const days$ = scope.ComputedObservableValue(() => {
+    const { timezone, settings } = currentUser$.getValue() ?? {}
+    return `${dayAt(getZone(timezone).wallClock(now$.getValue()))} ${settings?.startOfTheWeek}`
   })
+  // The server has to know of it by then.
+  scope.own(scope.DebouncedObservableValue(days$, pace).onChange(change))
+  // A list may be counted once the connection is back.
   scope.own(store.onReconnectSucceeded(change))
   const answer$ = scope.ComputedObservableValue(() => {
     const [state, sources] = [counted.state$.getValue(), sources$.getValue()]

@@ -39,6 +39,8 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
       .service('TavrikGlobalEventService')
       .confirmUnsavedChangesBeforeUnload(() => peek(typed$) !== null && peek(typed$) !== (read<string>('text') ?? '')),
   )
+  // Whatever is answered.
+  scope.listen(window, 'beforeunload', save)
 
   const menu = (): MenuItems => [
     ...Object.values(StickyNoteFonts).map(font => ({
