@@ -312,6 +312,39 @@ test('Enter typed before the field is there finishes the dialog with the text be
   expect(await named).toBe('Milk')
 })
 
+test('lines typed before the fields are there go where Enter leads: to the next field, and the next dialog', async () => {
+  const { dialogs } = start()
+  const values = ['One', 'Two', 'Three'].map(() => ObservableValue(''))
+  const defineStep = (places: readonly number[], finish: () => void) =>
+    defineDialog('Step', () => () => (
+      <DialogContent>
+        {places.map((place, index) => (
+          <input
+            key={place}
+            autofocus={index === 0}
+            value={values[place]?.getValue()}
+            onInput={event => values[place]?.setValue(event.currentTarget.value)}
+            onKeyDown={event => {
+              if (event.key !== 'Enter') return
+              const next = event.currentTarget.nextElementSibling
+              if (next instanceof HTMLInputElement) next.focus()
+              else finish()
+            }}
+          />
+        ))}
+      </DialogContent>
+    ))
+  const Second = defineStep([2], () => {})
+  const First = defineStep([0, 1], () => void dialogs.show(Second, {}))
+  void dialogs.show(First, {})
+  await userEvent.keyboard('Find a place{Enter}Buy an oven{Enter}Hire')
+  await settled()
+  await userEvent.keyboard(' a baker')
+  await expect
+    .poll(() => values.map(value$ => value$.getValue()))
+    .toEqual(['Find a place', 'Buy an oven', 'Hire a baker'])
+})
+
 test('nothing is undone behind a question, but behind other dialogs', async () => {
   const services = pageServices()
   const { dialogs } = start(services)

@@ -13,6 +13,8 @@ export interface TypedAhead {
   end(): void
 }
 
+/** Lines behind an Enter, while that is carried out: if it opens the next dialog at once, they belong there. */
+let following = ''
 let heldBefore: { typing: TypedAhead; signal: AbortSignal } | undefined
 
 /** For a press whose dialog can open only once more code is there. The next dialog that opens gets what was typed. */
@@ -25,11 +27,30 @@ export function holdTypingForNextDialog(): void {
 /** For a press that brings a field whose code may have to come first. */
 export const holdTypingForNextField = (): void => holdTyping().hasOpened(true)
 
+const isTextField = (element: Element | null): element is HTMLElement =>
+  element !== null && isSomeKindOfInput(element) && !element.matches('[type=checkbox], [type=radio]')
+
+/** As if it were typed: undo and the field's own listeners know of it. */
+function pour(text: string, element: HTMLElement): void {
+  const [line = '', ...others] = element instanceof HTMLInputElement ? text.split('\n') : [text]
+  if (line) document.execCommand('insertText', false, line)
+  if (!others.length) return
+  following = others.join('\n')
+  const enter = { key: 'Enter', keyCode: EventKeyCodes.Enter, bubbles: true, cancelable: true }
+  element.dispatchEvent(new KeyboardEvent('keydown', enter))
+  const rest = following
+  following = ''
+  // Some dialogs lead to their next field by it. Where it finished one, nothing typed later can belong there.
+  const next = document.activeElement
+  if (rest && next instanceof HTMLInputElement && isTextField(next) && !next.value) pour(rest, next)
+}
+
 export function holdTyping(listening = new AbortController()): TypedAhead {
   const held = heldBefore
   heldBefore = undefined
   if (held && !held.signal.aborted) return held.typing
-  let typed = ''
+  let typed = following
+  following = ''
   const options = { capture: true, signal: listening.signal }
   const end = () => listening.abort()
 
@@ -46,16 +67,9 @@ export function holdTyping(listening = new AbortController()): TypedAhead {
     event.stopImmediatePropagation()
   }
   function pourInto(element: Element | null): boolean {
-    if (!element || !isSomeKindOfInput(element) || element.matches('[type=checkbox], [type=radio]')) return false
+    if (!isTextField(element)) return false
     end()
-    // As if it were typed: undo and the field's own listeners know of it.
-    const [line = '', ...others] = element instanceof HTMLInputElement ? typed.split('\n') : [typed]
-    if (line) document.execCommand('insertText', false, line)
-    // In a single line it finishes the dialog, so that nothing typed later can belong to it.
-    if (others.length) {
-      const enter = { key: 'Enter', keyCode: EventKeyCodes.Enter, bubbles: true, cancelable: true }
-      element.dispatchEvent(new KeyboardEvent('keydown', enter))
-    }
+    pour(typed, element)
     return true
   }
 
