@@ -10,7 +10,8 @@ type Given = { debugMode: boolean } & Pick<SetupInputs, 'projectName' | 'organiz
 
 export const BasePreAppSetupChooseViewDialog = defineDialog<Given, SetupResult>(
   'BasePreAppSetupChooseViewDialog',
-  stepOptions,
+  // It has no field that letters could be meant for: held for one, they would keep Enter from going on.
+  { ...stepOptions, isForm: false },
   (props, scope, $dialog) => {
     const [debugMode, projectName, organizationName, tasks] = [
       peek(props.debugMode$),
