@@ -1,6 +1,6 @@
 import './console.css'
-import { component, directive, RouterView } from '#client/core'
-import { Icon, Tab, Tabs } from '#client/ui'
+import { component, directive, RouterView, tavrikIsOnMobilePhone } from '#client/core'
+import { Button, Icon, Tab, Tabs } from '#client/ui'
 import type { StateName } from '#contract/define'
 
 const tabs = [
@@ -20,6 +20,7 @@ const tabs = [
 /** What stands around each page of the console. */
 export const ConsoleFrame = component('adminLayout', (_, scope) => {
   const { state$, goToState } = scope.service('TavrikUrlService')
+  const leave = () => goToState({ name: 'index', options: { inherit: false } }).catch(() => {})
   // There are more than a phone has room for.
   const showsChosen = directive((bar: HTMLElement) =>
     state$.stream(() =>
@@ -31,6 +32,8 @@ export const ConsoleFrame = component('adminLayout', (_, scope) => {
   return () => (
     <main class="ui-sheet tavrik-staff">
       <header class="ui-bar">
+        {/* Elsewhere the navigation stands beside it. */}
+        {tavrikIsOnMobilePhone && <Button kind="quiet" icon="chevron-left" label="Home" onPress={() => void leave()} />}
         <span class="ui-tile" data-color="grey">
           <Icon name="shield-lock" />
         </span>
