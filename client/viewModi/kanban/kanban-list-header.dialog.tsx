@@ -38,7 +38,8 @@ interface KanbanListHeaderInput {
 /** What can be done with a column or section of a board, and with the entries in it. */
 export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
   'KanbanListHeaderDialog',
-  { size: 'small', isForm: false },
+  // Its last commands would lie just below the usual height, where nobody looks for them.
+  { size: 'small', isForm: false, maxHeightInDropdownMode: 720 },
   (props, scope, $dialog) => {
     const kanban = peek(props.kanban$)
     const cell = peek(props.cell$)
