@@ -17,9 +17,10 @@ test('a reference makes its page, a new title reaches every text in one step, an
   await page.getByLabel('Name').fill('Roastery')
   await page.getByRole('dialog').getByRole('button', { name: 'Create' }).click()
   await page.getByRole('button', { name: 'New page' }).click()
-  // The title of a new page is being written at once.
+  // Without waiting for its title to be there.
+  await type('To do', 'Enter', 'Ask [[Roast log]] and #brew soon', 'Enter', 'Again #[[Roast log]](the log)')
   await page.getByRole('textbox').last().waitFor()
-  await type('To do', 'Enter', 'Ask [[Roast log]] and #brew soon', 'Enter', 'Again #[[Roast log]](the log)', 'Escape')
+  await type('Escape')
   await page.getByRole('treeitem').getByRole('link', { name: 'the log' }).click()
   await expect.poll(() => title.textContent()).toBe('Roast log')
 

@@ -35,10 +35,17 @@ export function makePageActions(
       await open(present)
       return
     }
+    const typing = scope.service('QuillbrookTypingAheadService')
+    if (!title.trim()) typing.hold()
     const uuid = createUUID()
     const values = { ...toValue(keys().text, title.trim()), ...toValue(keys().connected, true) }
-    await store.dispatch(store.entry({ listId, uuid }).create(values))
-    await open({ uuid, displayString: title })
+    try {
+      await store.dispatch(store.entry({ listId, uuid }).create(values))
+      await open({ uuid, displayString: title })
+    } catch (error) {
+      typing.take()
+      throw error
+    }
   }
 
   /** The title that a day has as a page of the diary. */

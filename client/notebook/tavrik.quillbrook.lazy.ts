@@ -3,6 +3,7 @@ import { currentNotebookNeeds, makeCurrentNotebookService } from './services/cur
 import { entriesServiceNeeds, makeEntriesService } from './services/entries-service'
 import { makeOutlineService, outlineServiceNeeds } from './services/outline-service'
 import { makeDockedSidebarService, makePageExpirationService, makeSearchService } from './services/small-services'
+import { makeTypingAheadService } from './services/typing-ahead'
 
 export default module('tavrik.quillbrook')
   .factory('QuillbrookCurrentNotebookService', currentNotebookNeeds, makeCurrentNotebookService)
@@ -11,3 +12,4 @@ export default module('tavrik.quillbrook')
   .factory('QuillbrookDockedSidebarService', ['QuillbrookCurrentNotebookService'], makeDockedSidebarService)
   .factory('QuillbrookPageExpirationService', ['TavrikStore', 'QuillbrookEntriesService'], makePageExpirationService)
   .factory('QuillbrookSearchService', ['QuillbrookCurrentNotebookService'], makeSearchService)
+  .factory('QuillbrookTypingAheadService', ['PageScope'], makeTypingAheadService)

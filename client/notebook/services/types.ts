@@ -103,6 +103,13 @@ export interface QuillbrookDockedSidebarService {
   removeEntryFromSidebar(uuid: string): void
 }
 
+export interface QuillbrookTypingAheadService {
+  /** From now on it takes what is typed. */
+  hold(): void
+  /** What was typed since, with its lines. */
+  take(): string
+}
+
 export interface QuillbrookPageExpirationService {
   /** Notes that somebody has confirmed now what the pages say. */
   verifyContentOfListEntries(given: {
@@ -122,6 +129,7 @@ declare module '#client/core' {
     OutlineService: OutlineService
     QuillbrookDockedSidebarService: QuillbrookDockedSidebarService
     QuillbrookPageExpirationService: QuillbrookPageExpirationService
+    QuillbrookTypingAheadService: QuillbrookTypingAheadService
     QuillbrookSearchService: QuillbrookSearchService
   }
 }

@@ -231,9 +231,21 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     root$.stream((root, before) => {
       if (!root || root.uuid === before?.uuid || peek(writing.focused$) !== null) return
       const isNew = isPage(root, notes.keys) && !textOf(root) && !hasChildren(notes, root)
-      if (isNew) scope.after(0, () => peek(root$)?.uuid === root.uuid && writing.open(root.uuid))
+      if (isNew) scope.after(0, () => peek(root$)?.uuid === root.uuid && beginWriting(root.uuid))
     }),
   )
+  /** With all that was typed since the page was asked for: its title, and its first blocks. */
+  function beginWriting(uuid: string): void {
+    if (!writing.open(uuid)) return
+    const lines = scope.service('QuillbrookTypingAheadService').take().split('\n')
+    for (const [index, line] of lines.entries()) {
+      // A title that is taken stays open, and keeps what came after it.
+      const isSplit = index === 0 || take((now, written) => steps().split(now, written))
+      const { text: before } = writing.read()
+      const now = isSplit ? before + line : `${before} ${line}`
+      if (line) writing.edit({ text: now, start: now.length, end: now.length })
+    }
+  }
 
   function startInlineEditForBlock({
     listEntryUuid,
