@@ -1,5 +1,6 @@
 /** Who hears of each submission, and what they read. */
 import { component, Html, type Observable, ObservableValue, peek, text } from '#client/core'
+import { whenLeft } from '#client/forms'
 import type { ListView } from '#client/lists'
 import { Button, Field, ListRow, ListSection, TextField } from '#client/ui'
 import { isEmailAddress } from '#contract/accounts'
@@ -78,6 +79,7 @@ export const MailSettings = component<MailSettingsProps>('tavrikFormMailSettings
     html: '',
   })
 
+  const leave = whenLeft(scope, add)
   return () => {
     const preview = preview$.getValue()
     return (
@@ -105,7 +107,7 @@ export const MailSettings = component<MailSettingsProps>('tavrikFormMailSettings
           value$={typed$}
           onEnter={add}
           // Whoever saves right after typing it means it, too.
-          onBlur={add}
+          onBlur={leave}
         >
           <Button size="s" disabled={!isEmailAddress(typed$.getValue().trim())} onPress={add}>
             {text('BUTTONS.ADD')}
