@@ -129,6 +129,7 @@ export const AutomationActionDialog = defineDialog<AutomationActionInput, Automa
               <Field label={text('AUTOMATIONS.MESSAGE')}>
                 <AutomationTemplateExpressionEditor
                   label={text('AUTOMATIONS.MESSAGE')}
+                  autofocus={isNew}
                   expression={action.inputs.message}
                   context={context}
                   data={data}

@@ -9,7 +9,8 @@ export function followAutomations(
   isWanted: (automation: Automation) => boolean,
 ): Load<readonly Automation[]> {
   const store = scope.service('TavrikStore')
-  const automations = load(scope, async () => (await store.automations().load()).filter(isWanted))
+  const arrange = (known: readonly Automation[]) => sortBy(known.filter(isWanted), ['created_at', 'uuid'])
+  const automations = load(scope, async () => arrange(await store.automations().load()))
   scope.own(
     store.automations().subscribe(({ added = [], changed = [], removed = [] }) => {
       const state = peek(automations.state$)
@@ -17,8 +18,7 @@ export function followAutomations(
       if (state.at !== 'loaded') return automations.reload()
       const gone = new Set(removed.map(({ uuid }) => uuid))
       const present = unionBy([...changed, ...added], state.value, ({ uuid }) => uuid)
-      const left = present.filter(automation => isWanted(automation) && !gone.has(automation.uuid))
-      return automations.setValue(sortBy(left, ['created_at', 'uuid']))
+      return automations.setValue(arrange(present.filter(({ uuid }) => !gone.has(uuid))))
     }),
   )
   return automations

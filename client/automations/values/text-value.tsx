@@ -17,13 +17,14 @@ interface AutomationTextProps {
   context: ExpressionContext
   data: AutomationPlaceholders
   isCompact?: boolean
+  autofocus?: boolean
   onChange: (template: ExpressionNode) => void
 }
 
 /** A text in which data of the run can stand. */
 export const AutomationTemplateExpressionEditor = component<AutomationTextProps>(
   'tavrikAutomationTemplateExpressionEditor',
-  ({ label$, expression$, context$, data$, isCompact$, onChange }, scope) => {
+  ({ label$, expression$, context$, data$, isCompact$, autofocus$, onChange }, scope) => {
     const dialogs = scope.service('TavrikUiDialogService')
     const data = peek(data$)
     const template$ = scope.ComputedObservableValue(() => getTemplateExpression(expression$.getValue()))
@@ -31,6 +32,7 @@ export const AutomationTemplateExpressionEditor = component<AutomationTextProps>
       <TemplateExpressionEditor
         label={label$.getValue()}
         isCompact={isCompact$.getValue()}
+        autofocus={autofocus$.getValue()}
         expression$={template$}
         onChange={onChange}
         context$={context$}

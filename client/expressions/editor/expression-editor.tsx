@@ -1,6 +1,15 @@
 import './expression-editor.css'
 import type { Editor } from '@tiptap/core'
-import { component, directive, mount, type Observable, ObservableValue, peek, text } from '#client/core'
+import {
+  component,
+  directive,
+  mount,
+  type Observable,
+  ObservableValue,
+  peek,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import { Button, classes, DialogToggle, fieldAround } from '#client/ui'
 import type { ExpressionNode } from '#shared/expressions/nodes'
 import type { ExpressionHost } from '../placeholder'
@@ -15,6 +24,8 @@ export interface EditorLook {
   /** One line with a small button inside, for a value among others. */
   isCompact?: boolean
   isDisabled?: boolean
+  /** Where there is a real keyboard: people type on at once. */
+  autofocus?: boolean
   /** Below the text: what can be typed. */
   hint?: string
 }
@@ -117,6 +128,8 @@ export const ExpressionEditor = component<ExpressionEditorProps>('tavrikExpressi
       editor$.setValue(undefined)
     }
   })
+
+  if (peek(props.autofocus$) && !tavrikIsOnMobile) scope.after(0, () => (peek(editor$)?.view ?? early)?.focus())
 
   // What is typed here is nobody else's shortcut, but for the keys that save and leave.
   const identifier = `tavrik-expression-editor--${++count}`

@@ -39,6 +39,7 @@ export const TemplateExpressionEditor = component<TemplateExpressionEditorProps>
         hint={props.hint$.getValue()}
         isCompact={props.isCompact$.getValue()}
         isDisabled={props.isDisabled$.getValue()}
+        autofocus={props.autofocus$.getValue()}
         document={document}
         emptyMessage={text('CONTROLS.TEXTFIELD.ENTER_A_TEXT')}
         onDocument={changed => props.onChange(convertDocumentToTemplateExpression(changed))}
