@@ -1,3 +1,4 @@
+import './user-settings.css'
 import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import {
   DialogContent,
@@ -52,7 +53,7 @@ const builtOrganizationTabs = (Object.keys(organizationTabs) as UserSettingTab[]
  */
 export const UserSettingsDialog = defineDialog<{ initialTab?: UserSettingTab; organizationId?: number }>(
   'UserSettingsDialog',
-  { useAsMaster: true, isForm: false, size: 'large' },
+  { useAsMaster: true, isForm: false, size: 'large', dialogClassNames: ['tavrik-settings'] },
   ({ initialTab$, organizationId$ }, scope, $dialog) => {
     const dialogs = scope.service('TavrikUiDialogService')
     const organizations = scope.service('TavrikOrganizationService')
