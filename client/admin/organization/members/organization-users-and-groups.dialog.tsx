@@ -1,6 +1,6 @@
 import '../administration.css'
 import { sortBy } from 'es-toolkit'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   type DialogOptions,
@@ -16,6 +16,7 @@ import {
   Tab,
   Tabs,
 } from '#client/ui'
+import { isEmailAddress } from '#contract/accounts'
 import type { Group } from '#contract/groups'
 import type { Member, OrganizationResources } from '#contract/organizations'
 import { type Administered, administer, followOrganization } from '../administer'
@@ -92,6 +93,11 @@ const OrganizationUsers = component<InDialog>('tavrikOrganizationUsers', (props,
     const input = { organization: peek(organization$), emails: typed ? [typed] : [] }
     return dialogs.createDialog('InviteOrganizationUsersDialog', input, { containerKey: peek(containerKey$) })
   }
+  /** By Enter. */
+  function inviteTyped(event: Event): void {
+    event.preventDefault()
+    if (isEmailAddress(peek(query$).trim())) void invites().open().then(reload).catch(ignoreCancel)
+  }
   const drawMember = (user: Member) => (
     <DialogToggle
       key={user.id}
@@ -124,7 +130,7 @@ const OrganizationUsers = component<InDialog>('tavrikOrganizationUsers', (props,
     ) as [Member[], Member[]]
     return (
       <>
-        <div class="tavrik-administration__tools">
+        <form class="tavrik-administration__tools" onSubmit={inviteTyped}>
           <SearchField value$={query$} placeholder={text('ADMINISTRATION.SEARCH_OR_INVITE')} />
           <DialogToggle opens={invites} onResult={() => void reload().catch(console.warn)}>
             <Button kind="primary">
@@ -135,7 +141,7 @@ const OrganizationUsers = component<InDialog>('tavrikOrganizationUsers', (props,
               </span>
             </Button>
           </DialogToggle>
-        </div>
+        </form>
         {!found.length && <NothingFound onClear={() => query$.setValue('')} />}
         {members.length > 0 && (
           <ListSection>
