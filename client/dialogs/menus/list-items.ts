@@ -17,8 +17,12 @@ export function getListItems(scope: Scope, list: List, more: MenuItems = []): Me
   const exportDialog = findDialog(scope, 'ExportFormatsDialog')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const canImport = hasPermissionsInResource({ listId: list.id, permissions: ['createListEntries'] })
-  // Elsewhere it has a button in the bar of the list.
+  // Elsewhere these have a button in the bar of the list.
   const membersDialog = tavrikIsOnMobilePhone && canRead && findDialog(scope, 'ListAccessDialog')
+  const chats =
+    tavrikIsOnMobilePhone && canRead && scope.service('appConfig').get('supportsChats')
+      ? findService(scope, 'OpenChatService')
+      : undefined
   const canShare = hasPermissionsInResource({ listId: list.id, permissions: ['createListAccesses'] })
   const notifications = findService(scope, 'NotificationService')
   // Mail and print show the fields of tasks. Other lists are exported.
@@ -59,6 +63,11 @@ export function getListItems(scope: Scope, list: List, more: MenuItems = []): Me
       onPress: () => dialogs.show('CloneListDialog', { list }),
     },
     'line',
+    chats && {
+      title: text('CHAT'),
+      icon: 'message-circle',
+      onPress: () => void chats.openChatOverlay({ listId: list.id }).catch(ignoreCancel),
+    },
     activities && {
       title: text('ACTIVITIES.ACTIVITIES'),
       icon: 'history',
