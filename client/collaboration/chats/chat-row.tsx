@@ -131,25 +131,26 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
     return [
       isStored(activity) &&
         activity.userId !== context.currentUserId && { title: text('CHATS.REACT'), icon: 'mood-smile', onPress: react },
-      ...actions.items(),
-      isStored(activity) && {
-        title: text('CHATS.FORWARD'),
-        icon: 'corner-up-right',
-        onPress: () => void context.forward(activity),
-      },
-      tasks &&
-        !tasks.isHiddenForComment(activity) && {
-          title: text('CHATS.MAKE_TASK'),
-          icon: 'circle-check',
-          isDisabled: tasks.isDisabledForComment(activity),
-          onPress: () => void tasks.convertComment(activity),
-        },
-      voice &&
+      ...actions.itemsWith([
         isStored(activity) && {
-          title: text('CHATS.SAVE_RECORDING'),
-          icon: 'download',
-          onPress: () => void context.saveRecording(activity),
+          title: text('CHATS.FORWARD'),
+          icon: 'corner-up-right',
+          onPress: () => void context.forward(activity),
         },
+        tasks &&
+          !tasks.isHiddenForComment(activity) && {
+            title: text('CHATS.MAKE_TASK'),
+            icon: 'circle-check',
+            isDisabled: tasks.isDisabledForComment(activity),
+            onPress: () => void tasks.convertComment(activity),
+          },
+        voice &&
+          isStored(activity) && {
+            title: text('CHATS.SAVE_RECORDING'),
+            icon: 'download',
+            onPress: () => void context.saveRecording(activity),
+          },
+      ]),
     ]
   }
   const makeMenu = () => dialogs.createDialog(MenuDialog, { items })

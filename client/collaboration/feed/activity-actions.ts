@@ -105,7 +105,8 @@ export function makeActivityActions(scope: Scope, activity$: Observable<Activity
     !activity$.getValue().deprecated_at &&
     may('createListActivities', 'createWorkspaceActivities')
 
-  const items = (): MenuItems => {
+  /** `more`: what else the place of the row offers. Deleting stays the last one. */
+  const itemsWith = (more: MenuItems): MenuItems => {
     const activity = activity$.getValue()
     const isMessage = isComment(activity)
     return [
@@ -118,9 +119,11 @@ export function makeActivityActions(scope: Scope, activity$: Observable<Activity
       canUndo() && { title: text('ACTIVITIES.UNDO_CHANGE'), icon: 'arrow-back-up', onPress: () => void undo() },
       write() !== '' && { title: text('BUTTONS.COPY_TEXT'), icon: 'copy', onPress: copy },
       !isMessage && context.open && { title: text('ACTIVITIES.DETAILS'), icon: 'info-circle', onPress: context.open },
+      ...more,
       canRemove() && 'line',
       canRemove() && { title: text('BUTTONS.DELETE'), icon: 'trash', isDanger: true, onPress: () => void remove() },
     ]
   }
-  return { items, save, remove, undo, copy, canEdit, canRemove, canUndo, canReply }
+  const items = () => itemsWith([])
+  return { items, itemsWith, save, remove, undo, copy, canEdit, canRemove, canUndo, canReply }
 }
