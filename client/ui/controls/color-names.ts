@@ -1,4 +1,4 @@
-/** What the colours of the palette are called, by the hex value that is stored. Close relatives share a name. */
+/** What the colours of the palette and of notes are called, by the stored hex value. Close relatives share a name. */
 export const colorNames = {
   '#43bfff': 'SKY',
   '#0089d1': 'OCEAN',
@@ -35,4 +35,11 @@ export const colorNames = {
   '#181716': 'BLACK',
   '#000000': 'BLACK',
   '#ffffff': 'WHITE',
+  '#fff9c6': 'YELLOW',
+  '#fff8e4': 'YELLOW',
+  '#feff9c': 'YELLOW',
+  '#fff740': 'YELLOW',
+  '#7afcff': 'SKY',
+  '#ff65a3': 'PINK',
+  '#ff7eb9': 'PINK',
 } as const satisfies Record<string, string>

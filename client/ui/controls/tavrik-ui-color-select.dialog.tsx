@@ -13,13 +13,15 @@ interface ColorSelectInput {
   nullable?: boolean
   /** Black and white too. */
   extendedPicker?: boolean
+  /** Before those of the palette. */
+  moreColors?: readonly string[]
 }
 
 /** The palette, beside the control that asks for a colour. The first press chooses. */
 export const TavrikUiColorSelectDialog = defineDialog<ColorSelectInput, string | null>(
   'TavrikUiColorSelectDialog',
   { mode: 'dropdown', isForm: false },
-  ({ selected$, nullable$, extendedPicker$ }, _, $dialog) => {
+  ({ selected$, nullable$, extendedPicker$, moreColors$ }, _, $dialog) => {
     const choose = (color: string | null) => void $dialog.finish(color)
     const draw = (color: string | null) => {
       const isSelected = color === (selected$.getValue() ?? null)
@@ -43,6 +45,7 @@ export const TavrikUiColorSelectDialog = defineDialog<ColorSelectInput, string |
     return () => (
       <div role="toolbar" class="ui-swatches" aria-label={text('UI.COLOR.CHOOSE')} onKeyDown={moveInGrid}>
         {nullable$.getValue() && draw(null)}
+        {moreColors$.getValue()?.map(draw)}
         {categoryColors
           .filter(({ showOnlyInExtendedPicker }) => !showOnlyInExtendedPicker || extendedPicker$.getValue())
           .map(({ colorHex }) => draw(colorHex))}

@@ -1,15 +1,11 @@
 import './texts.css'
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, ColorPicker, type MenuItems, MenuToggle } from '#client/ui'
-import { categoryColors } from '#shared/formats/colors'
+import { Button, ColorPicker, DialogToggle, selectDialog } from '#client/ui'
 import type { WidgetProps } from '../framework/widgets'
 import { settingOf } from '../reading/widget-filter'
 import { fontOf, StickyNoteFonts } from './note-fonts'
 
-const backgroundColors = [
-  ...['#fff9c6', '#fff8e4', '#feff9c', '#fff740', '#7afcff', '#ff65a3', '#ff7eb9'],
-  ...categoryColors.map(({ colorHex }) => colorHex),
-]
+const papers = ['#fff9c6', '#fff8e4', '#feff9c', '#fff740', '#7afcff', '#ff65a3', '#ff7eb9']
 /** In milliseconds: what is typed is kept soon, and not only when the note is left. */
 const pause = 1000
 
@@ -17,6 +13,7 @@ const pause = 1000
 export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget', (props, scope) => {
   const { widget$, update } = props
   const { canEdit$ } = peek(props.dashboard$)
+  const dialogs = scope.service('TavrikUiDialogService')
   const read = <T,>(key: string) => settingOf<T>(widget$.getValue().settings, key)
   const change = (settings: object) => update({ settings: { ...peek(widget$).settings, ...settings } })
 
@@ -42,21 +39,20 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
   // Whatever is answered.
   scope.listen(window, 'beforeunload', save)
 
-  const menu = (): MenuItems => [
-    ...Object.values(StickyNoteFonts).map(font => ({
-      title: text('WIDGETS.NOTE.FONT', { name: font.name }),
-      isSelected: font === fontOf(read('font')),
-      onPress: () => change({ font: font.id }),
-    })),
-  ]
-  const colors = (): MenuItems =>
-    backgroundColors.map(color => ({
-      title: color,
-      icon: 'square-filled' as const,
-      color,
-      isSelected: color === read('backgroundColor'),
-      onPress: () => change({ backgroundColor: color }),
-    }))
+  const openColors = () => {
+    const input = { selected: read<string>('backgroundColor') ?? papers[0], moreColors: papers, extendedPicker: true }
+    return dialogs.createDialog('TavrikUiColorSelectDialog', input, { mode: 'dropdown' })
+  }
+  const openFonts = () =>
+    selectDialog(
+      dialogs,
+      {
+        ...{ title: text('WIDGETS.NOTE.FONTS'), options: Object.values(StickyNoteFonts), key: 'id' as const },
+        ...{ displayKey: 'name' as const, initialOption: fontOf(read('font')), showSearch: false },
+        getStyleForOption: ({ value }) => ({ fontFamily: value, fontSize: '16px' }),
+      },
+      { mode: 'dropdown' },
+    )
 
   return () => {
     const backgroundColor = read<string>('backgroundColor') ?? '#fff9c6'
@@ -78,18 +74,18 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
         />
         {canEdit && (
           <div class="tavrik-note__tools">
-            <MenuToggle items={colors} heading={text('WIDGETS.NOTE.COLOR')}>
+            <DialogToggle opens={openColors} onResult={backgroundColor => change({ backgroundColor })}>
               <Button kind="quiet" size="s" icon="palette" label={text('WIDGETS.NOTE.COLOR')} />
-            </MenuToggle>
+            </DialogToggle>
             <ColorPicker
               extendedPicker
               label={text('WIDGETS.NOTE.TEXT_COLOR')}
               value={color}
               onChange={textColor => change({ textColor })}
             />
-            <MenuToggle items={menu} heading={text('WIDGETS.NOTE.FONTS')}>
+            <DialogToggle opens={openFonts} onResult={font => change({ font: font.id })}>
               <Button kind="quiet" size="s" icon="typography" label={text('WIDGETS.NOTE.FONTS')} />
-            </MenuToggle>
+            </DialogToggle>
           </div>
         )}
       </div>
