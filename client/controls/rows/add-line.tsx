@@ -54,10 +54,13 @@ export const AddLine = component<AddLineProps>(
             if (!tavrikIsOnMobile) add()
           }}
           onKeyDown={event => {
-            if (event.isComposing || !events.isEnterKey(event)) return
+            const isEscape = events.isEscapeKey(event)
+            if (event.isComposing || !(isEscape || events.isEnterKey(event))) return
             event.preventDefault()
             event.stopPropagation()
-            add()
+            if (!isEscape) return add()
+            typed$.setValue('')
+            event.currentTarget.blur()
           }}
           onPaste={event => {
             const lines = splitPastedLines(event.clipboardData?.getData('text/plain') ?? '')
