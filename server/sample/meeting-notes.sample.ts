@@ -15,7 +15,7 @@ export default defineSample(sample => {
     iconClassNames: 'ti ti-notes',
     iconColor: '#ffc600',
   })
-  list.add('day', 'SAMPLES.DATE', 'Date')
+  list.add('day', 'SAMPLES.DATE', 'Date', { highlightOverdue: false })
   const predefinedCategories = Object.values(topics).map(topic => ({
     name: translate(topic.name),
     uuid: createUUID(),

@@ -62,7 +62,7 @@ export default defineSample(sample => {
     iconClassNames: 'ti ti-calendar',
     iconColor: '#439ba1',
   })
-  list.add('date', 'SAMPLES.DATE', 'Date')
+  list.add('date', 'SAMPLES.DATE', 'Date', { highlightOverdue: false })
   const valuesOf = ({ title, day, time, until, days }: Appointment) =>
     list.values({
       title: { text: translate(title) },
