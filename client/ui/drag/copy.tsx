@@ -27,7 +27,7 @@ export function followWithCopy(
   { scope, element, start, point$ }: Drag,
   { axis, of = element, content, isBare, class: added }: CopyOptions = {},
 ): Copy {
-  const { left, top, width, height } = of.getBoundingClientRect()
+  const { left, top, width, height, scrolled } = findSeenPart(of)
   const copy = content ? document.createElement('div') : lifeless(of)
   if (content) mount(scope, copy, content)
   copy.className = classes(copy.className, 'tavrik-ui-drag-mirror', isBare && 'tavrik-ui-drag-mirror--bare', added)
@@ -43,6 +43,10 @@ export function followWithCopy(
   outermost.inert = true
   document.body.append(outermost)
   scope.own(() => outermost.remove())
+  if (scrolled) {
+    copy.style.overflow = 'hidden'
+    copy.scrollLeft = scrolled.scrollLeft
+  }
   copy.classList.toggle(
     'tavrik-ui-drag-mirror--grounded',
     !isBare && getComputedStyle(copy).backgroundColor === 'rgba(0, 0, 0, 0)',
@@ -63,10 +67,24 @@ export function followWithCopy(
     async glideTo(target, duration = 180) {
       if (!target?.isConnected) return
       copy.classList.add('is-landing')
-      await tweenTranslate({ from: place, to: () => target.getBoundingClientRect(), duration, onTick: put })
+      await tweenTranslate({ from: place, to: () => toPoint(findSeenPart(target)), duration, onTick: put })
     },
   }
 }
+
+interface SeenPart extends Pick<DOMRect, 'left' | 'top' | 'width' | 'height'> {
+  /** What shows only a part of it. */
+  scrolled?: Element
+}
+/** The row of a wide table begins far outside of it: its copy shows what is in sight, and what is frozen there. */
+function findSeenPart(element: Element): SeenPart {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  const scrolled = element.parentElement?.closest('.ui-scroll')
+  const frame = scrolled?.getBoundingClientRect()
+  if (!scrolled || !frame || width <= frame.width) return { left, top, width, height }
+  return { left: frame.left, top, width: frame.width, height, scrolled }
+}
+const toPoint = ({ left, top }: SeenPart): Point => ({ x: left, y: top })
 
 /** Nobody finds it by an id, and a radio button in it takes the choice from no other. */
 function lifeless(element: HTMLElement): HTMLElement {

@@ -93,6 +93,25 @@ test.each(['mouse', 'finger'] as const)(
   },
 )
 
+test('of what is wider than its frame the copy shows the part in sight, with what stands still there', async () => {
+  const { item, handle, find } = board({ left: ['a', 'b'] })
+  const frame = find('#left')
+  frame.classList.add('ui-scroll')
+  item('a').style.width = '900px'
+  handle('a').style.cssText += 'position: sticky; left: 0'
+  frame.scrollLeft = 300
+  const pointer = hand('mouse')
+  await pointer.down(handle('a'))
+  await pointer.move(middleOf(item('b'), { y: 2 }))
+  await expect.poll(isCopyShown).toBe(true)
+  const copy = document.querySelector('.tavrik-ui-drag-mirror') as HTMLElement
+  expect(copy.offsetWidth).toBe(frame.offsetWidth)
+  const held = copy.querySelector('[data-drag-handle]') as HTMLElement
+  expect(held.getBoundingClientRect().left).toBeCloseTo(copy.getBoundingClientRect().left)
+  await pointer.up()
+  await settled()
+})
+
 test('no drag begins beside the handle, within four pixels, or on what may not move', async () => {
   const { item, handle } = board({ left: ['a', 'b'] }, { moves: item => item !== 'b' })
   const mouse = hand('mouse')
