@@ -350,7 +350,7 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
     {
       key: 'shown',
       icon: 'eye',
-      label: text('USER_KANBAN_VIEW.COLUMNS'),
+      label: text('USER_KANBAN_VIEW.SHOWN_COLUMNS'),
       items: () =>
         columns$.getValue().map(column => ({
           title: column.name,

@@ -131,9 +131,12 @@ export function makeViewTools(
     const { items, opens } = tool
     const title = tool.name ?? tool.text ?? tool.label ?? ''
     const choice = tool.text === title ? undefined : tool.text
+    /** The menu has given the focus back to its button by then. */
+    const atButton = () => ({ toggleElement: document.activeElement ?? document.body })
     // Each choice has a menu of its own: side by side nobody could tell them apart.
-    const openItems = () => items && void dialogs.show(MenuDialog, { items, heading: title }).catch(ignoreCancel)
-    const openDialog = () => void opens?.().open().then(tool.onResult, ignoreCancel)
+    const openItems = () =>
+      items && void dialogs.show(MenuDialog, { items, heading: title }, atButton()).catch(ignoreCancel)
+    const openDialog = () => void opens?.().open(atButton()).then(tool.onResult, ignoreCancel)
     return {
       title,
       icon: tool.icon,

@@ -13,8 +13,8 @@ interface CardDragsHost {
   explain?(): void
 }
 
-/** In pixels. */
-const copyWidth = 320
+/** In pixels: of the copy, and from its start to the pointer. */
+const copy = { width: 320, grip: 48 }
 const entryOf = (row: ColumnRow | undefined) => (row?.type === 'entry' ? row.entry : undefined)
 /** Below what stands before all cards the first group begins. */
 const groupOf = (row: ColumnRow) =>
@@ -35,12 +35,14 @@ export function cardDrags(scope: Scope, host: CardDragsHost): RowDrags<ColumnRow
       if (row.type === 'entry' && !canReorder(row.entry)) explain?.()
     },
     /** A narrow copy, with its title at the pointer: at a list in the sidebar the rest would lie out of sight. */
-    onStart(_row, { start }, copy) {
-      if (!copy) return
-      const { left, width } = copy.element.getBoundingClientRect()
-      const narrow = Math.min(width, copyWidth)
-      const shift = Math.max(0, start.x - left - narrow / 2)
-      Object.assign(copy.element.style, { width: `${narrow}px`, marginInlineStart: `${shift}px` })
+    onStart(_row, { start }, shown) {
+      if (!shown) return
+      const { left, width } = shown.element.getBoundingClientRect()
+      const shift = Math.max(0, start.x - left - copy.grip)
+      Object.assign(shown.element.style, {
+        width: `${Math.min(width, copy.width)}px`,
+        marginInlineStart: `${shift}px`,
+      })
     },
     findTarget(row, point) {
       const entry = entryOf(row)
