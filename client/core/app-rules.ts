@@ -12,6 +12,7 @@ import {
 import type { AppType } from '#shared/apps/apps'
 import { getUserSettingsForAppWithDefaults } from '#shared/settings/settings'
 import type { Needs } from './module'
+import { nameInSentence } from './utils/wording'
 
 type ForThisApp<Question> = Omit<Question, 'appType'> & { appType?: AppType }
 
@@ -22,7 +23,13 @@ export function makeAppRules({ globals }: Needs<'globals'>) {
       rule({ ...question, appType: question.appType ?? globals.appType } as Question)
 
   return {
-    getTranslateValues: (named: Parameters<typeof getTranslateValues>[0] = {}) => answered(getTranslateValues)(named),
+    /** The names that a list has for its entries stand in the middle of sentences: "0 suppliers". */
+    getTranslateValues(named: Parameters<typeof getTranslateValues>[0] = {}) {
+      const values = answered(getTranslateValues)(named)
+      if (!('entryName' in values)) return values
+      const list = named.list ?? undefined
+      return { ...values, entryName: nameInSentence(list), entryNamePlural: nameInSentence(list, 2) }
+    },
     getUserSettingsForAppWithDefaults: answered(getUserSettingsForAppWithDefaults),
     isListSupportedByApp: answered(isListSupportedByApp),
     isWorkspaceSupportedByApp: answered(isWorkspaceSupportedByApp),

@@ -43,7 +43,7 @@ export const EntriesSidepanel = defineDialog<EntriesSidepanelInput>(
       const isFiltered = !isFilterEmpty(filter$.getValue())
       return (
         <>
-          <DialogHeader title={text('ENTRIES', values)} />
+          <DialogHeader title={text('ENTRIES', { ...values, entryNamePlural: list.itemNamePlural ?? '' })} />
           <div class="tavrik-sidepanel__tools">
             <span class="ui-muted">
               {isLoaded &&
