@@ -27,7 +27,7 @@ export const CopyElementDialog = defineDialog<{ element: ListElement }, ListElem
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.onConfirm(async resolve => {
       if (!form.check()) return
       const newElementParams = { uuid, name: peek(name$).trim(), description: peek(description$) }
       const accessor = store.element({ listId: element.listId, uuid: element.uuid })

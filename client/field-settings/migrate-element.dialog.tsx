@@ -45,7 +45,7 @@ export const MigrateElementDialog = defineDialog<{ list: List; element: ListElem
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.onConfirm(async resolve => {
       if (!targets.length || !form.check()) return
       if (!peek(isConverted$)) {
         const { elementcategory, elementData, businessData } = peek(element$)

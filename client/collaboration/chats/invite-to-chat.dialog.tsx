@@ -12,7 +12,7 @@ export const InviteToChatDialog = defineDialog<object>(
     const [name$, email$] = [ObservableValue(''), ObservableValue('')]
     const failure$ = ObservableValue<TavrikError | undefined>(undefined)
     const form = makeForm(scope)
-    $dialog.onSubmit(async resolve => {
+    $dialog.onConfirm(async resolve => {
       if (!form.check()) return
       failure$.setValue(undefined)
       try {

@@ -55,7 +55,7 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
   })
   const options = { waitForServerResponse: true, manualErrorHandling: true, addToUndoStack: false }
 
-  $dialog.onSubmit(async resolve => {
+  $dialog.onConfirm(async resolve => {
     if (!form.check()) return
     failure$.setValue(undefined)
     try {

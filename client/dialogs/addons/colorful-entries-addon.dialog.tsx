@@ -37,8 +37,11 @@ export const ColorfulEntriesAddonDialog = defineDialog<{ list: List }>(
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
       const categoriesElementUuid = peek(selectedUuid$)
+      const isPassedBy = reasonToClose === $dialog.reasonsToClose.backButtonClicked
+      // Whoever has only looked switches nothing on.
+      if (!isSubmit || (isPassedBy && !(held && categoriesElementUuid))) return reject()
       if (!categoriesElementUuid) return
       const isSame = categoriesElementUuid === held?.categoriesElementUuid
       const update = store.list({ id: listId }).update({ settings: { colorfulEntries: { categoriesElementUuid } } })

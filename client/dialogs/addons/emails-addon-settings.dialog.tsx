@@ -81,8 +81,9 @@ export const EmailsAddonSettingsDialog = defineDialog<{ list: List }>(
     $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
       const isLeft =
         reasonToClose === reasonsToClose.cancelButtonClicked || reasonToClose === reasonsToClose.clickOutside
-      // Escape keeps what was changed. Whoever has only looked switches nothing on.
-      if (isCancel && (isLeft || isEqual(read(), untouched))) return reject()
+      // Escape and the way back keep what was changed. Whoever has only looked switches nothing on.
+      const isPassedBy = isCancel || reasonToClose === reasonsToClose.backButtonClicked
+      if (isPassedBy && (isLeft || isEqual(read(), untouched))) return reject()
       return peek(loaded.state$).at === 'loaded' ? save(resolve) : reject()
     })
 

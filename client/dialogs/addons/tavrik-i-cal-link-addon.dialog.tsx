@@ -86,7 +86,10 @@ export const TavrikICalLinkAddonDialog = defineDialog<{ list: List }>(
     }
     const write = (icalLink: IcalLink) => send(store.list({ id: listId }).update({ settings: { icalLink } }))
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+      const isPassedBy = reasonToClose === $dialog.reasonsToClose.backButtonClicked
+      // Whoever has only looked makes no dates public.
+      if (!isSubmit || (isPassedBy && !linkOf(peek(list$)))) return reject()
       if (!form.check()) return
       const { summaryElementId, dateElementId, descriptionElementId } = peek(mapping$)
       const hash = linkOf(peek(list$))?.hash ?? newHash

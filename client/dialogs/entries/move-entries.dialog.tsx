@@ -132,7 +132,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
       return at === 'loading' && state.value?.needsReview ? null : state.value
     }
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.onConfirm(async resolve => {
       const loaded = await findMapping()
       const target = peek(target$)
       // Without a mapping the values would stay behind.

@@ -65,7 +65,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
     const named = { count, entryName: nameInSentence(list, count) }
     const title = text('BULK_OPERATIONS.CHANGE_VALUE_OF_ENTRIES_BUTTON', named)
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.onConfirm(async resolve => {
       const [mode, listElement] = [peek(mode$), peek(selectedElement$)]
       // What is no number would empty the field of every entry.
       if (!peek(modes$).includes(mode) || !form.check()) return

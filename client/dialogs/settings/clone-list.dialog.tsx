@@ -91,7 +91,7 @@ export const CloneListDialog = defineDialog<CloneListInput>(
       return store.dispatch(store.list({ id: list?.id as number }).clone({ workspaceId, uuid, name, cloneEntries }))
     }
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.onConfirm(async resolve => {
       if (!isWorkspace && !form.check()) return
       const folderId = await findFolderId()
       if (folderId === undefined) return

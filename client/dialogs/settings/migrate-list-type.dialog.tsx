@@ -65,7 +65,7 @@ export const MigrateListTypeDialog = defineDialog<{ list: List }>(
     scope.own(store.elements({ listId }).subscribe(({ elements }) => take(elements)))
     scope.own(selectedType$.onChange(propose))
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.onConfirm(async resolve => {
       if (!form.check() || !isComplete(peek(schema$), peek(roles$))) return
       const migration = store
         .list({ id: listId })

@@ -25,7 +25,7 @@ export const TavrikFolderFileUploadDialog = defineDialog<{ workspace?: Workspace
     const problem$ = ObservableValue<string | undefined>(undefined)
     const getFolders = scope.service('SelectedOrganizationService').getWorkspacesInWhichWeCanCreateLists
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.onConfirm(async resolve => {
       const [files, workspace] = [peek(files$), peek(selectedWorkspace$)]
       if (!workspace) return problem$.setValue(text('CREATE.FOLDER_MISSING'))
       if (!files.length) return problem$.setValue(text('UPLOAD_FILE.NOTHING_CHOSEN'))

@@ -91,8 +91,7 @@ export const CreateGlobalViewDialog = defineDialog<
       if (parent) scope.service('NavigationCollapseService').openWorkspace({ id: parent.id })
       return { workspace, view }
     }
-    $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
-      if (isCancel) return reject()
+    $dialog.onConfirm(async resolve => {
       failure$.setValue(undefined)
       try {
         return resolve(await create())

@@ -213,6 +213,15 @@ test('on a phone the back button leads to the page below, and from the first one
   const { dialogs } = start()
   const outer = dialogs.show(Rename, { name: 'Outer' }, { containerKey: 'both' })
   await settled()
+  const Copying = defineDialog<object, string>('Copying', {}, (_, __, $dialog) => {
+    $dialog.onConfirm(resolve => resolve('A copy'))
+    return () => <p>Copy it?</p>
+  })
+  const copying = dialogs.show(Copying, {}, { containerKey: 'both' })
+  await settled()
+  history.back()
+  expect(await copying).toBe(undefined)
+  await settled()
   const inner = dialogs.show(Rename, { name: 'Inner' }, { containerKey: 'both' })
   await settled()
   history.back()

@@ -121,6 +121,11 @@ export interface DialogHandle<Result = null> {
    * always closes it.
    */
   onSubmit(answer: (resolve: (result: Result) => void, reasonToClose?: string) => unknown): void
+  /**
+   * The same for a page that does something once, such as making a copy: only its own button does it. The one that leads
+   * back, which keeps the settings of other pages, leaves.
+   */
+  onConfirm(answer: (resolve: (result: Result) => void) => unknown): void
   /** Submits with this result, whatever `onSubmit` would answer. */
   finish(result: Result): Promise<void>
   submit(reasonToClose?: string): Promise<void>

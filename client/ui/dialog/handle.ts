@@ -32,6 +32,10 @@ export function makeHandle(container: DialogContainer, dialog: OpenDialog): Dial
       setCloseHandler(({ isSubmit, resolve, reject, reasonToClose }) =>
         isSubmit ? answer(resolve, reasonToClose) : reject(),
       ),
+    onConfirm: answer =>
+      setCloseHandler(({ isSubmit, resolve, reject, reasonToClose }) =>
+        isSubmit && reasonToClose !== reasonsToCloseDialog.backButtonClicked ? answer(resolve) : reject(),
+      ),
     finish: result => pages.finish(dialog, result),
     submit: reasonToClose => pages.submit(dialog, reasonToClose),
     cancel: reasonToClose => pages.cancel(dialog, reasonToClose),

@@ -10,7 +10,7 @@ export const CreateOrganizationGroupDialog = defineDialog<
   const store = scope.service('TavrikStore')
   const form = makeForm(scope)
   const [name$, description$] = [ObservableValue(peek(given$) ?? ''), ObservableValue('')]
-  $dialog.onSubmit(async resolve => {
+  $dialog.onConfirm(async resolve => {
     if (!form.check()) return
     const { createGroup } = store.organizationGroups({ organizationId: peek(organization$).id })
     const group = { name: peek(name$).trim(), description: peek(description$).trim() }

@@ -95,7 +95,7 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
       )
     }
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.onConfirm(async resolve => {
       const wanted = [...new Set(peek(addresses$).map(({ email }) => email.trim()))].filter(isEmailAddress)
       if (peek(isBusy$)) return
       isTried$.setValue(true)

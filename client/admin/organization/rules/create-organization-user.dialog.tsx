@@ -18,7 +18,7 @@ export const CreateOrganizationUserDialog = defineDialog<CreateUserInput, Person
     const [name$, email$] = [ObservableValue(peek(props.name$) ?? ''), ObservableValue(peek(props.email$) ?? '')]
     const failure$ = ObservableValue('')
     const form = makeForm(scope)
-    $dialog.onSubmit(async resolve => {
+    $dialog.onConfirm(async resolve => {
       if (!form.check()) return
       failure$.setValue('')
       const { id: organizationId } = peek(props.organization$)
