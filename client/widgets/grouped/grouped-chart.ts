@@ -162,7 +162,7 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
         ...range(levels).map(level => ({
           key: `level ${level}`,
           ...(chosen[level]
-            ? { text: chosen[level]?.name }
+            ? { text: chosen[level]?.name, name: text(level ? 'WIDGETS.CHART.THEN_BY' : 'WIDGETS.CHART.GROUP_BY') }
             : { icon: 'plus' as const, label: text('WIDGETS.GROUPED.ADD_LEVEL') }),
           isChoice: chosen[level] !== undefined,
           items: levelItems(level),
@@ -172,6 +172,7 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
               {
                 key: 'colors',
                 icon: 'palette' as const,
+                name: text('WIDGETS.GROUPED.COLOR'),
                 text: colorAxis$.getValue()?.name ?? text('NO_SELECTION'),
                 isChoice: true,
                 items: (): MenuItems =>
@@ -184,6 +185,7 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
           : []),
         {
           key: 'measure',
+          name: text('MEASURE'),
           text: text(measure$.getValue() === 'count' ? 'KANBAN_VIEW.VIEW_SETTINGS.COUNT_OPTION' : 'WORKLOAD'),
           isChoice: true,
           items: () =>

@@ -1,3 +1,4 @@
+import '../chart/chart.css'
 import './grouped.css'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'
@@ -5,7 +6,7 @@ import { Button, Empty, SkeletonRows } from '#client/ui'
 import { MissingLists } from '../reading/missing-lists'
 import type { Amounts, TreeGroup } from './group-tree'
 import { openGroupedChart } from './grouped-chart'
-import { layOutSunburst, sunburstRadius } from './sunburst'
+import { layOutSunburst, sunburstColor, sunburstRadius } from './sunburst'
 
 /** Tasks of many lists as rings of groups around their sum. */
 export const UserGroupedPieChartView = component<PersonalViewProps>(
@@ -31,7 +32,7 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
       const texts = [text('WIDGETS.GROUPED.TASKS', { count }), `${write(hours)}h`] as const
       return measure$.getValue() === 'count' ? texts : texts.toReversed()
     }
-    const isOnPath = ({ path }: TreeGroup, highlighted: readonly unknown[]) =>
+    const isOnPath = ({ path }: Pick<TreeGroup, 'path'>, highlighted: readonly unknown[]) =>
       path.length <= highlighted.length && path.every((value, level) => value === highlighted[level])
 
     function drawChart() {
@@ -84,6 +85,37 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
         </svg>
       )
     }
+    /** The groups of the first level, and those inside of the selected ones. */
+    function drawLevels() {
+      const selected = selected$.getValue()
+      const levels: (readonly TreeGroup[])[] = []
+      for (let groups = tree$.getValue()?.groups; groups?.length; ) {
+        levels.push(groups)
+        groups = groups.find(({ path }) => isOnPath({ path }, selected))?.groups
+      }
+      return levels.map((groups, level) => (
+        <ul key={level} aria-label={groups[0]?.axis.name}>
+          {groups.map(group => (
+            <li key={JSON.stringify(group.path)}>
+              <button
+                type="button"
+                class="tavrik-sunburst__group"
+                aria-pressed={isOnPath(group, selected)}
+                onPointerEnter={() => hovered$.setValue(group)}
+                onPointerLeave={() => hovered$.setValue(null)}
+                onClick={() => select(group)}
+              >
+                <i class="tavrik-widget-chart__dot" style={{ background: sunburstColor(group, groups) }} />
+                <span class="ui-truncate" dir="auto">
+                  {group.name}
+                </span>
+                <span class="ui-push ui-muted ui-number">{write(group[measure$.getValue()])}</span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      ))
+    }
     return () => (
       <ViewFrame frame={frame} tools={chart.tools}>
         <div class="tavrik-grouped tavrik-grouped--pie">
@@ -98,7 +130,10 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
           ) : (
             <>
               {drawChart()}
-              <MissingLists ids={chart.missingListIds$.getValue()} />
+              <div class="tavrik-sunburst__levels ui-scroll">
+                <MissingLists ids={chart.missingListIds$.getValue()} />
+                {drawLevels()}
+              </div>
             </>
           )}
         </div>

@@ -25,8 +25,10 @@ function arcPath(start: number, end: number, inner: number, outer: number): stri
 }
 
 /** The levels differ in hue, the groups of one in lightness. */
-const colorAt = (level: number, place: number, count: number) =>
-  `hsl(${200 + 20 * level} 80% ${40 + place * Math.round(60 / count)}%)`
+export const sunburstColor = (group: TreeGroup, siblings: readonly TreeGroup[]): string => {
+  const lightness = 40 + siblings.indexOf(group) * Math.round(60 / siblings.length)
+  return `hsl(${180 + 20 * group.path.length} 80% ${lightness}%)`
+}
 
 export function layOutSunburst(groups: readonly TreeGroup[], measure: Measure): Arc[] {
   const depthOf = (some: readonly TreeGroup[]): number =>
@@ -47,7 +49,7 @@ export function layOutSunburst(groups: readonly TreeGroup[], measure: Measure): 
         const [padded, paddedEnd] = to - from > 4 * gap ? [from + gap / 2, to - gap / 2] : [from, to]
         arcs.push({
           group,
-          color: colorAt(level - 1, siblings.indexOf(group), siblings.length),
+          color: sunburstColor(group, siblings),
           path: arcPath(padded, paddedEnd, inner, outer),
           hoverPath: arcPath(from, to, inner, sunburstRadius),
         })
