@@ -85,11 +85,18 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
   const pathOf = (list: List) => cache.stringifyResourcePathForList({ listId: list.id as number })
   const placeOf = (list: List) => sourceLists$.getValue().findIndex(({ id }) => id === list.id)
 
+  /** Under the names of their lists, in no order but that of the hand. */
+  function canReorder(): boolean {
+    const { groupBy, orderBy } = peek(settings$)
+    return !groupBy && !orderBy
+  }
+
   return () => (
     <EntryRows
       entries={entries}
       label={widget$.getValue().title}
       showsList={settings$.getValue().groupBy !== undefined}
+      canReorder={canReorder}
       isPanel
       drawEmpty={() => <Empty icon="checklist" title={text('WIDGETS.TASKS.EMPTY')} />}
     />
