@@ -7,8 +7,8 @@ import type { Access, OwnAccess } from '#contract/accesses'
 import { listVisibilityTypes, resourceVisibilityTypes } from '#shared/constants/data-model/access'
 import { TavrikError } from '#shared/errors/errors'
 import { resolveUsersForAccesses, stringifyAccessRecipient } from '#shared/people/accesses'
-import { type Data, defineLoaders } from '../interfaces'
-import { findAccesses, type Holder, takeAccesses } from '../storage/people'
+import { defineLoaders } from '../interfaces'
+import { findAccesses, findWorkspaceAccess, type Holder, takeAccesses } from '../storage/people'
 import { askForAccesses } from '../transport/accesses'
 import { noteAccessLoad } from './access-loads'
 
@@ -17,18 +17,6 @@ type Params = { includeParentAccesses?: boolean }
 function found<T>(record: T | null | undefined): T {
   if (!record) throw new TavrikError('NOT_FOUND')
   return record
-}
-
-/** His own there, else that of the nearest workspace around it. */
-function findWorkspaceAccess(data: Data, workspaceId: number): OwnAccess | undefined {
-  const passed = new Set([workspaceId])
-  for (const id of passed) {
-    const own = data.get('ACCESS', { resourceType: 'Workspace', resourceId: id })
-    if (own) return own
-    const outerId = data.get('WORKSPACE', { id })?.parentWorkspaceId
-    if (outerId) passed.add(outerId)
-  }
-  return undefined
 }
 
 export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, SocketService, command }) => {

@@ -3,9 +3,10 @@
  * loses another's records.
  */
 import { isEqual, partition } from 'es-toolkit'
-import type { Access, Accesses, Recipients } from '#contract/accesses'
+import type { Access, Accesses, OwnAccess, Recipients } from '#contract/accesses'
 import type { Group } from '#contract/groups'
 import type { User } from '#contract/users'
+import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
 import { byId } from '#shared/people/groups'
 import type { Data, Step } from '../interfaces'
 import { isOutdated } from './merge'
@@ -78,4 +79,17 @@ export function takeAccess(
   takeRecipients(step, recipients)
   const held = findAccesses(step, holder)
   if (held) setAccesses(step, holder, withAccess(held, access))
+}
+
+/** The person's own there, else that in the nearest workspace around it, unless it keeps to its own members. */
+export function findWorkspaceAccess(data: Data, workspaceId: number): OwnAccess | undefined {
+  const passed = new Set([workspaceId])
+  for (const id of passed) {
+    const own = data.get('ACCESS', { resourceType: 'Workspace', resourceId: id })
+    if (own) return own
+    const workspace = data.get('WORKSPACE', { id })
+    if (workspace?.visibility === resourceVisibilityTypes.INCLUDE_PARENT_ACCESSES && workspace.parentWorkspaceId)
+      passed.add(workspace.parentWorkspaceId)
+  }
+  return undefined
 }

@@ -6,6 +6,7 @@
 import { filterWorkspacesWithListsForApp } from '#shared/apps/app-rules'
 import type { AppType } from '#shared/apps/apps'
 import { defineSocketHandlers } from '../interfaces'
+import { findWorkspaceAccess } from '../storage/people'
 import { placeOf } from '../storage/state'
 import { inBackground } from './in-background'
 import { pauseAfter } from './runs'
@@ -20,20 +21,22 @@ export default defineSocketHandlers(
 
     async function keepLists(): Promise<void> {
       await afterHeadStart()
-      const workspaces = inMemoryDb.getData().get('WORKSPACES_WITH_LISTS', {})
+      const data = inMemoryDb.getData()
+      const workspaces = data.get('WORKSPACES_WITH_LISTS', {})
       if (!workspaces || !inMemoryDb.isIndexedDBSupported()) return
-      const accesses = inMemoryDb.getData().get('ACCESSES', {}) ?? []
-      const roleIds = new Map(
-        accesses.map(({ resourceType, resourceId, roleId }) => [`${resourceType} ${resourceId}`, roleId]),
-      )
       const shown = filterWorkspacesWithListsForApp({ workspaces, appType: settings.appType as AppType })
       // Who may only add entries is refused when he asks for them.
+      const refused = new Set(
+        (data.get('ACCESSES', {}) ?? []).flatMap(({ resourceId, roleId }) =>
+          roleId === 'writeOnlyListUser' ? resourceId : [],
+        ),
+      )
       const lists = shown
         .flatMap(workspace => workspace.lists ?? [])
-        .filter(({ id, isBuilding }) => !isBuilding && roleIds.get(`List ${id}`) !== 'writeOnlyListUser')
+        .filter(({ id, isBuilding }) => !isBuilding && !refused.has(id ?? 0))
       await synchronization.ensureSynchronizations({
         listIds: idsOf(lists),
-        workspaceIds: idsOf(shown).filter(id => roleIds.has(`Workspace ${id}`)),
+        workspaceIds: idsOf(shown).filter(id => findWorkspaceAccess(data, id)),
       })
     }
 

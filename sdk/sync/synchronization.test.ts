@@ -311,3 +311,28 @@ test('what the server made of a change that is dropped unanswered is fetched, al
     await soon(() => expect(optimisticState.getData().get(resource, identifiers as never)).toMatchObject(payload))
   }
 })
+
+test('what was said in a workspace is kept for members of the one around it, unless it is closed to them', async () => {
+  const { ask, workspaceId, share, url } = await openList()
+  const make = async (name: string, visibility: 0 | 1) =>
+    (await ask('POST workspaces', { name, parentWorkspaceId: workspaceId, visibility })).id as number
+  const [open, closed] = [await make('Open', 1), await make('Closed', 0)]
+  const jonas = await share('jonas')
+  const member = { userUUID: jonas.uuid, roleId: 'workspaceUser' }
+  await ask(
+    'POST workspaces/:workspaceAllId/accesses',
+    { uuid: createUUID(), ...member },
+    { workspaceAllId: workspaceId },
+  )
+  const listInClosed = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Notes' }, { workspaceAllId: closed })
+  await ask(
+    'POST lists/:listAllId/accesses',
+    { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listUser' },
+    { listAllId: listInClosed.id as number },
+  )
+  const { inMemoryDb, synchronization } = await openStore({ url, token: jonas.token, disk: openDisk() })
+  const isKept = (id: number) => inMemoryDb.isWorkspaceAvailableOffline({ workspaceId: id })
+  await soon(() => expect([workspaceId, open].map(isKept)).toEqual([true, true]))
+  await synchronization.whenIdle()
+  expect(isKept(closed)).toBe(false)
+})
