@@ -59,8 +59,8 @@ export function ListEntryRemindersLogic(
 }
 export type ListEntryRemindersLogic = ReturnType<typeof ListEntryRemindersLogic>
 
-/** Nine o'clock on the day that a task is due, unless that day is over. */
-export function findFirstReminderDate(dueDate: Temporal.ZonedDateTime | null, today: Temporal.ZonedDateTime) {
-  if (!dueDate || Temporal.PlainDate.compare(dueDate, today) < 0) return null
-  return dueDate.startOfDay().with({ hour: 9 })
+/** Nine o'clock on the day that a task is due, unless that has passed. */
+export function findFirstReminderDate(dueDate: Temporal.ZonedDateTime | null, now: Temporal.ZonedDateTime) {
+  const first = dueDate?.startOfDay().with({ hour: 9 })
+  return first && Temporal.ZonedDateTime.compare(first, now) > 0 ? first : null
 }
