@@ -1,6 +1,7 @@
 /** How the screens of a phone move. Only phones load it. */
 import './phone-motion.css'
 import { type Needs, Scope } from '#client/core'
+import { whenFirstScreenIsThere } from '../page/loading-screen'
 import { slideBetweenStates } from './slides'
 import { swipeBackHome } from './swipe-back'
 
@@ -8,8 +9,12 @@ type Needed = Needs<
   'TavrikRouter' | 'MobileStateTransitionService' | 'appConfig' | 'TavrikUiDialogService' | 'TavrikGlobalEventService'
 >
 
-export function movePhoneScreens(needed: Needed): void {
-  const container = document.querySelector<HTMLElement>('.tavrik-mobile-transition-container')
+const findContainer = () => document.querySelector<HTMLElement>('.tavrik-mobile-transition-container')
+
+export async function movePhoneScreens(needed: Needed): Promise<void> {
+  // This file may be there before the page stands, which waits for the account.
+  if (!findContainer()) await whenFirstScreenIsThere(needed.TavrikRouter)
+  const container = findContainer()
   if (!container) {
     console.error('Container for transition could not be not found. There will be no transition between states.')
     return

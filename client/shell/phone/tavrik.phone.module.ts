@@ -6,8 +6,8 @@ export default module('tavrik.phone', { requires: ['tavrik.ui'] })
   .run(
     ['TavrikRouter', 'MobileStateTransitionService', 'appConfig', 'TavrikUiDialogService', 'TavrikGlobalEventService'],
     needed => {
-      // The page stands by the time the file is there. Without it screens change at once.
+      // Without it screens change at once.
       if (tavrikIsOnMobilePhone)
-        import('./phone-motion').then(({ movePhoneScreens }) => movePhoneScreens(needed), console.error)
+        import('./phone-motion').then(({ movePhoneScreens }) => movePhoneScreens(needed)).catch(console.error)
     },
   )
