@@ -106,6 +106,18 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
 
   /** Where the last new entry was put. */
   let lowest = Number.POSITIVE_INFINITY
+  /** In the tree new entries come before all others. */
+  function placeOnTop(): NewEntry {
+    const { connected, sortOrder } = keysNow()
+    const first = peek(tree$)[0]?.[sortOrder]
+    // Entries that were made just before may not be in the tree yet.
+    lowest = Math.min(typeof first === 'number' ? first : 1 + step, lowest) - step
+    const place: NewEntry = {}
+    place[connected] = true
+    place[sortOrder] = lowest
+    return place
+  }
+
   return {
     ...{ all, element$, tree$, rows$, subentries, availableWidth$, drags },
     unconnected$: scope.ComputedObservableValue(() => parts$.getValue().others),
@@ -120,14 +132,10 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
     reorder: (entry: ListEntry, way: 1 | -1) => move(entry, moveAmongSiblings(peek(tree$), entry, way, keysNow())),
     connect: (entry: ListEntry) => void Promise.allSettled([connect(entry, true)]),
     disconnect: (entry: ListEntry) => void Promise.allSettled([connect(entry, false)]),
-    /** In the tree new entries come before all others. */
+    placeOnTop,
     makePrototype(isConnected: boolean, { list, text }: { list: List; text: string }): NewEntry {
-      const { connected, sortOrder } = keysNow()
       const values = collection.getListEntryUpdateOrCreateParams({ text, list, listElements: peek(listElements$) })
-      const first = peek(tree$)[0]?.[sortOrder]
-      // Entries that were made just before may not be in the tree yet.
-      lowest = Math.min(typeof first === 'number' ? first : 1 + step, lowest) - step
-      return { ...values, [connected]: isConnected, ...(isConnected && { [sortOrder]: lowest }) }
+      return { ...values, ...(isConnected ? placeOnTop() : { [keysNow().connected]: false }) }
     },
   }
 }

@@ -89,7 +89,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
     scope.after(0, () => scroller.findElement('add')?.querySelector('textarea')?.focus())
   }
   // From a form they come into the tree, too.
-  commands.onCreateEntry(focusAddLine, () => hierarchy.makePrototype(true, { list: peek(list$), text: '' }))
+  commands.onCreateEntry(focusAddLine, hierarchy.placeOnTop)
 
   let letGo: Stop = () => {}
   const holdEdited = ({ detail }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {
