@@ -100,6 +100,9 @@ export function showOrganization(database: Database, id: number): StaffOrganizat
 }
 
 const organizationsOnPage = 20
+/** The account that owns the templates has one as well, in which nobody is. */
+const allOfPeople = `SELECT id, 0 AS isOwn FROM organizations
+  WHERE id NOT IN (SELECT organizationId FROM users WHERE isSample < 0 AND organizationId IS NOT NULL)`
 const ofWhoever = (emails: string) =>
   `SELECT groups.organizationId AS id, max(users.organizationId = groups.organizationId) AS isOwn
   FROM emails JOIN users ON users.id = emails.userId JOIN groupUsers ON groupUsers.userId = users.id
@@ -116,7 +119,7 @@ export function findOrganizations(
   const wanted = email.trim()
   const isWhole = database.prepare('SELECT 1 FROM emails WHERE email = ?').get(wanted) !== undefined
   const found = isWhole ? ofWhoever('email = ?') : ofWhoever('instr(lower(email), lower(?)) > 0')
-  const [query, values] = wanted ? [found, [wanted]] : ['SELECT id, 0 AS isOwn FROM organizations', []]
+  const [query, values] = wanted ? [found, [wanted]] : [allOfPeople, []]
   const { total } = database.prepare(`SELECT count(*) AS total FROM (${query})`).get(...values) as { total: number }
   const page = `SELECT id FROM (${query}) ORDER BY isOwn DESC, id LIMIT ${organizationsOnPage} OFFSET ?`
   return { total, organizations: idsOf(database, page, ...values, skip).map(id => showOrganization(database, id)) }
