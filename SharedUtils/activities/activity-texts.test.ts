@@ -159,6 +159,11 @@ test.each<[string, Partial<Notification>, string]>([
   ],
   ['a share', { notificationType: 'listShare' }, 'Ann shared Signs with you'],
   [
+    'a word in the chat of a list',
+    { notificationType: 'groupChat', activityCreated_in: CREATED_IN.LIST, workspaceName: 'Museum' },
+    'Ann wrote in Signs',
+  ],
+  [
     'a reaction',
     { notificationType: 'reaction', activityMessage: '👍', activityParentMessage: 'Done' },
     'Ann reacted with 👍 to “Done”',

@@ -12,10 +12,10 @@ import { notificationTypes } from '../constants/data-model/notifications'
 import { formatDateTime, getDateDisplayString, getDateFormat } from '../dates/display'
 import { writeDistance } from '../dates/distance'
 import { getUniversalDateTime } from '../dates/zones'
-import { withoutMarkup } from '../exchange/write-values'
 import type { GeneralSettings } from '../settings/settings'
 import { getFormattedNumberText } from '../text/numbers'
 import { shorten } from '../text/shorten'
+import { withoutMarkup } from '../text/without-markup'
 
 const { TYPE, CREATED_IN, BULK_ACTIONS } = activityTypes
 /** Of a changed value and of a comment, in characters. */
@@ -417,7 +417,10 @@ export function getTranslationParamsForNotification({
     sender,
     list: short(notification.listName),
     workspace: short(notification.workspaceName),
-    group: short(notification.workspaceName),
+    // The chat of a list goes by the name of the list: the folder around it has one of its own.
+    group: short(
+      notification.activityCreated_in === CREATED_IN.LIST ? notification.listName : notification.workspaceName,
+    ),
     element: short(notification.elementName),
     entry: short(notification.listEntryDisplayString),
     message,
