@@ -56,6 +56,16 @@ export default async function outline(): Promise<Figure[]> {
     const busyTime = async () =>
       ((await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')?.value ??
         0) * 1000
+    // Before the calls are counted, which slows the page down.
+    const times: number[] = []
+    await block.click()
+    for (let run = 0; run < 9; run++) {
+      const before = await busyTime()
+      await browser.keyboard.press('End')
+      await browser.keyboard.press('Enter')
+      await browser.waitForTimeout(500)
+      times.push((await busyTime()) - before)
+    }
     await block.click()
     await browser.keyboard.type('x')
     const takeCalls = await openCallCounts(devtools, 'tavrik-outline-view__dot')
@@ -66,15 +76,6 @@ export default async function outline(): Promise<Figure[]> {
     await browser.waitForTimeout(3000)
     const rendered = await takeCalls()
     if (!rendered) throw new Error('No row was rendered, so the wrong function was watched')
-    const times: number[] = []
-    await block.click()
-    for (let run = 0; run < 9; run++) {
-      const before = await busyTime()
-      await browser.keyboard.press('End')
-      await browser.keyboard.press('Enter')
-      await browser.waitForTimeout(500)
-      times.push((await busyTime()) - before)
-    }
     return { rendered, time: median(times) }
   })
   await app.close()
