@@ -6,6 +6,8 @@ import { writeDay } from '#shared/dates/zones'
 import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { type UserViewType, viewTypes } from '#shared/views/view-types'
 import { openTestPage } from '../../testing'
+import { openPersonalView } from '../frame/open-view'
+import { makeViewTools } from '../frame/view-frame'
 import { AgendaView } from './agenda-view'
 import { AllView } from './all-view'
 import { AssignmentsView } from './assignments-view'
@@ -122,4 +124,13 @@ test('a task made without a connection gets its tag once it has a number, also a
   const assigned = () => server.actions.find(({ action }) => action === 'ASSIGN_USER_TAG')?.payload
   await expect.poll(assigned).toMatchObject({ tagId: 5 })
   expect(JSON.parse(localStorage.getItem('tavrik-entry-marks-1') ?? '')).toEqual({ value: [] })
+})
+
+test.each(['All lists', 'Filter'])('the menu that phones have instead of buttons opens “%s”', async title => {
+  const { scope, findView } = await openViews()
+  const frame = openPersonalView(scope, findView(viewTypes.USER_ALL))
+  const items = makeViewTools(scope, frame, {}).getItems()
+  const item = items.find(each => each && each !== 'line' && each.title === title)
+  if (item && item !== 'line') item.onPress?.()
+  await expect.poll(() => document.querySelector('[role=dialog]')).not.toBeNull()
 })
