@@ -8,7 +8,9 @@ import {
   peek,
   Scope,
   ServicesContext,
+  text,
 } from '#client/core'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DockSettings } from '../dock/dock-settings'
 import { type Docks, makeDocks } from '../dock/docks'
 import { closeOnClickOutside, closeOnNavigation } from './behaviour'
@@ -75,6 +77,18 @@ export function makeDialogService({
     }
   }
 
+  /** Without a connection the code of a dialog may not be here yet. To its caller that is as if the user had left it. */
+  function sayWhatIsMissing(error: unknown): Promise<never> {
+    // Each browser has its own words for it.
+    const isMissing = error instanceof TypeError && /import/i.test(error.message)
+    if (isMissing)
+      findService(Injector, 'ToastService')?.error(text('ERRORS.NOT_AVAILABLE_OFFLINE.NAME'), {
+        message: text('ERRORS.NOT_AVAILABLE_OFFLINE.DESCRIPTION'),
+        uniqueKey: 'missing-code',
+      })
+    return Promise.reject(isMissing ? reasonsToCloseDialog.cancelButtonClicked : error)
+  }
+
   /** Of the options, the first that are given count most. */
   async function openNow(
     dialog: DialogName | AnyDialog,
@@ -83,7 +97,7 @@ export function makeDialogService({
   ): Promise<OpenDialog> {
     // Its services, texts and icons may come with the areas.
     const [Page] = await Promise.all([
-      typeof dialog === 'string' ? loadDialog(dialog) : dialog,
+      typeof dialog === 'string' ? loadDialog(dialog).catch(sayWhatIsMissing) : dialog,
       findService(Injector, 'Areas')?.addAfterHome(),
     ])
     // A page that joins an open dialog is shown as that one is.
@@ -147,8 +161,8 @@ export function makeDialogService({
     createDialog: createDialog as DialogService['createDialog'],
     isOpening$: scope.ComputedObservableValue([opening$], count => count > 0, { distinctUntilChanged: true }),
     async show(dialog, ...[input, options]) {
-      const { result } = await open(dialog, input, options)
-      return result.catch(ignoreCancel) as never
+      const opened = await open(dialog, input, options).catch(ignoreCancel)
+      return opened?.result.catch(ignoreCancel) as never
     },
     getAnchorForDockedDialog: ({ dockMode, sortOrder }) =>
       document.querySelector(
