@@ -118,7 +118,10 @@ export function undoOfMoveInTree(data: EntryData, move: Move): ActionObject<'UPD
   }
 }
 
-/** The sibling before the entry, or its parent where it is the first. */
+/**
+ * The sibling before the entry, or its parent where it is the first. Nothing is above the first root that is not
+ * connected: it would become connected like the one before it.
+ */
 function findAbove(data: EntryData, tree: Tree, entry: ListEntry): ListEntry | undefined {
   const parent = findParent(data, tree, entry)
   if (parent) {
@@ -126,6 +129,7 @@ function findAbove(data: EntryData, tree: Tree, entry: ListEntry): ListEntry | u
     return findEntries(data, tree.listId, siblings.slice(0, siblings.indexOf(entry.uuid))).at(-1) ?? parent
   }
   const compare = compareRoots(tree)
-  const before = [...findRoots(data, tree)].filter(root => compare(root, entry) < 0)
+  const alike = [...findRoots(data, tree)].filter(root => root[tree.connected] === entry[tree.connected])
+  const before = alike.filter(root => compare(root, entry) < 0)
   return minOf(before, (root, other) => compare(other, root))
 }

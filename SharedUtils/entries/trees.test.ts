@@ -180,6 +180,25 @@ test.each([1, 2, 3, 1008])('a tree stays what the outline says, seed %i', seed =
   expectOutlineToHold(openData(), makeRandom(seed), 250),
 )
 
+test.each(['on', 'on too', 'off', 'off too'])(
+  '%s: one undo takes back that an entry came to a map or left it',
+  uuid => {
+    const data = openData()
+    const places = { on: true, 'on too': true, off: false, 'off too': false }
+    for (const [created, isOn] of Object.entries(places))
+      createEntry(data, { listId, uuid: created, values: toValue(keys.connected, isOn) })
+    const readPlaces = () => readOutline(data).map(line => [line.uuid, data.all().get(line.uuid)?.[keys.connected]])
+    const before = readPlaces()
+    const connected = !data.all().get(uuid)?.[keys.connected]
+    const asked = { listId, uuid, elementAllId: 'sub', beforeAnchorAllId: null, targetDepth: 0, connected }
+    const { identifiers, payload } = undoOfMoveInTree(data, asked)
+    moveInTree(data, asked)
+    expect(readPlaces()).not.toEqual(before)
+    moveInTree(data, { ...identifiers, ...payload } as typeof asked)
+    expect(readPlaces()).toEqual(before)
+  },
+)
+
 test('a long list keeps its order, too, and only what moves is written', () => {
   const random = makeRandom(5)
   const data = openData()
