@@ -24,9 +24,14 @@ export const DockColumn = component<{ mode: Exclude<DockMode, 'none'> }>(
       // While a dialog is dragged there must be somewhere to drop it.
       return isUsed || (!isOuter && dialogs.dockableDialogsDragInProgress$.getValue())
     })
+    const getWidth = () => dialogs.getWidthForDockMode(mode)
     const bodyClass = `tavrik-ui-dockable-dialogs-container-is-visible--${isOuter ? 'outer' : 'inner'}-${side}`
     scope.own(isVisible$.stream(isVisible => document.body.classList.toggle(bodyClass, isVisible)))
     scope.own(() => document.body.classList.remove(bodyClass))
+    // What floats at the edge of the page keeps clear of the column there.
+    const taken$ = scope.ComputedObservableValue(() => (isVisible$.getValue() ? getWidth() : 0))
+    if (mode === 'outerRight')
+      scope.own(taken$.stream(taken => document.body.style.setProperty('--tav-docked-end', `${taken}px`)))
 
     const tellsSize = directive((column: HTMLElement) =>
       events.onTransitionEnd({
@@ -48,7 +53,6 @@ export const DockColumn = component<{ mode: Exclude<DockMode, 'none'> }>(
     )
     /** What was docked the last time is simply there again. */
     const hasStarted = () => Boolean(findService(scope, 'TavrikRouter')?.globals.current.name)
-    const getWidth = () => dialogs.getWidthForDockMode(mode)
 
     return () => {
       const isVisible = isVisible$.getValue()
