@@ -7,7 +7,7 @@ import type { FieldTypeName } from '../elements/element-categories'
 import { typeNameOf } from '../entries/rules'
 import type { DateFormat, TimeFormat } from '../formats/dates'
 import { makeTextReader } from '../search/readable-values'
-import { unescapeHtml } from '../text/escape'
+import { withoutMarkup } from '../text/without-markup'
 import { forDuration, untilEnd } from './cells'
 
 /** How one person writes things. */
@@ -23,16 +23,6 @@ export interface Manner extends Notation {
   yes: string
   no: string
 }
-
-/** Paragraphs and the items of lists stay lines. */
-export const withoutMarkup = (html: string): string =>
-  unescapeHtml(
-    html
-      .replace(/<br\b[^<>]*>|<\/(?:p|div|h\d|pre|tr)>(?:<\/li>)?|<\/li>/gi, '\n')
-      .replace(/<li\b[^<>]*>/gi, '• ')
-      .replace(/<\/t[dh]>|&nbsp;/gi, ' ')
-      .replace(/<[^<>]*>/g, ''),
-  ).trim()
 
 export function writeDate(
   date: string | null | undefined,

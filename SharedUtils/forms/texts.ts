@@ -1,5 +1,5 @@
 /** What a question asks of a text. */
-import { withoutMarkup } from '../exchange/write-values'
+import { withoutMarkup } from '../text/without-markup'
 import type { FormControl, TextType } from './controls'
 
 const readPlain = (text: string, textType: TextType) => (textType === 'html' ? withoutMarkup(text) : text)

@@ -2,7 +2,7 @@ import { component, ObservableValue } from '#client/core'
 import { TextSnippets } from '#client/ui'
 import type { Activity, ValueChange } from '#contract/activities'
 import { activityTypes } from '#shared/constants/data-model/activities'
-import { withoutMarkup } from '#shared/exchange/write-values'
+import { withoutMarkup } from '#shared/text/without-markup'
 
 interface TextChangeProps {
   before: string
