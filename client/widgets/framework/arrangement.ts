@@ -9,6 +9,11 @@ import type { WidgetRecord } from './widgets'
 
 /** In milliseconds. */
 const afterChange = 500
+/** In milliseconds: so long somebody else's save may have been on its way that knew nothing of ours. */
+const crossing = 3000
+
+type Widgets = readonly WidgetRecord[]
+const byUuid = (all: Widgets) => new Map(all.map(widget => [widget.uuid, widget]))
 
 export interface Arrangement {
   widgets$: Observable<readonly WidgetRecord[]>
@@ -33,7 +38,6 @@ export function mergeWidgets(
   own: readonly WidgetRecord[],
   stored: readonly WidgetRecord[],
 ): WidgetRecord[] {
-  const byUuid = (all: readonly WidgetRecord[]) => new Map(all.map(widget => [widget.uuid, widget]))
   const [was, mine] = [byUuid(before), byUuid(own)]
   const kept = stored.flatMap(widget => {
     const held = mine.get(widget.uuid)
@@ -44,12 +48,26 @@ export function mergeWidgets(
   return [...kept, ...own.filter(({ uuid }) => !known.has(uuid) && !was.has(uuid))]
 }
 
+/** Every save holds all widgets, so one that crossed ours puts back what we changed: those stay as we saved them. */
+function keepSaved(before: Widgets, saved: Widgets, next: Widgets): WidgetRecord[] {
+  const [was, mine, now] = [byUuid(before), byUuid(saved), byUuid(next)]
+  const isPutBack = ({ uuid }: WidgetRecord) =>
+    !isEqual(mine.get(uuid), was.get(uuid)) && isEqual(now.get(uuid), was.get(uuid))
+  return [
+    ...next.flatMap(widget => (isPutBack(widget) ? (mine.get(widget.uuid) ?? []) : widget)),
+    ...saved.filter(widget => !now.has(widget.uuid) && isPutBack(widget)),
+  ]
+}
+
 export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }: Given): Arrangement {
   let stored = peek(stored$)
   const widgets$ = ObservableValue<readonly WidgetRecord[]>(stored)
+  let replaced: { at: number; widgets: Widgets }[] = []
+  const isRecent = ({ at }: { at: number }) => Date.now() - at < crossing
   const saveSoon = debounce(() => {
     const widgets = peek(widgets$)
     if (isEqual(widgets, stored)) return
+    replaced = [...replaced.filter(isRecent), { at: Date.now(), widgets: stored }]
     stored = widgets
     save(widgets)
   }, afterChange)
@@ -60,8 +78,13 @@ export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }:
   scope.own(
     stored$.onChange(next => {
       if (isEqual(next, stored)) return
-      widgets$.setValue(mergeWidgets(stored, peek(widgets$), next))
+      let merged = mergeWidgets(stored, peek(widgets$), next)
+      // Exactly as before: our change was undone or refused.
+      const isTakenBack = replaced.some(({ widgets }) => isEqual(widgets, next))
+      if (!isTakenBack) for (const { widgets } of replaced.filter(isRecent)) merged = keepSaved(widgets, stored, merged)
       stored = next
+      widgets$.setValue(merged)
+      if (!isEqual(merged, next)) saveSoon()
     }),
   )
   const tiles$ = scope.ComputedObservableValue(() => arrange(widgets$.getValue().map(readTile)), {
