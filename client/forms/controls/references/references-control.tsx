@@ -1,7 +1,16 @@
 /** Entries of another list: picked there, or made by a form of that list, which is sent together with this one. */
 
 import { findChildList, makeEntrySummary } from '#client/controls'
-import { allIdOf, component, device, getListEntryNameForList, ObservableValue, peek, text } from '#client/core'
+import {
+  allIdOf,
+  component,
+  device,
+  getListEntryNameForList,
+  nameInSentence,
+  ObservableValue,
+  peek,
+  text,
+} from '#client/core'
 import { Button, DialogToggle, Icon } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -162,11 +171,11 @@ export const ReferencesControl = component<ControlProps>(
     }
     const drawAdd = () => {
       const { placeholder, allowSearch } = control$.getValue()
-      const entryName = nameOf(childList$.getValue())
+      const childList = childList$.getValue()
       const content = (
         <>
           <Icon name="plus" />
-          {placeholder || text('FORM.ADD_ENTRY', { name: entryName })}
+          {placeholder || text('FORM.ADD_ENTRY', { name: childList ? nameInSentence(childList) : '' })}
         </>
       )
       if (!allowSearch)
