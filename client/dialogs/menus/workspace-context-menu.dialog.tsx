@@ -1,7 +1,8 @@
 import { type Observable, text } from '#client/core'
 import { rightsOnWorkspace } from '#client/lists'
-import { defineDialog, MenuDialog, type MenuItems } from '#client/ui'
+import { defineDialog, hasDialog, MenuDialog, type MenuItems } from '#client/ui'
 import type { Workspace } from '#contract/lists'
+import { isWorkspaceChat } from '#shared/lists/resource-types'
 import type { MoreItems } from './list-items'
 import { PlaceMenu } from './place-menu'
 
@@ -42,6 +43,13 @@ export const WorkspaceContextMenuDialog = defineDialog<{ workspace$: Observable<
           icon: 'history',
           onPress: () => show('WorkspaceArchiveDialog', { workspace }),
         },
+        // Whoever may change nothing in a chat still decides what he hears of it.
+        isWorkspaceChat(workspace) &&
+          hasDialog('ChatNotificationSettingsDialog') && {
+            title: text('CHATS.NOTIFICATIONS'),
+            icon: 'bell',
+            onPress: () => show('ChatNotificationSettingsDialog', { workspaceId: workspace.id }),
+          },
         'line',
         ...(moreItems() ?? []),
         'line',
