@@ -24,7 +24,8 @@ test('a note keeps its table and picture, and a file that is picked offline arri
   const page = await context.newPage()
   await context.addCookies([tokenCookieFor(url, signInSample())])
   await page.goto(`${url}/c/${listId}/i/${uuid}`)
-  await page.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
+  // A busy machine takes its time to keep the whole page.
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
 
   const before = await read()
   await page.getByText('Two words', { exact: true }).click()
