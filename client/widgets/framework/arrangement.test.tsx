@@ -1,15 +1,21 @@
 import { expect, test } from 'vitest'
 import { ObservableValue, peek, Scope } from '#client/core'
-import { openArrangement } from './arrangement'
+import { makeUsual, openArrangement } from './arrangement'
 import type { WidgetRecord } from './widgets'
 
+const note = (uuid: string, text: string): WidgetRecord => ({
+  uuid,
+  type: 'stickyNote',
+  title: 'Note',
+  settings: { text },
+})
+
+test('two people have the same widgets before anybody has changed any', () => {
+  const [here, there] = ['a', 'b'].map(uuid => makeUsual('0b6f1f0e-52a7-4e3c-9d53-7a1d9c0f4e21', [note(uuid, '')]))
+  expect(here).toEqual(there)
+})
+
 test('saves of two people that cross each other take nothing from either', async () => {
-  const note = (uuid: string, text: string): WidgetRecord => ({
-    uuid,
-    type: 'stickyNote',
-    title: 'Note',
-    settings: { text },
-  })
   const start = [note('mine', ''), note('theirs', ''), note('old', '')]
   const stored$ = ObservableValue<readonly WidgetRecord[]>(start)
   const saved: (readonly WidgetRecord[])[] = []

@@ -59,6 +59,16 @@ function keepSaved(before: Widgets, saved: Widgets, next: Widgets): WidgetRecord
   ]
 }
 
+/**
+ * What a dashboard shows until somebody changes it. It is made anew on every device: with the same uuids two people change
+ * the same widgets, and none takes away what the other has begun.
+ */
+export const makeUsual = (dashboardUuid: string, widgets: Widgets): Widgets =>
+  widgets.map((widget, place) => ({
+    ...widget,
+    uuid: `${dashboardUuid.slice(0, -2)}${String(place).padStart(2, '0')}`,
+  }))
+
 export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }: Given): Arrangement {
   let stored = peek(stored$)
   const widgets$ = ObservableValue<readonly WidgetRecord[]>(stored)

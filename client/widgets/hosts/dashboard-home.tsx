@@ -3,6 +3,7 @@ import { component, ObservableValue, tavrikIsOnMobilePhone, text } from '#client
 import { NavigationBar } from '#client/navigation'
 import { Button } from '#client/ui'
 import { createUUID } from '#shared/utils/random'
+import { makeUsual } from '../framework/arrangement'
 import { type WidgetRecord, widgetTypes } from '../framework/widgets'
 import { openDashboardHost } from './dashboard-host'
 import { DashboardWidgets } from './dashboard-widgets'
@@ -63,12 +64,12 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
   const date = upperFirst(formats.format(new Date()))
 
   // The same ones for as long as the screen lives.
-  let usual: WidgetRecord[] | undefined
+  let usual: readonly WidgetRecord[] | undefined
   const stored$ = scope.ComputedObservableValue(
     (): readonly WidgetRecord[] => {
       const stored = authentication.userSettings$.getValue().projectsDashboardWidgets
       if (stored) return migrateWidgets(stored)
-      usual ??= makeDefaultWidgets()
+      usual ??= makeUsual(authentication.currentUser?.uuid ?? createUUID(), makeDefaultWidgets())
       return usual
     },
     { distinctUntilChanged: true },

@@ -3,6 +3,7 @@ import { followEntryCounts, type ListViewProps } from '#client/lists'
 import { Button, load, MenuToggle } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import { combineFilterTrees } from '#shared/filters/filter-tree'
+import { makeUsual } from '../framework/arrangement'
 import type { Dashboard, WidgetRecord } from '../framework/widgets'
 import { openDashboardHost } from './dashboard-host'
 import { DashboardWidgets } from './dashboard-widgets'
@@ -65,7 +66,7 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
     },
   }
 
-  let usual: WidgetRecord[] | undefined
+  let usual: readonly WidgetRecord[] | undefined
   const alwaysCompact$ = scope.ComputedObservableValue(() => view.settings$.getValue().alwaysCompact !== false)
   const isFixed$ = scope.ComputedObservableValue(() => view.settings$.getValue().readOnlyGrid === true)
   const host = openDashboardHost(scope, {
@@ -75,7 +76,7 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
         const { widgets } = view.settings$.getValue()
         if (Array.isArray(widgets)) return widgets
         const given = { list: peek(list$), listElements: peek(listElements$) }
-        usual ??= appConfig.getInContext('defaultListDashboardWidgets', given) ?? []
+        usual ??= makeUsual(view.uuid, appConfig.getInContext('defaultListDashboardWidgets', given) ?? [])
         return usual
       },
       { distinctUntilChanged: true },

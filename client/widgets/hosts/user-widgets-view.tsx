@@ -1,6 +1,7 @@
 import { component, peek, text } from '#client/core'
 import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'
 import type { SourceFilter } from '#shared/filters/source-filter'
+import { makeUsual } from '../framework/arrangement'
 import type { WidgetRecord } from '../framework/widgets'
 import { openDashboardHost } from './dashboard-host'
 import { DashboardWidgets } from './dashboard-widgets'
@@ -23,12 +24,12 @@ export const UserWidgetsView = component<PersonalViewProps>('tavrikUserWidgetsVi
   })
 
   // The same ones for as long as the screen lives.
-  let usual: WidgetRecord[] | undefined
+  let usual: readonly WidgetRecord[] | undefined
   const stored$ = scope.ComputedObservableValue(
     (): readonly WidgetRecord[] => {
       const stored = settings$.getValue().widgets
       if (Array.isArray(stored)) return migrateWidgets(stored)
-      usual ??= appConfig.getInContext('defaultUserDashboardWidgets', { view }) ?? []
+      usual ??= makeUsual(view.uuid, appConfig.getInContext('defaultUserDashboardWidgets', { view }) ?? [])
       return usual
     },
     { distinctUntilChanged: true },
