@@ -28,7 +28,8 @@ export const AddTrack = component<{ kanban: Kanban; axis: Axis }>('tavrikKanbanA
     linesAhead.length = 0
   }
   function handOver(): void {
-    const typed = [...linesAhead, peek(name$)].join('\n').trim()
+    // With the blank at its end: the next word may be typed on the other side.
+    const typed = [...linesAhead, peek(name$)].join('\n').trimStart()
     const cell = next
     next = undefined
     isSaving$.setValue(false)
