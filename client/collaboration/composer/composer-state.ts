@@ -69,7 +69,8 @@ export const makeChatInputLogic =
       if (peek(disabled$)) return undefined
       const [message, enrichments, replyTo] = [peek(message$), peek(enrichments$), peek(replyTo$)]
       const sent = ChatService.createComment({
-        message,
+        // A finger that looks for "Send" often finds Enter first.
+        message: message.trim(),
         enrichments,
         parentUUID: replyTo?.uuid ?? null,
         listId: peek(list$)?.id ?? peek(listEntry$)?.listId,

@@ -4,7 +4,13 @@ import type { Workspace } from '#contract/lists'
 import { makeChatInputLogic } from './composer-state'
 
 test('what could not be kept comes back to who wrote it, before what he has written since', async () => {
-  const ChatService = { createComment: () => Promise.reject(new Error('No room')) }
+  const sent: string[] = []
+  const ChatService = {
+    createComment({ message }: { message: string }) {
+      sent.push(message)
+      return Promise.reject(new Error('No room'))
+    },
+  }
   const state = makeChatInputLogic({ ChatService } as never)({ workspace$: ObservableValue({ id: 7 } as Workspace) })
   state.disabled$.setValue(false)
 
@@ -15,7 +21,10 @@ test('what could not be kept comes back to who wrote it, before what he has writ
   expect(peek(state.message$)).toBe('First')
 
   const again = state.create()
-  state.message$.setValue('Second')
+  state.message$.setValue('Second\n\n')
   await expect(again).rejects.toThrow()
-  expect(peek(state.message$)).toBe('First\nSecond')
+  expect(peek(state.message$)).toBe('First\nSecond\n\n')
+
+  await expect(state.create()).rejects.toThrow()
+  expect(sent).toEqual(['First', 'First', 'First\nSecond'])
 })
