@@ -194,7 +194,7 @@ test('in a calendar over many lists, what has no date goes from its list onto a 
 
   await page.goto(`${url}/u/${shortId}`)
   await page.getByRole('button', { name: 'Tasks without a date' }).click()
-  const panel = page.locator('.tavrik-calendar-panel')
+  const panel = page.locator('aside.tavrik-calendar-panel')
   await drag(page, panel.locator('.tavrik-badge').filter({ hasText: 'Thanks' }), day(today))
   await expect.poll(async () => (await read('Thanks')).date).toBe(today)
   await panel.getByText('Everything has a date').waitFor()
