@@ -17,10 +17,20 @@ const timeToMoveOn = 100
 let held: { id: number; goBack(): Promise<unknown> }[] = []
 /** Of the entries that sheets remove themselves. */
 let ownSteps = 0
+/** Of sheets that opened during such a step: it would go back past an entry that is added before it ends. */
+let late: typeof held = []
+
+function add(entry: (typeof held)[number]): void {
+  if (ownSteps > 0) late = [...late, entry]
+  else history.pushState({ ...history.state, [mark]: entry.id }, '')
+}
 
 function hear(event: PopStateEvent): void {
   if (ownSteps > 0) {
     ownSteps--
+    const opened = late.filter(entry => held.includes(entry))
+    late = []
+    opened.forEach(add)
     return
   }
   const at = markOf(event.state) ?? 0
@@ -46,7 +56,7 @@ export function holdBackButton(scope: Scope, close: () => Promise<boolean>): voi
   function push(): void {
     entry.id = Math.max(Date.now(), (held.at(-1)?.id ?? 0) + 1)
     held = [...held, entry]
-    history.pushState({ ...history.state, [mark]: entry.id }, '')
+    add(entry)
   }
   async function goBack(): Promise<void> {
     // It may have gone to the page before, or ask about unsaved text.

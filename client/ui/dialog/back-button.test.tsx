@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest'
+import { Scope } from '#client/core'
+import { holdBackButton } from './back-button'
+
+test('Back closes a sheet that opened while the one before was taking its entry of the history along', async () => {
+  const closed: string[] = []
+  function open(name: string): Scope {
+    const scope = new Scope(name)
+    holdBackButton(scope, async () => {
+      closed.push(name)
+      return false
+    })
+    return scope
+  }
+  const stepped = new Promise(resolve => addEventListener('popstate', resolve, { once: true }))
+  const opened = new Promise<Scope>(resolve => {
+    vi.spyOn(history, 'back').mockImplementationOnce(() => {
+      history.go(-1)
+      resolve(open('filter'))
+    })
+  })
+  open('menu').end()
+  const filter = await opened
+  await stepped
+  history.back()
+  await vi.waitFor(() => expect(closed).toEqual(['filter']))
+  filter.end()
+})
