@@ -107,6 +107,9 @@ test('a search narrows every filter, and changes no saved one', () => {
     either,
     { AND: { ...either, TERMS: [{ elementId: field('Checkbox').id }] } },
   ])
+  const [checkbox, addCheckbox] = [field('Checkbox'), (next: ListFilter) => void next.addTerm(field('Checkbox'))]
+  const again = narrowFilter(narrowed, fields, addCheckbox, checkbox).serializeToJSON().filterTree
+  expect(again).toMatchObject({ AND: { ...either, TERMS: [{ elementId: checkbox.id }] } })
   const usual = DefaultListFilter({ currentUser: null, list: { id: 1 } })
   expect(searchInFilter(usual, 'owl', fields)).toBe(usual)
   expect(usual.findTerms()).toHaveLength(1)

@@ -41,13 +41,19 @@ export function searchInFilter(given: ListFilter, text: string, elements: readon
   return filter
 }
 
-/** Lets a screen add terms that every entry has to meet, and answers with the filter that is to be the current one. */
+/**
+ * Lets a screen add terms that every entry has to meet, and answers with the filter that is to be the current one.
+ * `replaced`: the field whose present terms give way to them.
+ */
 export function narrowFilter(
   given: ListFilter,
   elements: readonly FilterElement[],
   addTerms: (filter: ListFilter) => void,
+  replaced?: Pick<FilterElement, 'id'>,
 ): ListFilter {
   const filter = toUnsaved(given, elements)
+  // Before the others are joined: without its outermost terms a filter is what stands inside.
+  if (replaced) filter.removeTerms(filter.findTerms(replaced))
   joinByAnd(filter)
   addTerms(filter)
   if (filter === given) filter.filterCriteriaChanged()

@@ -132,12 +132,8 @@ export const SubentriesElementControlRows = component<RowProps>(
       const filter = collection?.getFilter()
       if (!filter) return
       const branch = { modus: MODI.EQUALS, ancestorUuid: peek(entry$).uuid, active: true }
-      collection?.setFilter(
-        narrowFilter(filter, collection?.getElements() ?? [], next => {
-          next.removeTerms(next.findTerms(given))
-          Object.assign(next.addTerm(given), branch)
-        }),
-      )
+      const addBranch = (next: typeof filter) => void Object.assign(next.addTerm(given), branch)
+      collection?.setFilter(narrowFilter(filter, collection?.getElements() ?? [], addBranch, given))
       // It would cover what was asked for.
       const around = dialogAround(scope)
       if (around && !peek(around.docked$)) void around.cancel()
