@@ -55,10 +55,9 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
     const ChatService = scope.service('ChatService')
     const draftKey = keyOfDraft(state, scope.service('AuthenticationService').getCurrentUserId())
     const held = heldAttachments.get(draftKey)
-    if (held && !peek(enrichments$).length) {
-      heldAttachments.delete(draftKey)
-      enrichments$.setValue(held)
-    }
+    // Also where the line kept them itself: once they are sent, they must not come back.
+    heldAttachments.delete(draftKey)
+    if (held && !peek(enrichments$).length) enrichments$.setValue(held)
     scope.own(() => {
       const left = peek(enrichments$)
       // A passage of a document belongs to the remark that was given up.
