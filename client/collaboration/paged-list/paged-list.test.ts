@@ -11,7 +11,7 @@ const byAge = (records: readonly Message[]) =>
   [...records].sort((one, other) => (other.id ?? Number.POSITIVE_INFINITY) - (one.id ?? Number.POSITIVE_INFINITY))
 
 /** A server whose answers wait until they are let go, and a list that follows it. */
-function open(count: number, options: { mostHeld?: number; canTarget?: boolean } = {}) {
+function open(count: number, options: { mostHeld?: number; canTarget?: boolean; load?: () => Promise<never> } = {}) {
   let all: Message[] = Array.from({ length: count }, (_, index) => ({ uuid: `m${index}`, id: index }))
   const waiting: (() => void)[] = []
   const scope = new Scope('test')
@@ -96,6 +96,15 @@ test('what is written before the first page has come stands above it, and alone 
   expect(peek(list.state$).at).toBe('loading')
   await answerAll()
   expect(held().slice(0, 3)).toEqual([undefined, 29, 28])
+})
+
+test('what is written where nothing could be loaded is seen, and is not taken for all there is either', async () => {
+  const { list } = open(30, { load: () => Promise.reject(new Error('offline')) })
+  await new Promise(resolve => setImmediate(resolve))
+  list.add([{ uuid: 'theirs', id: 30 }])
+  expect(peek(list.state$).at).toBe('failed')
+  list.add([{ uuid: 'mine' }])
+  expect([peek(list.state$).at, peek(list.hasOlder$)]).toEqual(['loaded', true])
 })
 
 test('bringing it up to date makes the list no longer than what came', async () => {

@@ -98,7 +98,10 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
 
   /** Before the first page is there, what happens meanwhile is not all that there is. */
   function take(next: Window<T>): void {
-    if (peek(state$).at === 'loaded') show(next)
+    const { at } = peek(state$)
+    if (at === 'loaded') show(next)
+    // Nothing could be loaded: whoever writes all the same sees that it was taken, and asks for the others from there.
+    else if (at === 'failed' && !next.records.every(isConfirmed)) show({ ...next, hasOlder: true })
     else window$.setValue(next)
   }
 
