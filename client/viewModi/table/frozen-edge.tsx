@@ -6,7 +6,7 @@ import type { TableController } from './table-controller'
 /** In pixels, to each side. */
 const reach = 6
 
-export type FrozenEdge = ReturnType<typeof makeFrozenEdge>
+type FrozenEdge = ReturnType<typeof makeFrozenEdge>
 
 export function makeFrozenEdge(scope: Scope, table: TableController) {
   const { scroller, columns$, frozenColumnCount$, heights, beside, saveSettings } = table

@@ -22,7 +22,6 @@ export interface GroupedChart {
   dashboard: Dashboard
   axes$: Observable<readonly Axis[]>
   chosen$: Observable<readonly Axis[]>
-  colorAxis$: Observable<Axis | undefined>
   measure$: Observable<Measure>
   tree$: Observable<GroupTree | null>
   error$: Observable<boolean>
@@ -146,7 +145,7 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
   }
   const chooseMeasure = (aggregateByElementKey: string) => () => saveSettings({ aggregateByElementKey })
   return {
-    ...{ dashboard, axes$, chosen$, colorAxis$, measure$, tree$, showGroup },
+    ...{ dashboard, axes$, chosen$, measure$, tree$, showGroup },
     error$: scope.ComputedObservableValue(() => depths.some(({ own }) => own.state$.getValue().at === 'failed')),
     missingListIds$: scope.ComputedObservableValue(() => depths[0]?.own.answer$.getValue()?.missingListIds ?? []),
     retry() {

@@ -16,7 +16,7 @@ export interface Counted {
   /** They could not be counted, such as without a connection. */
   missingListIds: readonly number[]
 }
-export interface CountedGroups extends Load<Counted> {
+interface CountedGroups extends Load<Counted> {
   /** Undefined while the answer to another question is shown: read as an answer to this one it would be wrong. */
   answer$: Observable<Counted | undefined>
 }

@@ -96,7 +96,10 @@ const OrganizationUsers = component<InDialog>('tavrikOrganizationUsers', (props,
   /** By Enter. */
   function inviteTyped(event: Event): void {
     event.preventDefault()
-    if (isEmailAddress(peek(query$).trim())) void invites().open().then(reload).catch(ignoreCancel)
+    if (isEmailAddress(peek(query$).trim()))
+      void invites()
+        .open()
+        .then(() => reload().catch(console.warn), ignoreCancel)
   }
   const drawMember = (user: Member) => (
     <DialogToggle
