@@ -4,6 +4,7 @@
  */
 import { type Needs, peek } from '#client/core'
 import type { ListEntry } from '#contract/entries'
+import { TavrikError } from '#shared/errors/errors'
 
 interface EntryMark {
   listId: number
@@ -33,15 +34,18 @@ export function makeEntryMarksService({
   function follow({ listId, uuid, tagId }: EntryMark): void {
     const { load, subscribe } = TavrikStore.entry({ listId, uuid })
     const life = PageScope.child('entry to be marked')
-    const mark = (entry: ListEntry | undefined) => {
-      if (!entry?.id || life.isEnded) return
+    function stopWaiting(): void {
       life.end()
       waiting$.setValue(peek(waiting$).filter(each => each.uuid !== uuid))
+    }
+    const mark = (entry: ListEntry | undefined) => {
+      if (!entry?.id || life.isEnded) return
+      stopWaiting()
       void TavrikStore.dispatch(TavrikStore.userTagAssignments().assign({ listId, listEntryId: entry.id, tagId }))
     }
     life.own(subscribe(mark))
-    // One that can't be read now is told of when it changes.
-    load().then(mark, () => {})
+    // One that can't be read now is told of when it changes. One that was refused, or is gone by now, never gets a number.
+    load().then(mark, error => TavrikError.from(error).key === 'NOT_FOUND' && stopWaiting())
   }
   for (const mark of peek(waiting$)) follow(mark)
 

@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser'
 import type { UserView } from '#contract/views'
 import { writeDay } from '#shared/dates/zones'
 import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
+import { TavrikError } from '#shared/errors/errors'
 import { type UserViewType, viewTypes } from '#shared/views/view-types'
 import { openTestPage } from '../../testing'
 import { openPersonalView } from '../frame/open-view'
@@ -119,11 +120,15 @@ test('assignments leave out lists without people, and take new tasks for whoever
 test('a task made without a connection gets its tag once it has a number, also after the page was loaded anew', async () => {
   const { application, server } = await openViews()
   const mark = { listId: 1, uuid: 'Late', tagId: 5 }
-  localStorage.setItem('tavrik-entry-marks-1', JSON.stringify({ value: [mark] }))
+  const ofRefused = { ...mark, uuid: 'Refused' }
+  server.answer('GET lists/:listAllId/entries/:entryAllId', () => {
+    throw new TavrikError('NOT_FOUND')
+  })
+  localStorage.setItem('tavrik-entry-marks-1', JSON.stringify({ value: [ofRefused, mark] }))
   application.get('EntryMarksService')
   const assigned = () => server.actions.find(({ action }) => action === 'ASSIGN_USER_TAG')?.payload
   await expect.poll(assigned).toMatchObject({ tagId: 5 })
-  expect(JSON.parse(localStorage.getItem('tavrik-entry-marks-1') ?? '')).toEqual({ value: [] })
+  await expect.poll(() => JSON.parse(localStorage.getItem('tavrik-entry-marks-1') ?? '')).toEqual({ value: [] })
 })
 
 test.each(['All lists', 'Filter'])('the menu that phones have instead of buttons opens “%s”', async title => {
