@@ -36,6 +36,7 @@ test('saving keeps what others have saved meanwhile, and asks where both changed
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('button', { name: 'Go on writing' }).click()
   expect(stored$.getValue().text).toBe('Ask them')
+  await expect.poll(() => document.querySelector('[role=alertdialog]')).toBe(null)
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('button', { name: 'Replace their text' }).click()
   await expect.poll(() => stored$.getValue().text).toContain('Or three, never less.')
