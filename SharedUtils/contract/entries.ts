@@ -68,6 +68,11 @@ export interface EntryValueTypes {
 }
 export type EntryValues = { [Key in ValueKey as `${string}_${Key}`]?: EntryValueTypes[Key] }
 
+export interface SeenTexts {
+  /** Texts as they were when the user began to change them: what others have written since then stays. */
+  seen?: EntryValues
+}
+
 export interface EntryRecord extends Stored {
   listId: number
   /** The text of the list's primary text field. */
@@ -186,7 +191,7 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
-    anyPayload: type<EntryValues & { updated_at?: string }>(),
+    anyPayload: type<EntryValues & SeenTexts & { updated_at?: string }>(),
     result: type<UpdatedEntry>(),
   },
   UPDATE_CHECKLISTS_OF_LIST_ENTRY: {
@@ -397,7 +402,7 @@ export const entryRequests = requests({
   'PUT lists/:listAllId/entries/:entryAllId': {
     ...largeBody,
     isOpenToGuests,
-    anyBody: type<EntryValues & { updated_at?: string }>(),
+    anyBody: type<EntryValues & SeenTexts & { updated_at?: string }>(),
     answer: type<UpdatedEntry>(),
   },
   'PUT lists/:listAllId/entries/:entryAllId/checklists': {

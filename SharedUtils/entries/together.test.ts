@@ -15,6 +15,25 @@ import { updateEntry } from './update'
 const listId = 1
 const elements = taskFields.map((element, index) => ({ ...element, id: index + 1 }))
 
+test('what a colleague has written meanwhile stays, also when one takes his own words back', () => {
+  const data = openData({ lists: [aList()], elements })
+  const write = (title_text: string, seen: string) => ({
+    listId,
+    uuid: 'a',
+    values: { title_text, seen: { title_text: seen } },
+  })
+  createEntry(data, { listId, uuid: 'a', values: { title_text: 'Tea' } })
+  updateEntry(data, write('Green tea', 'Tea'))
+  const mine = write('Tea for two', 'Tea')
+  const undo = undoOfUpdateEntry(data, mine) as ActionObject<'UPDATE_LIST_ENTRY'>
+  const read = () => data.all().get('a')?.title_text
+  updateEntry(data, mine)
+  expect(read()).toBe('Green tea for two')
+  updateEntry(data, write('Green tea for two, please', 'Green tea for two'))
+  updateEntry(data, { ...undo.identifiers, values: undo.payload })
+  expect(read()).toBe('Green tea, please')
+})
+
 describe('in a list of tasks', () => {
   /** a(b(c) d) */
   function open(settings: Record<string, unknown> = {}): TestData {

@@ -1,12 +1,12 @@
-import { isEqual, mapValues, xor } from 'es-toolkit'
+import { isEqual, mapValues, pick, xor } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry, SeenTexts } from '#contract/entries'
 import { isDone } from '../tasks/tasks'
 import type { EntryData } from './data'
 import { undoOfMoveInTree } from './move-in-tree'
 import { findEntries, findEntry, getEntry, type ListRules, readRules } from './rules'
 import { getAllChildrenOfListEntry } from './tree'
-import { areSubtasksChecked } from './update'
+import { areSubtasksChecked, keepTextsOfOthers } from './update'
 import { pickFieldValues } from './values'
 
 type Undo =
@@ -17,17 +17,18 @@ type Undo =
 /** Takes a change of values back and, as far as one action can do that, what followed from it for other entries. */
 export function undoOfUpdateEntry(
   data: EntryData,
-  { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues },
+  { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues & SeenTexts },
 ): Undo {
   const rules = readRules(data, listId)
   const entry = getEntry(data, listId, uuid)
-  const given = pickFieldValues(rules.elements, values)
+  const given = pickFieldValues(rules.elements, keepTextsOfOthers(entry, values))
   const [key, ...others] = Object.keys(given)
   const special = others.length
     ? undefined
     : (undoOfChild(data, rules, entry, given, key) ?? undoOfStage(data, rules, entry, given, key))
   const former = mapValues(given, (_, key) => entry[key] ?? null) as EntryValues
-  return special ?? { action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload: former }
+  const seen = values.seen && { seen: pick(given, Object.keys(values.seen) as (keyof EntryValues)[]) }
+  return special ?? { action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload: { ...former, ...seen } }
 }
 
 /** A child that came or went returns to where it was, which may be another parent. */

@@ -1,6 +1,7 @@
 /** New values for an entry, and what follows from them for others. */
 import { isEqual } from 'es-toolkit'
-import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
+import type { EntryRecord, EntryValues, ListEntry, SeenTexts } from '#contract/entries'
+import { keepBothTexts } from '../text/join-texts'
 import type { EntryStep } from './data'
 import { refuseCyclicDependencies } from './dependencies'
 import { updateMirrorReferencesForEntry } from './mirrors'
@@ -11,11 +12,26 @@ import { handleSubtasksAfterCategoryValueChanged } from './subtasks'
 import { refreshCopiesInParents, settleBelow } from './tree'
 import { computeListEntryProperties, pickFieldValues } from './values'
 
+/** Two people can write one text at the same time, or without a connection. */
+export function keepTextsOfOthers(entry: ListEntry, { seen, ...values }: EntryValues & SeenTexts): EntryValues {
+  const kept: Record<string, unknown> = { ...values }
+  for (const [name, began] of Object.entries(seen ?? {})) {
+    const written = kept[name]
+    const stored = (entry as unknown as Record<string, unknown>)[name] ?? ''
+    if (!name.endsWith('_text') || written === undefined) continue
+    const texts = [began ?? '', stored, written ?? '']
+    if (texts.every(text => typeof text === 'string'))
+      kept[name] = keepBothTexts(...(texts as [string, string, string])) || written
+  }
+  return kept as EntryValues
+}
+
 export function updateEntry(
   step: EntryStep,
-  { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues },
+  { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues & SeenTexts },
 ): ListEntry {
-  changeValues(step, readRules(step, listId), getEntry(step, listId, uuid), values)
+  const before = getEntry(step, listId, uuid)
+  changeValues(step, readRules(step, listId), before, keepTextsOfOthers(before, values))
   return getEntry(step, listId, uuid)
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { joinTexts } from './join-texts'
+import { joinTexts, keepBothTexts } from './join-texts'
 
 test.each([
   ['one at each end', 'Two days', 'Only two days', 'Two days before', 'Only two days before'],
@@ -16,4 +16,19 @@ test.each([
   ['inside what the other took away', 'One two three', 'One', 'One two and three', undefined],
 ])('two people write %s', (_where, began, theirs, ours, joined) => {
   expect(joinTexts(began, theirs, ours)).toBe(joined)
+})
+
+test.each([
+  [
+    'the same word',
+    '<p>Ask Inkwell now</p>',
+    '<p>Ask Fold now</p>',
+    '<p>Ask Folke now</p>',
+    '<p>Ask Fold Folke now</p>',
+  ],
+  ['the first words', '', '<p>Tea</p>', '<p>Milk</p>', '<p>Tea</p><p>Milk</p>'],
+  ['the same', 'Ask', 'Ask Fold', 'Ask Fold', 'Ask Fold'],
+  ['a word that the other took away', 'Ask Fold now', 'Ask now', 'Ask Folke now', 'Ask Folke now'],
+])('where nobody can be asked, both keep %s', (_what, began, theirs, ours, kept) => {
+  expect(keepBothTexts(began, theirs, ours)).toBe(kept)
 })

@@ -22,3 +22,30 @@ export function joinTexts(began: string, theirs: string, ours: string): string |
     began.slice(second.end),
   ].join('')
 }
+
+/** Wider where it begins or ends inside a word or an HTML tag. */
+function toWholeWords(text: string, start: number, end: number): [start: number, end: number] {
+  let [from, to] = [start, end]
+  while (from > 0 && !/[\s>]/.test(text[from - 1] as string)) from--
+  while (to < text.length && !/[\s<]/.test(text[to] as string)) to++
+  const opened = text.lastIndexOf('<', from - 1)
+  if (from > 0 && opened > text.lastIndexOf('>', from - 1)) from = opened
+  const closed = text.indexOf('>', to)
+  const next = text.indexOf('<', to)
+  if (closed >= 0 && (next < 0 || closed < next)) to = closed + 1
+  return [from, to]
+}
+
+/** Where nobody can be asked: of words that both have changed, theirs stand before ours. Nothing written is lost. */
+export function keepBothTexts(began: string, theirs: string, ours: string): string {
+  if (theirs === began || theirs === ours) return ours
+  if (ours === began) return theirs
+  const joined = joinTexts(began, theirs, ours)
+  if (joined !== undefined) return joined
+  const [their, our] = [changeOf(began, theirs), changeOf(began, ours)]
+  if (!our.words.trim()) return theirs
+  if (!their.words.trim()) return ours
+  const [start, end] = toWholeWords(began, Math.min(their.start, our.start), Math.max(their.end, our.end))
+  const partOf = (text: string) => text.slice(start, text.length - (began.length - end))
+  return `${began.slice(0, start)}${partOf(theirs)} ${partOf(ours)}${began.slice(end)}`
+}

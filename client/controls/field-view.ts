@@ -17,7 +17,7 @@
  */
 import type { ComponentChildren, FunctionComponent } from 'preact'
 import type { Observable, ObservableValue } from '#client/core'
-import type { EntryValueTypes, ListEntry, NewEntry } from '#contract/entries'
+import type { EntryValueTypes, ListEntry, NewEntry, SeenTexts } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { Reminder } from '#contract/reminders'
 import type { FieldTypeName } from '#shared/elements/element-categories'
@@ -38,7 +38,7 @@ export interface CellContext {
   /** What the filter of the open list looks for in this field. A drawing that asks follows it. */
   findSearchedTexts?(element: ListElement): readonly string[]
   /** Settles with false when that failed; the user was told then, and can try again. */
-  save(entry: Pick<ListEntry, 'listId' | 'uuid'>, values: NewEntry): Promise<unknown>
+  save(entry: Pick<ListEntry, 'listId' | 'uuid'>, values: NewEntry & SeenTexts): Promise<unknown>
 }
 
 export interface CellProps {

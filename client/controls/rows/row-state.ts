@@ -36,12 +36,16 @@ export function makeRowState(
       if (showElementName$.getValue()) return element$.getValue().name
       return text(hasExpression(element$.getValue()) ? 'DATE_FILTER_OPERATORS.EMPTY' : placeholder)
     },
-    /** One change of this field alone. False when it can't be changed, or was not saved. */
-    async save(values: FieldValue): Promise<boolean> {
+    /**
+     * One change of this field alone. False when it can't be changed, or was not saved. `seen`: the text that it was made
+     * from.
+     */
+    async save(values: FieldValue, seen?: FieldValue): Promise<boolean> {
       const { entry, element, context } = peek(cell$)
       if (peek(readOnly$)) return false
       if (!Object.keys(values).length) return true
-      return (await context.save(entry, valuesFor(element, values))) !== false
+      const changes = { ...valuesFor(element, values), ...(seen && { seen: valuesFor(element, seen) }) }
+      return (await context.save(entry, changes)) !== false
     },
   }
 }

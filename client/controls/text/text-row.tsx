@@ -80,6 +80,9 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     ...(now.text !== began.text && { text: now.text }),
     ...(now.textType !== began.textType && { textType: now.textType }),
   })
+  /** A text of another type can't be joined with what others have written meanwhile. */
+  const saveDraft = (draft: Draft) =>
+    save(changesOf(draft), draft.now.textType === draft.began.textType ? { text: draft.began.text } : undefined)
   function close(): Draft | undefined {
     const draft = peek(draft$)
     draft?.life.end()
@@ -95,7 +98,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
       isSaving$.setValue(false)
     }
     const draft = close()
-    if (draft) await save(changesOf(draft))
+    if (draft) await saveDraft(draft)
   }
   async function giveUp(): Promise<void> {
     const draft = peek(draft$)
@@ -136,7 +139,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     const input = { ...draft.now, title: element.name, upload: { file: uploadFile }, list, listEntry: entry }
     const edited = await scope.service('TavrikUiDialogService').show('RichTextEditorDialog', input)
     // What was written before the dialog opened is kept, even if somebody leaves it at once.
-    await save(changesOf({ ...draft, now: edited ?? draft.now }))
+    await saveDraft({ ...draft, now: edited ?? draft.now })
   }
 
   const press = (event: KeyboardEvent) => {

@@ -2,6 +2,7 @@
  * Entries that are typed into the rows which add one. Each exists from its first text on, so an empty line leaves
  * nothing behind; and whatever is typed next finds its entry, also while the store does not know it yet.
  */
+import { omit } from 'es-toolkit'
 import type { CellContext } from '#client/controls'
 import { ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence, type OpenEntries } from '#client/lists'
@@ -104,7 +105,7 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
         const [groupKey] = [...nextEntries].find(([, { uuid }]) => uuid === entry.uuid) ?? []
         if (groupKey !== undefined) {
           made = entry.uuid
-          return create(groupKey, nextIn(groupKey), values)
+          return create(groupKey, nextIn(groupKey), omit(values, ['seen']))
         }
         await savings.get(entry.uuid)
         return cellContext.save(entry, values)

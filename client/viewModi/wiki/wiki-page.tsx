@@ -84,7 +84,10 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
   const save = ({ text: written, textType }: WrittenText) => {
     const { uuid } = peek(textElement$)
     const options = peek(store.isOnline$) ? { waitForServerResponse: true, manualErrorHandling: true } : undefined
-    return update({ [`${uuid}_text`]: written, [`${uuid}_textType`]: textType }, options)
+    const stored = peek(stored$)
+    // Somebody else may save at this very moment, or have saved while there was no connection.
+    const seen = stored.textType === textType && { seen: { [`${uuid}_text`]: stored.text } }
+    return update({ [`${uuid}_text`]: written, [`${uuid}_textType`]: textType, ...seen }, options)
   }
 
   const upload = { file: uploadIntoText(scope, () => peek(entry$)) }

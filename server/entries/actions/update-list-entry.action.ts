@@ -1,3 +1,4 @@
+import { omit } from 'es-toolkit'
 import { updateEntry } from '#shared/entries/update'
 import { defineEntryAction } from '../entry-action'
 
@@ -6,7 +7,9 @@ export default defineEntryAction(
   'updateListEntries',
   (work, { identifiers: { listId, uuid }, payload }) => {
     const before = work.sight.getEntry(uuid)
-    updateEntry(work.step, { listId, uuid, values: work.answers(payload, { before }) })
+    const { seen } = { ...payload }
+    const values = work.answers(seen ? omit(payload, ['seen']) : payload, { before })
+    updateEntry(work.step, { listId, uuid, values: { ...values, seen } })
     return work.updated(uuid)
   },
 )
