@@ -32,6 +32,10 @@ test('what a colleague has written meanwhile stays, also when one takes his own 
   updateEntry(data, write('Green tea for two, please', 'Green tea for two'))
   updateEntry(data, { ...undo.identifiers, values: undo.payload })
   expect(read()).toBe('Green tea, please')
+
+  const long = 'long '.repeat(150_000)
+  for (const word of ['One', 'Two', 'Three']) updateEntry(data, write(`${word} ${long}`, ''))
+  expect(read()).toBe(`Three ${long}`)
 })
 
 describe('in a list of tasks', () => {

@@ -12,6 +12,9 @@ import { handleSubtasksAfterCategoryValueChanged } from './subtasks'
 import { refreshCopiesInParents, settleBelow } from './tree'
 import { computeListEntryProperties, pickFieldValues } from './values'
 
+/** In characters, of all that is compared. Longer ones replace each other: a text must not grow with each save for ever. */
+const longestJoined = 1_000_000
+
 /** Two people can write one text at the same time, or without a connection. */
 export function keepTextsOfOthers(entry: ListEntry, { seen, ...values }: EntryValues & SeenTexts): EntryValues {
   const kept: Record<string, unknown> = { ...values }
@@ -20,7 +23,7 @@ export function keepTextsOfOthers(entry: ListEntry, { seen, ...values }: EntryVa
     const stored = (entry as unknown as Record<string, unknown>)[name] ?? ''
     if (!name.endsWith('_text') || written === undefined) continue
     const texts = [began ?? '', stored, written ?? '']
-    if (texts.every(text => typeof text === 'string'))
+    if (texts.every(text => typeof text === 'string') && texts.join('').length <= longestJoined)
       kept[name] = keepBothTexts(...(texts as [string, string, string])) || written
   }
   return kept as EntryValues
