@@ -78,7 +78,7 @@ export function makeLineDraft(
 }
 
 /** Somebody archived the entry while this was typed: it is saved there, where its writer may not look for it. */
-function offerText(scope: Scope, typed: string): void {
+export function offerText(scope: Scope, typed: string): void {
   const toasts = scope.service('ToastService')
   toasts.error(text('CONTROLS.ARCHIVED_MEANWHILE'), {
     message: typed,

@@ -21,9 +21,11 @@ import {
 import { Button, classes, isConfirmed } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
+import { offerText } from '../edit/line-draft'
 import { type CellProps, type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
+import { toPlainText } from './plain-text'
 import { uploadIntoText } from './upload-into-text'
 
 interface Text {
@@ -49,6 +51,7 @@ const readText = ({ entry, element }: CellProps): Text => ({
 interface Draft {
   began: Text
   now: Text
+  wasArchived: boolean
   life: Scope
   place: CaretPlace
 }
@@ -74,15 +77,21 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     life.listen(document, 'pointerdown', event => {
       if (!isAsking && !event.composedPath().some(belongsHere)) void finish()
     })
-    draft$.setValue({ began: stored, now: stored, life, place })
+    const wasArchived = Boolean(peek(cell$).entry.deprecated_at)
+    draft$.setValue({ began: stored, now: stored, wasArchived, life, place })
   }
   const changesOf = ({ began, now }: Draft) => ({
     ...(now.text !== began.text && { text: now.text }),
     ...(now.textType !== began.textType && { textType: now.textType }),
   })
   /** A text of another type can't be joined with what others have written meanwhile. */
-  const saveDraft = (draft: Draft) =>
-    save(changesOf(draft), draft.now.textType === draft.began.textType ? { text: draft.began.text } : undefined)
+  function saveDraft(draft: Draft): Promise<boolean> {
+    const { began, now, wasArchived } = draft
+    const changes = changesOf(draft)
+    if (changes.text && !wasArchived && peek(cell$).entry.deprecated_at)
+      offerText(scope, toPlainText(changes.text, now.textType))
+    return save(changes, now.textType === began.textType ? { text: began.text } : undefined)
+  }
   function close(): Draft | undefined {
     const draft = peek(draft$)
     draft?.life.end()
