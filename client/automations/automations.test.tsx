@@ -47,5 +47,8 @@ test('of two who change the steps of an automation neither takes away what the o
   const before = [kept, changed, removed] as never
   const edited = [kept, { ...changed, inputs: {} }, removed, mine] as never
   const stored = [kept, changed, theirs] as never
-  expect(joinActions(before, edited, stored)).toEqual([kept, { ...changed, inputs: {} }, mine, theirs])
+  const joined = joinActions(before, edited, stored)
+  expect(joined).toEqual([kept, { ...changed, inputs: {} }, mine, theirs])
+  // Saved again, because the answer got lost.
+  expect(joinActions(before, edited, joined)).toEqual(joined)
 })
