@@ -69,7 +69,7 @@ export interface EntryValueTypes {
 export type EntryValues = { [Key in ValueKey as `${string}_${Key}`]?: EntryValueTypes[Key] }
 
 export interface SeenTexts {
-  /** Texts as they were when the user began to change them: what others have written since then stays. */
+  /** Texts and assigned people as the user saw them who changes them: what others have added since then stays. */
   seen?: EntryValues
 }
 

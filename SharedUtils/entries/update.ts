@@ -15,11 +15,20 @@ import { computeListEntryProperties, pickFieldValues } from './values'
 /** In characters, of all that is compared. Longer ones replace each other: a text must not grow with each save for ever. */
 const longestJoined = 1_000_000
 
-/** Two people can write one text at the same time, or without a connection. */
+/** The ids of people. */
+const keepBothPersons = (began: readonly number[], theirs: readonly number[], ours: readonly number[]): number[] => [
+  ...theirs.filter(id => ours.includes(id) || !began.includes(id)),
+  ...ours.filter(id => !began.includes(id) && !theirs.includes(id)),
+]
+
+/** Two people can write one text, or assign people, at the same time or without a connection. */
 export function keepTextsOfOthers(entry: ListEntry, { seen, ...values }: EntryValues & SeenTexts): EntryValues {
   const kept: Record<string, unknown> = { ...values }
   for (const [name, began] of Object.entries(seen ?? {})) {
     const written = kept[name]
+    const persons = [began ?? [], (entry as unknown as Record<string, unknown>)[name] ?? [], written]
+    if (name.endsWith('_persons') && persons.every(Array.isArray))
+      kept[name] = keepBothPersons(...(persons as [number[], number[], number[]]))
     const stored = (entry as unknown as Record<string, unknown>)[name] ?? ''
     if (!name.endsWith('_text') || written === undefined) continue
     const texts = [began ?? '', stored, written ?? '']

@@ -52,7 +52,8 @@ export async function openCellDialog(
       ...(edited.text !== text && { text: edited.text }),
       ...(edited.textType !== textType && { textType: edited.textType }),
     }
-    return Object.keys(changes).length ? context.save(entry, valuesFor(element, changes)) : null
+    const seen = !changes.textType && { seen: valuesFor(element, { text }) }
+    return Object.keys(changes).length ? context.save(entry, { ...valuesFor(element, changes), ...seen }) : null
   }
   return dialogs.show('ElementControlDialog', { list, element, entry, isTyped }, over)
 }

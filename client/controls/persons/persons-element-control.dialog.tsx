@@ -50,10 +50,11 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
         ? users$.getValue()
         : uniqBy([...(first as User[]), ...users$.getValue()], ({ id }) => id)
     async function save(persons: number[]): Promise<void> {
+      const seen = valuesFor(element, { persons: [...peek(ids$)] })
       ids$.setValue(persons)
       saving++
       try {
-        await peek(context$).save(given, valuesFor(element, { persons }))
+        await peek(context$).save(given, { ...valuesFor(element, { persons }), seen })
       } finally {
         saving--
         follow()

@@ -22,11 +22,11 @@ export const PersonsElementControlRows = component<RowProps>('tavrikPersonsEleme
     )
   function assignUser(user: Pick<PublicUser, 'id'>): void {
     const persons = withPerson(peek(cell$).element, idsOf(), user.id)
-    if (persons) void save({ persons })
+    if (persons) void save({ persons }, { persons: idsOf() })
   }
   const removeUser = ({ id }: PublicUser) => {
     const persons = idsOf().filter(other => other !== id)
-    if (persons.length !== idsOf().length) void save({ persons })
+    if (persons.length !== idsOf().length) void save({ persons }, { persons: idsOf() })
   }
   // People can be dropped anywhere on the value.
   const takes = directive<HTMLElement>(userDndTarget(scope, assignUser))

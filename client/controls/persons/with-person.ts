@@ -13,6 +13,8 @@ export function withPerson(
 
 /** For a person who was dropped on a value. */
 export function assignPerson({ entry, element, context }: CellProps, id: number): void {
-  const persons = withPerson(element, readValue(entry, element, 'persons') ?? [], id)
-  if (persons && !context.isReadOnly) void context.save(entry, valuesFor(element, { persons }))
+  const before = readValue(entry, element, 'persons') ?? []
+  const persons = withPerson(element, before, id)
+  if (persons && !context.isReadOnly)
+    void context.save(entry, { ...valuesFor(element, { persons }), seen: valuesFor(element, { persons: before }) })
 }

@@ -37,7 +37,7 @@ export function makeRowState(
       return text(hasExpression(element$.getValue()) ? 'DATE_FILTER_OPERATORS.EMPTY' : placeholder)
     },
     /**
-     * One change of this field alone. False when it can't be changed, or was not saved. `seen`: the text that it was made
+     * One change of this field alone. False when it can't be changed, or was not saved. `seen`: the value that it was made
      * from.
      */
     async save(values: FieldValue, seen?: FieldValue): Promise<boolean> {
