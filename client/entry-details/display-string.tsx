@@ -42,7 +42,8 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
 
     async function save(typed: string): Promise<void> {
       const primary = peek(primary$)
-      if (!primary || isReadOnly() || typed.trim() === (read('text') ?? '')) return
+      // Also where the right to change it was taken away meanwhile: the store keeps the text and says so.
+      if (!primary || typed.trim() === (read('text') ?? '')) return
       const { listId, uuid } = peek(entry$)
       // "#category" in a title sets that category.
       const values = scope.service('CollectionService').getListEntryUpdateOrCreateParams({

@@ -78,9 +78,9 @@ export function makeLineDraft(
 }
 
 /** Somebody archived the entry while this was typed: it is saved there, where its writer may not look for it. */
-export function offerText(scope: Scope, typed: string): void {
+export function offerText(scope: Scope, typed: string, title = text('CONTROLS.ARCHIVED_MEANWHILE')): void {
   const toasts = scope.service('ToastService')
-  toasts.error(text('CONTROLS.ARCHIVED_MEANWHILE'), {
+  toasts.error(title, {
     message: typed,
     action: { title: text('CONTROLS.COPY_TEXT'), onPress: () => void copyToClipboardWithToast(typed, toasts) },
   })

@@ -88,8 +88,10 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
   function saveDraft(draft: Draft): Promise<boolean> {
     const { began, now, wasArchived } = draft
     const changes = changesOf(draft)
-    if (changes.text && !wasArchived && peek(cell$).entry.deprecated_at)
-      offerText(scope, toPlainText(changes.text, now.textType))
+    const offer = (title?: string) => changes.text && offerText(scope, toPlainText(changes.text, now.textType), title)
+    // The right to change it was taken away meanwhile.
+    if (peek(readOnly$)) offer(text('CONTROLS.NOT_SAVED'))
+    else if (!wasArchived && peek(cell$).entry.deprecated_at) offer()
     return save(changes, now.textType === began.textType ? { text: began.text } : undefined)
   }
   function close(): Draft | undefined {
