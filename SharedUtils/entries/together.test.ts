@@ -38,14 +38,19 @@ test('what a colleague has written meanwhile stays, also when one takes his own 
   expect(read()).toBe(`Three ${long}`)
 })
 
-test('of two who assign people at once both are heard', () => {
-  const fields = [aField('Textfield', 'title', { isPrimary: true }), aField('Persons', 'who')]
+test.each([
+  ['both are heard', true, [2, 3]],
+  ['the later one is, where there is room for one', false, [3]],
+])('of two who assign people at once %s', (_, multiple, expected) => {
+  const who = aField('Persons', 'who', { elementData: { multiple } })
+  const fields = [aField('Textfield', 'title', { isPrimary: true }), who]
   const people = [1, 2, 3].map(id => ({ id, displayname: `${id}`, initials: `${id}` }))
   const data = openData({ lists: [aList()], elements: fields, people })
   createEntry(data, { listId, uuid: 'a', values: { who_persons: [1] } })
   const assign = (...who_persons: number[]) => ({ who_persons, seen: { who_persons: [1] } })
-  for (const values of [assign(1, 2), assign(3)]) updateEntry(data, { listId, uuid: 'a', values })
-  expect(data.all().get('a')?.who_persons).toEqual([2, 3])
+  for (const values of [multiple ? assign(1, 2) : assign(2), assign(3)])
+    updateEntry(data, { listId, uuid: 'a', values })
+  expect(data.all().get('a')?.who_persons).toEqual(expected)
 })
 
 describe('in a list of tasks', () => {

@@ -21,7 +21,7 @@ export function undoOfUpdateEntry(
 ): Undo {
   const rules = readRules(data, listId)
   const entry = getEntry(data, listId, uuid)
-  const given = pickFieldValues(rules.elements, keepTextsOfOthers(entry, values))
+  const given = pickFieldValues(rules.elements, keepTextsOfOthers(rules, entry, values))
   const [key, ...others] = Object.keys(given)
   const special = others.length
     ? undefined

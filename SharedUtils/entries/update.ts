@@ -22,12 +22,19 @@ const keepBothPersons = (began: readonly number[], theirs: readonly number[], ou
 ]
 
 /** Two people can write one text, or assign people, at the same time or without a connection. */
-export function keepTextsOfOthers(entry: ListEntry, { seen, ...values }: EntryValues & SeenTexts): EntryValues {
+export function keepTextsOfOthers(
+  { elements }: Pick<ListRules, 'elements'>,
+  entry: ListEntry,
+  { seen, ...values }: EntryValues & SeenTexts,
+): EntryValues {
+  /** A field for one person has no room for both: the later one stays. */
+  const isForOne = (name: string) =>
+    elements.some(({ uuid, elementData }) => name === `${uuid}_persons` && elementData?.multiple === false)
   const kept: Record<string, unknown> = { ...values }
   for (const [name, began] of Object.entries(seen ?? {})) {
     const written = kept[name]
     const persons = [began ?? [], (entry as unknown as Record<string, unknown>)[name] ?? [], written]
-    if (name.endsWith('_persons') && persons.every(Array.isArray))
+    if (name.endsWith('_persons') && persons.every(Array.isArray) && !isForOne(name))
       kept[name] = keepBothPersons(...(persons as [number[], number[], number[]]))
     const stored = (entry as unknown as Record<string, unknown>)[name] ?? ''
     if (!name.endsWith('_text') || written === undefined) continue
@@ -43,7 +50,8 @@ export function updateEntry(
   { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues & SeenTexts },
 ): ListEntry {
   const before = getEntry(step, listId, uuid)
-  changeValues(step, readRules(step, listId), before, keepTextsOfOthers(before, values))
+  const rules = readRules(step, listId)
+  changeValues(step, rules, before, keepTextsOfOthers(rules, before, values))
   return getEntry(step, listId, uuid)
 }
 
