@@ -51,6 +51,10 @@ export const TaskDetailsDialog = withWholeInput(
         return {
           assignments: find(isElementAssignments),
           dueDate: find(isElementDueDate),
+          // The tick beside the title sets no more than these two.
+          stage: find(
+            element => isElementStage(element) && (element.elementData?.predefinedCategories?.length ?? 0) > 2,
+          ),
           tags: find(isElementTags),
           notes: find(isElementNotes),
           subtasks: find(isOfType('Subentries')),
@@ -106,13 +110,14 @@ export const TaskDetailsDialog = withWholeInput(
       return () => (
         <DetailsFrame state={state} heading={heading()}>
           {() => {
-            const { assignments, dueDate, tags, notes, subtasks, files } = places$.getValue()
+            const { assignments, dueDate, stage, tags, notes, subtasks, files } = places$.getValue()
             return (
               <>
                 <TaskFacts
                   state={state}
                   assignments={assignments}
                   dueDate={dueDate}
+                  stage={stage}
                   tags={tags}
                   createTags={createTaskTagElement}
                 />

@@ -13,6 +13,7 @@ interface TaskFactsProps {
   /** Those that stand side by side, by what they are for. */
   assignments: ListElement | undefined
   dueDate: ListElement | undefined
+  stage: ListElement | undefined
   tags: ListElement | undefined
   createTags: () => Promise<unknown>
 }
@@ -26,7 +27,7 @@ const Fact = ({ name, children }: { name: string; children: ComponentChildren })
 
 /** Who, when, how often and the reminder, side by side under the title of a task. */
 export const TaskFacts = component<TaskFactsProps>('tavrikTaskFacts', (props, scope) => {
-  const { state$, assignments$, dueDate$, tags$, createTags } = props
+  const { state$, assignments$, dueDate$, stage$, tags$, createTags } = props
   const { list$, listEntry$, canUpdate$, canChangeFields$ } = peek(state$)
   const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
 
@@ -69,6 +70,7 @@ export const TaskFacts = component<TaskFactsProps>('tavrikTaskFacts', (props, sc
           <RemindersValue state={state$.getValue()} dateElement={dueDate$.getValue()} hasIcon />
         </Fact>
       )}
+      {drawField(stage$)}
       {drawField(tags$, areTagsWanted ? 'always' : undefined)}
       {!tags$.getValue() && canChangeFields$.getValue() && (
         <Fact name={text('TASK_TAGS')}>
