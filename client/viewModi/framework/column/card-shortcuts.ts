@@ -17,6 +17,8 @@ import type { ColumnRow } from './column-rows'
 
 type Amount = number | typeof AMOUNT_AS_MUCH_AS_POSSIBLE | typeof AMOUNT_ONE_PAGE
 type Way = 1 | -1
+/** Kept free around the selected card, in pixels: the commands for it float above the end of the view. */
+const margin = 80
 
 export interface CardShortcuts {
   scopeName: 'groupedEntriesScope' | 'hierarchyViewScope'
@@ -64,7 +66,7 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
     range = { anchor: (isExtending && range?.anchor) || uuid, head: uuid }
     selection.select(uuidsBetween(rows().placeOf(range.anchor), index))
     ;(document.activeElement as HTMLElement | null)?.closest('textarea')?.blur()
-    void scroller.scrollTo({ rowIndex: index, minimalMovement: true, padding: 8 })
+    void scroller.scrollTo({ rowIndex: index, minimalMovement: true, padding: margin })
   }
   /** Titles and the like don't count. */
   function findEntry(from: number, way: Way, count: number): number | undefined {
