@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { aField } from '#shared/entries/testing'
 import { readCopiedValues } from './clipboard'
+import { splitPastedCells, writeCopiedCell } from './pasted-cells'
 
 const owner = aField('Persons', 'owner')
 const copied = (values: unknown, elementUuid = 'owner') => JSON.stringify({ elementUuid, values })
@@ -16,4 +17,21 @@ test.each([
   const values = readCopiedValues(text, owner)
   expect(values).toHaveLength(count)
   expect(values.flatMap(Object.keys).every(key => key === 'owner_persons')).toBe(true)
+})
+
+test.each([
+  [
+    'cells, with a line end behind the last',
+    'Bag\t12\r\nBox\t\r\n',
+    [
+      ['Bag', '12'],
+      ['Box', ''],
+    ],
+  ],
+  ['a cell with lines and quotes', '"Bag\n""new"""\t1\nBox', [['Bag\n"new"', '1'], ['Box']]],
+  ["a quote that is only a word's", '"Bag" for beans\n"Box', [['"Bag" for beans'], ['"Box']]],
+])("a spreadsheet's text is split into its cells: %s", (_case, pasted, cells) => {
+  expect(splitPastedCells(pasted)).toEqual(cells)
+  const written = cells.map(row => row.map(writeCopiedCell).join('\t')).join('\n')
+  expect(splitPastedCells(written)).toEqual(cells)
 })

@@ -2,12 +2,15 @@
  * Copies cells as text, and beside it as what they hold: back in the same field a date keeps its end, a person stays
  * that person. Other texts are read as if somebody typed them.
  */
+import { pickBy } from 'es-toolkit'
 import { fieldViewOf } from '#client/controls'
 import { peek, type Scope, type Stop, text } from '#client/core'
-import { pickValues } from '#client/viewModi/framework'
+import { nameInSentence } from '#client/lists'
+import { type Cell, pickValues } from '#client/viewModi/framework'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import { readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
 import type { TableController } from './table-controller'
 
 const valuesType = 'application/x-tavrik-values+json'
@@ -30,7 +33,7 @@ export function readCopiedValues(text: string, element: ListElement): readonly N
 
 /** For the table's scroll container. */
 export const withClipboard =
-  (scope: Scope, { cells, cellContext$, rights }: TableController) =>
+  (scope: Scope, { cells, cellContext$, list$, newEntries, rights }: TableController) =>
   (table: HTMLElement): Stop => {
     const store = scope.service('TavrikStore')
     const toasts = scope.service('ToastService')
@@ -62,32 +65,100 @@ export const withClipboard =
         values: entries.map(entry => pickValues(entry, element)),
       }
       const texts = entries.map(entry => fieldViewOf(element).text({ entry, element, context }))
-      event.clipboardData.setData('text/plain', texts.join('\n'))
+      event.clipboardData.setData('text/plain', (texts.length > 1 ? texts.map(writeCopiedCell) : texts).join('\n'))
       event.clipboardData.setData(valuesType, JSON.stringify(copied))
     }
 
     function paste(event: ClipboardEvent): void {
-      const { element, entries = [] } = selected() ?? {}
+      const range = peek(cells.range$)
+      const row = range && cells.findRow(range.rowKey)
       const { clipboardData } = event
-      if (!element || !clipboardData || !peek(rights.canEdit$) || isEntryValueReadOnlyForElement(element)) return
-      const context = peek(cellContext$)
+      if (!range || !clipboardData) return
+      const pasted = splitPastedCells(clipboardData.getData('text/plain'))
+      const isOneCell = pasted.length === 1 && pasted[0]?.length === 1
+      if (row?.type === 'addEntryRow') {
+        const isEmpty = (event.target as HTMLInputElement).value === ''
+        if (isOneCell || !isEmpty || !peek(rights.canCreate$)) return
+        event.preventDefault()
+        return void Promise.allSettled([createEntries(range, row.groupKey, pasted)])
+      }
+      if (!peek(rights.canEdit$)) return
+      // A press on a text begins to change it, with all of it selected: cells take its place, and more beside it.
+      const { selectionStart, selectionEnd, value } = event.target as HTMLInputElement
+      const isAllSelected = selectionStart === 0 && selectionEnd === value.length
+      const { rowKey, columnKey } = range
+      if (peek(cells.typing.isEditing$) && (isOneCell || !isAllSelected || !cells.typing.select({ rowKey, columnKey })))
+        return
+      const { element, entries = [] } = selected() ?? {}
+      if (!element) return
       const copied = readCopiedValues(clipboardData.getData(valuesType), element)
-      const lines = clipboardData
-        .getData('text/plain')
-        .replace(/\r?\n$/, '')
-        .split(/\r?\n/)
-      const { line } = fieldViewOf(element)
       // A single text goes into the editor, where it can be corrected.
-      if (!copied.length && (!line || lines.length < 2)) return
+      if (!copied.length && isOneCell) return
       event.preventDefault()
       // Down from the first cell, and over and over where more are selected than were copied.
-      const count = Math.max(copied.length || lines.length, entries.length)
-      const changes = cells.entriesInRange(count).flatMap((entry, index) => {
-        const read = () => line?.read(lines[index % lines.length] ?? '', { entry, element, context })
-        const values = copied.length ? copied[index % copied.length] : read()
-        return values && !('error' in values) ? [{ entry, values }] : []
+      const count = Math.max(copied.length || pasted.length, entries.length)
+      const targets = cells.entriesInRange(count)
+      if (copied.length) {
+        if (isEntryValueReadOnlyForElement(element)) return
+        const changes = targets.map((entry, index) => ({ entry, values: copied[index % copied.length] as NewEntry }))
+        return void save(changes)
+      }
+      const left: string[] = []
+      const changes = targets.map((entry, index) => {
+        const { values, rest } = readRow(pasted[index % pasted.length] ?? [], columnKey, entry)
+        left.push(...rest)
+        return { entry, values }
       })
-      void save(changes)
+      void save(changes.filter(({ values }) => Object.keys(values).length > 0))
+      tellWhatIsLeft([...left, ...pasted.slice(targets.length).map(texts => texts.join(' '))])
+    }
+
+    /** To the right from this column on. What follows from other fields is left as it is. */
+    function readRow(texts: readonly string[], columnKey: string, entry: ListEntry) {
+      const { columnKeys } = cells.layout()
+      const context = peek(cellContext$)
+      const values: NewEntry = {}
+      const rest: string[] = []
+      texts.forEach((pasted, index) => {
+        const key = columnKeys[columnKeys.indexOf(columnKey) + index]
+        const element = key === undefined ? undefined : cells.findElement(key)
+        if (element && isEntryValueReadOnlyForElement(element)) return
+        const read = element && readPastedCell(pasted, { entry, element, context })
+        if (read) Object.assign(values, read)
+        else if (pasted.trim()) rest.push(pasted)
+      })
+      return { values, rest }
+    }
+    function tellWhatIsLeft(left: readonly string[]): void {
+      if (!left.length) return
+      const some = left.slice(0, 5).join('\n')
+      toasts.error(text('CONTROLS.NOT_SAVED'), { message: left.length > 5 ? `${some}\n…` : some })
+    }
+
+    /** Of each row one. Other views ask the same before they make entries of pasted lines. */
+    async function createEntries({ rowKey, columnKey }: Cell, groupKey: string, pasted: string[][]): Promise<void> {
+      const rows = pasted.filter(texts => texts.some(each => each.trim()))
+      const { length: count } = rows
+      const nameOf = (amount: number) => nameInSentence(peek(list$), amount)
+      const isWanted =
+        count === 1 ||
+        (await scope.service('TavrikConfirmService').confirmAsBoolean({
+          title: text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.TITLE', { count }),
+          text: text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.QUESTION', { count, name: nameOf(2) }),
+          okButtonText: text('ADD_ENTRY_CONTROL.CREATE_ENTRIES', { count, name: nameOf(count) }),
+          okButtonClass: 'tavrik-button--primary',
+          cancelButtonText: text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.EDIT'),
+        }))
+      if (!isWanted) return cells.typing.edit({ rowKey, columnKey }, pasted.flat().join(' '))
+      const entry = newEntries.nextIn(groupKey)
+      const read = rows.map(texts => readRow(texts, columnKey, entry))
+      // An empty cell leaves a new entry what it begins with.
+      const isFilled = (value: unknown) => value !== null && value !== '' && !(Array.isArray(value) && !value.length)
+      await newEntries.createAll(
+        groupKey,
+        read.map(({ values }) => pickBy(values, isFilled)),
+      )
+      tellWhatIsLeft(read.flatMap(({ rest }) => rest))
     }
     /** One undo takes all of it back. */
     async function save(changes: readonly { entry: ListEntry; values: NewEntry }[]): Promise<void> {

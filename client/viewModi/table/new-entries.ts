@@ -51,7 +51,7 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
     return next
   }
 
-  async function save(groupKey: string, uuid: string, values: NewEntry): Promise<void> {
+  async function save(groupKey: string, uuid: string, values: NewEntry, transactionId?: string): Promise<void> {
     const filter = getFilter(groupKey)
     const bare = { listId, uuid }
     const wanted: NewEntry = filter
@@ -61,16 +61,17 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
       : {}
     await store.dispatch(
       store.entry(bare).create({ ...getValues(), ...wanted, ...values, ...(!isInTree() && { sortOrder: 'highest' }) }),
+      transactionId === undefined ? undefined : { transactionId },
     )
   }
 
-  function create(groupKey: string, entry: ListEntry, values: NewEntry): Promise<unknown> {
+  function create(groupKey: string, entry: ListEntry, values: NewEntry, transactionId?: string): Promise<unknown> {
     nextEntries.delete(groupKey)
     version$.setValue(peek(version$) + 1)
     coming$.setValue(new Map(peek(coming$)).set(entry.uuid, { ...entry, ...values }))
     shown.push(entries.showDespiteFilter(entry.uuid))
     // In the order in which they were typed.
-    const saving = last.then(() => save(groupKey, entry.uuid, values))
+    const saving = last.then(() => save(groupKey, entry.uuid, values, transactionId))
     last = saving.catch(() => {})
     savings.set(entry.uuid, last)
     void last.then(() => savings.delete(entry.uuid))
@@ -111,6 +112,11 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
         return cellContext.save(entry, values)
       },
     }),
+    /** One undo takes all of them back. */
+    createAll: (groupKey: string, all: readonly NewEntry[]) =>
+      store.runInTransaction(async ({ transactionId }) => {
+        await Promise.all(all.map(values => create(groupKey, nextIn(groupKey), values, transactionId)))
+      }),
     /** For whoever asks for an entry where none can be typed. */
     async createNow(groupKey: string): Promise<string> {
       const entry = nextIn(groupKey)

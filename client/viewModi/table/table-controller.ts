@@ -147,6 +147,7 @@ export function makeTableController(scope: Scope, context: TableContext, entries
     frozenColumnCount$,
     scroller,
     cells,
+    newEntries,
     /** Of the page element of the cell with the keyboard, for whoever has the page read out. */
     mainCellId: `main-cell-of-${listId}`,
     heights,

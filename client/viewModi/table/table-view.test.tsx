@@ -217,3 +217,30 @@ test('a date typed without a pause is saved, and its dialog closes', async () =>
   await expect.poll(async () => (await stored('Logo')).due_date).toMatch('2027')
   await expect.poll(() => page.getByRole('dialog').elements()).toEqual([])
 })
+
+test('cells of a spreadsheet fill fields and entries from the selected one on, or make new ones, each with one undo', async () => {
+  const { store, edit, stored, titles, place, where } = await open()
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', text)
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    ;(document.activeElement as Element).dispatchEvent(event)
+  }
+  await edit('Label')
+  paste('Tag\t2.5\t\t12/30/2031\nCarton\tmany\n')
+  await expect.poll(titles).toEqual(['Logo', 'Tag', 'Carton'])
+  expect(await stored('Label')).toMatchObject({ hours_number: 2.5, due_date: '2031-12-30' })
+  expect((await stored('Box')).hours_number).toBe(3)
+  await expect.poll(() => document.body.textContent).toContain('many')
+  await store.undo()
+  await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
+
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}')
+  await expect.poll(where).toContain('title')
+  paste('Bag\t7\nLid\t8')
+  await userEvent.click(page.getByRole('button', { name: /^Add 2/ }))
+  await expect.poll(titles).toEqual(['Logo', 'Label', 'Box', 'Bag', 'Lid'])
+  await expect.poll(() => place.textContent).toContain('Lid')
+  await store.undo()
+  await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
+})

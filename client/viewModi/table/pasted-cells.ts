@@ -1,0 +1,58 @@
+/** Cells that come from a spreadsheet, or from any text with lines and tabs. Reads no clipboard and saves nothing. */
+import { type CellProps, fieldViewOf, valuesFor } from '#client/controls'
+import { readTypedDate } from '#client/ui'
+import type { NewEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { normalizeLineEnds } from '#shared/text/pasted-lines'
+
+/** Spreadsheets put quotes around a cell that holds a line end or a tab, and double the quotes in there. */
+export function splitPastedCells(pasted: string): string[][] {
+  const rows: string[][] = [[]]
+  const cells = normalizeLineEnds(pasted)
+    .replace(/\n$/, '')
+    .matchAll(/(?:"((?:[^"]|"")*)"|([^\t\n]*))(\t|\n|$)/g)
+  for (const [, quoted, plain = '', end] of cells) {
+    rows.at(-1)?.push(quoted?.replaceAll('""', '"') ?? plain)
+    if (end === '\n') rows.push([])
+    if (end === '') break
+  }
+  return rows
+}
+
+export const writeCopiedCell = (shown: string): string =>
+  /[\t\n]|^"/.test(shown) ? `"${shown.replaceAll('"', '""')}"` : shown
+
+/** As if it was typed or chosen there: nothing new is an empty answer, and undefined what this field can't take. */
+export function readPastedCell(pasted: string, cell: CellProps): NewEntry | undefined {
+  const { element, context } = cell
+  const { line, dialog, isNumber } = fieldViewOf(element)
+  const typed = pasted.trim()
+  if (line) {
+    if (line.canEdit?.(cell) === false) return undefined
+    const read = line.read(isNumber ? typed.replace(/\p{Sc}\s*/gu, '') : typed, cell)
+    return read && 'error' in read ? undefined : (read ?? {})
+  }
+  if (dialog === 'categories') {
+    const categories = typed ? findByName(typed, element) : []
+    return categories && valuesFor(element, { categories })
+  }
+  if (dialog === 'date') {
+    const today = Temporal.Now.plainDateISO(context.timezone ?? undefined)
+    const day = typed ? readTypedDate(typed, context.settings.dateFormat, today) : null
+    if (day === undefined) return undefined
+    return valuesFor(element, { date: day?.toString() ?? null, endDate: null, duration: null, hasTime: false })
+  }
+  return undefined
+}
+
+/** The ids of the labels with these names. A name may hold a comma itself. */
+function findByName(typed: string, { elementData }: ListElement): number[] | undefined {
+  const find = (name: string) =>
+    elementData?.predefinedCategories?.find(
+      category => !category.deprecated_at && category.name.toLowerCase() === name.trim().toLowerCase(),
+    )?.id
+  const only = find(typed)
+  if (only !== undefined) return [only]
+  const ids = elementData?.multiple ? typed.split(',').map(find) : []
+  return ids.length && ids.every(id => id !== undefined) ? ids : undefined
+}
