@@ -73,6 +73,8 @@ export const automationActions = actions({
       active: { type: ['boolean', 'absent'] },
       trigger: { ...anyJson, type: ['object', 'absent'] },
       actions: { ...steps, type: ['array', 'absent'] },
+      /** As they were when the user began to change them: what others have saved since then stays. */
+      seenActions: { ...steps, type: ['array', 'absent'] },
     },
   },
   DEPRECATE_AUTOMATION: { ...ofAutomation, payload: {} },

@@ -4,7 +4,6 @@ import type { Automation } from '#contract/automations'
 import { archive, whenCreatedIn } from '#shared/automations/testing'
 import { createUUID } from '#shared/utils/random'
 import { openTestPage } from '../testing'
-import { joinActions } from './editor/working-copy'
 
 const steps = { trigger: whenCreatedIn(1), actions: [archive()] }
 const find = (name: string) =>
@@ -40,15 +39,4 @@ test('who may not change an automation can read it', async () => {
   const automation = { uuid: createUUID(), organizationId: 2, name: 'Tidy up', ...steps }
   await open(automation, { roleId: 'readOnlyListUser' })
   expect([nameField()?.readOnly, find('Save'), find('Add action')]).toEqual([true, undefined, undefined])
-})
-
-test('of two who change the steps of an automation neither takes away what the other has saved', () => {
-  const [kept, changed, removed, mine, theirs] = Array.from({ length: 5 }, () => archive())
-  const before = [kept, changed, removed] as never
-  const edited = [kept, { ...changed, inputs: {} }, removed, mine] as never
-  const stored = [kept, changed, theirs] as never
-  const joined = joinActions(before, edited, stored)
-  expect(joined).toEqual([kept, { ...changed, inputs: {} }, mine, theirs])
-  // Saved again, because the answer got lost.
-  expect(joinActions(before, edited, joined)).toEqual(joined)
 })

@@ -31,7 +31,7 @@ import { actionOptions, type StepKind, selectKind, triggerOptions } from './kind
 import { PaneHeader } from './pane-header'
 import { getCurrentListIdForOrganization } from './select-list'
 import { NewStepRow, StepRow } from './step-row'
-import { joinActions, makeWorkingCopy } from './working-copy'
+import { makeWorkingCopy } from './working-copy'
 
 type Proposal = Pick<Automation, 'name' | 'trigger' | 'actions'>
 interface AutomationDetailsInput extends InPane {
@@ -84,12 +84,11 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
           return
         }
         isSaving$.setValue(true)
-        if (!isNew && changes.actions) {
-          // Without an answer the save fails, too, and says why.
-          const stored = await accessor.load().catch(() => undefined)
-          if (stored) changes.actions = joinActions(given.actions ?? [], changes.actions, stored.actions)
-        }
-        const sent = await send(isNew ? accessor.create(copy.readFields() as never) : accessor.update(changes as never))
+        const sent = await send(
+          isNew
+            ? accessor.create(copy.readFields() as never)
+            : accessor.update({ ...changes, ...(changes.actions && { seenActions: given.actions }) } as never),
+        )
         isSaving$.setValue(false)
         if (sent) resolve(null)
       },

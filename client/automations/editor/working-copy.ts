@@ -3,22 +3,6 @@ import { ObservableValue, text } from '#client/core'
 import type { Automation, AutomationAction, AutomationTrigger } from '#contract/automations'
 import { isValidAction, isValidTrigger } from '#shared/automations/steps'
 
-type Actions = readonly AutomationAction[]
-
-/** The steps as they are edited here, with what colleagues have saved of the others since they were read. */
-export function joinActions(before: Actions, edited: Actions, stored: Actions): Actions {
-  const [formerByUuid, storedByUuid] = [before, stored].map(
-    actions => new Map(actions.map(action => [action.uuid, action])),
-  ) as [Map<string, AutomationAction>, Map<string, AutomationAction>]
-  // Those of a save that arrived although its answer did not.
-  const isHere = ({ uuid }: AutomationAction) => edited.some(action => action.uuid === uuid)
-  const isUntouched = (action: AutomationAction) => isEqual(action, formerByUuid.get(action.uuid))
-  return [
-    ...edited.flatMap(action => (isUntouched(action) ? (storedByUuid.get(action.uuid) ?? []) : action)),
-    ...stored.filter(action => !formerByUuid.has(action.uuid) && !isHere(action)),
-  ]
-}
-
 /** An automation while it is edited. The record that it began with stays as it is. */
 export function makeWorkingCopy(given: Partial<Automation>) {
   const name$ = ObservableValue(given.name ?? '')
