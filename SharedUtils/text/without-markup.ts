@@ -1,5 +1,9 @@
 import { unescapeHtml } from './escape'
 
+/** Of a text whose type is not at hand: what the editor writes begins and ends with a block. */
+export const isMarkup = (text: string): boolean =>
+  /^<(?:p|h\d|[uo]l|div|blockquote|pre|table|hr|figure)\b/.test(text) && text.endsWith('>')
+
 /** Paragraphs and the items of lists stay lines. */
 export const withoutMarkup = (html: string): string =>
   unescapeHtml(

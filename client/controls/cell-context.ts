@@ -2,6 +2,7 @@ import { defineContext, findService, type Observable, ObservableValue, type Scop
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
+import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
 import { followNow } from './date/follow-now'
 import type { CellContext } from './field-view'
 
@@ -74,5 +75,7 @@ export function cellContextAround(scope: Scope, list$: Observable<List>): Observ
   return makeCellContext(scope, taskData$, ObservableValue(true))
 }
 
-const readTyped = (values: NewEntry) =>
-  Object.values(values).find(value => typeof value === 'string' || typeof value === 'number')
+function readTyped(values: NewEntry): string | number | undefined {
+  const typed = Object.values(values).find(value => typeof value === 'string' || typeof value === 'number')
+  return typeof typed === 'string' && isMarkup(typed) ? withoutMarkup(typed) : typed
+}

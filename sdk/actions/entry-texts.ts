@@ -7,6 +7,7 @@ import { type ErrorRecord, TavrikErrorCodes } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { shorten } from '#shared/text/shorten'
+import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
 import type { Collaborators, Data, ErrorMessage } from '../interfaces'
 
 /** What has no name stands there as three dots. */
@@ -66,7 +67,7 @@ const datePattern = /^\d{4}-\d\d-\d\d(T.+)?$/
 /** Dates as their reader writes them. */
 function writeValue(data: Data, value: string | number): string {
   const date = datePattern.exec(String(value))
-  if (!date) return String(value)
+  if (!date) return isMarkup(String(value)) ? withoutMarkup(String(value)) : String(value)
   const user = data.get('CURRENT_USER', {})
   const userSettings = getUserSettingsWithDefaults(user?.settings)
   return (

@@ -47,6 +47,7 @@ test.each([
   ['CREATE_LIST_ENTRY', { uuid: 'u1', f1_text: 'Call the printer' }, 'Entry created: Call the printer'],
   ['DEPRECATE_LIST_ENTRY_FILE', { fileId: 4 }, 'File archived: '],
   ['UPDATE_CURRENT_USER_SETTINGS', undefined, 'Settings changed: '],
+  ['UPDATE_LIST_ENTRY', { notes_text: '<p>Tea &amp; milk</p>' }, 'Entry changed: Tea & milk'],
 ])('%s is known by its words', (action, payload, words) => {
   const queued = { action, payload } as QueuedAction
   expect(`${nameChange(queued)}: ${findTyped(queued)}`).toBe(words)

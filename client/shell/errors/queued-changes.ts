@@ -1,6 +1,7 @@
 /** The changes that the server does not have yet, in words. */
 import { type TextKey, text } from '#client/core'
 import type { QueuedAction } from '#contract/store'
+import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
 
 /** Nothing for one that failed: its error says more. */
 export function findStatus(
@@ -30,7 +31,8 @@ export function nameChange({ action }: { action: string }): string {
 export function findTyped({ payload }: Pick<QueuedAction, 'payload'>): string {
   const isTyped = ([key, value]: [string, unknown]) =>
     /(^name|^fullname|^message|_text|_link|_number)$/.test(key) && value !== null
-  return String(Object.entries(payload ?? {}).find(isTyped)?.[1] ?? '')
+  const typed = String(Object.entries(payload ?? {}).find(isTyped)?.[1] ?? '')
+  return isMarkup(typed) ? withoutMarkup(typed) : typed
 }
 
 /** The store keeps secrets out of the queue, so none stands in here. */
