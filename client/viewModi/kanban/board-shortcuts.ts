@@ -36,6 +36,12 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
   const { globals } = scope.service('TavrikRouter')
   /** The entry that was selected last, and the one at which a range began. */
   let [head, pivot] = [undefined, undefined] as (string | undefined)[]
+  // Closing an entry takes the selection away. The keys go on from there.
+  scope.own(
+    scope.service('ApplicationEventBus').on('tavrik-entry-opened', ({ listEntry }) => {
+      head = listEntry.uuid
+    }),
+  )
   let isRunning = false
 
   /** One at a time: a key that comes before the last one has found its entry is dropped. */
@@ -192,7 +198,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
           directionX: Way
           directionY: Way
         }
-        const from = () => placeOf(findSelected())
+        const from = () => placeOf(selection.count() === 0 ? head : findSelected())
         if (action.type === 'SELECT') void run(() => select(from(), direction, amount, extend === true))
         if (action.type === 'REORDER') void run(() => reorder(directionX, directionY, amount))
         if (action.type === 'SELECT_SECTION')

@@ -37,6 +37,12 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
   const { scopeName, selection, scroller } = given
   /** A range has a fixed end and one that moves. */
   let range: { anchor: string; head: string } | undefined
+  // Closing an entry takes the selection away. The keys go on from there.
+  scope.own(
+    scope.service('ApplicationEventBus').on('tavrik-entry-opened', ({ listEntry: { uuid } }) => {
+      range = { anchor: uuid, head: uuid }
+    }),
+  )
 
   const rows = () => peek(scroller.rows$)
   const entryAt = (index: number): ListEntry | undefined => {
@@ -52,13 +58,16 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
 
   function select(direction: Way, amount: Amount, isExtending: boolean): void {
     const selected = isExtending ? undefined : findSelected()
-    const from = isExtending && range ? rows().placeOf(range.head) : selected ? rows().placeOf(selected.uuid) : -1
+    const isInField = document.activeElement?.closest('textarea') != null
+    const goesOn = isExtending || (!isInField && selection.count() === 0)
+    const from = goesOn && range ? rows().placeOf(range.head) : selected ? rows().placeOf(selected.uuid) : -1
     const onePage = Math.max(1, peek(scroller.logic.viewport$).rows.completelyVisible.total)
     const count = amount === AMOUNT_AS_MUCH_AS_POSSIBLE ? rows().length : amount === AMOUNT_ONE_PAGE ? onePage : amount
     const index = findEntry(from, direction, count)
     if (index === undefined) {
       if (direction > 0 || isExtending) return
       selection.clear()
+      range = undefined
       given.leave()
       return
     }
