@@ -44,4 +44,19 @@ test('on a phone Back closes the front sheet first, and takes one press a screen
   await page.goBack()
   await create.waitFor()
   expect(new URL(page.url()).pathname).toBe('/home')
+
+  // Nor in a personal view. A browser that doesn't tell where it was before has the view twice, but never the entry.
+  const personal = await ask('POST users/me/views', { uuid: createUUID(), name: 'All', type: viewTypes.USER_ALL })
+  for (const steps of [1, 2]) {
+    if (steps === 2) await page.addInitScript(() => Reflect.deleteProperty(globalThis, 'navigation'))
+    await page.goto(`${app.url}/home`)
+    await page.goto(`${app.url}/u/${personal.shortId}`)
+    await page.getByRole('link', { name: 'Buy milk' }).tap()
+    await sheet.waitFor()
+    await page.goBack()
+    await page.waitForURL(`**/u/${personal.shortId}`)
+    for (let step = 0; step < steps; step++) await page.goBack()
+    await create.waitFor()
+    expect(new URL(page.url()).pathname).toBe('/home')
+  }
 })

@@ -2,8 +2,8 @@
  * The entry that the address names, beside the list.
  * Always true: of two that are asked for in a row the later one is shown, however long the first takes.
  */
-import { device, type Observable, peek, type Scope, type TavrikUrlService, text } from '#client/core'
-import { describeError } from '#client/shell'
+import { type Observable, peek, type Scope, text } from '#client/core'
+import { describeError, leaveClosedEntry } from '#client/shell'
 import type { Dialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -12,20 +12,6 @@ import { TavrikError } from '#shared/errors/errors'
 import { normalizeStringForLink } from '#shared/text/link'
 
 const onExit = 'list.entry:onExit'
-
-/**
- * How many steps back in the history the list lies without one of its entries, or 0 where it was not there before, or
- * where the browser doesn't tell.
- */
-function countStepsToList({ getStateFromUrl, getEntryStateName, getViewState }: TavrikUrlService): number {
-  if (!('navigation' in globalThis)) return 0
-  const at = navigation.currentEntry?.index ?? 0
-  const states = navigation.entries().map(({ url }) => getStateFromUrl({ url: url ?? '' }))
-  const before = states.slice(0, at).findLastIndex(state => state?.name !== getEntryStateName())
-  const [found, view] = [states[before], getViewState()]
-  const isSame = (key: string) => (found?.params[key] ?? null) === (view.params?.[key] ?? null)
-  return found?.name === view.name && isSame('listShortId') && isSame('v') ? at - before : 0
-}
 
 /** `isShownByView$`: the view shows open entries itself. */
 export function showOpenEntry(scope: Scope, list$: Observable<List>, isShownByView$: Observable<boolean>): void {
@@ -44,13 +30,6 @@ export function showOpenEntry(scope: Scope, list$: Observable<List>, isShownByVi
     dialog = undefined
   }
 
-  /** On phones people leave by Back: it must not open what they have closed. */
-  function leaveEntry(): void {
-    const steps = device.isPhone ? countStepsToList(urls) : 0
-    if (steps) history.go(-steps)
-    else void urls.goToViewState()
-  }
-
   async function open(listEntry: ListEntry, question: number): Promise<void> {
     const made = await scope.service('EntryService').getEntryDetailsDialog({ list: peek(list$), listEntry })
     if (question !== latest || scope.isEnded) return
@@ -62,7 +41,8 @@ export function showOpenEntry(scope: Scope, list$: Observable<List>, isShownByVi
       // It goes when the address names no entry any more, not with the change of state that brings it.
       shouldCloseOnStateChange: () => false,
       onClosingAnimationComplete(reason) {
-        if (reason !== onExit && reason !== reasonsToCloseDialog.stateChange) leaveEntry()
+        if (reason !== onExit && reason !== reasonsToCloseDialog.stateChange)
+          leaveClosedEntry(urls, urls.getViewState(), ['listShortId', 'v'])
       },
     })
   }

@@ -1,7 +1,9 @@
 /** The state `….entry` of a screen that shows several lists: the details of one entry, docked beside it. */
+import { peek } from '#client/core'
 import type { Dialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
+import { leaveClosedEntry } from './closed-entry'
 import { findParamsOf } from './opening'
 import { after, type StateScreen } from './states'
 
@@ -34,6 +36,12 @@ export const entryBeside: StateScreen = {
       const bus = service('ApplicationEventBus')
       let isLeft = false
       let dialog: Dialog<unknown> | undefined
+      function leave(): void {
+        const urls = service('TavrikUrlService')
+        const { name, params } = peek(urls.state$)
+        const screen = { name: name.replace(/\.entry$/, ''), params }
+        leaveClosedEntry(urls, screen, ['viewAllId', 'workspaceShortId'])
+      }
       async function show(): Promise<void> {
         dialog = await service('appConfig').getInContext('EntryDetailsDialog')?.({ list, listEntry })
         // People may be at the next entry by now.
@@ -43,7 +51,7 @@ export const entryBeside: StateScreen = {
           preferredDockMode: 'outerRight',
           // It goes when this state is left, not with the change of state that brings it.
           shouldCloseOnStateChange: () => false,
-          onClosingAnimationComplete: () => isLeft || service('TavrikUrlService').leaveEntryStateIfNeeded(),
+          onClosingAnimationComplete: () => isLeft || leave(),
         })
       }
       // It ends by being closed; and where it can't be made, the screen beside it is of use all the same.

@@ -26,6 +26,13 @@ function add(entry: (typeof held)[number]): void {
 }
 
 function hear(event: PopStateEvent): void {
+  const at = markOf(event.state) ?? 0
+  if (at && !held.some(({ id }) => id === at)) {
+    // Its sheet is gone, and what lies below has the same address.
+    event.stopImmediatePropagation()
+    history.back()
+    return
+  }
   if (ownSteps > 0) {
     ownSteps--
     const opened = late.filter(entry => held.includes(entry))
@@ -33,16 +40,10 @@ function hear(event: PopStateEvent): void {
     opened.forEach(add)
     return
   }
-  const at = markOf(event.state) ?? 0
   const front = held.at(-1)
-  if (front && front.id > at) {
-    held = held.slice(0, -1)
-    void front.goBack()
-  } else if (at && !held.some(({ id }) => id === at)) {
-    // Its sheet is gone, and what lies below has the same address.
-    event.stopImmediatePropagation()
-    history.back()
-  }
+  if (!front || front.id <= at) return
+  held = held.slice(0, -1)
+  void front.goBack()
 }
 
 // Listeners of the window are called in the order in which they came, and this one has to come before the router's: that
