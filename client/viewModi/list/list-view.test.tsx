@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { ObservableValue } from '#client/core'
+import { userEvent } from 'vitest/browser'
+import { ObservableValue, peek } from '#client/core'
 import type { EntryValues } from '#contract/entries'
 import { aField, anEntry } from '#shared/entries/testing'
 import { hand, middleOf } from '../../core/pointer/testing'
@@ -7,7 +8,7 @@ import { makeTestContext } from '../../lists/testing'
 import { openTestPage } from '../../testing'
 import { ListView } from './list-view'
 
-test('a card dragged below all others stays there', async () => {
+async function open() {
   const elements = [aField('Textfield', 'title', { isPrimary: true })]
   const entries = ['Milk', 'Bread', 'Eggs'].map((name, index) =>
     anEntry(name, { sortOrder: index + 1, title_text: name, displayString: name } as EntryValues),
@@ -22,6 +23,11 @@ test('a card dragged below all others stays there', async () => {
   )
   const card = (name: string) => place.querySelector<HTMLElement>(`[list-entry-uuid="${name}"]`) as HTMLElement
   await expect.poll(() => card('Eggs')).not.toBeNull()
+  return { application, store, context, card }
+}
+
+test('a card dragged below all others stays there', async () => {
+  const { store, card } = await open()
   const mouse = hand('mouse')
   const { x, y } = middleOf(card('Milk'))
   const { bottom } = card('Eggs').getBoundingClientRect()
@@ -33,4 +39,16 @@ test('a card dragged below all others stays there', async () => {
       ({ uuid }) => uuid,
     )
   await expect.poll(titles).toEqual(['Bread', 'Eggs', 'Milk'])
+})
+
+test('arrow keys go on from the entry that was closed', async () => {
+  const { application, context } = await open()
+  const { list$, selection } = context
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.poll(() => selection.isSelected('Milk')).toBe(true)
+  const listEntry = anEntry('Bread')
+  application.get('ApplicationEventBus').emit('tavrik-entry-opened', { list: peek(list$), listEntry })
+  selection.clear()
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.poll(() => selection.isSelected('Eggs')).toBe(true)
 })
