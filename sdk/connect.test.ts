@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { connect } from './connect'
-import { type Call, lineName, storeName, type ToThread } from './host/lines'
+import { type Call, lineName, pageLock, storeName, type ToThread } from './host/lines'
 
 /**
  * A page whose own thread waits, while the store of another tab serves it. Messages arrive at once, or never where
- * nobody listens.
+ * nobody listens. With `others`, the locks of all others, that store says nothing.
  */
-async function open() {
+async function open(others?: LockInfo[]) {
   const channels = new Set<Channel>()
   class Channel extends EventTarget {
     readonly name: string
@@ -28,11 +28,15 @@ async function open() {
       this.dispatchEvent(new MessageEvent('message', { data: { type: 'waiting' } }))
     }
   }
+  const locks = {
+    request: (_name: string, hold: () => Promise<unknown>) => hold(),
+    query: async () => ({ held: [{ name: pageLock(page), clientId: 'this page' }, ...(others ?? [])] }),
+  }
   vi.useFakeTimers()
   for (const [name, value] of Object.entries({
     BroadcastChannel: Channel,
     Worker: WaitingThread,
-    navigator: {},
+    navigator: others ? { locks } : {},
     window: new EventTarget(),
   }))
     vi.stubGlobal(name, value)
@@ -52,8 +56,10 @@ async function open() {
   await vi.advanceTimersByTimeAsync(0)
   const giveLine = () =>
     call({ type: 'line', page, store: 'one', build: JSON.stringify([new URL('./connect.ts', import.meta.url), {}]) })
-  giveLine()
-  expect(onStore).toHaveBeenCalledOnce()
+  if (!others) {
+    giveLine()
+    expect(onStore).toHaveBeenCalledOnce()
+  }
   return { onMessage, onStore, takeOvers, call, giveLine, line: new Channel(lineName('one', page)) }
 }
 
@@ -81,4 +87,14 @@ test('what went past a page without a line is asked again, also of the same stor
   call({ type: 'started' })
   giveLine()
   expect(onStore).toHaveBeenCalledTimes(2)
+})
+
+const stopped = [storeName, pageLock('closed')].map(name => ({ name, clientId: 'stopped worker' }))
+test.each([
+  ['is replaced at once where it has lost its last page', stopped, true],
+  ['has its time while another page is open', [...stopped, { name: pageLock('open'), clientId: 'other page' }], false],
+])('a store of the last build that says nothing %s', async (_case, others, isReplaced) => {
+  const { takeOvers } = await open(others)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(takeOvers.length > 0).toBe(isReplaced)
 })
