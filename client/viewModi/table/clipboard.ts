@@ -2,7 +2,6 @@
  * Copies cells as text, and beside it as what they hold: back in the same field a date keeps its end, a person stays
  * that person. Other texts are read as if somebody typed them.
  */
-import { pickBy } from 'es-toolkit'
 import { fieldViewOf } from '#client/controls'
 import { peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
@@ -113,19 +112,20 @@ export const withClipboard =
       tellWhatIsLeft([...left, ...pasted.slice(targets.length).map(texts => texts.join(' '))])
     }
 
-    /** To the right from this column on. What follows from other fields is left as it is. */
+    /** To the right from this column on. Empty cells change nothing: a task without a status would leave its board. */
     function readRow(texts: readonly string[], columnKey: string, entry: ListEntry) {
       const { columnKeys } = cells.layout()
       const context = peek(cellContext$)
       const values: NewEntry = {}
       const rest: string[] = []
       texts.forEach((pasted, index) => {
+        if (!pasted.trim()) return
         const key = columnKeys[columnKeys.indexOf(columnKey) + index]
         const element = key === undefined ? undefined : cells.findElement(key)
         if (element && isEntryValueReadOnlyForElement(element)) return
         const read = element && readPastedCell(pasted, { entry, element, context })
         if (read) Object.assign(values, read)
-        else if (pasted.trim()) rest.push(pasted)
+        else rest.push(pasted)
       })
       return { values, rest }
     }
@@ -152,11 +152,9 @@ export const withClipboard =
       if (!isWanted) return cells.typing.edit({ rowKey, columnKey }, pasted.flat().join(' '))
       const entry = newEntries.nextIn(groupKey)
       const read = rows.map(texts => readRow(texts, columnKey, entry))
-      // An empty cell leaves a new entry what it begins with.
-      const isFilled = (value: unknown) => value !== null && value !== '' && !(Array.isArray(value) && !value.length)
       await newEntries.createAll(
         groupKey,
-        read.map(({ values }) => pickBy(values, isFilled)),
+        read.map(({ values }) => values),
       )
       tellWhatIsLeft(read.flatMap(({ rest }) => rest))
     }

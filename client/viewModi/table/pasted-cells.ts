@@ -33,14 +33,13 @@ export function readPastedCell(pasted: string, cell: CellProps): NewEntry | unde
     return read && 'error' in read ? undefined : (read ?? {})
   }
   if (dialog === 'categories') {
-    const categories = typed ? findByName(typed, element) : []
+    const categories = findByName(typed, element)
     return categories && valuesFor(element, { categories })
   }
   if (dialog === 'date') {
     const today = Temporal.Now.plainDateISO(context.timezone ?? undefined)
-    const day = typed ? readTypedDate(typed, context.settings.dateFormat, today) : null
-    if (day === undefined) return undefined
-    return valuesFor(element, { date: day?.toString() ?? null, endDate: null, duration: null, hasTime: false })
+    const day = readTypedDate(typed, context.settings.dateFormat, today)
+    return day && valuesFor(element, { date: day.toString(), endDate: null, duration: null, hasTime: false })
   }
   return undefined
 }

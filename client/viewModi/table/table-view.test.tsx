@@ -227,9 +227,9 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
     ;(document.activeElement as Element).dispatchEvent(event)
   }
   await edit('Label')
-  paste('Tag\t2.5\t\t12/30/2031\nCarton\tmany\n')
+  paste('Tag\t\t\t12/30/2031\nCarton\tmany\n')
   await expect.poll(titles).toEqual(['Logo', 'Tag', 'Carton'])
-  expect(await stored('Label')).toMatchObject({ hours_number: 2.5, due_date: '2031-12-30' })
+  expect(await stored('Label')).toMatchObject({ hours_number: 2, due_date: '2031-12-30' })
   expect((await stored('Box')).hours_number).toBe(3)
   await expect.poll(() => document.body.textContent).toContain('many')
   await store.undo()

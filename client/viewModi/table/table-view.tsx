@@ -125,16 +125,16 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     event.preventDefault()
     event.stopPropagation()
   }
-  /** Until a cell is selected, an arrow key leads to the first one from anywhere on the page. */
+  /** From anywhere on the page an arrow key leads to the first cell, or on from the selected one. */
   const { getHandlerForEvent } = scope.service('TavrikGlobalEventService')
-  const beginAtFirstCell = (event: KeyboardEvent) => {
+  const enterByArrow = (event: KeyboardEvent) => {
     const { key, target, ctrlKey, metaKey, altKey, shiftKey, defaultPrevented } = event
     if (!key.startsWith('Arrow') || ctrlKey || metaKey || altKey || shiftKey || defaultPrevented) return
-    // Fields, dialogs and open entries keep their arrows.
-    if ((target as Element).closest('input, textarea, select, [contenteditable]') || getHandlerForEvent(event)) return
-    if (!peek(cells.range$) && cells.pressKey(event)) event.preventDefault()
+    // Fields and dialogs keep their arrows.
+    const isInField = (target as Element).closest('input, textarea, select, [contenteditable]')
+    if (!isInField && !getHandlerForEvent(event) && cells.pressKey(event)) event.preventDefault()
   }
-  if (!beside) scope.listen<KeyboardEvent>(document, 'keydown', beginAtFirstCell)
+  scope.listen<KeyboardEvent>(document, 'keydown', enterByArrow)
   /** The arrow keys lead to every cell. What can be pressed in there would be hundreds of further stops. */
   const passRows = ({ key, currentTarget }: KeyboardEvent) => {
     if (key !== 'Tab') return
