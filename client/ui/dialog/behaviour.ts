@@ -12,7 +12,7 @@ export function listenForKeys(container: DialogContainer): void {
   const { scope, pages, mode$, element, dialogConfig } = container
   const events = scope.service('TavrikGlobalEventService')
   const dialogs = scope.service('TavrikUiDialogService')
-  const { isGlobalShortcut } = scope.service('ShortcutService')
+  const { isGlobalShortcut, isUndo, isRedo } = scope.service('ShortcutService')
   const name = `tavrik-ui-dialog-${dialogConfig.id}`
   const leave = (reasonToClose: string) => {
     const top = peek(pages.topDialog$)
@@ -36,6 +36,8 @@ export function listenForKeys(container: DialogContainer): void {
     // Whoever holds the keyboard, such as a field: where Tab leads, the dialog decides.
     if (event.key === 'Tab' && dialogs.isDialogContainerOnTopOfTheStack(container)) keepFocusInside(element, event)
     if (!events.hasKeyListenerAccess(name, event)) return
+    // The browser would change what was typed last, in a field behind the dialog.
+    if (isUndo(event) || isRedo(event)) event.preventDefault()
     if (events.isEscapeKey(event)) {
       event.preventDefault()
       leave(reasonsToCloseDialog.escKeyPress)
