@@ -354,6 +354,31 @@ test('changes of one record that follow each other go out as one, for all who wa
   expect(names).toEqual(['Ann', 'Mara'])
 })
 
+test.each([
+  ['sortedWorkspaceIds', [], [2, 1], [1, 2]],
+  ['projectsDashboardWidgets', null, [{ uuid: 'ring' }, { uuid: 'chart' }], [{ uuid: 'ring' }]],
+])('%s of the settings are taken back change by change, and come again', async (key, usual, first, second) => {
+  const { dispatch, store, server, look, whenIdle } = await open()
+  const read = () => new Map(Object.entries(store.getData().get('CURRENT_USER', {})?.settings ?? {})).get(key)
+  server.cut(true)
+  await look()
+  for (const chosen of [first, second])
+    await dispatch({ action: 'UPDATE_CURRENT_USER_SETTINGS', identifiers: {}, payload: { [key]: chosen } })
+  const sent = store.getQueue()
+  server.cut(false)
+  await look()
+  await whenIdle()
+
+  const seen: unknown[] = []
+  let last: string | undefined
+  for (const { uuid } of sent.toReversed()) {
+    last = (await store.revertAction({ uuid })).addToTargetStack[0]
+    seen.push(read())
+  }
+  await store.revertAction({ uuid: last as string })
+  expect([...seen, read()]).toEqual([first, usual, first])
+})
+
 const upload: AnyAction = { action: 'UPLOAD_USER_FILE', identifiers: {}, payload: { file: new File([], 'a') } }
 
 test.each([

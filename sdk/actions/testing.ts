@@ -12,6 +12,7 @@ import { reorderEntry } from '#shared/entries/reorder'
 import { aList, openData, taskFields } from '#shared/entries/testing'
 import { updateEntry } from '#shared/entries/update'
 import { type ErrorKey, TavrikError } from '#shared/errors/errors'
+import type { StoredSettings } from '#shared/settings/settings'
 import { createUUID } from '#shared/utils/random'
 import type {
   AnyAction,
@@ -59,7 +60,7 @@ interface Sent {
 /** Answers every request once: when it comes again, with the records as they are by then. */
 export function openServer(entries: Iterable<ListEntry> = []) {
   const data = openData({ elements: fields, entries })
-  let user = me
+  let user: typeof me & { settings?: StoredSettings } = me
   let clock = Date.parse('2031-03-03T12:00:00.000Z')
   let lastId = 0
   const answered = new Map<string, () => unknown>()
@@ -99,6 +100,9 @@ export function openServer(entries: Iterable<ListEntry> = []) {
     UPDATE_CURRENT_USER: (_, { fullname }: { fullname: string }) => {
       user = { ...user, fullname }
     },
+    UPDATE_CURRENT_USER_SETTINGS: (_, settings: StoredSettings) => {
+      user = { ...user, settings: { ...user.settings, ...settings } }
+    },
   }
   /** Which action a request asks for, and with which of the changed entries it is answered. */
   const one = (uuid: string, changed: string[]) => ({
@@ -115,6 +119,7 @@ export function openServer(entries: Iterable<ListEntry> = []) {
     'PUT lists/:listAllId/entries-bulk/deprecate': ['DEPRECATE_LIST_ENTRIES', all],
     'PUT lists/:listAllId/entries-bulk/restore': ['RESTORE_LIST_ENTRIES', all],
     'PUT users/me': ['UPDATE_CURRENT_USER', () => user],
+    'PUT users/me/settings': ['UPDATE_CURRENT_USER_SETTINGS', () => user],
   }
 
   /** All or none, and each once. */
