@@ -52,6 +52,7 @@ export function makeLineDraft(
     isTouched = false
     if (!read) return true
     if (cell.entry.deprecated_at && !wasArchived) offerText(scope, typed)
+    else if (scope.isEnded) void offerTextOfLostField(scope, cell, typed)
     void cell.context.save(cell.entry, read)
     return true
   }
@@ -84,4 +85,17 @@ export function offerText(scope: Scope, typed: string, title = text('CONTROLS.AR
     message: typed,
     action: { title: text('CONTROLS.COPY_TEXT'), onPress: () => void copyToClipboardWithToast(typed, toasts) },
   })
+}
+
+/**
+ * Somebody may have archived or deleted the field while this was typed. Its editor goes with it, and entries take no
+ * value for it any more.
+ */
+export async function offerTextOfLostField(scope: Scope, { element }: CellProps, typed: string): Promise<void> {
+  try {
+    const elements = await scope.service('TavrikStore').elements({ listId: element.listId }).load()
+    if (elements.every(({ uuid }) => uuid !== element.uuid)) offerText(scope, typed, text('CONTROLS.NOT_SAVED'))
+  } catch (error) {
+    console.error('Whether the field of a text is still there could not be read', error)
+  }
 }

@@ -21,7 +21,7 @@ import {
 import { Button, classes, isConfirmed } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
-import { offerText } from '../edit/line-draft'
+import { offerText, offerTextOfLostField } from '../edit/line-draft'
 import { type CellProps, type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
@@ -88,10 +88,13 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
   function saveDraft(draft: Draft): Promise<boolean> {
     const { began, now, wasArchived } = draft
     const changes = changesOf(draft)
-    const offer = (title?: string) => changes.text && offerText(scope, toPlainText(changes.text, now.textType), title)
-    // The right to change it was taken away meanwhile.
-    if (peek(readOnly$)) offer(text('CONTROLS.NOT_SAVED'))
-    else if (!wasArchived && peek(cell$).entry.deprecated_at) offer()
+    const written = changes.text && toPlainText(changes.text, now.textType)
+    if (written) {
+      // The right to change it was taken away meanwhile.
+      if (peek(readOnly$)) offerText(scope, written, text('CONTROLS.NOT_SAVED'))
+      else if (!wasArchived && peek(cell$).entry.deprecated_at) offerText(scope, written)
+      else if (scope.isEnded) void offerTextOfLostField(scope, peek(cell$), written)
+    }
     return save(changes, now.textType === began.textType ? { text: began.text } : undefined)
   }
   function close(): Draft | undefined {
