@@ -44,18 +44,24 @@ export function fieldState({ label$, error$, isRequired$, showErrors$ }: Live<Om
   return { ...around, isEmpty$, activeErrorMessage$ }
 }
 
+interface FieldInside {
+  /** For a field whose surroundings name it: only screen readers hear the label. */
+  isLabelHidden?: boolean
+  children: ComponentChildren
+}
+
 /**
  * A control with its name above, and below it what is wrong or good to know. Any control that asks `fieldAround` fits
  * in.
  */
-export const Field = component<FieldProps & { children: ComponentChildren }>('tavrikUiField', (props, scope) => {
+export const Field = component<FieldProps & FieldInside>('tavrikUiField', (props, scope) => {
   const { id, noteId, activeErrorMessage$ } = fieldState(props, scope)
   return () => {
     const error = activeErrorMessage$.getValue()
     const hint = props.hint$.getValue()
     return (
       <div class="ui-field">
-        <label class="ui-field__label" for={id}>
+        <label class={props.isLabelHidden$.getValue() ? 'ui-hidden-text' : 'ui-field__label'} for={id}>
           {props.label$.getValue()}
         </label>
         {props.children$.getValue()}

@@ -1,6 +1,6 @@
 /** Terms that look for what somebody types. */
 import { component, text } from '#client/core'
-import { Input, NumberInput } from '#client/ui'
+import { Field, Input, NumberInput } from '#client/ui'
 import { boundsFor, numberOf, setTermValues, type TermEditorProps } from '../term-changes'
 
 const editTyped = (name: string, key: 'text' | 'link') =>
@@ -29,12 +29,9 @@ export const NumbertextfieldFilter = component<TermEditorProps>(
       const set = (number: number | null) =>
         setTermValues({ filter, term }, boundsFor(term.modus, number), number !== null)
       return (
-        <NumberInput
-          value={numberOf(term)}
-          onChange={set}
-          label={text('FILTERS.VALUE')}
-          autofocus={numberOf(term) === null}
-        />
+        <Field label={text('FILTERS.VALUE')} isLabelHidden showErrors>
+          <NumberInput value={numberOf(term)} onChange={set} autofocus={numberOf(term) === null} />
+        </Field>
       )
     },
 )
