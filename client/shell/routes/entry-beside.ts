@@ -1,5 +1,5 @@
 /** The state `….entry` of a screen that shows several lists: the details of one entry, docked beside it. */
-import { peek } from '#client/core'
+import { isTypingIn, peek, type Scope } from '#client/core'
 import type { Dialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -15,6 +15,20 @@ declare module '#client/shell' {
 }
 
 const onExit = 'globalView:onExit'
+
+/** Escape closes a docked entry, as it does beside a list. One that floats over the page hears the key before this does. */
+function closeOnEscape(scope: Scope, close: () => void): void {
+  const events = scope.service('TavrikGlobalEventService')
+  const name = 'entry-beside'
+  const isEscape = (event: Event) =>
+    event instanceof KeyboardEvent && events.isEscapeKey(event) && !isTypingIn(event.target)
+  scope.own(events.requestExclusiveKeyListenerAccess(name, isEscape))
+  scope.listen<KeyboardEvent>(window, 'keydown', event => {
+    if (event.defaultPrevented || !isEscape(event) || !events.hasKeyListenerAccess(name, event)) return
+    event.preventDefault()
+    close()
+  })
+}
 
 export const entryBeside: StateScreen = {
   redirectTo: ({ service, params: { listShortId, entryAllId } }) =>
@@ -56,9 +70,12 @@ export const entryBeside: StateScreen = {
       }
       // It ends by being closed; and where it can't be made, the screen beside it is of use all the same.
       void Promise.allSettled([show()])
+      const scope = service('PageScope').child('entry beside a screen')
+      closeOnEscape(scope, leave)
       bus.emit('tavrik-entry-opened', { list, listEntry })
       return () => {
         isLeft = true
+        scope.end()
         bus.emit('tavrik-entry-closed')
         void dialog?.cancel(onExit)
       }

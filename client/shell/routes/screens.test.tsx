@@ -3,7 +3,8 @@
  * place.
  */
 import { memoryLocationPlugin } from '@uirouter/core'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import {
   applicationScope,
   component,
@@ -200,6 +201,23 @@ test.each([
   await expect.poll(() => peek(urls.state$)).toMatchObject({ name, params: kept })
   expect(told).toEqual(['a', 'closed', 'b', 'closed'])
   await shows(screen)
+})
+
+test('Escape closes the entry beside a screen, except while somebody types', async () => {
+  const { urls, openEntry } = open()
+  await urls.goToState({ name: 'index' })
+  await openEntry('a')
+  await expect.poll(openEntries).toEqual(['a'])
+  const field = document.createElement('input')
+  document.body.append(field)
+  onTestFinished(() => field.remove())
+  field.focus()
+  await userEvent.keyboard('{Escape}')
+  expect(peek(urls.state$).name).toBe('index.entry')
+
+  field.blur()
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => [peek(urls.state$).name, openEntries()]).toEqual(['index', []])
 })
 
 test('details that come late or never take the place of no others, and go with their screen', async () => {

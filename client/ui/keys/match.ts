@@ -1,6 +1,6 @@
 /** Which shortcut a key press is, and how its keys are written. */
 import { mapValues } from 'es-toolkit'
-import { device, EventKeyCodes } from '#client/core'
+import { device, EventKeyCodes, isTypingIn } from '#client/core'
 import type { Keys, Shortcut, ShortcutScope, Variant } from './shortcuts'
 
 /** An iPad has the keyboard of a Mac. */
@@ -32,7 +32,7 @@ export function findAction(
   shortcuts: readonly Shortcut[],
 ): ({ type: string } & Record<string, unknown>) | undefined {
   if (event.isComposing) return undefined
-  const isTyping = isTextField(event.target)
+  const isTyping = isTypingIn(event.target)
   for (const { action, worksWhileTyping, variants } of shortcuts) {
     if (isTyping && !worksWhileTyping) continue
     const variant = variants.find(each => eventMatchesShortcutVariant(event, each))
@@ -40,15 +40,6 @@ export function findAction(
   }
   return undefined
 }
-
-/** A field can wait for its first key, as over the selected cell of a table: until then nobody types in it. */
-const isTextField = (target: EventTarget | null): boolean =>
-  target instanceof HTMLElement &&
-  !target.hasAttribute('data-takes-no-text') &&
-  (target.isContentEditable ||
-    target.matches(
-      'textarea, select, input:not([type=checkbox], [type=radio], [type=button], [type=submit], [type=range])',
-    ))
 
 const keyNames = new Map<number, string>(Object.entries(EventKeyCodes).map(([name, code]) => [code, name]))
 
