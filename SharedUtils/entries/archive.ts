@@ -1,8 +1,10 @@
 /** Archiving entries with all that lies below them, bringing them back, and deleting archived ones for good. */
+import { pick } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { EntryData, EntryStep } from './data'
 import { updateMirrorReferencesForEntry, withoutAllReferences } from './mirrors'
+import { referenceKeysOf } from './references'
 import { makeRoots, settleRoots } from './roots'
 import {
   byUser,
@@ -12,6 +14,7 @@ import {
   type ListRules,
   readRules,
   type Tree,
+  typeNameOf,
   uuidsOf,
   writeEntry,
 } from './rules'
@@ -76,6 +79,24 @@ export function undoOfArchiveEntries(
 ): ActionObject<'RESTORE_LIST_ENTRIES'> {
   const live = listEntryUuids.filter(uuid => !findEntry(data, listId, uuid)?.deprecated_at)
   return { action: 'RESTORE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: live } }
+}
+
+/** Restores the entries, and gives them back the references that they let go of. */
+export function undosOfArchiveEntries(
+  data: EntryData,
+  { removeEntriesFromReferences, ...named }: Archiving,
+): (ActionObject<'RESTORE_LIST_ENTRIES'> | ActionObject<'UPDATE_LIST_ENTRY'>)[] {
+  const restoring = undoOfArchiveEntries(data, named)
+  if (!removeEntriesFromReferences) return [restoring]
+  const { listId, listEntryUuids } = named
+  const fields = readRules(data, listId).elements.filter(element => typeNameOf(element) === 'References')
+  const keys = fields.map(element => referenceKeysOf(element).references)
+  const referring = findEntries(data, listId, listEntryUuids).flatMap((entry): ActionObject<'UPDATE_LIST_ENTRY'>[] => {
+    const held = keys.filter(key => entry[key]?.length)
+    const identifiers = { listId, uuid: entry.uuid }
+    return held.length ? [{ action: 'UPDATE_LIST_ENTRY', identifiers, payload: pick(entry, held) }] : []
+  })
+  return [restoring, ...referring]
 }
 
 export function undoOfRestoreEntries(

@@ -69,6 +69,7 @@ async function openKitchen() {
   return {
     ...here,
     ask,
+    addField: server.addField,
     list,
     listId,
     cellarId: cellar.id as number,
@@ -207,6 +208,58 @@ test('every change is taken back and brought back, on the server too', async () 
     await whenIdle()
     expect(look(await onServer(listId)), `${action.action} brought back`).toEqual(after)
   }
+})
+
+const removeEntriesFromReferences = true
+test.each<[string, (listId: number) => AnyAction]>([
+  [
+    'one entry',
+    listId => ({
+      action: 'DEPRECATE_LIST_ENTRY',
+      identifiers: { listId, uuid: milk },
+      payload: { removeEntriesFromReferences },
+    }),
+  ],
+  [
+    'many entries',
+    listId => ({
+      action: 'DEPRECATE_LIST_ENTRIES',
+      identifiers: { listId },
+      payload: { listEntryUuids: [milk], removeEntriesFromReferences },
+    }),
+  ],
+])('undo of archiving %s brings back the references that were removed with it', async (_case, archive) => {
+  const { ask, list, listId, cellarId, addField, dispatch, store, inMemoryDb, whenIdle, onServer } = await openKitchen()
+  const { uuid: childListUUID } = await ask('GET lists/:listAllId', { listAllId: cellarId })
+  const { uuid: field } = await addField('References', { childListUUID })
+  const elements = await ask('GET lists/:listAllId/elements', list)
+  await inMemoryDb.update(step =>
+    step.set('LIST_ELEMENTS', { listId }, Object.fromEntries(elements.map(element => [element.uuid, element]))),
+  )
+  await dispatch({
+    action: 'CREATE_LIST_ENTRY',
+    identifiers: { listId: cellarId, uuid: jam },
+    payload: { uuid: jam },
+  })
+  await dispatch({
+    action: 'CREATE_LIST_ENTRY',
+    identifiers: { listId, uuid: milk },
+    payload: { uuid: milk, ...toValue(`${field}_references`, [jam]) },
+  })
+  await whenIdle()
+  const look = async () =>
+    (await onServer(listId)).map(entry => [Boolean(entry.deprecated_at), entry[`${field}_references`]])
+
+  await dispatch(archive(listId))
+  const [sent] = store.getQueue().slice(-1) as [QueuedAction]
+  await whenIdle()
+  expect(await look()).toEqual([[true, []]])
+  const { addToTargetStack } = await store.revertAction(sent)
+  await whenIdle()
+  expect(await look()).toEqual([[false, [jam]]])
+  await store.revertAction({ uuid: addToTargetStack[0] as string })
+  await whenIdle()
+  expect(await look()).toEqual([[true, []]])
 })
 
 test.each([

@@ -8,8 +8,8 @@ import {
   archiveEntries,
   deleteEntries,
   restoreEntries,
-  undoOfArchiveEntries,
   undoOfRestoreEntries,
+  undosOfArchiveEntries,
 } from '#shared/entries/archive'
 import { convertChecklistToSubentries, undoOfUpdateChecklists, updateChecklists } from '#shared/entries/checklists'
 import { moveInTree, undoOfMoveInTree } from '#shared/entries/move-in-tree'
@@ -82,8 +82,8 @@ export default defineHandlers(collaborators => {
           deprecatedAt: deprecated_at,
           removeEntriesFromReferences,
         }),
-      getUndoAction: (data, { identifiers: { listId, uuid } }) =>
-        undoOfArchiveEntries(entryData(data), { listId, listEntryUuids: [uuid] }),
+      getUndoAction: (data, { identifiers: { listId, uuid }, payload: { removeEntriesFromReferences } }) =>
+        undosOfArchiveEntries(entryData(data), { listId, listEntryUuids: [uuid], removeEntriesFromReferences }),
       save: ({ ask, identifiers, payload }) =>
         ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', payload, at(identifiers)),
       getErrorMessage: texts.named('DEPRECATE_ENTRY_FAILED'),

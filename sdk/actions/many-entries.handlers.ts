@@ -6,8 +6,8 @@ import {
   archiveEntries,
   deleteEntries,
   restoreEntries,
-  undoOfArchiveEntries,
   undoOfRestoreEntries,
+  undosOfArchiveEntries,
 } from '#shared/entries/archive'
 import { changeValuesOfEntries } from '#shared/entries/bulk'
 import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
@@ -92,7 +92,11 @@ export default defineHandlers(() => ({
         entryData(data),
         selectionOf(data, listId, payload, payload.shouldDeleteAll),
       )
-      return listEntryUuids && undoOfArchiveEntries(entryData(data), { listId, listEntryUuids })
+      if (!listEntryUuids) return null
+      const { removeEntriesFromReferences } = payload
+      const undos = undosOfArchiveEntries(entryData(data), { listId, listEntryUuids, removeEntriesFromReferences })
+      // Of so many only the entries come back, by the first undo.
+      return undos.length > mostAtOnce ? undos.slice(0, 1) : undos
     },
     save: ({ ask, identifiers: { listId }, payload }) =>
       ask('PUT lists/:listAllId/entries-bulk/deprecate', payload, { listAllId: listId }),
