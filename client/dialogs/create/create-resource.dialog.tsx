@@ -1,5 +1,5 @@
 import './create-resource.css'
-import { ObservableValue, text } from '#client/core'
+import { directive, EventKeyCodes, ObservableValue, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, NothingFound, PlaceholderImage, SearchField } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { type CreationOption, getCreationOptions } from './options'
@@ -22,6 +22,17 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
     function choose({ onSelect }: CreationOption): void {
       choosing ??= onSelect({ containerKey: $dialog.containerKey }).finally(() => (choosing = undefined))
     }
+    /** What Enter chooses: the first that a search finds. */
+    const active$ = scope.ComputedObservableValue(() => (query$.getValue().trim() ? options$.getValue()[0] : undefined))
+    const choosesByEnter = directive((pane: HTMLElement) =>
+      scope.listen<KeyboardEvent>(pane, 'keydown', event => {
+        const active = peek(active$)
+        const isInSearch = event.target instanceof HTMLInputElement
+        if (!isInSearch || event.keyCode !== EventKeyCodes.Enter || event.repeat || !active) return
+        event.preventDefault()
+        choose(active)
+      }),
+    )
 
     return () => {
       const [parent, options] = [workspace$.getValue(), options$.getValue()]
@@ -29,7 +40,7 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
         <>
           <DialogHeader title={parent ? text('CREATE_IN_PARENT', { name: parent.name }) : text('BUTTONS.CREATE')} />
           <DialogContent>
-            <div class="tavrik-create-resource">
+            <div class="tavrik-create-resource" ref={choosesByEnter}>
               <SearchField value$={query$} autofocus />
               {!options.length && <NothingFound onClear={() => query$.setValue('')} />}
               <div>
@@ -38,6 +49,7 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
                     key={option.title}
                     type="button"
                     class="tavrik-create-resource__option"
+                    aria-current={option === active$.getValue() || undefined}
                     onClick={() => choose(option)}
                   >
                     <span class="tavrik-create-resource__image">

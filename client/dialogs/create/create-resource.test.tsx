@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { openTestPage } from '../../testing'
+
+test('Enter chooses the first that a search finds, and nothing before anybody searches', async () => {
+  const { application } = await openTestPage()
+  void application.get('TavrikUiDialogService').show('CreateResourceDialog')
+  const findTitle = () => document.querySelector('.tavrik-ui-dialog h1, .tavrik-ui-dialog h2')?.textContent
+  const findMarked = () =>
+    [...document.querySelectorAll('.tavrik-create-resource__option[aria-current]')].map(
+      option => option.querySelector('.tavrik-create-resource__title')?.textContent,
+    )
+  const findSearch = () => document.querySelector<HTMLElement>('.tavrik-create-resource input')
+  await expect.poll(findSearch).not.toBeNull()
+  await userEvent.click(findSearch() as HTMLElement)
+  await userEvent.keyboard('{Enter}')
+  expect([findMarked(), findTitle()]).toEqual([[], 'Create'])
+
+  await userEvent.keyboard('folder')
+  await expect.poll(findMarked).toEqual(['Folder'])
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(findTitle).toBe('New folder')
+})
