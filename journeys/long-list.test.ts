@@ -41,7 +41,9 @@ test('12,000 entries are all there without the server, and once it is back only 
   const countHeld = () => page.evaluate(async listId => (await tavrik.entries({ listId }).loadAll()).length, listId)
   await context.addCookies([tokenCookieFor(`http://localhost:${port}`, token)])
   await page.goto(`http://localhost:${port}/`)
-  await page.waitForFunction(async () => 'tavrik' in window && (await navigator.serviceWorker.ready))
+  await page.waitForFunction(() => 'tavrik' in window)
+  // Not in the question above: only the first answer of one that waits is heard.
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
   await page.getByRole('link', { name: 'Everything' }).first().click()
   await row('The first').waitFor()
 
