@@ -34,7 +34,7 @@ test('12,000 entries are all there without the server, and once it is back only 
   const rename = (uuid: string, title: string) => actNow()('UPDATE_LIST_ENTRY', { listId, uuid }, toValue(key, title))
   for (const [uuid, title] of Object.entries({ [first]: 'The first', [second]: 'The second', [last]: 'The very last' }))
     await rename(uuid, title)
-  await actNow()('UPDATE_LIST', { id: listId }, { name: 'Everything' })
+  await actNow()('UPDATE_LIST', { id: listId }, { name: 'Whole archive' })
 
   const page = await context.newPage()
   const row = (title: string) => page.getByRole('row').filter({ hasText: title })
@@ -42,9 +42,9 @@ test('12,000 entries are all there without the server, and once it is back only 
   await context.addCookies([tokenCookieFor(`http://localhost:${port}`, token)])
   await page.goto(`http://localhost:${port}/`)
   await page.waitForFunction(() => 'tavrik' in window)
-  // Not in the question above: only the first answer of one that waits is heard.
+  // Not in the question above, which is asked once only where its answer takes time.
   await page.evaluate(async () => void (await navigator.serviceWorker.ready))
-  await page.getByRole('link', { name: 'Everything' }).first().click()
+  await page.getByRole('link', { name: 'Whole archive' }).first().click()
   await row('The first').waitFor()
 
   // As long as it is not kept here, the open list asks what has changed.
