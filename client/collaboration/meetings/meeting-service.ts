@@ -3,9 +3,11 @@
  * service outside: where none is set up, nothing here is offered.
  */
 import { loadScript, type Needs, ObservableValue, peek, Scope, type Stop, text } from '#client/core'
+import { describeError } from '#client/shell'
 import { isConfirmed } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import type { JoinedMeeting, Meeting } from '#contract/meetings'
+import type { TavrikError } from '#shared/errors/errors'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { findNativeMeetings } from './native-meeting'
 
@@ -152,7 +154,14 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
             cancelButtonText: text('CONFIRM_QUIT_MEETING.LEAVE'),
           }),
         )))
-    if (endsForAll) await TavrikStore.destroyMeeting({ meetingUuid: meeting.uuid }).catch(() => {})
+    if (!endsForAll) return
+    try {
+      await TavrikStore.destroyMeeting({ meetingUuid: meeting.uuid })
+    } catch (error) {
+      console.warn('The meeting could not be ended for everybody', error)
+      // Of two the other one may have ended it already.
+      if (!isOfTwo) tell(describeError(error as TavrikError))
+    }
   }
 
   return {
