@@ -48,7 +48,10 @@ export function mergeWidgets(
   return [...kept, ...own.filter(({ uuid }) => !known.has(uuid) && !was.has(uuid))]
 }
 
-/** Every save holds all widgets, so one that crossed ours puts back what we changed: those stay as we saved them. */
+/**
+ * Home is saved with all of its widgets, as is a dashboard that had none of its own: a save that crossed ours puts back what
+ * we changed. Those widgets stay as we saved them.
+ */
 function keepSaved(before: Widgets, saved: Widgets, next: Widgets): WidgetRecord[] {
   const [was, mine, now] = [byUuid(before), byUuid(saved), byUuid(next)]
   const isPutBack = ({ uuid }: WidgetRecord) =>
