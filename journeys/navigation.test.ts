@@ -72,7 +72,8 @@ async function drag(
   await canDrag(page)
   await page.mouse.down()
   await page.mouse.move(start.x, start.y + 6)
-  await page.locator('[data-drag-slot]').waitFor()
+  // A folder closes while it is held: the rows below it move up.
+  await page.locator('[data-drag-slot]:not([aria-expanded=true])').waitFor()
   const end = await pointIn(row(page, over), sideways, down)
   await page.mouse.move(end.x, end.y, { steps: 3 })
   await beforeRelease?.()

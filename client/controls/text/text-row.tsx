@@ -108,7 +108,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
   async function finish(): Promise<void> {
     if (!scope.isEnded) {
       isSaving$.setValue(true)
-      await buttons?.waitForFiles()
+      await buttons?.waitForText()
       isSaving$.setValue(false)
     }
     const draft = close()
@@ -145,7 +145,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     uploadFile,
   }
   async function enlarge(): Promise<void> {
-    await buttons?.waitForFiles()
+    await buttons?.waitForText()
     const draft = close()
     if (!draft) return
     const { element, entry } = peek(cell$)

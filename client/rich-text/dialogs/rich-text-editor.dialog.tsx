@@ -51,7 +51,7 @@ export const RichTextEditorDialog = defineDialog<RichTextEditorInput, EditedText
       // Also by the back button of a phone.
       const isLeft = reasonToClose !== escKeyPress && reasonToClose !== cancelButtonClicked
       // A page that goes waits for nobody.
-      if ((isSubmit || isLeft) && reasonToClose !== stateChange) await buttons?.waitForFiles()
+      if ((isSubmit || isLeft) && reasonToClose !== stateChange) await buttons?.waitForText()
       const edited = peek(edited$)
       const isAsked = reasonToClose === escKeyPress && !isEqual(edited, given)
       if (

@@ -121,6 +121,18 @@ test('what is typed while the editor is on its way stands in the text', async ()
   await expect.poll(() => written.text).toBe('<p>abcd</p>')
 })
 
+test('what is typed is kept when the text is closed before the editor is there', async () => {
+  const { place, written, focus, buttons } = open('<p>a</p>', 'html')
+  await focus()
+  await userEvent.keyboard('<b')
+  expect(written.text).toBe('<p>a&lt;b</p>')
+  await userEvent.keyboard('{Backspace}{Backspace}')
+  expect(written.text).toBe('<p>a</p>')
+  await userEvent.keyboard('c')
+  await buttons().waitForText()
+  expect(place.querySelector('[contenteditable=true]')?.textContent).toBe('ac')
+})
+
 test('another type keeps the words, and asks before a table goes', async () => {
   const { written, field, choose, acceptLoss } = open('a < b\n<i>c</i>', 'plain')
   await field()
@@ -196,7 +208,7 @@ test('a picture that is pasted before the editor is there stands in the text whe
   place.querySelector('textarea')?.dispatchEvent(paste)
   await field()
   await expect.poll(() => uploads).toEqual([])
-  const closed = buttons().waitForFiles()
+  const closed = buttons().waitForText()
   answer(stored as never)
   await closed
   expect(written.text).toContain('<img src="/files/abc" alt="b.png">')

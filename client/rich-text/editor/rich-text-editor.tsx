@@ -27,8 +27,8 @@ export interface TextApi {
 export interface ButtonInterface {
   /** Keys that are typed before the editor is there are kept for it. */
   focus(place?: CaretPlace): void
-  /** For whoever closes the editor: the files just put into the text stand in it then, unless they take too long. */
-  waitForFiles(): Promise<void>
+  /** For whoever closes the editor: what was just typed or put into the text stands in it then, unless that takes too long. */
+  waitForText(): Promise<void>
 }
 
 export interface RichTextEditorProps {
@@ -80,6 +80,12 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
   // What people type while the editor is on its way stands in a field of its own, input methods included.
   let early: HTMLTextAreaElement | undefined
   const earlyFiles: File[] = []
+  /** Until the editor puts it where the caret was meant to be, it stands at the end: whoever leaves now keeps it. */
+  function keepEarlyText(event: Event): void {
+    const typed = (event.currentTarget as HTMLTextAreaElement).value
+    const added = peek(type$) === HTML ? escapeHtml(typed).replaceAll('\n', '<br>') : typed
+    changeText(typed ? opened.replace(/(<\/p>)?$/, end => added + end) : opened)
+  }
   const wanted = autofocus$.getValue()
   let wantedPlace = wanted === true ? 'end' : wanted || undefined
   const focus = (place: CaretPlace = 'end'): void => {
@@ -93,7 +99,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     if (field?.matches(':focus') && field.hasAttribute('data-is-composing'))
       await new Promise(resolve => field.addEventListener('compositionend', resolve, { once: true }))
     engine$.setValue(engine)
-    if (wantedPlace) {
+    if (wantedPlace || field?.value) {
       engine.focus(wantedPlace)
       wantedPlace = undefined
       if (field?.value) engine.insertText(field.value)
@@ -111,7 +117,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     if (wantedPlace) element.focus({ preventScroll: true })
     return undefined
   })
-  scope.after(0, () => props.onButtonInterface({ focus, waitForFiles }))
+  scope.after(0, () => props.onButtonInterface({ focus, waitForText }))
 
   const changeText = (changed: string) => api.setText(changed)
 
@@ -187,7 +193,9 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
       engine.insertLink({ url, text: fileName, isMarked: true })
     }
   }
-  async function waitForFiles(): Promise<void> {
+  async function waitForText(): Promise<void> {
+    const hasEngine = new Promise<void>(resolve => ObservableValue.when(engine$, () => resolve()))
+    if (early?.value) await Promise.race([hasEngine, delay(longestWaitMs)])
     if (arriving.size && navigator.onLine) await Promise.race([Promise.all(arriving), delay(longestWaitMs)])
   }
 
@@ -304,6 +312,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
             class="tavrik-rich-text-editor__early"
             ref={holdEarly}
             aria-label={label$.getValue()}
+            onInput={keepEarlyText}
             onPaste={keepEarlyFiles}
             onCompositionStart={({ currentTarget }) => currentTarget.setAttribute('data-is-composing', '')}
             onCompositionEnd={({ currentTarget }) => currentTarget.removeAttribute('data-is-composing')}

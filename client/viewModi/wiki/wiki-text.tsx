@@ -120,7 +120,7 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
     isSaving$.setValue(true)
     problem$.setValue('')
     try {
-      await buttons?.waitForFiles()
+      await buttons?.waitForText()
       const saved = now
       const begun = peek(draft$)?.began
       if (begun && hasChanges()) {
