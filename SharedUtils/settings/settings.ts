@@ -217,6 +217,16 @@ export function getAppSettingsWithDefaults({
   return { ...settings, ...forcedPerApp[appType]?.(settings) }
 }
 
+/**
+ * Whether somebody wants to hear of notifications of this kind that way. Others cause them, so whatever this person has
+ * stored must not fail here.
+ */
+export function isNotifiedBy(settings: unknown, trigger: NotificationTriggerId, way: NotificationUiTypeId): boolean {
+  const stored = settings as { notificationSettings?: Record<string, Record<string, unknown> | null> | null } | null
+  const chosen = stored?.notificationSettings?.[trigger]?.[way]
+  return chosen === undefined ? notificationSettings[trigger][way] : chosen === true
+}
+
 export const getUserSettingsForAppWithDefaults = ({
   appType,
   userSettings,

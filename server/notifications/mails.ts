@@ -7,7 +7,7 @@ import type { Notification } from '#contract/notifications'
 import type { User } from '#contract/users'
 import { getNotificationTriggerTypeId } from '#shared/activities/notifications'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
-import { getAppSettingsWithDefaults } from '#shared/settings/settings'
+import { isNotifiedBy } from '#shared/settings/settings'
 import type { Database } from '../runtime'
 
 /** In milliseconds. */
@@ -24,13 +24,8 @@ export interface WaitingMail {
   created_at: string
 }
 
-export function wantsMail({ settings }: Pick<User, 'settings'>, notification: Notification): boolean {
-  const { notificationSettings } = getAppSettingsWithDefaults({
-    appType: 'base',
-    appSettings: settings?.notificationSettings ? { notificationSettings: settings.notificationSettings } : {},
-  })
-  return !notification.isMuted && notificationSettings[getNotificationTriggerTypeId(notification)].email === true
-}
+export const wantsMail = ({ settings }: Pick<User, 'settings'>, notification: Notification): boolean =>
+  !notification.isMuted && isNotifiedBy(settings, getNotificationTriggerTypeId(notification), 'email')
 
 export function queueMail(database: Database, notification: Notification, now: string): void {
   database

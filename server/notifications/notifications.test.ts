@@ -141,6 +141,16 @@ describe('what Jonas is told', () => {
       [{ isMuted: true }, { isMuted: false }],
     ],
     [
+      'whatever he has stored as his settings',
+      async ({ asJonas, followList, say }) => {
+        const senseless = { notificationSettings: { comments: null, mentions: 5 }, chats: [null] }
+        await asJonas('UPDATE_CURRENT_USER_SETTINGS', {}, senseless as never)
+        await followList()
+        for (const message of ['Hello', '@jonas']) await say(message)
+      },
+      [{ isNew: true }, { isNew: true }],
+    ],
+    [
       'the first word of a private chat',
       async ({ ask, act, jonas }) => {
         const { id } = await act('ENSURE_PRIVATE_CHAT', {}, { targetUserId: jonas.userId })

@@ -1,10 +1,9 @@
 /** How notifications lie in their table. What their activity says and who sent them is looked up when they are read. */
-import { pick } from 'es-toolkit'
 import type { Notification } from '#contract/notifications'
 import type { User } from '#contract/users'
 import { getNotificationTriggerTypeId } from '#shared/activities/notifications'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
-import { getAppSettingsWithDefaults } from '#shared/settings/settings'
+import { isNotifiedBy } from '#shared/settings/settings'
 import { createUUID } from '#shared/utils/random'
 import type { Change } from '../action'
 import { table } from '../core/table'
@@ -75,10 +74,6 @@ export function addNotification(
     activityType,
     reminderId,
   }
-  const { notificationSettings } = getAppSettingsWithDefaults({
-    appType: 'base',
-    appSettings: pick(receiver.settings ?? {}, ['notificationSettings']),
-  })
   const isAddressed = notificationType === notificationTypes.MENTION || notificationType === notificationTypes.REMINDER
   const row = notifications.add(database, {
     ...columns,
@@ -86,7 +81,7 @@ export function addNotification(
     uuid: createUUID(),
     receiverId: receiver.id,
     isRead: false,
-    isNew: notificationSettings[getNotificationTriggerTypeId(given)].notification,
+    isNew: isNotifiedBy(receiver.settings, getNotificationTriggerTypeId(given), 'notification'),
     isMuted: !isAddressed && isMuted(receiver.settings ?? {}, given),
     created_at: now,
     updated_at: now,

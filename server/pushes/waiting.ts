@@ -2,7 +2,7 @@
 import type { Notification } from '#contract/notifications'
 import type { User } from '#contract/users'
 import { getNotificationTriggerTypeId } from '#shared/activities/notifications'
-import { getAppSettingsWithDefaults } from '#shared/settings/settings'
+import { isNotifiedBy } from '#shared/settings/settings'
 import { restsFor } from '../accounts/sessions'
 import type { Database } from '../runtime'
 
@@ -15,15 +15,8 @@ export interface WaitingPush {
   userId: number
 }
 
-export function wantsPush({ settings }: Pick<User, 'settings'>, notification: Notification): boolean {
-  const { notificationSettings } = getAppSettingsWithDefaults({
-    appType: 'base',
-    appSettings: settings?.notificationSettings ? { notificationSettings: settings.notificationSettings } : {},
-  })
-  return (
-    !notification.isMuted && notificationSettings[getNotificationTriggerTypeId(notification)].pushNotification === true
-  )
-}
+export const wantsPush = ({ settings }: Pick<User, 'settings'>, notification: Notification): boolean =>
+  !notification.isMuted && isNotifiedBy(settings, getNotificationTriggerTypeId(notification), 'pushNotification')
 
 /** One for each phone on which the receiver is signed in. */
 export const queuePushes = (database: Database, { id, receiverId }: Notification, now: string): void =>
