@@ -41,8 +41,18 @@ export const pushCourier = defineService(runtime => {
     return writePush(user, notification, activity && openActivitySight(from).show(activity), badge)
   }
 
+  /** One that can't be written must not hold up everybody else's. */
+  function tryToWrite(push: WaitingPush): PushMessage | undefined {
+    try {
+      return write(push)
+    } catch (error) {
+      log('A push to a phone', error)
+      return undefined
+    }
+  }
+
   async function deliver(push: WaitingPush): Promise<PushOutcome> {
-    const message = write(push)
+    const message = tryToWrite(push)
     const outcome = message ? await pushService(runtime).send(push.deviceToken, message) : 'refused'
     if (isEnded) return outcome
     if (outcome === 'gone') removePhone(database, push.deviceToken)

@@ -1,5 +1,6 @@
 import { TavrikError } from '#shared/errors/errors'
 import { readAccount } from '../accounts/people'
+import { log } from '../log'
 import type { Runtime } from '../runtime'
 import { recurrenceRules, type StoredRule } from './rules'
 
@@ -26,7 +27,8 @@ export async function storeDueOccurrences({ database, actAs }: Runtime, now: str
     await catchUp(rule).catch(error => {
       // He may no longer, or the field is archived: calendars go on showing the occurrence, and anybody can make it an
       // entry.
-      if (!(error instanceof TavrikError)) throw error
+      // Nor does a rule that can't be carried out hold up all behind it.
+      if (!(error instanceof TavrikError)) log('An entry that repeats', error)
     })
   }
 }
