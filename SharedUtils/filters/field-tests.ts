@@ -11,6 +11,7 @@ import {
 import { subentryPathToDepth } from '../entries/subentry-paths'
 import { TavrikError } from '../errors/errors'
 import { baseLengthOfHierarchyValue } from '../formats/entries'
+import { makeWordsReader } from '../search/readable-values'
 import { getPrimaryColumn } from '../sorting/primary-column'
 import type { EntryTest, FilterContext } from './context'
 import { compileDateField, compileTimestamp } from './date-tests'
@@ -49,6 +50,11 @@ const comparingPerson =
   }
 
 const compileTermByType: { readonly [Name in FieldTypeName]?: CompileTerm } = {
+  Textfield(term, element) {
+    const readWords = makeWordsReader(element)
+    const matches = compileModus({ query: term.text, primaryType: 'text', modusServerName: modusOf(term) })
+    return entry => matches(readWords(entry))
+  },
   Date: (term, element, context) => compileDateField(term, context, element),
   Created_at: comparingTimestamp('created_at'),
   Updated_at: comparingTimestamp('updated_at'),

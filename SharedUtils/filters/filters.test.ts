@@ -48,6 +48,13 @@ const terms: [what: string, field: Field | null, term: FilterTerm, met: object[]
     [{ title_text: 'Blue' }, {}],
   ],
   [
+    'words without their markup',
+    'notes',
+    { modus: 'contains', text: 'r&d' },
+    [{ notes_textType: 'html', notes_text: '<p>R&amp;D</p>', notes_searchText: 'R&D' }, { notes_text: 'R&D' }],
+    [{ notes_textType: 'html', notes_text: '<p title="R&D">x</p>', notes_searchText: 'x' }],
+  ],
+  [
     'an absent text is an empty one',
     'title',
     { modus: 'isEmpty' },
@@ -171,7 +178,7 @@ const terms: [what: string, field: Field | null, term: FilterTerm, met: object[]
     null,
     { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'an' },
     [{ people_persons_sort: [{ initials: 'AN' }] }],
-    [{ title_text: 'x' }],
+    [{ title_text: 'x' }, { notes_textType: 'html', notes_text: '<span>x</span>', notes_searchText: 'x' }],
   ],
 ]
 test.each(terms)('%s', (_what, field, given, met, unmet) => {

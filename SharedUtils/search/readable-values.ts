@@ -24,6 +24,12 @@ const readableValues: { readonly [Name in FieldTypeName]?: ReadableValue } = {
   Files: { key: 'filesData', texts: ['fileName'] },
 }
 
+/** Of a text with markup its words alone: nobody looks for tags, and an "&" stands there as "&amp;". */
+export function makeWordsReader({ uuid }: Pick<ListElement, 'uuid'>): (entry: NewEntry) => string | null | undefined {
+  const [textKey, typeKey, wordsKey] = [`${uuid}_text`, `${uuid}_textType`, `${uuid}_searchText`] as const
+  return entry => (entry[typeKey] === 'html' ? entry[wordsKey] : undefined) ?? entry[textKey]
+}
+
 export type ReadTexts = (entry: NewEntry) => readonly string[]
 
 /** Makes what reads the texts of one field. Undefined for a type that shows none. */
@@ -35,6 +41,10 @@ export function makeTextReader(
   if (!readable) return undefined
   const key = `${uuid}_${readable.key}` as keyof NewEntry
   const names = readable.texts?.filter(name => !without.includes(name))
+  if (readable.key === 'text') {
+    const readWords = makeWordsReader({ uuid })
+    return entry => [readWords(entry) ?? '']
+  }
   if (!names) return entry => [String(entry[key] ?? '')]
   return entry =>
     ((entry[key] ?? []) as readonly Record<string, unknown>[]).flatMap(record =>

@@ -5,6 +5,7 @@
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '../elements/element-categories'
+import { makeWordsReader } from '../search/readable-values'
 
 /** `held` is the entry's value, or the field's default where the entry has none. */
 type Compile = (element: ListElement) => (held: unknown, entry: ListEntry) => number | string
@@ -30,7 +31,10 @@ const asTitles: Compile = ({ uuid }) => {
 }
 
 const fieldValues: { readonly [Name in FieldTypeName]: Compile } = {
-  Textfield: asText,
+  Textfield(element) {
+    const readWords = makeWordsReader(element)
+    return (held, entry) => String(readWords(entry) ?? held ?? '').toLowerCase()
+  },
   Link: asText,
   Hierarchy: asText,
   Subentries: asText,
