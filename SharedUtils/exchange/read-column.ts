@@ -74,8 +74,8 @@ const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
 }
 
 /** As spreadsheets and exports write them, in every language that there is. */
-const trueWords = /^(true|yes|wahr|ja|oui|sí|sì|sim|да|はい|예|是)$/i
-const falseWords = /^(false|no|falsch|nein|non|não|нет|いいえ|아니요|否)$/i
+const trueWords = /^(true|yes|wahr|ja|vrai|oui|verdadero|sí|vero|sì|verdadeiro|sim|истина|да|はい|예|是)$/i
+const falseWords = /^(false|no|falsch|nein|faux|non|falso|não|ложь|нет|いいえ|아니요|否)$/i
 export function readCheckbox(cell: string): { checked: boolean } | undefined {
   const checked = trueWords.test(cell)
   return checked || falseWords.test(cell) ? { checked } : undefined

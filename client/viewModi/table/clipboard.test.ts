@@ -1,7 +1,12 @@
+import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
-import { aField } from '#shared/entries/testing'
+import type { CellContext } from '#client/controls'
+import type { Services } from '#client/core'
+import { aField, anEntry } from '#shared/entries/testing'
+import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { readCopiedValues } from './clipboard'
-import { splitPastedCells, writeCopiedCell } from './pasted-cells'
+import { readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
+import { loadPeopleFinder } from './pasted-people'
 
 const owner = aField('Persons', 'owner')
 const copied = (values: unknown, elementUuid = 'owner') => JSON.stringify({ elementUuid, values })
@@ -34,4 +39,60 @@ test.each([
   expect(splitPastedCells(pasted)).toEqual(cells)
   const written = cells.map(row => row.map(writeCopiedCell).join('\t')).join('\n')
   expect(splitPastedCells(written)).toEqual(cells)
+})
+
+const german = { dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm', decimalFormat: 0, language: 'de' } as const
+const american = { dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A', decimalFormat: 1, language: 'en' } as const
+const day = (date: string) => ({ date, endDate: null, duration: null, hasTime: false })
+const moment = (date: string) => ({ ...day(date), hasTime: true })
+
+test.each([
+  ['13.5.2031', german, day('2031-05-13')],
+  ['13.05.2031 09:00', german, moment('2031-05-13T07:00:00.000Z')],
+  ['13.05.31 09:00:00', german, moment('2031-05-13T07:00:00.000Z')],
+  ['5/13/2031 2:30 PM', american, moment('2031-05-13T12:30:00.000Z')],
+  [
+    '05/13/2031 2:30 PM - 4:00 PM',
+    american,
+    { ...moment('2031-05-13T12:30:00.000Z'), endDate: '2031-05-13T14:00:00.000Z' },
+  ],
+  ['13.05.2031 - 15.05.2031', german, { ...day('2031-05-13'), endDate: '2031-05-15' }],
+  ['13.05.2031 - 3 Tage', german, { ...day('2031-05-13'), duration: '3 day' }],
+  ['13.05.2031', american, day('2031-05-13')],
+  ['2031-05-13T09:00:00Z', american, moment('2031-05-13T09:00:00.000Z')],
+  ['9:05', german, undefined],
+  ['5 of 12', american, undefined],
+  ['13.05.2031 - soon', german, undefined],
+])('a pasted date: %s', (pasted, settings, expected) => {
+  const context = {
+    settings: getUserSettingsWithDefaults(settings),
+    timezone: 'Europe/Berlin',
+  } as unknown as CellContext
+  const read = readPastedCell(pasted, { entry: anEntry('a'), element: aField('Date', 'due'), context }, () => undefined)
+  const values = expected && Object.fromEntries(Object.entries(expected).map(([key, value]) => [`due_${key}`, value]))
+  expect(read).toEqual(values)
+})
+
+test('pasted people are found in their list, by names and by addresses', async () => {
+  const members = [
+    { id: 1, fullname: 'Mara Lind', username: 'mara' },
+    { id: 2, fullname: 'Ben Okafor', username: 'ben' },
+  ]
+  const accounts: Readonly<Record<string, object[]>> = {
+    'ben@example.org': [{ id: 2 }],
+    'eve@example.org': [{ id: 3 }],
+  }
+  const store = {
+    listUsers: () => ({ search: async () => ({ users: members }) }),
+    users: () => ({ search: async ({ query }: { query: string }) => accounts[query] ?? [] }),
+  } as unknown as Services['TavrikStore']
+  const read = async (pasted: string, multiple = true) => {
+    const findPeople = await loadPeopleFinder(store, 1, [pasted])
+    const element = aField('Persons', 'who', { elementData: { multiple } })
+    return readPastedCell(pasted, { entry: anEntry('a'), element, context: {} as CellContext }, findPeople)
+  }
+  expect(await read('Mara Lind')).toEqual({ who_persons: [1] })
+  expect(await read('mara; ben@example.org')).toEqual({ who_persons: [1, 2] })
+  expect(await read('mara, ben', false)).toBeUndefined()
+  expect(await read('mara, eve@example.org')).toBeUndefined()
 })

@@ -9,7 +9,9 @@ import { type Cell, pickValues } from '#client/viewModi/framework'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import type { FindPeople } from '#shared/exchange/people'
 import { readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
+import { loadPeopleFinder } from './pasted-people'
 import type { TableController } from './table-controller'
 
 const valuesType = 'application/x-tavrik-values+json'
@@ -92,7 +94,8 @@ export const withClipboard =
       if (!element) return
       const copied = readCopiedValues(clipboardData.getData(valuesType), element)
       // A single text goes into the editor, where it can be corrected.
-      if (!copied.length && isOneCell) return
+      const isTyped = fieldViewOf(element).line !== undefined || isEntryValueReadOnlyForElement(element)
+      if (!copied.length && isOneCell && isTyped) return
       event.preventDefault()
       // Down from the first cell, and over and over where more are selected than were copied.
       const count = Math.max(copied.length || pasted.length, entries.length)
@@ -102,28 +105,58 @@ export const withClipboard =
         const changes = targets.map((entry, index) => ({ entry, values: copied[index % copied.length] as NewEntry }))
         return void save(changes)
       }
+      const opensDialog = isOneCell && fieldViewOf(element).dialog !== undefined
+      void fill(targets, pasted, columnKey, opensDialog ? (event.target as HTMLInputElement) : undefined)
+    }
+
+    /** `field`: a single text that its cell can't take is typed there, so that its dialog begins with it. */
+    async function fill(
+      targets: readonly ListEntry[],
+      pasted: readonly string[][],
+      columnKey: string,
+      field: HTMLInputElement | undefined,
+    ): Promise<void> {
+      const findPeople = await findPeopleIn(pasted, columnKey)
       const left: string[] = []
       const changes = targets.map((entry, index) => {
-        const { values, rest } = readRow(pasted[index % pasted.length] ?? [], columnKey, entry)
+        const { values, rest } = readRow(pasted[index % pasted.length] ?? [], columnKey, entry, findPeople)
         left.push(...rest)
         return { entry, values }
       })
       void save(changes.filter(({ values }) => Object.keys(values).length > 0))
-      tellWhatIsLeft([...left, ...pasted.slice(targets.length).map(texts => texts.join(' '))])
+      if (field && left[0] && field === document.activeElement && field.value === '') {
+        field.value = left[0].trim()
+        field.dispatchEvent(new InputEvent('input', { bubbles: true }))
+      } else tellWhatIsLeft([...left, ...pasted.slice(targets.length).map(texts => texts.join(' '))])
+    }
+
+    const fieldAt = (columnKey: string, index: number): ListElement | undefined => {
+      const { columnKeys } = cells.layout()
+      const key = columnKeys[columnKeys.indexOf(columnKey) + index]
+      return key === undefined ? undefined : cells.findElement(key)
+    }
+    /** Nobody is looked for where no cell meets a field of people. */
+    async function findPeopleIn(pasted: readonly string[][], columnKey: string): Promise<FindPeople> {
+      const isForPeople = (element: ListElement | undefined) => element && fieldViewOf(element).dialog === 'persons'
+      const texts = pasted.flatMap(row => row.filter((_, index) => isForPeople(fieldAt(columnKey, index))))
+      const nobody: FindPeople = () => undefined
+      if (!texts.some(each => each.trim())) return nobody
+      return loadPeopleFinder(store, peek(list$).id as number, texts).catch(error => {
+        console.error('The people of the list were not loaded for what was pasted', error)
+        return nobody
+      })
     }
 
     /** To the right from this column on. Empty cells change nothing: a task without a status would leave its board. */
-    function readRow(texts: readonly string[], columnKey: string, entry: ListEntry) {
-      const { columnKeys } = cells.layout()
+    function readRow(texts: readonly string[], columnKey: string, entry: ListEntry, findPeople: FindPeople) {
       const context = peek(cellContext$)
       const values: NewEntry = {}
       const rest: string[] = []
       texts.forEach((pasted, index) => {
         if (!pasted.trim()) return
-        const key = columnKeys[columnKeys.indexOf(columnKey) + index]
-        const element = key === undefined ? undefined : cells.findElement(key)
+        const element = fieldAt(columnKey, index)
         if (element && isEntryValueReadOnlyForElement(element)) return
-        const read = element && readPastedCell(pasted, { entry, element, context })
+        const read = element && readPastedCell(pasted, { entry, element, context }, findPeople)
         if (read) Object.assign(values, read)
         else rest.push(pasted)
       })
@@ -150,8 +183,9 @@ export const withClipboard =
           cancelButtonText: text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.EDIT'),
         }))
       if (!isWanted) return cells.typing.edit({ rowKey, columnKey }, pasted.flat().join(' '))
+      const findPeople = await findPeopleIn(rows, columnKey)
       const entry = newEntries.nextIn(groupKey)
-      const read = rows.map(texts => readRow(texts, columnKey, entry))
+      const read = rows.map(texts => readRow(texts, columnKey, entry, findPeople))
       await newEntries.createAll(
         groupKey,
         read.map(({ values }) => values),

@@ -1,9 +1,11 @@
 /** Cells that come from a spreadsheet, or from any text with lines and tabs. Reads no clipboard and saves nothing. */
 import { type CellProps, fieldViewOf, valuesFor } from '#client/controls'
-import { readTypedDate } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { FindPeople } from '#shared/exchange/people'
+import { readCheckbox } from '#shared/exchange/read-column'
 import { normalizeLineEnds } from '#shared/text/pasted-lines'
+import { readPastedDate } from './pasted-dates'
 
 /** Spreadsheets put quotes around a cell that holds a line end or a tab, and double the quotes in there. */
 export function splitPastedCells(pasted: string): string[][] {
@@ -22,24 +24,35 @@ export function splitPastedCells(pasted: string): string[][] {
 export const writeCopiedCell = (shown: string): string =>
   /[\t\n]|^"/.test(shown) ? `"${shown.replaceAll('"', '""')}"` : shown
 
+/** What a ticked cell looks like when it is copied. */
+const shownAsChecked = '✓'
+
 /** As if it was typed or chosen there: nothing new is an empty answer, and undefined what this field can't take. */
-export function readPastedCell(pasted: string, cell: CellProps): NewEntry | undefined {
+export function readPastedCell(pasted: string, cell: CellProps, findPeople: FindPeople): NewEntry | undefined {
   const { element, context } = cell
-  const { line, dialog, isNumber } = fieldViewOf(element)
+  const { line, dialog, isNumber, toggle } = fieldViewOf(element)
   const typed = pasted.trim()
   if (line) {
     if (line.canEdit?.(cell) === false) return undefined
     const read = line.read(isNumber ? typed.replace(/\p{Sc}\s*/gu, '') : typed, cell)
     return read && 'error' in read ? undefined : (read ?? {})
   }
+  if (toggle) {
+    const checked = typed === shownAsChecked || readCheckbox(typed)?.checked
+    return checked === undefined ? undefined : valuesFor(element, { checked })
+  }
+  if (dialog === 'persons') {
+    const persons = findPeople(typed)
+    const hasRoom = persons?.length === 1 || element.elementData?.multiple !== false
+    return persons && hasRoom ? valuesFor(element, { persons }) : undefined
+  }
   if (dialog === 'categories') {
     const categories = findByName(typed, element)
     return categories && valuesFor(element, { categories })
   }
   if (dialog === 'date') {
-    const today = Temporal.Now.plainDateISO(context.timezone ?? undefined)
-    const day = readTypedDate(typed, context.settings.dateFormat, today)
-    return day && valuesFor(element, { date: day.toString(), endDate: null, duration: null, hasTime: false })
+    const date = readPastedDate(typed, context)
+    return date && valuesFor(element, date)
   }
   return undefined
 }
@@ -52,6 +65,6 @@ function findByName(typed: string, { elementData }: ListElement): number[] | und
     )?.id
   const only = find(typed)
   if (only !== undefined) return [only]
-  const ids = elementData?.multiple ? typed.split(',').map(find) : []
+  const ids = elementData?.multiple !== false ? typed.split(',').map(find) : []
   return ids.length && ids.every(id => id !== undefined) ? ids : undefined
 }

@@ -227,9 +227,13 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
     ;(document.activeElement as Element).dispatchEvent(event)
   }
   await edit('Label')
-  paste('Tag\t\t\t12/30/2031\nCarton\tmany\n')
+  paste('Tag\t\tTRUE\t12/30/2031 14:30\nCarton\tmany\n')
   await expect.poll(titles).toEqual(['Logo', 'Tag', 'Carton'])
-  expect(await stored('Label')).toMatchObject({ hours_number: 2, due_date: '2031-12-30' })
+  expect(await stored('Label')).toMatchObject({
+    hours_number: 2,
+    ok_checked: true,
+    due_date: '2031-12-30T13:30:00.000Z',
+  })
   expect((await stored('Box')).hours_number).toBe(3)
   await expect.poll(() => document.body.textContent).toContain('many')
   await store.undo()

@@ -1,0 +1,45 @@
+/** Dates in pasted cells: as our own cells show them, as spreadsheets write them, and as people type them. */
+import type { CellContext, FieldValue } from '#client/controls'
+import { readTypedDate } from '#client/ui'
+import { type DurationUnit, writeDuration } from '#shared/dates/durations'
+import { forDuration, untilEnd } from '#shared/exchange/cells'
+import { makeDateReaders } from '#shared/exchange/read-dates'
+import { decimalFormats } from '#shared/formats/numbers'
+
+const dayWithTime = /^(.*\d)(?:T|,? )(\d\d?:\d\d(?::\d\d)?(?: ?[ap]m)?)$/i
+const onlyTime = /^\d\d?:\d\d/
+const onlyNumbers = /^[\d\s./-]+$/
+const units: readonly DurationUnit[] = ['minute', 'hour', 'day', 'week', 'month', 'year']
+
+/** "2 Tage" as "2 day" */
+function readDuration(written: string, language: string | undefined): string | undefined {
+  const number = Number.parseInt(written, 10)
+  const unit = units.find(each => writeDuration([number, each], language) === written)
+  return unit && `${number} ${unit}`
+}
+
+/** Undefined for what is no date, or has an end that can't be read. */
+export function readPastedDate(typed: string, { settings, timezone }: CellContext): FieldValue | undefined {
+  const today = Temporal.Now.plainDateISO(timezone ?? undefined)
+  /** In the user's own order, with all digits of the year. Whatever is written differently stays as it is. */
+  const spellOut = (written: string) => {
+    const [, day = written, time] = dayWithTime.exec(written) ?? []
+    const date = onlyNumbers.test(day) ? readTypedDate(day, settings.dateFormat, today) : undefined
+    return date ? { day: `${date}`, text: time ? `${date} ${time}` : `${date}` } : { day, text: written }
+  }
+  const [first = '', end, ...rest] = typed.split(untilEnd)
+  if (rest.length) return undefined
+  const start = spellOut(first)
+  let text = start.text
+  if (end !== undefined) {
+    const duration = readDuration(end, settings.language)
+    if (duration) text += forDuration + duration
+    else text += untilEnd + (onlyTime.test(end) ? `${start.day} ${end}` : spellOut(end).text)
+  }
+  const notation = { ...settings, timezone, hasDecimalComma: settings.decimalFormat === decimalFormats.DECIMAL_COMMA }
+  for (const read of makeDateReaders(notation)) {
+    const date = read(text)
+    if (date) return { endDate: null, duration: null, ...date }
+  }
+  return undefined
+}
