@@ -42,6 +42,7 @@ test.each([
   ['7,9', comma, field('integer'), 7],
   ['1e+5', point, field('integer'), 100_000],
   ['1e5', point, field(), null],
+  ['1e+999', point, field(), null],
   ['', point, field(), null],
   ['€ 1.234,50', comma, euro, 1234.5],
   ['1.234,50 €', comma, euro, 1234.5],

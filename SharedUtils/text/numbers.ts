@@ -96,7 +96,8 @@ export function parseNumberFromInput(given: NumberInput): number | null {
     const symbol = format?.name === 'currency' ? getCurrencyOf(currencyFormat).symbol : ''
     const number =
       typeof numberInput === 'number' ? numberInput : readNumber(numberInput.replace(symbol, '').trim(), decimalFormat)
-    if (Number.isNaN(number)) return null
+    // What is more than any number would be stored as none.
+    if (!Number.isFinite(number)) return null
     return format?.name === 'integer' ? Math.trunc(number) : number
   } catch (error) {
     console.error(error)

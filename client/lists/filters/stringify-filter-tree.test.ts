@@ -20,7 +20,7 @@ test('a filter is said in words', async () => {
     AppRules: makeAppRules({ globals: { appType: 'base' } } as never),
     AuthenticationService: {
       getTimezone: () => 'America/Los_Angeles',
-      getUserSettings: () => ({ dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm' }),
+      getUserSettings: () => ({ dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm', decimalFormat: 0 }),
     } as never,
   })
   const filterTree: FilterTree = {
@@ -33,6 +33,7 @@ test('a filter is said in words', async () => {
       OR: {
         TERMS: [
           { elementId: budget.id, modus: 'greaterOrEqual', numberFrom: 100 },
+          { elementId: budget.id, modus: 'equals', numberFrom: 2.5, numberTo: 2.5 },
           { elementId: approved.id, modus: 'equals', checked: 'selected' },
           {
             ...{ elementId: due?.id, dateType: dateTimeFilterModi.CUSTOM },
@@ -53,6 +54,7 @@ test('a filter is said in words', async () => {
     'and stage does not contain To do, Done',
     'and people contains Mara Lindqvist',
     'and budget is at least 100',
+    'or budget is exactly 2,5',
     'or approved ticked',
     'or due 01.02.2031 – 03.02.2031',
     'or due not Today',

@@ -3,6 +3,7 @@ import { keyBy } from 'es-toolkit'
 import { getDateFilterOptions } from '#client/controls'
 import { type Needs, type TextKey, text } from '#client/core'
 import { type FilterElement, findModus } from '#client/filters'
+import { writeNumber } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -38,6 +39,7 @@ interface Known {
   users: Readonly<Record<number, User>>
   countEntries(count: number): string
   writeDay(date: DateInput): string | undefined
+  writeNumber(number: number): string
 }
 
 const quoted = (value: unknown) => `“${value ?? ''}”`
@@ -64,7 +66,11 @@ function levels({ lower, upper, connected }: FilterTerm): string {
 
 type Say = (term: FilterTerm, known: Known, element: NamedElement) => string
 const sayReferences: Say = ({ filterReferences = [] }, { countEntries }) => countEntries(filterReferences.length)
-const sayNumbers: Say = ({ numberFrom, numberTo }) => range(numberFrom, numberTo)
+/** Equal numbers are held as both ends of a range. */
+const sayNumbers: Say = ({ numberFrom, numberTo }, known) => {
+  const given = [numberFrom, numberTo].filter(number => number != null && number !== '')
+  return range(...new Set(given.map(number => known.writeNumber(Number(number)))))
+}
 const values: { readonly [Name in FieldTypeName]?: Say } = {
   Textfield: term => quoted(term.text),
   Files: term => quoted(term.text),
@@ -151,6 +157,7 @@ export const makeStringifyFilterTree =
             timezone: AuthenticationService.getTimezone(),
             userSettings: AuthenticationService.getUserSettings(),
           }),
+        writeNumber: number => writeNumber(number, AuthenticationService.getUserSettings().decimalFormat),
       })
     const ids = [...new Set(getAllFilterTerms(tree).flatMap(({ filterPersons = [] }) => filterPersons))]
     return ids.length ? TavrikStore.users().loadByIds(ids).then(say) : say([])
