@@ -10,8 +10,10 @@ async function leave(page: Page, way: Way): Promise<void> {
   const isDialog = !isToast && (await piece.getAttribute('role')) !== null
   // The shortest ones go by themselves; the way of keys to the others is tested beside them.
   if (isToast) await piece.evaluate(toast => (toast as HTMLElement).click())
-  else if (way === 'keys' && isDialog) await page.keyboard.press('Escape')
-  else if (await button.count()) await press(button, way)
+  else if (way === 'keys' && isDialog) {
+    // Some questions take no answer in their first moment.
+    await expect.poll(() => page.keyboard.press('Escape').then(() => page.locator(shown).count())).toBe(0)
+  } else if (await button.count()) await press(button, way)
   else {
     const pressOutside = () => (way === 'finger' ? page.touchscreen.tap(2, 2) : page.mouse.click(2, 2))
     await expect.poll(() => pressOutside().then(() => page.locator(shown).count())).toBe(0)

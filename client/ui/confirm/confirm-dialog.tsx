@@ -24,6 +24,8 @@ export interface ConfirmOptions {
   showOkayButton?: boolean
   showCancelButton?: boolean
   showSpinner?: boolean
+  /** To turn it down loses something: then it must be meant. */
+  isCancelLoss?: boolean
 
   /** One line to type, which becomes the answer. */
   showInput?: boolean
@@ -35,7 +37,11 @@ export interface ConfirmOptions {
 }
 export type ButtonClass = 'tavrik-button--primary' | 'tavrik-button--danger'
 
-const { clickOutside, stateChange, submitButtonClicked, cancelButtonClicked } = reasonsToCloseDialog
+const { clickOutside, stateChange, submitButtonClicked, submitShortcut } = reasonsToCloseDialog
+const { cancelButtonClicked, escKeyPress, backButtonClicked } = reasonsToCloseDialog
+
+/** In milliseconds: who presses a key twice so fast has not read the question between. */
+const hasteMs = 500
 
 export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number>(
   'tavrikUiConfirm',
@@ -48,10 +54,19 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
       return typeof typed === 'number' ? problemOf(typed, { min: options.inputMinValue$.getValue() }) : undefined
     })
     const isProblemShown$ = ObservableValue(false)
+    const openedAt = performance.now()
+    /** Only for an answer that something is lost by. Its button is always meant. */
+    function isHasty(reasonToClose?: string): boolean {
+      if (performance.now() - openedAt > hasteMs) return false
+      if (reasonToClose === submitShortcut) return options.okButtonClass$.getValue() === danger
+      return (
+        options.isCancelLoss$.getValue() === true && [escKeyPress, backButtonClicked].some(is => is === reasonToClose)
+      )
+    }
 
     $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
       // A question waits for its answer, whatever happens around it.
-      if (reasonToClose === clickOutside || reasonToClose === stateChange) return
+      if (reasonToClose === clickOutside || reasonToClose === stateChange || isHasty(reasonToClose)) return
       if (!isSubmit) reject()
       else if (problem$.getValue()) isProblemShown$.setValue(true)
       else resolve(options.showInput$.getValue() ? (typed$.getValue() ?? '') : true)

@@ -122,6 +122,7 @@ export function makeConfirmService({
         text: text('CONFIRM_DELETION.UNSAVED_CHANGES.TEXT'),
         okButtonText: text('BUTTONS.SAVE'),
         cancelButtonText: text('BUTTONS.DISCARD'),
+        isCancelLoss: true,
       }),
     confirmDeprecateWorkspace: workspace =>
       confirmTo('DEPRECATE_WORKSPACE', named({ workspace }), text('BUTTONS.DEPRECATE')),

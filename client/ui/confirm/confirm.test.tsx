@@ -1,5 +1,5 @@
 import '../styles/layers.css'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ObservableValue, setTexts } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -89,6 +89,24 @@ test('a question waits for its answer, whatever happens beside it; Escape says n
   await press('Cancel')
   expect(await asBoolean).toBe(false)
   await expect(isConfirmed(Promise.reject(new Error('broken')))).rejects.toThrow('broken')
+})
+
+test.each<[string, string, (questions: ConfirmService) => Promise<unknown>, unknown]>([
+  ['discards', '{Escape}', questions => questions.confirmUnsavedChanges(), false],
+  ['deletes', '{Enter}', questions => questions.confirmDelete({ title: 'Delete?' }), true],
+])('who presses a key twice in a hurry %s nothing', async (_, key, ask, answer) => {
+  const questions = start()
+  const beganAt = performance.now()
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(beganAt)
+  const answered = isConfirmed(ask(questions))
+  await settled()
+  await userEvent.keyboard(key)
+  await settled()
+  expect(box()).not.toBe(null)
+  clock.mockRestore()
+  await expect.poll(() => performance.now()).toBeGreaterThan(beganAt + 500)
+  await userEvent.keyboard(key)
+  expect(await answered).toBe(answer)
 })
 
 test.each([
