@@ -15,10 +15,12 @@ function open(shell?: DeviceShell) {
 const mouse = (type: string, clientX: number) =>
   document.body.dispatchEvent(new MouseEvent(type, { bubbles: true, clientX, clientY: 10 }))
 
+const pressSpace = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', bubbles: true }))
 test.each([
-  ['5 pixels', 105, false],
-  ['6 pixels and back', 106, true],
-])('%s while the mouse is pressed are a drag: %s, %s', (_case, furthest, isDrag) => {
+  ['5 pixels', 105, false, () => mouse('mousedown', 500)],
+  ['6 pixels and back', 106, true, () => mouse('mousedown', 500)],
+  ['6 pixels and back before a key', 106, true, pressSpace],
+])('%s while the mouse is pressed are a drag: %s, %s', (_case, furthest, isDrag, next) => {
   const { events } = open()
   mouse('mousedown', 100)
   mouse('mousemove', furthest)
@@ -26,7 +28,7 @@ test.each([
   mouse('mouseup', 100)
   mouse('mousemove', 500)
   expect([events.didCursorMoveDuringLastClick(), events.clientX$.getValue()]).toEqual([isDrag, 500])
-  mouse('mousedown', 500)
+  next()
   expect(events.didCursorMoveDuringLastClick()).toBe(false)
 })
 

@@ -46,7 +46,13 @@ export function makePointer(scope: Scope) {
     },
     first,
   )
-  scope.listen(window, 'mouseup', () => (press = undefined), first)
+  // Of a drag of the browser's own nobody hears the release.
+  for (const type of ['mouseup', 'dragend']) scope.listen(window, type, () => (press = undefined), first)
+  // What a key presses afterwards is meant, and brings a click as well.
+  const forgetDrag = () => {
+    if (!press) didMove = false
+  }
+  scope.listen(window, 'keydown', forgetDrag, first)
 
   return {
     clientX$: clientX$.readOnly(),
