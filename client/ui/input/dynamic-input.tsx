@@ -1,11 +1,12 @@
 import './input.css'
+import type { TargetedKeyboardEvent } from 'preact'
 import { component, directive, tavrikIsOnMobile } from '#client/core'
 import type { Bound, BoundInside } from '../controls/bound'
 import { attributesFrom, fieldAround } from '../field/field-around'
 import { classes } from '../styles/classes'
 import { type Autofocus, autofocused, wantsFocus } from './autofocus'
 import { growsWithText } from './grows-with-text'
-import { fieldKeys, type Heard, heard, type KeyProps, keyOf } from './typing'
+import { fieldKeys, type Heard, heard, type KeyProps, keyOf, typedSince } from './typing'
 
 export interface DynamicInputProps extends Omit<KeyProps, 'resetOnEsc' | 'blurOnEnter' | 'blurOnEsc'> {
   /** Names it where no field or row around it does. */
@@ -55,8 +56,10 @@ const DynamicInputInside = component<BoundInside<string> & DynamicInputProps & H
     const focusAtStart = autofocused(scope, autofocus$.getValue())
     const appear = directive<HTMLTextAreaElement>(growsWithText, follow, tellBlur, focusAtStart)
 
-    const press = (event: KeyboardEvent) => {
+    const press = (event: TargetedKeyboardEvent<HTMLTextAreaElement>) => {
       const key = keyOf(event)
+      const element = event.currentTarget
+      const typed = element.value
       if (!key || !keys.isHeldFor(event)) return
       if (key === 'Escape') return props.onEsc(value$.getValue(), event)
       const breaksLine = event.shiftKey && !tavrikIsOnMobile
@@ -64,7 +67,7 @@ const DynamicInputInside = component<BoundInside<string> & DynamicInputProps & H
       const resets = resetOnEnter$.getValue()
       if (resets) event.preventDefault()
       props.onEnter(value$.getValue(), event)
-      if (resets) scope.after(0, () => value$.setValue(''))
+      if (resets) scope.after(0, () => value$.setValue(typedSince(typed, element.value)))
     }
 
     return () => (

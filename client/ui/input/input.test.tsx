@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { applicationScope, component, ObservableValue, type Scope } from '#client/core'
+import { applicationScope, component, ObservableValue, type Scope, setTexts } from '#client/core'
+import texts from '#localization/en/ui.json'
 import { drawn, pageServices, show } from '../../core/testing'
 import { DynamicInput } from './dynamic-input'
 import { Input, type InputProps, SearchField } from './input'
@@ -62,6 +63,19 @@ test('Enter hands over what was typed, also from a field that it empties', async
   await press('Call Ana{Enter}')
   expect(onEnter.mock.calls.map(([text]) => text)).toEqual(['Call Ana'])
   expect(value$.getValue()).toBe('')
+})
+
+test('the next word may begin before Enter has emptied the field, or right after its button has', async () => {
+  setTexts(texts)
+  const value$ = ObservableValue('Milk')
+  const field = await open(<Input label="Task" value$={value$} clearable resetOnEnter />, pageWithListener().scope)
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, bubbles: true }))
+  document.execCommand('insertText', false, 'B')
+  await press('read')
+  expect(value$.getValue()).toBe('Bread')
+  await userEvent.click(field.parentElement?.querySelector('.ui-input__clear') as Element)
+  await press('Tea')
+  expect(value$.getValue()).toBe('Tea')
 })
 
 test('an Enter that ends a composition does nothing', async () => {

@@ -7,7 +7,7 @@ import { Icon } from '../icons/icon'
 import type { IconName } from '../icons/names'
 import { Spinner } from '../load/spinner'
 import { type Autofocus, autofocused, wantsFocus } from './autofocus'
-import { fieldKeys, type Heard, heard, type KeyProps, keyOf } from './typing'
+import { fieldKeys, type Heard, heard, type KeyProps, keyOf, typedSince } from './typing'
 
 export interface InputProps extends KeyProps {
   type?: 'text' | 'email' | 'url' | 'tel' | 'password'
@@ -62,7 +62,7 @@ const InputInside = component<BoundInside<string> & InputProps & Heard>('tavrikU
     if (keys.takes(event)) event.preventDefault()
     // Emptied only when everybody has heard the key: the dialog around would take it for one that the field has no use
     // for.
-    if (resets) scope.after(0, () => set(''))
+    if (resets) scope.after(0, () => set(typedSince(typed, input.value)))
     if (isHeard || blurs) {
       keys.afterKeyUp(() => {
         tell(typed, event)
@@ -107,7 +107,11 @@ const InputInside = component<BoundInside<string> & InputProps & Heard>('tavrikU
             class="ui-input__clear"
             tabIndex={-1}
             aria-label={text('UI.INPUT.CLEAR')}
-            onClick={() => set('')}
+            onClick={event => {
+              // The button goes, and the next word is typed into the field.
+              event.currentTarget.parentElement?.querySelector('input')?.focus()
+              set('')
+            }}
           >
             <Icon name="x" />
           </button>

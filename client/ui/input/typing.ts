@@ -21,6 +21,10 @@ export const heard = ({ onEnter, onEsc }: KeyProps): Heard => ({
   isEscHeard: Boolean(onEsc),
 })
 
+/** A key empties a field only after its event, and a fast typist is further by then: what came behind `before` stays. */
+export const typedSince = (before: string, now: string): string =>
+  now.startsWith(before) ? now.slice(before.length) : now
+
 export type Key = 'Enter' | 'Escape'
 
 /** By their numbers: the keys that only end a composition carry another one, and belong to the input method. */
