@@ -39,7 +39,9 @@ test('a field that is needed is made once, and only making it takes a right', as
   await expect(reader.getOrCreateDateElementForList(inList)).resolves.toMatchObject({ uuid: 'due' })
   await expect(reader.getOrCreateFileElementForList(inList)).rejects.toMatchObject({ key: 'MISSING_PERMISSIONS' })
   const { getOrCreateFileElementForList, store } = await open(fields)
-  for (const _ of [1, 2]) await getOrCreateFileElementForList(inList)
+  // Two files that are dropped together, and a later one.
+  await Promise.all([1, 2].map(() => getOrCreateFileElementForList(inList)))
+  await getOrCreateFileElementForList(inList)
   const made = (await store.elements({ listId: 1 }).load()).filter(({ uuid }) => uuid !== 'due')
   expect(made).toMatchObject([{ name: 'Files', elementcategory: elementcategoriesByName.Files.id }])
 })

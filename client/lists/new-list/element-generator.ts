@@ -45,19 +45,33 @@ export function makeListElementGenerator({ TavrikStore }: Needs<'TavrikStore'>) 
     return lastGeneratedName
   }
 
+  /** By list and type. Files that are dropped together ask for their field at the same moment. */
+  const underWay = new Map<string, Promise<ListElement>>()
   const getOrCreate =
     (typeName: FieldTypeName) =>
-    async ({ list: { id: listId }, elementcategories }: InList): Promise<ListElement> => {
-      const type = elementcategories.find(({ name }) => name === typeName)
-      if (!type || listId === undefined) throw new TavrikError('NOT_FOUND')
-      const elements = TavrikStore.elements({ listId })
-      const present = (await elements.load()).find(({ elementcategory }) => elementcategory === type.id)
+    (given: InList): Promise<ListElement> => {
+      const key = `${given.list.id} ${typeName}`
+      const present = underWay.get(key)
       if (present) return present
-      await TavrikStore.currentUser().checkPermissions({ listId, permissions: ['createListElements'] })
-      return TavrikStore.dispatch(
-        elements.create({ elementcategory: type.id, name: text(type.translateId), ...defaultsOf(type) }),
-      )
+      const element = findOrCreate(typeName, given).finally(() => underWay.delete(key))
+      underWay.set(key, element)
+      return element
     }
+
+  async function findOrCreate(
+    typeName: FieldTypeName,
+    { list: { id: listId }, elementcategories }: InList,
+  ): Promise<ListElement> {
+    const type = elementcategories.find(({ name }) => name === typeName)
+    if (!type || listId === undefined) throw new TavrikError('NOT_FOUND')
+    const elements = TavrikStore.elements({ listId })
+    const present = (await elements.load()).find(({ elementcategory }) => elementcategory === type.id)
+    if (present) return present
+    await TavrikStore.currentUser().checkPermissions({ listId, permissions: ['createListElements'] })
+    return TavrikStore.dispatch(
+      elements.create({ elementcategory: type.id, name: text(type.translateId), ...defaultsOf(type) }),
+    )
+  }
 
   return {
     createListElementFor(given: NewElement): Omit<ListElement, 'id' | 'listId'> & { listId?: number } {
