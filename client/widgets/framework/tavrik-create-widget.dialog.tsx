@@ -1,5 +1,5 @@
 import './widget-dialogs.css'
-import { ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
+import { directive, EventKeyCodes, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
 import {
   DialogContent,
   DialogHeader,
@@ -50,7 +50,12 @@ export const TavrikCreateWidgetDialog = defineDialog<CreateWidgetInput, WidgetRe
         }))
     })
 
-    async function choose(preset: WidgetPreset): Promise<void> {
+    let choosing: Promise<void> | undefined
+    /** A second press while the first is carried out opens nothing more. */
+    function choose(preset: WidgetPreset): void {
+      choosing ??= add(preset).finally(() => (choosing = undefined))
+    }
+    async function add(preset: WidgetPreset): Promise<void> {
       const definition = service.getWidgetDefinitionFor(preset.widgetType)
       if (!definition) return
       const widget = service.buildWidgetForPreset({ widgets: peek(widgets$), preset })
@@ -64,60 +69,78 @@ export const TavrikCreateWidgetDialog = defineDialog<CreateWidgetInput, WidgetRe
     }
 
     const groups = service.getPresetGroupsForScope(dashboard.scope)
-    return () => {
-      const [query, group] = [query$.getValue().trim().toLowerCase(), group$.getValue()]
-      return (
-        <>
-          <DialogHeader title={text('ADD_WIDGET')} />
-          <div class="tavrik-create-widget__tools">
-            <SearchField value$={query$} placeholder={text('GLOBAL_SEARCH.SEARCH')} autofocus />
-            <Tabs label={text('WIDGETS')} value$={group$}>
-              <Tab of="all">{text('WIDGETS.ALL')}</Tab>
-              {groups.map(({ id, translateId }) => (
-                <Tab key={id} of={id}>
-                  {text(translateId)}
-                </Tab>
-              ))}
-            </Tabs>
-          </div>
-          <DialogContent>
-            <Loaded of={presets}>
-              {all => {
-                const found = all.filter(({ title, description }) =>
-                  `${title}\n${description}`.toLowerCase().includes(query),
-                )
-                const shown = groups
-                  .map(each => ({ ...each, presets: found.filter(({ preset }) => preset.groupId === each.id) }))
-                  .filter(({ id, presets }) => presets.length && (group === 'all' || group === id))
-                if (!shown.length) return <NothingFound onClear={() => [query$.setValue(''), group$.setValue('all')]} />
-                return shown.map(({ id, translateId, icon, presets }) => (
-                  <section key={id} class="tavrik-create-widget__group">
-                    <h3>
-                      <Icon name={icon} />
-                      {text(translateId)}
-                    </h3>
-                    <div class="tavrik-create-widget__presets">
-                      {presets.map(({ preset, title, description }) => (
-                        <button
-                          key={title}
-                          type="button"
-                          class="tavrik-create-widget__preset"
-                          onClick={() => void choose(preset)}
-                        >
-                          <img src={preset.imageSrc} alt="" width="240" height="150" loading="lazy" />
-                          <strong dir="auto">{title}</strong>
-                          <span class="ui-muted ui-small">{description}</span>
-                        </button>
-                      ))}
-                    </div>
-                  </section>
-                ))
-              }}
-            </Loaded>
-          </DialogContent>
-        </>
-      )
-    }
+    const shown$ = scope.ComputedObservableValue(() => {
+      const [query, group, state] = [
+        query$.getValue().trim().toLowerCase(),
+        group$.getValue(),
+        presets.state$.getValue(),
+      ]
+      const all = state.at === 'loaded' ? state.value : []
+      const found = all.filter(({ title, description }) => `${title}\n${description}`.toLowerCase().includes(query))
+      return groups
+        .map(each => ({ ...each, presets: found.filter(({ preset }) => preset.groupId === each.id) }))
+        .filter(({ id, presets }) => presets.length && (group === 'all' || group === id))
+    })
+    /** What Enter chooses: the first that a search finds. */
+    const active$ = scope.ComputedObservableValue(() =>
+      query$.getValue().trim() ? shown$.getValue()[0]?.presets[0]?.preset : undefined,
+    )
+    const choosesByEnter = directive((tools: HTMLElement) =>
+      scope.listen<KeyboardEvent>(tools, 'keydown', event => {
+        const active = peek(active$)
+        const isInSearch = event.target instanceof HTMLInputElement
+        if (!isInSearch || event.keyCode !== EventKeyCodes.Enter || event.repeat || !active) return
+        event.preventDefault()
+        choose(active)
+      }),
+    )
+    return () => (
+      <>
+        <DialogHeader title={text('ADD_WIDGET')} />
+        <div class="tavrik-create-widget__tools" ref={choosesByEnter}>
+          <SearchField value$={query$} placeholder={text('GLOBAL_SEARCH.SEARCH')} autofocus />
+          <Tabs label={text('WIDGETS')} value$={group$}>
+            <Tab of="all">{text('WIDGETS.ALL')}</Tab>
+            {groups.map(({ id, translateId }) => (
+              <Tab key={id} of={id}>
+                {text(translateId)}
+              </Tab>
+            ))}
+          </Tabs>
+        </div>
+        <DialogContent>
+          <Loaded of={presets}>
+            {() => {
+              const shown = shown$.getValue()
+              if (!shown.length) return <NothingFound onClear={() => [query$.setValue(''), group$.setValue('all')]} />
+              return shown.map(({ id, translateId, icon, presets }) => (
+                <section key={id} class="tavrik-create-widget__group">
+                  <h3>
+                    <Icon name={icon} />
+                    {text(translateId)}
+                  </h3>
+                  <div class="tavrik-create-widget__presets">
+                    {presets.map(({ preset, title, description }) => (
+                      <button
+                        key={title}
+                        type="button"
+                        class="tavrik-create-widget__preset"
+                        aria-current={preset === active$.getValue() || undefined}
+                        onClick={() => choose(preset)}
+                      >
+                        <img src={preset.imageSrc} alt="" width="240" height="150" loading="lazy" />
+                        <strong dir="auto">{title}</strong>
+                        <span class="ui-muted ui-small">{description}</span>
+                      </button>
+                    ))}
+                  </div>
+                </section>
+              ))
+            }}
+          </Loaded>
+        </DialogContent>
+      </>
+    )
   },
 )
 

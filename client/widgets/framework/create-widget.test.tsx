@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
+import { openTestPage } from '../../testing'
+import type { Dashboard } from './widgets'
+
+test('Enter adds the first widget that a search finds, and nothing before anybody searches', async () => {
+  const { application } = await openTestPage()
+  const dashboard = {
+    scope: 'userView',
+    ...{ lists$: ObservableValue([]), fields$: ObservableValue({}), virtualElements$: ObservableValue([]) },
+    ...{ workspaceId$: ObservableValue(null), canEdit$: ObservableValue(true) },
+  } as unknown as Dashboard
+  const added = application
+    .get('TavrikUiDialogService')
+    .show('TavrikCreateWidgetDialog', { widgets$: ObservableValue([]), dashboard })
+  const findPresets = (marked = '') => [...document.querySelectorAll(`.tavrik-create-widget__preset${marked} strong`)]
+  await expect.poll(() => findPresets().length).toBeGreaterThan(1)
+  await userEvent.click(document.querySelector('.tavrik-create-widget__tools input') as Element)
+  await userEvent.keyboard('{Enter}')
+  expect(findPresets('[aria-current]')).toHaveLength(0)
+
+  await userEvent.keyboard('sticky')
+  await expect.poll(() => findPresets('[aria-current]').map(({ textContent }) => textContent)).toEqual(['Sticky notes'])
+  await userEvent.keyboard('{Enter}')
+  expect(await added).toMatchObject({ type: 'stickyNote' })
+})
