@@ -155,12 +155,14 @@ test('while a text is saved it stays in sight, and what could not be saved can b
 })
 
 test.each([
-  ['a line', false, '&lt;b&gt;\n  two', '&lt;b&gt; two'],
-  ['several lines', true, 'one\ntwo', 'one\ntwo'],
-])('pasted into %s, text stays text', async (_, multiline, pasted, expected) => {
+  ['a line', false, '', '&lt;b&gt;\n  two', '&lt;b&gt; two'],
+  ['the end of a line', false, 'one', ' two\n', 'one two'],
+  ['several lines', true, '', 'one\ntwo', 'one\ntwo'],
+])('pasted into %s, text stays text', async (_, multiline, typed, pasted, expected) => {
   const { edit } = start({ multiline })
   edit.start({ selectText: true })
   await settled()
+  if (typed) await press(typed)
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', pasted)
   clipboardData.setData('text/html', '<b>one</b>')

@@ -315,7 +315,7 @@ class Edit implements InlineEdit {
     if (!words || isFile || !this.hasKeyListenerAccess(event)) return
     if (!customPaste) {
       event.preventDefault()
-      insertTextAtCaretPosition(multiline ? words : words.trim().replace(/\s*\n\s*/g, ' '))
+      insertTextAtCaretPosition(multiline ? words : words.replace(/^\s*\n|\n\s*$/g, '').replace(/\s*\n\s*/g, ' '))
     }
     customPaste?.(event)
   }
