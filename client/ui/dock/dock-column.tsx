@@ -24,7 +24,10 @@ export const DockColumn = component<{ mode: Exclude<DockMode, 'none'> }>(
       // While a dialog is dragged there must be somewhere to drop it.
       return isUsed || (!isOuter && dialogs.dockableDialogsDragInProgress$.getValue())
     })
-    const getWidth = () => dialogs.getWidthForDockMode(mode)
+    const least = mode === 'outerRight' ? 300 : 250
+    const getMost = () => Math.round(app$.getValue().width / (mode === 'outerRight' ? 2 : 3))
+    /** It may have been chosen in a larger window. */
+    const getWidth = () => Math.min(dialogs.getWidthForDockMode(mode), Math.max(least, getMost()))
     const bodyClass = `tavrik-ui-dockable-dialogs-container-is-visible--${isOuter ? 'outer' : 'inner'}-${side}`
     scope.own(isVisible$.stream(isVisible => document.body.classList.toggle(bodyClass, isVisible)))
     scope.own(() => document.body.classList.remove(bodyClass))
@@ -71,8 +74,8 @@ export const DockColumn = component<{ mode: Exclude<DockMode, 'none'> }>(
             <DraggableEdge
               position={side === 'left' ? 'right' : 'left'}
               getCurrentSize={getWidth}
-              getMinSize={() => (mode === 'outerRight' ? 300 : 250)}
-              getMaxSize={() => Math.round(app$.getValue().width / (mode === 'outerRight' ? 2 : 3))}
+              getMinSize={() => least}
+              getMaxSize={getMost}
               onSizeChanged={size => dialogs.setWidthForDockMode(mode, size)}
               onResizeStart={() => isResizing$.setValue(true)}
               onResizeEnd={() => isResizing$.setValue(false)}

@@ -1,6 +1,6 @@
 import '../styles/layers.css'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { applicationScope, ObservableValue, Scope } from '#client/core'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import { Button } from '../button/button'
@@ -25,6 +25,7 @@ const text = () => document.querySelector('textarea') as HTMLTextAreaElement
 const button = (name: string) => document.querySelector(`[aria-label="${name}"], #${name}`) as HTMLElement
 
 test('a dialog docks with what was typed, hides its toggle, and is back with it after a navigation, but not when people closed it', async () => {
+  await page.viewport(1200, 800)
   const application = withDialogs(pageServices())
   const dialogs = application.get('TavrikUiDialogService')
   const scope = applicationScope(application)
@@ -47,6 +48,8 @@ test('a dialog docks with what was typed, hides its toggle, and is back with it 
   await painted()
   expect(column().contains(text())).toBe(true)
   expect(column().offsetWidth).toBe(400)
+  await page.viewport(700, 800)
+  await expect.poll(() => column().offsetWidth, { message: 'leaves room in a smaller window' }).toBe(350)
   expect(text().value).toBe('typed')
   expect(button('notes').checkVisibility()).toBe(false)
 
