@@ -7,6 +7,8 @@ import { getZone, readMoment } from '../dates/zones'
 import type { FieldTypeName, ValueKey } from '../elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '../elements/elements'
 import { TavrikError } from '../errors/errors'
+import { unescapeHtml } from '../text/escape'
+import { withoutMarkup } from '../text/without-markup'
 import type { EntryData, EntryStep } from './data'
 import { findEntry, readRules, typeNameOf } from './rules'
 import { hasValues } from './subentry-paths'
@@ -39,6 +41,26 @@ const texts: Ways<string> = {
   remove: (held, text) => (text ? held.replaceAll(text, '').trim() : held),
   // Looking for nothing finds empty fields.
   replace: (held, text, replaceWith) => (text ? held.split(text).join(replaceWith) : held || replaceWith),
+}
+
+const entityOf: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '\u00a0': '&nbsp;' }
+const toMarkup = (words: string) => words.replace(/[&<>\u00a0]/g, character => entityOf[character] ?? character)
+/** The tags stay as they are. */
+const changeWords = (html: string, change: (words: string) => string): string =>
+  html.replace(/(^|>)([^<>]+)/g, (whole, end: string, held: string) => {
+    const words = unescapeHtml(held.replaceAll('&nbsp;', '\u00a0'))
+    const changed = change(words)
+    return changed === words ? whole : end + toMarkup(changed)
+  })
+const asParagraph = (text: string) => text && `<p>${toMarkup(text).replaceAll('\n', '<br>')}</p>`
+/** Of texts with markup. */
+const markups: Ways<string> = {
+  add: (held, text) => held + asParagraph(text),
+  remove: (held, text) => (text ? changeWords(held, words => words.replaceAll(text, '')) : held),
+  replace(held, text, replaceWith) {
+    if (text) return changeWords(held, words => words.split(text).join(replaceWith))
+    return withoutMarkup(held) ? held : asParagraph(replaceWith)
+  },
 }
 
 const links: Ways<string> = { ...texts, add: (held, text) => held + text }
@@ -139,13 +161,15 @@ function compileChange(
   const isSingle = element.elementData?.multiple === false
   return (entry: ListEntry): EntryValues | undefined => {
     const held = bulk.read(entry[key as keyof EntryValues], data)
-    const changed = way(held, given, replacing)
+    const hasMarkup = type === 'Textfield' && entry[`${element.uuid}_textType`] === 'html'
+    const wayInMarkup = hasMarkup ? (markups[bulkAction as keyof Ways<string>] as typeof way | undefined) : undefined
+    const changed = (wayInMarkup ?? way)(held, given, replacing)
     if (bulkAction !== 'set' && isEqual(held, changed)) return undefined
     // A day takes the place of whatever time and span was there.
     const rest =
       type === 'Date'
         ? { [`${element.uuid}_hasTime`]: false, [`${element.uuid}_endDate`]: null, [`${element.uuid}_duration`]: null }
-        : {}
+        : { ...(hasMarkup && bulkAction === 'set' && { [`${element.uuid}_textType`]: 'plain' }) }
     const values = { ...rest, [key]: isSingle && Array.isArray(changed) ? changed.slice(-1) : changed } as EntryValues
     return hasValues(entry, values) ? undefined : values
   }

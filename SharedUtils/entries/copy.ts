@@ -10,7 +10,7 @@ import { openNewEntries } from './create'
 import type { EntryStep } from './data'
 import { getReferenceInList, withReferences } from './references'
 import { compareOrder } from './reorder'
-import { settleRoots } from './roots'
+import { makeRoots, settleRoots } from './roots'
 import {
   findEntries,
   getEntry,
@@ -22,8 +22,9 @@ import {
   uuidsOf,
   writeEntry,
 } from './rules'
-import { addChildren, findParent, findTops, getAllChildrenOfListEntry, settleBelowAll } from './tree'
+import { addChildren, findParent, findTops, getAllChildrenOfListEntry, removeFromParents, settleBelowAll } from './tree'
 import { changeValues } from './update'
+import { makeUuidsFrom } from './uuids'
 
 type Pair = readonly [from: ListElement, to: ListElement]
 interface Copying {
@@ -157,6 +158,45 @@ export interface MoveToList extends Chosen {
   deprecateSourceEntries?: boolean
   /** Values go neither from nor to a field that is hidden from the person. */
   isSeen?(element: ListElement): boolean
+  /** Nor does what lies below an entry and is hidden from them: its copy would be theirs. */
+  sees?(entry: ListEntry): boolean
+}
+
+/** All that lies below the entries, without hidden branches. */
+function findSeenBelow(
+  step: EntryStep,
+  tree: Tree,
+  entries: readonly ListEntry[],
+  sees: (entry: ListEntry) => boolean,
+): ListEntry[] {
+  const below = getAllChildrenOfListEntry(step, tree, ...entries).filter(entry => !entry.deprecated_at)
+  const hidden = new Set(uuidsOf(below.filter(entry => !sees(entry))))
+  return below.filter(entry => !hidden.has(entry.uuid) && !entry[tree.parents]?.some(uuid => hidden.has(uuid)))
+}
+
+/** What lies below entries that leave, and does not go with them, stands by itself from now on. */
+function leaveChildren(step: EntryStep, tree: Tree, leaving: readonly ListEntry[]): void {
+  const uuids = new Set(uuidsOf(leaving))
+  const children = findEntries(
+    step,
+    tree.listId,
+    leaving.flatMap(entry => entry[tree.references] ?? []),
+  )
+  const left = children.filter(({ uuid, deprecated_at }) => !deprecated_at && !uuids.has(uuid))
+  if (!left.length) return
+  settleBelowAll(step, tree, removeFromParents(step, tree, left))
+  makeRoots(step, tree, findEntries(step, tree.listId, uuidsOf(left)))
+  settleRoots(step, tree, uuidsOf(left))
+}
+
+/** Nobody names the copies of what goes along: their uuids follow from that of the copy above. */
+function nameCopiesBelow(step: EntryStep, tree: Tree, below: readonly ListEntry[], uuids: Map<string, string>): void {
+  const unnamed = new Set(uuidsOf(below))
+  for (const [uuid, copyUuid] of [...uuids]) {
+    const makeUuid = makeUuidsFrom(copyUuid)
+    for (const child of getAllChildrenOfListEntry(step, tree, getEntry(step, tree.listId, uuid)))
+      if (unnamed.delete(child.uuid)) uuids.set(child.uuid, makeUuid())
+  }
 }
 
 export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[] {
@@ -168,12 +208,19 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
     suggestionsMap,
     deprecateSourceEntries = false,
     makeUuid = createUUID,
+    sees = () => true,
   } = move
   const [from, to] = [readRules(step, listId), readRules(step, targetListId)]
-  const originals = findEntries(step, listId, listEntryUuids)
-    .filter(entry => !entry.deprecated_at)
-    .sort(compareOrder)
-  const uuids = new Map(originals.map(({ uuid }) => [uuid, listEntryUuidMap?.[uuid] ?? makeUuid()]))
+  const fields = pairFields(from, to, suggestionsMap).filter(pair =>
+    pair.every(element => move.isSeen?.(element) ?? true),
+  )
+  const named = findEntries(step, listId, listEntryUuids).filter(entry => !entry.deprecated_at)
+  /** Where the other list has a field for them, subentries go along. */
+  const tree = fields.some(([own]) => own === from.tree?.element) ? from.tree : undefined
+  const below = tree ? findSeenBelow(step, tree, named, sees) : []
+  const originals = [...named, ...below].sort(compareOrder)
+  const uuids = new Map(named.map(({ uuid }) => [uuid, listEntryUuidMap?.[uuid] ?? makeUuid()]))
+  if (tree) nameCopiesBelow(step, tree, below, uuids)
   const ownValues = (entry: ListEntry) => ({
     sortOrder: entry.sortOrder,
     comment_count: entry.comment_count,
@@ -189,9 +236,6 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
     origin_created_at: entry.created_at,
     origin_updated_at: entry.updated_at,
   })
-  const fields = pairFields(from, to, suggestionsMap).filter(pair =>
-    pair.every(element => move.isSeen?.(element) ?? true),
-  )
   writeCopies(step, { from, to, fields, uuids, ownValues }, originals)
 
   const copies = originals.map(({ uuid }) => uuids.get(uuid) as string)
@@ -201,8 +245,10 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
     const roots = copies.filter(uuid => !children.has(uuid))
     placeBranches(step, tree, roots)
   }
-  if (deprecateSourceEntries)
+  if (deprecateSourceEntries) {
+    if (from.tree) leaveChildren(step, from.tree, originals)
     archiveEntries(step, { listId, listEntryUuids: uuidsOf(originals), removeEntriesFromReferences: true })
+  }
   return findEntries(step, targetListId, copies)
 }
 

@@ -60,6 +60,33 @@ describe('in bulk', () => {
     ['replace', 'parts of a text', 'title', { title_text: 'a.b.c' }, '.', '$&', { title_text: 'a$&b$&c' }],
     ['replace', 'an empty text', 'title', { title_text: '' }, '', 'Untitled', { title_text: 'Untitled' }],
     [
+      'replace',
+      'words without touching markup',
+      'title',
+      { title_text: '<p>A <b>p</b> &amp; q</p>', title_textType: 'html' },
+      'p',
+      'x<y',
+      { title_text: '<p>A <b>x&lt;y</b> &amp; q</p>', title_textType: 'html' },
+    ],
+    [
+      'add',
+      'a paragraph to a text with markup',
+      'title',
+      { title_text: '<p>A</p>', title_textType: 'html' },
+      'b & c',
+      undefined,
+      { title_text: '<p>A</p><p>b &amp; c</p>' },
+    ],
+    [
+      'set',
+      'a plain text in place of markup',
+      'title',
+      { title_text: '<p>A</p>', title_textType: 'html' },
+      'a < b',
+      undefined,
+      { title_text: 'a < b', title_textType: 'plain' },
+    ],
+    [
       'add',
       'to a link',
       'link',
@@ -214,6 +241,28 @@ describe('to another list', () => {
       },
     ])
     expect(titlesOf(data)).toBe('')
+  })
+
+  test('subentries go along where there is a field for them, and else stay by themselves', () => {
+    const uuidOf = (last: number) => `00000000-0000-4000-8000-${String(last).padStart(12, '0')}`
+    for (const [sub, there, here] of [
+      ['sub', 'Call -Dial --Wait', 'Ask'],
+      [null, 'Call', 'Ask Dial -Wait'],
+    ] as const) {
+      const data = open()
+      const subentryWrappers = ['Dial', 'Wait'].map((title, index) => ({
+        entry: { uuid: title, title_text: title },
+        targetDepth: index + 1,
+      }))
+      createSubentries(data, { listId, uuid: 'a', listElementUuid: 'sub', subentryWrappers })
+      moveEntriesToList(data, {
+        ...{ listId, listEntryUuids: ['a'], targetListId: 2, listEntryUuidMap: { a: uuidOf(1) } },
+        suggestionsMap: { title: 'name', sub },
+        deprecateSourceEntries: true,
+      })
+      expect([titlesOf(data, 2), titlesOf(data)]).toEqual([there, here])
+      if (sub) expect([...data.all(2).keys()]).toEqual([1, 2, 3].map(uuidOf))
+    }
   })
 
   test('a person decides which field goes where, and copies leave the originals', () => {

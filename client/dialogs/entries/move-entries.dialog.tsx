@@ -156,7 +156,8 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
           filter: getCriteria(),
         }),
       )
-      tellDone(created.length, target)
+      // Subentries that went along are not counted.
+      tellDone(shouldMoveAll ? created.length : uuids.length, target)
       void store.triggerListSynchronization({ listId: target.id as number } as never)
       resolve(created)
     })

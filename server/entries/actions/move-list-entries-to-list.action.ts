@@ -1,5 +1,7 @@
 import type { ListElement } from '#contract/lists'
 import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
+import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
+import { getAllChildrenOfListEntry } from '#shared/entries/tree'
 import { noteMapping } from '../../lists/mappings'
 import { seesElement } from '../../lists/restrictions'
 import { listTarget, requireRight } from '../../rights/rights'
@@ -15,7 +17,10 @@ export default defineEntryAction(
     const isSeen = (element: ListElement) => seesElement(element.listId === listId ? work.sight.right : there, element)
     if (deprecateSourceEntries) requireRight(call, listTarget(listId), 'deprecateListEntries')
     const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
-    refuseCopyingTooMany(listEntryUuids.length)
+    const { tree } = readRules(work.step, listId)
+    const named = findEntries(work.step, listId, listEntryUuids)
+    const below = tree ? getAllChildrenOfListEntry(work.step, tree, ...named) : []
+    refuseCopyingTooMany(new Set([...listEntryUuids, ...uuidsOf(below)]).size)
     const created = moveEntriesToList(work.step, {
       listId,
       listEntryUuids,
@@ -24,6 +29,7 @@ export default defineEntryAction(
       suggestionsMap,
       deprecateSourceEntries,
       isSeen,
+      sees: work.sight.sees,
     })
     noteMapping(call, listId, targetListId, suggestionsMap)
     return created.map(({ uuid }) => work.show(uuid, targetListId))
