@@ -69,6 +69,8 @@ export function makeTransfers({
     link.download = normalizeFileName(filename) || 'tavrik'
     link.rel = 'noopener'
     link.hidden = true
+    // Its click is nobody's.
+    link.toggleAttribute('keep-dialogs-open-on-click')
     document.body.append(link)
     await nextTurn()
     link.click()

@@ -38,6 +38,8 @@ export function listenForKeys(container: DialogContainer): void {
     if (!events.hasKeyListenerAccess(name, event)) return
     // The browser would change what was typed last, in a field behind the dialog.
     if (isUndo(event) || isRedo(event)) event.preventDefault()
+    // A key that is held down closes one dialog, not all below it, and answers no question that it has just opened.
+    if (event.repeat) return
     if (events.isEscapeKey(event)) {
       event.preventDefault()
       leave(reasonsToCloseDialog.escKeyPress)

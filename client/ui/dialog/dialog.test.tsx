@@ -113,6 +113,9 @@ test('Escape closes the front piece only, Tab stays inside it, and the focus ret
     expect(boxes()[1]?.contains(document.activeElement)).toBe(true)
   }
   await press('{Escape}')
+  const held = new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, repeat: true, bubbles: true })
+  document.activeElement?.dispatchEvent(held)
+  await settled()
   expect(boxes()).toHaveLength(1)
   expect(document.activeElement).toBe(button('More'))
   await press('{Escape}')
@@ -158,6 +161,9 @@ test('a dropdown opens beside its toggle, where there is room; a click outside c
   expect(box?.right).toBe(toggle.right)
   expect(box?.bottom).toBe(toggle.top - 15)
   expect(button('Outer').ariaExpanded).toBe('true')
+  button('Outer').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  await settled()
+  expect(boxes(), 'a double click opens it').toEqual([outer])
 
   void dialogs.show(Rename, { name: 'Inner' }, { mode: 'dropdown', toggleElement: name() })
   await settled()

@@ -59,7 +59,7 @@ export const DialogToggle = component<DialogToggleProps<unknown>>('tavrikUiDialo
 
   async function openOnce(): Promise<void> {
     dialog = await opens()
-    if (!dialog || !control) return
+    if (!dialog || !control || scope.isEnded) return
     const isAtPointer = peek(on$) === 'pointer'
     const anchor = isAtPointer ? anchorAtPointer(events) : control
     const place = isAtPointer ? ({ mode: 'dropdown', showDropdownArrow: false } as const) : {}
@@ -101,6 +101,8 @@ export const DialogToggle = component<DialogToggleProps<unknown>>('tavrikUiDialo
     )
       return
     if (event.type === 'contextmenu') event.preventDefault()
+    // The second click of a double one would close what the first has opened.
+    if (event.detail > 1) return
     if (!dialog) open()
     else if (!isDetails()) close()
   }

@@ -56,7 +56,9 @@ export function holdTyping(listening = new AbortController()): TypedAhead {
 
   function hold(event: KeyboardEvent): void {
     const { target, key, ctrlKey, metaKey, altKey } = event
-    if (ctrlKey || metaKey || altKey || (target instanceof Element && isSomeKindOfInput(target))) return
+    // Many keyboards write "@" with a key that counts as Ctrl and Alt.
+    const isShortcut = (ctrlKey || metaKey || altKey) && !event.getModifierState('AltGraph')
+    if (isShortcut || (target instanceof Element && isSomeKindOfInput(target))) return
     // Enter and Space after a text belong to the field as well; before one they press what has the focus.
     if (key === ' ' && typed === '') return
     const isEnter = key === 'Enter' && typed !== ''
