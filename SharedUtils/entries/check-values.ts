@@ -12,9 +12,11 @@ const isFlag: Test = value => typeof value === 'boolean'
 const isNumber: Test = value => typeof value === 'number' && Number.isFinite(value)
 const isRecord: Test = value => typeof value === 'object' && value !== null && !Array.isArray(value)
 const isListOf =
-  (isMember: Test): Test =>
+  (isMember: Test, max = Number.POSITIVE_INFINITY): Test =>
   value =>
-    Array.isArray(value) && value.every(isMember)
+    Array.isArray(value) && value.length <= max && value.every(isMember)
+/** Each stands there with its record wherever the entry is shown: with millions nobody could read the list any more. */
+const [maxIds, maxReferences] = [10_000, 200_000]
 
 /** A day, or a moment with its zone. Days that no month has are none: they would silently become others. */
 const isDate: Test = value => {
@@ -36,15 +38,15 @@ const formOfValue: Readonly<Record<ValueKey, Test>> = {
   hasTime: isFlag,
   duration: isText,
   checked: isFlag,
-  categories: isListOf(Number.isInteger),
+  categories: isListOf(Number.isInteger, maxIds),
   categories_sort: Array.isArray,
   value: value => isText(value) || isNumber(value),
   valueErrorMessage: isText,
-  persons: isListOf(Number.isInteger),
+  persons: isListOf(Number.isInteger, maxIds),
   persons_sort: Array.isArray,
-  files: isListOf(Number.isInteger),
+  files: isListOf(Number.isInteger, maxIds),
   filesData: Array.isArray,
-  references: isListOf(isText),
+  references: isListOf(isText, maxReferences),
   references_sort: Array.isArray,
   references_count: isNumber,
   references_parents: isListOf(isText),

@@ -191,15 +191,22 @@ export function createSubentries(
   const depths = subentryWrappers.map(({ targetDepth }, index) =>
     index === 0 ? least : Math.max(targetDepth ?? least, least),
   )
-  const parentOf = depths.map((depth, index) =>
-    depths.findLastIndex((other, before) => before < index && other < depth),
-  )
-  const childrenOf = (place: number) => created.filter((_, index) => parentOf[index] === place)
+  const top: ListEntry[] = []
+  const childrenOf = created.map((): ListEntry[] => [])
+  /** The places of those that the next one may belong to, each deeper than the one before. */
+  const above: number[] = []
   for (const [index, entry] of created.entries()) {
-    const copies = childrenOf(index).map(child => getReferenceInList(child, rules.taskData))
+    while (above.length && (depths[above.at(-1) as number] as number) >= (depths[index] as number)) above.pop()
+    const parentIndex = above.at(-1)
+    const siblings = parentIndex === undefined ? top : (childrenOf[parentIndex] as ListEntry[])
+    siblings.push(entry)
+    above.push(index)
+  }
+  for (const [index, entry] of created.entries()) {
+    const copies = (childrenOf[index] as ListEntry[]).map(child => getReferenceInList(child, rules.taskData))
     if (copies.length) writeEntry(step, entry, withReferences(entry, tree, copies))
   }
-  addChildren(step, tree, parent, childrenOf(-1), place)
+  addChildren(step, tree, parent, top, place)
   return {
     parentEntry: getEntry(step, listId, parent.uuid),
     subentries: created.map(({ uuid }) => getEntry(step, listId, uuid)),

@@ -39,10 +39,10 @@ export function updateMirrorReferencesForEntry(
   const isCopyNew = !before || !isEqual(getMinimalEntryForReferencesSort(before), copy)
 
   for (const { own, listId, theirs } of elements.flatMap(element => mirrorOf(element) ?? [])) {
-    const old = before?.[own.references] ?? []
-    const held = after?.[own.references] ?? []
-    const referring = held.filter(uuid => isCopyNew || !old.includes(uuid))
-    const left = old.filter(uuid => !held.includes(uuid))
+    const old = new Set(before?.[own.references])
+    const held = new Set(after?.[own.references])
+    const referring = [...held].filter(uuid => isCopyNew || !old.has(uuid))
+    const left = [...old].filter(uuid => !held.has(uuid))
     const mayRefer = step.mayReferTo?.(listId) ?? true
     if (copy)
       for (const other of findEntries(step, listId, referring))

@@ -1,6 +1,7 @@
 /**
  * References from entry to entry: a list of uuids, and beside it short copies of the entries meant, in the same order.
  */
+import { difference } from 'es-toolkit'
 import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { TaskData } from '../tasks/tasks'
 
@@ -55,7 +56,7 @@ export function withReferences(
 }
 
 export function withoutReferences(entry: ListEntry, keys: ReferenceKeys, uuids: readonly string[]): EntryValues {
-  const references = (entry[keys.references] ?? []).filter(uuid => !uuids.includes(uuid))
+  const references = difference(entry[keys.references] ?? [], uuids)
   return inOrder(keys, references, entry[keys.references_sort] ?? [])
 }
 

@@ -2,6 +2,7 @@
  * The places of the entries at the top of a list's tree. Finding one takes a walk over the list;
  * in a long list only those are written that come or move.
  */
+import { difference } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { EntryData, EntryStep } from './data'
 import { findEntries, getEntry, type Tree, writeEntry } from './rules'
@@ -151,8 +152,8 @@ export function makeRoots(step: EntryStep, tree: Tree, entries: readonly ListEnt
 export function adoptChildren(step: EntryStep, tree: Tree, before: ListEntry | undefined, entry: ListEntry): void {
   const old = before?.[tree.references] ?? []
   const held = entry[tree.references] ?? []
-  const came = held.filter(uuid => !old.includes(uuid)).map(uuid => getEntry(step, tree.listId, uuid))
-  const went = old.filter(uuid => !held.includes(uuid))
+  const came = difference(held, old).map(uuid => getEntry(step, tree.listId, uuid))
+  const went = difference(old, held)
   if (came.some(({ uuid }) => uuid === entry.uuid || entry[tree.parents]?.includes(uuid))) throw makeHierarchyError()
 
   const parents = removeFromParents(step, tree, came)

@@ -77,9 +77,9 @@ const byParent = (tree: Tree, entries: readonly ListEntry[]) =>
 export function removeFromParents(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): string[] {
   return byParent(tree, entries).flatMap(([uuid, children]) => {
     const parent = findEntry(step, tree.listId, uuid)
-    const uuids = uuidsOf(children)
-    if (!parent?.[tree.references]?.some(child => uuids.includes(child))) return []
-    writeEntry(step, parent, withoutReferences(parent, tree, uuids))
+    const uuids = new Set(uuidsOf(children))
+    if (!parent?.[tree.references]?.some(child => uuids.has(child))) return []
+    writeEntry(step, parent, withoutReferences(parent, tree, [...uuids]))
     return [uuid]
   })
 }
@@ -92,8 +92,9 @@ export function refreshCopiesInParents(step: EntryStep, tree: Tree, uuids: reado
   for (const [uuid, children] of byParent(tree, findEntries(step, tree.listId, uuids))) {
     const parent = findEntry(step, tree.listId, uuid)
     if (!parent) continue
+    const references = new Set(parent[tree.references])
     const copies = children
-      .filter(child => parent[tree.references]?.includes(child.uuid))
+      .filter(child => references.has(child.uuid))
       .map(child => getReferenceInList(child, tree.taskData))
     const values = withReferences(parent, tree, copies)
     if (!hasValues(parent, values)) writeEntry(step, parent, values)

@@ -70,6 +70,11 @@ test.each<[string, EntryValues, object]>([
     { people_persons_sort: [{ displayname: 'Mara' }, { id: 2, displayname: 'User not cached' }] },
   ],
   ['a stage, and one that is gone', { stage_categories: [2, 9] }, { stage_categories_sort: [{ name: 'Doing' }] }],
+  [
+    'somebody who is named twice',
+    { people_persons: [1, 1] },
+    { people_persons: [1], people_persons_sort: [{ displayname: 'Mara' }] },
+  ],
   ['two people for one place', { lead_persons: [1, 2] }, { lead_persons: [2], lead_persons_sort: [{ id: 2 }] }],
   [
     'references, one of them to nobody',
@@ -166,6 +171,8 @@ describe('values from outside', () => {
       __proto__x: 1,
     }
     expect(checkEntryValues(wrong, fields)).toEqual(Object.keys(wrong))
+    const millions = { people_persons: Array<number>(1_000_000).fill(1) }
+    expect(checkEntryValues(millions, fields), 'more people than a list could show').toEqual(['people_persons'])
     expect(checkEntryValues({ stage_categories: [1, 99] }, fields), 'a category that the field never had').toEqual([
       'stage_categories',
     ])

@@ -1,4 +1,5 @@
 /** What follows for an entry from the values that a person gives it: its title, and the records that ids stand for. */
+import { uniq } from 'es-toolkit'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toISODateString } from '../dates/days'
@@ -25,6 +26,9 @@ function holdOnePerson(elements: readonly ListElement[], values: EntryValues): E
   return { ...values, ...Object.fromEntries(names.map(name => [name, values[name]?.slice(-1)])) }
 }
 
+/** Nobody is named twice: an entry that is its parent's child two times would stand in a circle. */
+const onceEach = (value: unknown) => (Array.isArray(value) && new Set(value).size < value.length ? uniq(value) : value)
+
 /** Those of the given values that people decide on. */
 export function pickFieldValues(elements: readonly ListElement[], given: NewEntry): EntryValues {
   const givenNames = Object.keys(given)
@@ -36,7 +40,7 @@ export function pickFieldValues(elements: readonly ListElement[], given: NewEntr
       .filter(([key, { createColumnInDatabase }]) => createColumnInDatabase && !workedOut.includes(key))
       .map(([key]) => `${uuid}_${key}` as keyof EntryValues),
   )
-  const values = names.filter(name => given[name] !== undefined).map(name => [name, given[name]])
+  const values = names.filter(name => given[name] !== undefined).map(name => [name, onceEach(given[name])])
   return holdOnePerson(named, Object.fromEntries(values))
 }
 
@@ -94,20 +98,17 @@ const deriveByType: { readonly [Name in FieldTypeName]?: (given: Given) => objec
     ),
   }),
   Files({ data, element: { uuid }, entry, before }) {
-    const held = (before?.[`${uuid}_filesData`] ?? []) as { id: number }[]
+    const held = new Map(((before?.[`${uuid}_filesData`] ?? []) as { id: number }[]).map(file => [file.id, file]))
     return {
-      [`${uuid}_filesData`]: findAll(
-        entry[`${uuid}_files`],
-        (id: number) => held.find(file => file.id === id) ?? data.file(id),
-      ),
+      [`${uuid}_filesData`]: findAll(entry[`${uuid}_files`], (id: number) => held.get(id) ?? data.file(id)),
     }
   },
   References: given => copyReferences(given, given.element.elementData?.childList?.id),
   Subentries: given => copyReferences(given, given.rules.listId),
   Dependencies(given) {
     const { uuid } = given.element
-    const references = given.entry[`${uuid}_references`] ?? []
-    const tags = Object.entries(given.entry[`${uuid}_tags`] ?? {}).filter(([other]) => references.includes(other))
+    const references = new Set(given.entry[`${uuid}_references`])
+    const tags = Object.entries(given.entry[`${uuid}_tags`] ?? {}).filter(([other]) => references.has(other))
     return { ...copyReferences(given, given.rules.listId), [`${uuid}_tags`]: Object.fromEntries(tags) }
   },
   Date({ data, element: { uuid }, entry }) {

@@ -1,11 +1,12 @@
 import { createSubentries, type SubentryWrapper } from '#shared/entries/create'
-import { defineEntryAction } from '../entry-action'
+import { defineEntryAction, refuseCopyingTooMany } from '../entry-action'
 
 export default defineEntryAction(
   'CREATE_SUBENTRIES_BULK',
   'createListEntries',
   (work, { identifiers: { listId, uuid }, payload }) => {
     const { listElementUuid, beforeAnchorUuid } = payload
+    refuseCopyingTooMany(payload.subentryWrappers.length)
     const subentryWrappers = (payload.subentryWrappers as (SubentryWrapper | null)[]).map(wrapper => ({
       entry: work.answers(wrapper?.entry),
       targetDepth: Number.isInteger(wrapper?.targetDepth) ? wrapper?.targetDepth : undefined,
