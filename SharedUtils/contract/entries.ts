@@ -69,7 +69,10 @@ export interface EntryValueTypes {
 export type EntryValues = { [Key in ValueKey as `${string}_${Key}`]?: EntryValueTypes[Key] }
 
 export interface SeenTexts {
-  /** Texts and assigned people as the user saw them who changes them: what others have added since then stays. */
+  /**
+   * Texts, assigned people and linked entries as the user saw them who changes them: what others have done since then
+   * stays.
+   */
   seen?: EntryValues
 }
 
@@ -273,7 +276,12 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
-    payload: { ...selection, shouldRestoreAll: flag },
+    payload: {
+      ...selection,
+      shouldRestoreAll: flag,
+      /** By the uuid of an entry what its References fields get back: for those that let go of it when they were archived. */
+      references: { type: ['object', 'absent'], values: anyJson, max: mostEntries },
+    },
     result: type<ListEntry[]>(),
   },
   DELETE_LIST_ENTRIES: {

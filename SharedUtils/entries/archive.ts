@@ -1,7 +1,7 @@
 /** Archiving entries with all that lies below them, bringing them back, and deleting archived ones for good. */
 import { pick } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
-import type { ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import type { EntryData, EntryStep } from './data'
 import { updateMirrorReferencesForEntry, withoutAllReferences } from './mirrors'
 import { referenceKeysOf } from './references'
@@ -27,6 +27,7 @@ import {
   removeFromParents,
   settleBelowAll,
 } from './tree'
+import { changeValues } from './update'
 
 /** One by one, because a change of one can reach the next: they may refer to each other. */
 function changeEach(
@@ -72,50 +73,59 @@ export function archiveEntries(
   if (tops.some(entry => !entry[tree.parents]?.length)) settleRoots(step, tree)
 }
 
-/** Entries that were archived before stay so. */
-export function undoOfArchiveEntries(
-  data: EntryData,
-  { listId, listEntryUuids }: Named,
-): ActionObject<'RESTORE_LIST_ENTRIES'> {
-  const live = listEntryUuids.filter(uuid => !findEntry(data, listId, uuid)?.deprecated_at)
-  return { action: 'RESTORE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: live } }
+const referenceKeysIn = ({ elements }: ListRules) =>
+  elements.filter(element => typeNameOf(element) === 'References').map(element => referenceKeysOf(element).references)
+
+/** What the References fields of entries held, by the uuids of these. */
+export type HeldReferences = Readonly<Record<string, EntryValues>>
+interface Restoring extends Named {
+  /** The entries get it back. */
+  references?: HeldReferences | undefined
 }
 
-/** Restores the entries, and gives them back the references that they let go of. */
-export function undosOfArchiveEntries(
+/** Entries that were archived before stay so. The others get back the references that they let go of. */
+export function undoOfArchiveEntries(
   data: EntryData,
-  { removeEntriesFromReferences, ...named }: Archiving,
-): (ActionObject<'RESTORE_LIST_ENTRIES'> | ActionObject<'UPDATE_LIST_ENTRY'>)[] {
-  const restoring = undoOfArchiveEntries(data, named)
-  if (!removeEntriesFromReferences) return [restoring]
-  const { listId, listEntryUuids } = named
-  const fields = readRules(data, listId).elements.filter(element => typeNameOf(element) === 'References')
-  const keys = fields.map(element => referenceKeysOf(element).references)
-  const referring = findEntries(data, listId, listEntryUuids).flatMap((entry): ActionObject<'UPDATE_LIST_ENTRY'>[] => {
+  { listId, listEntryUuids, removeEntriesFromReferences }: Archiving,
+): ActionObject<'RESTORE_LIST_ENTRIES'> {
+  const live = listEntryUuids.filter(uuid => !findEntry(data, listId, uuid)?.deprecated_at)
+  const keys = removeEntriesFromReferences ? referenceKeysIn(readRules(data, listId)) : []
+  const references = findEntries(data, listId, keys.length ? live : []).flatMap(entry => {
     const held = keys.filter(key => entry[key]?.length)
-    const identifiers = { listId, uuid: entry.uuid }
-    return held.length ? [{ action: 'UPDATE_LIST_ENTRY', identifiers, payload: pick(entry, held) }] : []
+    return held.length ? [[entry.uuid, pick(entry, held)] as const] : []
   })
-  return [restoring, ...referring]
+  return {
+    action: 'RESTORE_LIST_ENTRIES',
+    identifiers: { listId },
+    payload: { listEntryUuids: live, ...(references.length && { references: Object.fromEntries(references) }) },
+  }
 }
 
 export function undoOfRestoreEntries(
   data: EntryData,
-  { listId, listEntryUuids }: Named,
+  { listId, listEntryUuids, references }: Restoring,
 ): ActionObject<'DEPRECATE_LIST_ENTRIES'> {
   const archived = listEntryUuids.filter(
     uuid => (findEntry(data, listId, uuid) ?? { deprecated_at: 'unknown' }).deprecated_at,
   )
-  return { action: 'DEPRECATE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: archived } }
+  return {
+    action: 'DEPRECATE_LIST_ENTRIES',
+    identifiers: { listId },
+    payload: { listEntryUuids: archived, ...(references && { removeEntriesFromReferences: true }) },
+  }
 }
 
-export function restoreEntries(step: EntryStep, { listId, listEntryUuids }: Named): void {
+export function restoreEntries(step: EntryStep, { listId, listEntryUuids, references = {} }: Restoring): void {
   const rules = readRules(step, listId)
   const { tree } = rules
   const named = findEntries(step, listId, listEntryUuids).filter(entry => entry.deprecated_at)
   const below = tree ? getAllChildrenOfListEntry(step, tree, ...named).filter(entry => entry.deprecated_at) : []
   const restored = [...named, ...below]
   changeEach(step, rules, restored, { deprecated_at: null, deprecated_by: null, deprecated_by_displayname: null })
+  const keys = referenceKeysIn(rules)
+  for (const { uuid } of named)
+    if (Object.hasOwn(references, uuid))
+      changeValues(step, rules, getEntry(step, listId, uuid), pick(references[uuid] as EntryValues, keys))
   if (!tree) return
 
   // One after the other in the order of the tree, so that each finds its place again behind the one before.

@@ -66,6 +66,13 @@ describe('a move', () => {
     expect(reorderEntry(data, { listId, uuid: 'd', beforeAnchorUuid: 'b' }).sortOrder).toBe(2.5)
   })
 
+  test('among entries of other lists is taken back to the very same place', () => {
+    const data = openAt({ a: 1, b: 2.25, c: 3 })
+    const undo = undoOfReorderEntry(data, { listId, uuid: 'b', sortOrder: 7 })
+    reorderEntry(data, { listId, uuid: 'b', sortOrder: 7 })
+    expect(reorderEntry(data, { ...undo.identifiers, ...undo.payload }).sortOrder).toBe(2.25)
+  })
+
   test('to another column of a board changes that value, and its undo both', () => {
     const data = openAt({ a: 1, b: 2 })
     const move = { listId, uuid: 'b', elementIdX: 2, valuesX: [2], elementIdY: 5, valuesY: [1] }

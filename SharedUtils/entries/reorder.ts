@@ -7,6 +7,7 @@ import { compareHeld } from '../sorting/held-order'
 import type { EntryData, EntryStep } from './data'
 import { getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
 import { makeOrderBehind, type Row } from './sort-order'
+import { undosOfSubtasks } from './undo-update'
 import { changeValues } from './update'
 
 interface Move extends PayloadOf<'REORDER_LIST_ENTRY'> {
@@ -38,13 +39,18 @@ function valueKeyOf({ elements }: ListRules, elementId: number) {
   throw new TavrikError('API_VALIDATION_FAILED', `Field type not supported. ${element.elementcategory}`)
 }
 
+function readValues(rules: ListRules, { elementIdX, elementIdY, valuesX, valuesY }: Move): EntryValues {
+  const values: EntryValues = {}
+  if (elementIdX != null) values[valueKeyOf(rules, elementIdX)] = valuesX as number[]
+  if (elementIdY != null) values[valueKeyOf(rules, elementIdY)] = valuesY as number[]
+  return values
+}
+
 export function reorderEntry(step: EntryStep, move: Move): ListEntry {
-  const { listId, uuid, beforeAnchorUuid, shouldBeLastInGroup, elementIdX, elementIdY } = move
+  const { listId, uuid, beforeAnchorUuid, shouldBeLastInGroup } = move
   const rules = readRules(step, listId)
   const entry = getEntry(step, listId, uuid)
-  const values: EntryValues = {}
-  if (elementIdX != null) values[valueKeyOf(rules, elementIdX)] = move.valuesX as number[]
-  if (elementIdY != null) values[valueKeyOf(rules, elementIdY)] = move.valuesY as number[]
+  const values = readValues(rules, move)
   const anchor = beforeAnchorUuid ? getEntry(step, listId, beforeAnchorUuid) : undefined
   changeValues(step, rules, entry, values, {
     sortOrder: move.sortOrder ?? makeOrderBehind(rowOf(step, move), anchor, shouldBeLastInGroup ? 'last' : 'first'),
@@ -54,7 +60,7 @@ export function reorderEntry(step: EntryStep, move: Move): ListEntry {
 
 export function undoOfReorderEntry(
   data: EntryData,
-  { listId, uuid, elementIdX, elementIdY }: Move,
+  { listId, uuid, elementIdX, elementIdY, sortOrder }: Move,
 ): ActionObject<'REORDER_LIST_ENTRY'> {
   const rules = readRules(data, listId)
   const entry = getEntry(data, listId, uuid)
@@ -68,11 +74,18 @@ export function undoOfReorderEntry(
     action: 'REORDER_LIST_ENTRY',
     identifiers: { listId, uuid },
     payload: {
-      beforeAnchorUuid: before?.uuid ?? null,
+      ...(sortOrder === undefined ? { beforeAnchorUuid: before?.uuid ?? null } : { sortOrder: sortOrderOf(entry) }),
       elementIdX,
       elementIdY,
       valuesX: valuesOf(elementIdX),
       valuesY: valuesOf(elementIdY),
     },
   }
+}
+
+/** Also for the subtasks that were ticked with it. */
+export const undosOfReorderEntry = (data: EntryData, move: Move) => {
+  const rules = readRules(data, move.listId)
+  const entry = getEntry(data, move.listId, move.uuid)
+  return [undoOfReorderEntry(data, move), ...undosOfSubtasks(data, rules, entry, readValues(rules, move))]
 }

@@ -2,6 +2,7 @@
 import 'temporal-polyfill/global'
 import { describe, expect, test } from 'vitest'
 import type { ActionObject } from '#contract/define'
+import type { EntryValues } from '#contract/entries'
 import { makeRandom } from '../utils/random'
 import { archiveEntries, deleteEntries, restoreEntries } from './archive'
 import { changeValuesOfEntries } from './bulk'
@@ -9,7 +10,7 @@ import { convertChecklistToSubentries, undoOfUpdateChecklists, updateChecklists 
 import { createEntry, createSubentries } from './create'
 import { getMinimalEntryForReferencesSort } from './references'
 import { aField, aList, openData, type TestData, taskFields } from './testing'
-import { undoOfUpdateEntry } from './undo-update'
+import { undosOfUpdateEntry } from './undo-update'
 import { updateEntry } from './update'
 
 const listId = 1
@@ -25,7 +26,7 @@ test('what a colleague has written meanwhile stays, also when one takes his own 
   createEntry(data, { listId, uuid: 'a', values: { title_text: 'Tea' } })
   updateEntry(data, write('Green tea', 'Tea'))
   const mine = write('Tea for two', 'Tea')
-  const undo = undoOfUpdateEntry(data, mine) as ActionObject<'UPDATE_LIST_ENTRY'>
+  const [undo] = undosOfUpdateEntry(data, mine) as [ActionObject<'UPDATE_LIST_ENTRY'>]
   const read = () => data.all().get('a')?.title_text
   updateEntry(data, mine)
   expect(read()).toBe('Green tea for two')
@@ -51,6 +52,36 @@ test.each([
   for (const values of [multiple ? assign(1, 2) : assign(2), assign(3)])
     updateEntry(data, { listId, uuid: 'a', values })
   expect(data.all().get('a')?.who_persons).toEqual(expected)
+})
+
+test.each<[string, EntryValues, EntryValues, EntryValues, EntryValues]>([
+  [
+    'entries are linked',
+    { dep_references: ['a'], dep_tags: {} },
+    { dep_references: ['a', 'b'], dep_tags: { b: { type: 'ss' } } },
+    { dep_references: ['a', 'c'], dep_tags: { c: { lag: '2 days' } } },
+    { dep_references: ['a', 'b', 'c'], dep_tags: { b: { type: 'ss' }, c: { lag: '2 days' } } },
+  ],
+  [
+    'a task gets subtasks',
+    { sub_references: ['a'] },
+    { sub_references: ['a', 'b'] },
+    { sub_references: ['c', 'a'] },
+    { sub_references: ['a', 'b', 'c'] },
+  ],
+  [
+    'links are put in another order and removed',
+    { dep_references: ['a', 'b', 'c'] },
+    { dep_references: ['a', 'c'] },
+    { dep_references: ['c', 'b', 'a'] },
+    { dep_references: ['c', 'a'] },
+  ],
+])('of two who work on one entry at once neither loses what he did when %s', (_case, start, theirs, ours, expected) => {
+  const data = openData({ lists: [aList()], elements })
+  for (const uuid of ['a', 'b', 'c']) createEntry(data, { listId, uuid, values: {} })
+  createEntry(data, { listId, uuid: 'shared', values: start })
+  for (const values of [theirs, ours]) updateEntry(data, { listId, uuid: 'shared', values: { ...values, seen: start } })
+  expect(data.all().get('shared')).toMatchObject(expected)
 })
 
 describe('in a list of tasks', () => {
@@ -82,23 +113,35 @@ describe('in a list of tasks', () => {
       '1113',
     ],
     ['one in work is not finished with another', {}, [['b', 3]], '1331'],
+    [
+      'subtasks in different stages are ticked',
+      {},
+      [
+        ['c', 2],
+        ['a', 3],
+      ],
+      '3333',
+    ],
     ['each is ticked for itself where the list says so', { autoCheckSubentries: false }, [['a', 3]], '3111'],
   ])('%s, and an undo brings all of them back', (_case, settings, changes, expected) => {
     const data = open(settings)
     for (const [uuid, stage] of changes) {
       const before = stagesOf(data)
-      const undo = undoOfUpdateEntry(data, setStage(uuid, stage)) as
+      const undos = undosOfUpdateEntry(data, setStage(uuid, stage)) as (
         | ActionObject<'BULK_ACTION_LIST_ENTRIES'>
         | ActionObject<'UPDATE_LIST_ENTRY'>
+      )[]
       updateEntry(data, setStage(uuid, stage))
       const copy = data.copy()
-      if (undo.action === 'UPDATE_LIST_ENTRY') updateEntry(copy, { ...undo.identifiers, values: undo.payload })
-      else
-        changeValuesOfEntries(copy, {
-          ...undo.identifiers,
-          ...undo.payload,
-          listEntryUuids: undo.payload.listEntryUuids as string[],
-        })
+      for (const undo of undos) {
+        if (undo.action === 'UPDATE_LIST_ENTRY') updateEntry(copy, { ...undo.identifiers, values: undo.payload })
+        else
+          changeValuesOfEntries(copy, {
+            ...undo.identifiers,
+            ...undo.payload,
+            listEntryUuids: undo.payload.listEntryUuids as string[],
+          })
+      }
       expect(stagesOf(copy)).toBe(before)
     }
     expect(stagesOf(data)).toBe(expected)

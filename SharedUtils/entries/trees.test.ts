@@ -8,7 +8,7 @@ import { moveInTree, undoOfMoveInTree } from './move-in-tree'
 import { toValue } from './rules'
 import { evaluateSubentryPathsForElement, subentryKeysOf } from './subentry-paths'
 import { aField, openData, type TestData } from './testing'
-import { undoOfUpdateEntry } from './undo-update'
+import { undosOfUpdateEntry } from './undo-update'
 import { updateEntry } from './update'
 
 interface Line {
@@ -125,7 +125,7 @@ function changeSomething(data: TestData, random: Random, lines: readonly Line[])
       const held = data.all().get(uuid)?.[keys.references] ?? []
       if (held.includes(child.uuid)) return [...lines]
       const asked = { listId, uuid, values: toValue(keys.references, [...held, child.uuid]) }
-      const way = undoOfUpdateEntry(data, asked)
+      const [way] = undosOfUpdateEntry(data, asked)
       updateEntry(data, asked)
       expect(undo(data, way as ActionObject)).toEqual(lines)
       const moved = without(lines, child.uuid)

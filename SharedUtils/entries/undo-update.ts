@@ -1,12 +1,12 @@
-import { isEqual, mapValues, pick, xor } from 'es-toolkit'
+import { groupBy, mapValues, pick, xor } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
 import type { EntryValues, ListEntry, SeenTexts } from '#contract/entries'
 import { isDone } from '../tasks/tasks'
 import type { EntryData } from './data'
 import { undoOfMoveInTree } from './move-in-tree'
-import { findEntries, findEntry, getEntry, type ListRules, readRules } from './rules'
+import { findEntries, findEntry, getEntry, type ListRules, readRules, uuidsOf } from './rules'
 import { getAllChildrenOfListEntry } from './tree'
-import { areSubtasksChecked, keepTextsOfOthers } from './update'
+import { areSubtasksChecked, keepWorkOfOthers } from './update'
 import { pickFieldValues } from './values'
 
 type Undo =
@@ -14,21 +14,23 @@ type Undo =
   | ActionObject<'UPDATE_PATH_OF_LIST_ENTRY'>
   | ActionObject<'BULK_ACTION_LIST_ENTRIES'>
 
-/** Takes a change of values back and, as far as one action can do that, what followed from it for other entries. */
-export function undoOfUpdateEntry(
+/** Takes a change of values back, and what followed from it for other entries. */
+export function undosOfUpdateEntry(
   data: EntryData,
   { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues & SeenTexts },
-): Undo {
+): Undo[] {
   const rules = readRules(data, listId)
   const entry = getEntry(data, listId, uuid)
-  const given = pickFieldValues(rules.elements, keepTextsOfOthers(rules, entry, values))
+  const given = pickFieldValues(rules.elements, keepWorkOfOthers(rules, entry, values))
   const [key, ...others] = Object.keys(given)
-  const special = others.length
-    ? undefined
-    : (undoOfChild(data, rules, entry, given, key) ?? undoOfStage(data, rules, entry, given, key))
+  const ofChild = others.length ? undefined : undoOfChild(data, rules, entry, given, key)
+  if (ofChild) return [ofChild]
   const former = mapValues(given, (_, key) => entry[key] ?? null) as EntryValues
   const seen = values.seen && { seen: pick(given, Object.keys(values.seen) as (keyof EntryValues)[]) }
-  return special ?? { action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload: { ...former, ...seen } }
+  return [
+    { action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload: { ...former, ...seen } },
+    ...undosOfSubtasks(data, rules, entry, given),
+  ]
 }
 
 /** A child that came or went returns to where it was, which may be another parent. */
@@ -45,37 +47,29 @@ function undoOfChild(
   return undoOfMoveInTree(data, { listId, uuid: moved as string, elementAllId: tree.element.uuid, targetDepth: 0 })
 }
 
-/** Subtasks that were ticked with their task, and tasks that were opened with a subtask, go back with it. */
-function undoOfStage(
+/**
+ * Subtasks that were ticked with their task, and tasks that were opened with a subtask, go back with it: each to the stage
+ * that it had.
+ */
+export function undosOfSubtasks(
   data: EntryData,
   rules: ListRules,
   entry: ListEntry,
   given: EntryValues,
-  key: string | undefined,
-): Undo | undefined {
+): ActionObject<'BULK_ACTION_LIST_ENTRIES'>[] {
   const { listId, tree, taskData } = rules
-  if (
-    !tree ||
-    !taskData ||
-    key !== taskData.listElementKey ||
-    taskData.listElement.id === undefined ||
-    !areSubtasksChecked(rules)
-  )
-    return undefined
+  const listElementId = taskData?.listElement.id
+  if (!tree || !taskData || listElementId === undefined || !areSubtasksChecked(rules)) return []
+  const key = taskData.listElementKey
   const wasDone = isDone(entry, taskData)
-  if (isDone(given, taskData) === wasDone) return undefined
+  if (given[key] === undefined || isDone(given, taskData) === wasDone) return []
   const related = wasDone
     ? findEntries(data, listId, entry[tree.parents] ?? [])
     : getAllChildrenOfListEntry(data, tree, entry)
   const changed = related.filter(other => isDone(other, taskData) === wasDone)
-  const value = entry[taskData.listElementKey] ?? []
-  if (changed.length === 0 || !changed.every(other => isEqual(other[taskData.listElementKey] ?? [], value)))
-    return undefined
-  const payload = {
-    listElementId: taskData.listElement.id,
-    bulkAction: 'set',
-    value,
-    listEntryUuids: [entry, ...changed].map(({ uuid }) => uuid),
-  }
-  return { action: 'BULK_ACTION_LIST_ENTRIES', identifiers: { listId }, payload }
+  return Object.values(groupBy(changed, other => String(other[key] ?? []))).map(entries => ({
+    action: 'BULK_ACTION_LIST_ENTRIES',
+    identifiers: { listId },
+    payload: { listElementId, bulkAction: 'set', value: entries[0]?.[key] ?? [], listEntryUuids: uuidsOf(entries) },
+  }))
 }

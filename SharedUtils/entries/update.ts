@@ -1,5 +1,5 @@
 /** New values for an entry, and what follows from them for others. */
-import { isEqual } from 'es-toolkit'
+import { isEqual, isPlainObject } from 'es-toolkit'
 import type { EntryRecord, EntryValues, ListEntry, SeenTexts } from '#contract/entries'
 import { keepBothTexts } from '../text/join-texts'
 import type { EntryStep } from './data'
@@ -15,32 +15,65 @@ import { computeListEntryProperties, pickFieldValues } from './values'
 /** In characters, of all that is compared. Longer ones replace each other: a text must not grow with each save for ever. */
 const longestJoined = 1_000_000
 
-/** The ids of people. */
-const keepBothPersons = (began: readonly number[], theirs: readonly number[], ours: readonly number[]): number[] => [
-  ...theirs.filter(id => ours.includes(id) || !began.includes(id)),
-  ...ours.filter(id => !began.includes(id) && !theirs.includes(id)),
-]
+/** What a user began with, what is stored by now, and what the user made of it. */
+type Versions = readonly [began: unknown, stored: unknown, written: unknown]
 
-/** Two people can write one text, or assign people, at the same time or without a connection. */
-export function keepTextsOfOthers(
+function joinTexts(versions: Versions): unknown {
+  const texts = versions.map(text => text ?? '')
+  const canBeJoined = texts.every(text => typeof text === 'string') && texts.join('').length <= longestJoined
+  return (canBeJoined && keepBothTexts(...(texts as [string, string, string]))) || versions[2]
+}
+
+/** Of people, entries or files. Whoever puts them in another order decides on it. */
+function joinIds(versions: Versions): unknown {
+  const lists = versions.map(ids => ids ?? [])
+  if (!lists.every(Array.isArray)) return versions[2]
+  const [began, stored, written] = lists as [unknown[], unknown[], unknown[]]
+  const [wasThere, isThere, isWritten] = [new Set(began), new Set(stored), new Set(written)]
+  const isKept = (id: unknown) =>
+    isWritten.has(id) ? isThere.has(id) || !wasThere.has(id) : isThere.has(id) && !wasThere.has(id)
+  const isInOrder = isEqual(
+    began.filter(id => isWritten.has(id)),
+    written.filter(id => wasThere.has(id)),
+  )
+  const all = isInOrder ? [...stored, ...written] : [...written, ...stored]
+  return [...new Set(all)].filter(isKept)
+}
+
+/** Of dependencies, by the entry that is waited for. */
+function joinTags([began, stored, written]: Versions): unknown {
+  if (!isPlainObject(stored) || !isPlainObject(written)) return written
+  const before = (began ?? {}) as Record<string, unknown>
+  const changed = Object.entries(written).filter(([uuid, tag]) => !isEqual(tag, before[uuid]))
+  const left = Object.entries(stored).filter(([uuid]) => Object.hasOwn(written, uuid) || !Object.hasOwn(before, uuid))
+  return Object.fromEntries([...left, ...changed])
+}
+
+/** By the last part of a value's name. */
+const joins: Readonly<Record<string, (versions: Versions) => unknown>> = {
+  text: joinTexts,
+  persons: joinIds,
+  references: joinIds,
+  files: joinIds,
+  tags: joinTags,
+}
+
+/** Two people can write one text, assign people or link entries at the same time or without a connection. */
+export function keepWorkOfOthers(
   { elements }: Pick<ListRules, 'elements'>,
   entry: ListEntry,
   { seen, ...values }: EntryValues & SeenTexts,
 ): EntryValues {
-  /** A field for one person has no room for both: the later one stays. */
+  /** A field for one has no room for both: the later one stays. */
   const isForOne = (name: string) =>
-    elements.some(({ uuid, elementData }) => name === `${uuid}_persons` && elementData?.multiple === false)
+    elements.some(({ uuid, elementData }) => elementData?.multiple === false && name.startsWith(`${uuid}_`))
   const kept: Record<string, unknown> = { ...values }
   for (const [name, began] of Object.entries(seen ?? {})) {
-    const written = kept[name]
-    const persons = [began ?? [], (entry as unknown as Record<string, unknown>)[name] ?? [], written]
-    if (name.endsWith('_persons') && persons.every(Array.isArray) && !isForOne(name))
-      kept[name] = keepBothPersons(...(persons as [number[], number[], number[]]))
-    const stored = (entry as unknown as Record<string, unknown>)[name] ?? ''
-    if (!name.endsWith('_text') || written === undefined) continue
-    const texts = [began ?? '', stored, written ?? '']
-    if (texts.every(text => typeof text === 'string') && texts.join('').length <= longestJoined)
-      kept[name] = keepBothTexts(...(texts as [string, string, string])) || written
+    const stored = (entry as unknown as Record<string, unknown>)[name]
+    const kind = name.slice(name.lastIndexOf('_') + 1)
+    const join = Object.hasOwn(joins, kind) ? joins[kind] : undefined
+    if (!join || kept[name] === undefined || isEqual(began ?? null, stored ?? null) || isForOne(name)) continue
+    kept[name] = join([began, stored, kept[name]])
   }
   return kept as EntryValues
 }
@@ -51,7 +84,7 @@ export function updateEntry(
 ): ListEntry {
   const before = getEntry(step, listId, uuid)
   const rules = readRules(step, listId)
-  changeValues(step, rules, before, keepTextsOfOthers(rules, before, values))
+  changeValues(step, rules, before, keepWorkOfOthers(rules, before, values))
   return getEntry(step, listId, uuid)
 }
 

@@ -15,6 +15,7 @@
  * What is drawn for every entry in sight (`Cell`, `Card`, `text`) is a plain function without a state. All else loads
  * when it is first used.
  */
+import { mapValues } from 'es-toolkit'
 import type { ComponentChildren, FunctionComponent } from 'preact'
 import type { Observable, ObservableValue } from '#client/core'
 import type { EntryValueTypes, ListEntry, NewEntry, SeenTexts } from '#contract/entries'
@@ -138,3 +139,13 @@ export const readValue = <Key extends keyof EntryValueTypes>(
 /** `valuesFor(element, { number: 4 })`: ready to be saved. */
 export const valuesFor = ({ uuid }: Pick<ListElement, 'uuid'>, values: FieldValue): NewEntry =>
   Object.fromEntries(Object.entries(values).map(([key, value]) => [`${uuid}_${key}`, value])) as NewEntry
+
+/** Other links of this entry, which must be the one from which they were worked out: what others link meanwhile stays. */
+export const linksFor = (
+  entry: NewEntry,
+  element: Pick<ListElement, 'uuid'>,
+  links: Pick<FieldValue, 'references' | 'tags'>,
+): NewEntry & SeenTexts => ({
+  ...valuesFor(element, links),
+  seen: valuesFor(element, mapValues(links, (_, key) => readValue(entry, element, key) ?? null) as FieldValue),
+})

@@ -23,6 +23,7 @@ export {
   type FieldSettingsProps,
   type FieldValue,
   type FieldView,
+  linksFor,
   type RowProps,
   readValue,
   valuesFor,

@@ -1,4 +1,5 @@
 /** The changes of entries against the real server: what people see at once is what it answers. */
+import { isEqual, uniqWith } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
@@ -211,9 +212,10 @@ test('every change is taken back and brought back, on the server too', async () 
 })
 
 const removeEntriesFromReferences = true
-test.each<[string, (listId: number) => AnyAction]>([
+test.each<[string, number, (listId: number) => AnyAction]>([
   [
     'one entry',
+    0,
     listId => ({
       action: 'DEPRECATE_LIST_ENTRY',
       identifiers: { listId, uuid: milk },
@@ -221,14 +223,15 @@ test.each<[string, (listId: number) => AnyAction]>([
     }),
   ],
   [
-    'many entries',
+    'a list that is too long to be archived on the device',
+    1000,
     listId => ({
       action: 'DEPRECATE_LIST_ENTRIES',
       identifiers: { listId },
-      payload: { listEntryUuids: [milk], removeEntriesFromReferences },
+      payload: { listEntryUuids: [], shouldDeleteAll: true, removeEntriesFromReferences },
     }),
   ],
-])('undo of archiving %s brings back the references that were removed with it', async (_case, archive) => {
+])('undo of archiving %s brings back the references that were removed with it', async (_case, others, archive) => {
   const { ask, list, listId, cellarId, addField, dispatch, store, inMemoryDb, whenIdle, onServer } = await openKitchen()
   const { uuid: childListUUID } = await ask('GET lists/:listAllId', { listAllId: cellarId })
   const { uuid: field } = await addField('References', { childListUUID })
@@ -246,9 +249,14 @@ test.each<[string, (listId: number) => AnyAction]>([
     identifiers: { listId, uuid: milk },
     payload: { uuid: milk, ...toValue(`${field}_references`, [jam]) },
   })
+  const entries = Array.from({ length: others }, () => ({ uuid: uuid(), ...toValue(`${field}_references`, [jam]) }))
+  if (others) await dispatch({ action: 'CREATE_LIST_ENTRIES_BULK', identifiers: { listId }, payload: { entries } })
   await whenIdle()
   const look = async () =>
-    (await onServer(listId)).map(entry => [Boolean(entry.deprecated_at), entry[`${field}_references`]])
+    uniqWith(
+      (await onServer(listId)).map(entry => [Boolean(entry.deprecated_at), entry[`${field}_references`]]),
+      isEqual,
+    )
 
   await dispatch(archive(listId))
   const [sent] = store.getQueue().slice(-1) as [QueuedAction]

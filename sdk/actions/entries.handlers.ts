@@ -8,15 +8,15 @@ import {
   archiveEntries,
   deleteEntries,
   restoreEntries,
+  undoOfArchiveEntries,
   undoOfRestoreEntries,
-  undosOfArchiveEntries,
 } from '#shared/entries/archive'
 import { convertChecklistToSubentries, undoOfUpdateChecklists, updateChecklists } from '#shared/entries/checklists'
 import { moveInTree, undoOfMoveInTree } from '#shared/entries/move-in-tree'
-import { reorderEntry, undoOfReorderEntry } from '#shared/entries/reorder'
+import { reorderEntry, undosOfReorderEntry } from '#shared/entries/reorder'
 import { findEntries } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
-import { undoOfUpdateEntry } from '#shared/entries/undo-update'
+import { undosOfUpdateEntry } from '#shared/entries/undo-update'
 import { updateEntry } from '#shared/entries/update'
 import { type Acted, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
@@ -41,7 +41,7 @@ export default defineHandlers(collaborators => {
       optimistic: (step, { identifiers, payload, timestamp }) =>
         void updateEntry(entryStep(step, { timestamp }), { ...identifiers, values: payload }),
       getUndoAction: (data, { identifiers, payload }) =>
-        undoOfUpdateEntry(entryData(data), { ...identifiers, values: payload }),
+        undosOfUpdateEntry(entryData(data), { ...identifiers, values: payload }),
       save: ({ ask, identifiers, payload }) =>
         ask('PUT lists/:listAllId/entries/:entryAllId', payload, at(identifiers)),
       getErrorMessage: texts.updating,
@@ -83,7 +83,7 @@ export default defineHandlers(collaborators => {
           removeEntriesFromReferences,
         }),
       getUndoAction: (data, { identifiers: { listId, uuid }, payload: { removeEntriesFromReferences } }) =>
-        undosOfArchiveEntries(entryData(data), { listId, listEntryUuids: [uuid], removeEntriesFromReferences }),
+        undoOfArchiveEntries(entryData(data), { listId, listEntryUuids: [uuid], removeEntriesFromReferences }),
       save: ({ ask, identifiers, payload }) =>
         ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', payload, at(identifiers)),
       getErrorMessage: texts.named('DEPRECATE_ENTRY_FAILED'),
@@ -112,7 +112,7 @@ export default defineHandlers(collaborators => {
       optimistic: (step, { identifiers, payload, timestamp }) =>
         void reorderEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
       getUndoAction: (data, { identifiers, payload }) =>
-        undoOfReorderEntry(entryData(data), { ...identifiers, ...payload }),
+        undosOfReorderEntry(entryData(data), { ...identifiers, ...payload }),
       save: ({ ask, identifiers, payload }) =>
         ask('PUT lists/:listAllId/entries/:entryAllId/sort', payload, at(identifiers)),
       getErrorMessage: texts.named('REORDER_ENTRIES_FAILED'),

@@ -1,7 +1,9 @@
 /** Files of entries. Whatever the server does with one, the whole entry is asked for afterwards. */
-import type { EntryValues, ListEntry } from '#contract/entries'
+import { union } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import { addFilesToEntry, removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
+import { toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
 import { type Ask, type Data, defineHandlers, type ErrorMessage } from '../interfaces'
@@ -10,6 +12,7 @@ import { at, type EntryIdentifiers, isEntryHeld } from './entry-rules'
 
 const filesIn = (entry: ListEntry | undefined, elementUuid: string) =>
   (entry?.[`${elementUuid}_filesData`] ?? []) as StoredFile[]
+const idsOf = (files: readonly StoredFile[]) => files.map(({ id }) => id)
 const getEntry = (ask: Ask, identifiers: EntryIdentifiers) =>
   ask('GET lists/:listAllId/entries/:entryAllId', at(identifiers))
 
@@ -44,11 +47,9 @@ export default defineHandlers(() => ({
     },
     async save({ ask, identifiers, payload: { files, elementUuid } }) {
       // The request names all that are to stay, and what is held here may lack some.
-      const ids = [...filesIn(await getEntry(ask, identifiers), elementUuid), ...(files as StoredFile[])].map(
-        ({ id }) => id,
-      )
-      const values: EntryValues = {}
-      values[`${elementUuid}_files`] = [...new Set(ids)]
+      const held = idsOf(filesIn(await getEntry(ask, identifiers), elementUuid))
+      const valuesOf = (ids: number[]) => toValue(`${elementUuid}_files`, ids)
+      const values = { ...valuesOf(union(held, idsOf(files as StoredFile[]))), seen: valuesOf(held) }
       return (await ask('PUT lists/:listAllId/entries/:entryAllId', values, at(identifiers))).entry
     },
   },

@@ -5,9 +5,10 @@ import { adjustDates } from '#shared/entries/adjust-dates'
 import {
   archiveEntries,
   deleteEntries,
+  type HeldReferences,
   restoreEntries,
+  undoOfArchiveEntries,
   undoOfRestoreEntries,
-  undosOfArchiveEntries,
 } from '#shared/entries/archive'
 import { changeValuesOfEntries } from '#shared/entries/bulk'
 import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
@@ -92,11 +93,10 @@ export default defineHandlers(() => ({
         entryData(data),
         selectionOf(data, listId, payload, payload.shouldDeleteAll),
       )
-      if (!listEntryUuids) return null
       const { removeEntriesFromReferences } = payload
-      const undos = undosOfArchiveEntries(entryData(data), { listId, listEntryUuids, removeEntriesFromReferences })
-      // Of so many only the entries come back, by the first undo.
-      return undos.length > mostAtOnce ? undos.slice(0, 1) : undos
+      return (
+        listEntryUuids && undoOfArchiveEntries(entryData(data), { listId, listEntryUuids, removeEntriesFromReferences })
+      )
     },
     save: ({ ask, identifiers: { listId }, payload }) =>
       ask('PUT lists/:listAllId/entries-bulk/deprecate', payload, { listAllId: listId }),
@@ -108,14 +108,19 @@ export default defineHandlers(() => ({
     optimistic(step, { identifiers: { listId }, payload, timestamp }) {
       const selection = selectionOf(step, listId, payload, payload.shouldRestoreAll, isArchived)
       const listEntryUuids = getAffectedListEntryUuids(entryData(step, timestamp), selection) ?? []
-      restoreEntries(entryStep(step, { timestamp }), { listId, listEntryUuids })
+      restoreEntries(entryStep(step, { timestamp }), {
+        listId,
+        listEntryUuids,
+        references: payload.references as HeldReferences,
+      })
     },
     getUndoAction(data, { identifiers: { listId }, payload }) {
       const listEntryUuids = getAffectedListEntryUuids(
         entryData(data),
         selectionOf(data, listId, payload, payload.shouldRestoreAll, isArchived),
       )
-      return listEntryUuids && undoOfRestoreEntries(entryData(data), { listId, listEntryUuids })
+      const references = payload.references as HeldReferences | undefined
+      return listEntryUuids && undoOfRestoreEntries(entryData(data), { listId, listEntryUuids, references })
     },
     save: ({ ask, identifiers: { listId }, payload }) =>
       ask('PUT lists/:listAllId/entries-bulk/restore', payload, { listAllId: listId }),
@@ -144,6 +149,8 @@ export default defineHandlers(() => ({
     ) =>
       !shouldMoveAll &&
       Object.keys(listEntryUuidMap ?? {}).length === listEntryUuids.length &&
+      // Of a part of them nobody is to be told that it was all.
+      listEntryUuids.every(uuid => data.get('LIST_ENTRY', { listId: identifiers.listId, uuid: uuid as string })) &&
       [identifiers.listId, targetListId].every(
         listId => data.get('LIST', { id: listId }) && areFieldsHeld(data, { listId }),
       ),

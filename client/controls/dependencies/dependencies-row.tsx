@@ -6,7 +6,7 @@ import { type DependencyType, dependencyTypes } from '#shared/constants/data-mod
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { reorderPart } from '#shared/sorting/reorder-part'
 import { isDone } from '#shared/tasks/tasks'
-import { type RowProps, readValue, valuesFor } from '../field-view'
+import { linksFor, type RowProps, readValue } from '../field-view'
 import { openEntry } from '../open-entry'
 import { followEntries, isReadable, type Referenced } from '../references/load-entries'
 import { EntryLine, UnreadableLine } from '../rows/entry-line'
@@ -86,14 +86,14 @@ export const DependenciesElementControlRows = component<RowProps>(
       const [source, target] = mode === 'previous' ? [shown, entry] : [entry, shown]
       isUpdating$.setValue(true)
       const references = [...referencesOf(source), target.uuid]
-      await context.save(source, valuesFor(given, { references })).finally(() => isUpdating$.setValue(false))
+      await context.save(source, linksFor(source, given, { references })).finally(() => isUpdating$.setValue(false))
     }
     const removePrevious = ({ uuid }: Referenced) =>
       void save({ references: peek(references$).filter(other => other !== uuid) })
     const removeNext = (entry: ListEntry) => {
       const { entry: shown, context } = peek(cell$)
       const references = referencesOf(entry).filter(uuid => uuid !== shown.uuid)
-      if (!peek(readOnly$)) void context.save(entry, valuesFor(given, { references }))
+      if (!peek(readOnly$)) void context.save(entry, linksFor(entry, given, { references }))
     }
 
     const reorderPrevious = ({ target }: { target: readonly Referenced[] }) =>

@@ -19,7 +19,7 @@ import type { List, ListElement } from '#contract/lists'
 import { type DependencyType, dependencyTypes } from '#shared/constants/data-model/fields'
 import { splitDurationString } from '#shared/dates/durations'
 import { buildDurationString, DURATION_UNITS, type DurationUnitOption, nameOfUnit } from '../date/duration-texts'
-import { readValue, valuesFor } from '../field-view'
+import { linksFor, readValue } from '../field-view'
 import { followPermission } from '../permission'
 
 export interface DependencySettingsInput {
@@ -71,7 +71,8 @@ export const DependencySettingsDialog = withWholeInput(
         if (!peek(canUpdate$)) return $dialog.cancel()
         const changed = { ...tag, type: peek(type$).type, text: peek(text$), lag: readLag() }
         const next = { ...tags, [targetListEntry.uuid]: changed }
-        if (!isEqual(next, tags)) await dispatch(accessor.update(valuesFor(listElement, { tags: next })))
+        if (!isEqual(next, tags))
+          await dispatch(accessor.update(linksFor(sourceListEntry, listElement, { tags: next })))
         return resolve(null)
       })
       let isRemoving = false
@@ -81,7 +82,7 @@ export const DependencySettingsDialog = withWholeInput(
         const references = (readValue(sourceListEntry, listElement, 'references') ?? []).filter(
           uuid => uuid !== targetListEntry.uuid,
         )
-        await dispatch(accessor.update(valuesFor(listElement, { references }))).catch(() => {})
+        await dispatch(accessor.update(linksFor(sourceListEntry, listElement, { references }))).catch(() => {})
         void $dialog.cancel()
       }
 

@@ -2,7 +2,7 @@ import { type Live, type Observable, peek, type Scope, type TextKey, text } from
 import type { List, ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { cellContextAround } from '../cell-context'
-import { type CellProps, type FieldValue, type RowProps, valuesFor } from '../field-view'
+import { type CellProps, type FieldValue, linksFor, type RowProps, valuesFor } from '../field-view'
 
 const hasExpression = ({ formulaData }: ListElement) =>
   Boolean(formulaData && 'expression' in formulaData && formulaData.expression)
@@ -44,7 +44,10 @@ export function makeRowState(
       const { entry, element, context } = peek(cell$)
       if (peek(readOnly$)) return false
       if (!Object.keys(values).length) return true
-      const changes = { ...valuesFor(element, values), ...(seen && { seen: valuesFor(element, seen) }) }
+      const changes =
+        values.references || values.tags
+          ? linksFor(entry, element, values)
+          : { ...valuesFor(element, values), ...(seen && { seen: valuesFor(element, seen) }) }
       return (await context.save(entry, changes)) !== false
     },
   }

@@ -6,7 +6,7 @@ import type { List, ListElement } from '#contract/lists'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { isDone } from '#shared/tasks/tasks'
 import { createUUID } from '#shared/utils/random'
-import type { RowProps } from '../field-view'
+import { linksFor, type RowProps } from '../field-view'
 import { openEntry } from '../open-entry'
 import { valuesOfTitle } from '../references/typed-title'
 import { AddLine } from '../rows/add-line'
@@ -56,7 +56,7 @@ export const SubentriesElementControlRows = component<RowProps>(
     const apply = (change: TreeChange | undefined) => {
       if (!change) return
       const { context } = peek(cell$)
-      void context.save(change.parent, { [keys.references]: change.references } as never)
+      void context.save(change.parent, linksFor(change.parent, given, { references: change.references }))
       collapsed$.setValue(new Set([...peek(collapsed$)].filter(uuid => uuid !== change.parent.uuid)))
     }
     const takeOut = (child: ListEntry) =>

@@ -2,7 +2,7 @@
  * The actions beside a card that is being renamed. What can also be done to a selection comes from the table of entry
  * commands; here stands what makes sense for a single entry.
  */
-import { readValue, valuesFor } from '#client/controls'
+import { linksFor, readValue } from '#client/controls'
 import { type Injector, text } from '#client/core'
 import { MODI, narrowFilter } from '#client/filters'
 import { isConfirmed, type MenuItem, type MenuItems } from '#client/ui'
@@ -121,7 +121,7 @@ async function addSelectedAsSubentries(context: CardMenuContext, element: ListEl
   const barred = new Set([entry.uuid, ...(readValue(present, element, 'parents') ?? [])])
   const added = selected.filter(uuid => !barred.has(uuid))
   const references = [...new Set([...(readValue(present, element, 'references') ?? []), ...added])]
-  await store.dispatch(accessor.update(valuesFor(element, { references })))
+  await store.dispatch(accessor.update(linksFor(present, element, { references })))
   selection.resetSelection({ listId: entry.listId })
   const { displayString } = getDisplayStringContainer(entry.displayString, entry.id, { list, maxLength: 100 })
   const words = text('ADDDED_SELECTION_AS_SUBENTRIES_SUCCESS', { count: added.length, entry: displayString })

@@ -3,7 +3,7 @@
  * that fit, and a row appears by itself when the dialog behind it exists.
  */
 import { sortBy, union } from 'es-toolkit'
-import { readValue, valuesFor } from '#client/controls'
+import { linksFor, readValue } from '#client/controls'
 import { type Injector, text } from '#client/core'
 import { type Dialog, type DialogName, hasDialog, type IconName, type MenuItem } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
@@ -124,8 +124,9 @@ async function chooseParent(choice: EntryChoice, injector: Injector): Promise<un
   const store = injector.get('TavrikStore')
   const accessor = store.entry({ listId: listIdOf(choice), uuid: parent.uuid })
   // Others may have given it children while people chose.
-  const children = readValue(await accessor.load(), field, 'references') ?? []
-  return store.dispatch(accessor.update(valuesFor(field, { references: union(children, uuids) })))
+  const present = await accessor.load()
+  const references = union(readValue(present, field, 'references') ?? [], uuids)
+  return store.dispatch(accessor.update(linksFor(present, field, { references })))
 }
 
 async function archive(choice: EntryChoice, injector: Injector): Promise<unknown> {

@@ -1,5 +1,5 @@
 /** What a timeline of a list knows and does. Renders nothing, and knows no pointer. */
-import { valuesFor } from '#client/controls'
+import { linksFor, valuesFor } from '#client/controls'
 import { ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import type { TableController, TableSettingsOwner } from '#client/viewModi/table'
@@ -196,7 +196,7 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     // Others may have changed it during the drag.
     const present = peek(index$).find(source.uuid) ?? source
     const references = [...new Set([...(present[`${element.uuid}_references`] ?? []), target.uuid])]
-    await store.dispatch(store.entry({ listId, uuid: source.uuid }).update(valuesFor(element, { references })))
+    await store.dispatch(store.entry({ listId, uuid: source.uuid }).update(linksFor(present, element, { references })))
   }
   const fieldIds = () => ({
     dateElementAllId: peek(dateElement$).uuid,
