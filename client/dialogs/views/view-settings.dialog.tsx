@@ -1,3 +1,4 @@
+import { isEqual, omitBy, pickBy } from 'es-toolkit'
 import { allIdOf, ObservableValue, peek, text } from '#client/core'
 import type { ListView } from '#client/lists'
 import { findListView } from '#client/lists/views'
@@ -40,10 +41,11 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
     const collection = scope.service('CollectionService')
     const users = scope.service('AuthenticationService')
     const { hasPermissionsInResource } = scope.service('UserAccessService')
-    const before = { settings: view.settings, isPublic: view.isPublic, filter: collection.getFilter() }
+    const before = { settings: view.settings, filter: collection.getFilter() }
     /** What is still being typed is no name yet. */
-    const name$ = ObservableValue(view.name)
-    const isPublic$ = ObservableValue(Boolean(view.isPublic))
+    const given = { name: view.name, isPublic: Boolean(view.isPublic) }
+    const name$ = ObservableValue(given.name)
+    const isPublic$ = ObservableValue(given.isPublic)
     const form = makeForm(scope)
     const views$ = ObservableValue<readonly object[]>([])
     scope.own(store.listViews({ listId }).stream(views => views$.setValue(views)))
@@ -59,8 +61,7 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
       const { cancelButtonClicked, escKeyPress } = $dialog.reasonsToClose
       if (!isSubmit && (reasonToClose === cancelButtonClicked || reasonToClose === escKeyPress)) {
-        view.isPublic = before.isPublic
-        view.setSettings(before.settings)
+        takeBack()
         if (collection.getFilter() !== before.filter) collection.setFilter(before.filter)
         reject()
         return
@@ -69,9 +70,16 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
       await save()
       resolve(null)
     })
+    /** Only what is not saved: the rest are changes of others, or of one's own that cannot be cancelled here any more. */
+    function takeBack(): void {
+      const saved = view.lastSavedValues.settings
+      const isSaved = (_: unknown, name: string) => isEqual(view.settings[name], saved[name])
+      view.setSettings({ ...pickBy(view.settings, isSaved), ...omitBy(before.settings, isSaved) })
+    }
     async function save(): Promise<void> {
-      view.name = peek(name$).trim() || view.name
-      view.isPublic = peek(isPublic$)
+      // Others may have renamed it meanwhile.
+      if (peek(name$).trim() !== given.name) view.name = peek(name$).trim() || view.name
+      if (peek(isPublic$) !== given.isPublic) view.isPublic = peek(isPublic$)
       view.triggerChange()
       await view.save()
     }

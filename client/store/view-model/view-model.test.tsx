@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { peek } from '#client/core'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { viewTypes } from '#shared/views/view-types'
@@ -39,7 +39,7 @@ test.each<[string, StoreContents, object, number]>([
   await view.save()
   await expect.poll(() => store.isQueueEmpty()).toBe(true)
   const settings = { frozen: 1, title: { isHidden: false, width: '300px' } }
-  expect(server.actions.map(({ payload }) => payload)).toMatchObject(Array(times).fill({ name: 'Table', settings }))
+  expect(server.actions.map(({ payload }) => payload)).toMatchObject(Array(times).fill({ settings }))
   expect(peek(view.settings$)).toEqual(settings)
   view.reset()
   expect(view.getSettings()).toEqual(times ? settings : record.settings)
@@ -68,6 +68,46 @@ test('of two who save other settings of the same view each keeps theirs', async 
   await expect.poll(load).toEqual({ frozen: 2, widgets: ['theirs'] })
   await expect.poll(() => store.isQueueEmpty()).toBe(true)
   expect(await load()).toEqual({ frozen: 2, widgets: ['theirs'] })
+})
+
+test('a rename by somebody else is not taken back by whoever changes a setting, nor by their undo', async () => {
+  const { ViewModel, server, store } = await open()
+  const view = new ViewModel(ofList)
+  const saved = store.listView({ listId: 1, uuid: 'view' })
+  await server.doElsewhere(saved.update({ name: 'Sprint' }))
+  await expect.poll(async () => (await saved.load())?.name).toBe('Sprint')
+  view.extendSettings({ frozen: 2 })
+  await view.save()
+  expect(await saved.load()).toMatchObject({ name: 'Sprint', settings: { frozen: 2 } })
+  await store.undo()
+  expect(await saved.load()).toMatchObject({ name: 'Sprint', settings: { frozen: 1 } })
+})
+
+test('what is not saved yet outlasts what others save, unless they have changed the same', async () => {
+  const { ViewModel, server, store } = await open()
+  const view = new ViewModel({ ...ofList, settings: { frozen: 1, unit: 'day', zoom: 1 } })
+  onTestFinished(view.onChange(() => {}))
+  view.extendSettings({ frozen: 2, unit: 'week' })
+  const { zoom: _, ...settings } = view.getSettings()
+  view.setSettings(settings)
+  const theirs = { frozen: 1, unit: 'month', zoom: 1, color: 'red' }
+  await server.doElsewhere(store.listView({ listId: 1, uuid: 'view' }).update({ settings: theirs }))
+  await expect.poll(() => view.getSettings()).toEqual({ frozen: 2, unit: 'month', color: 'red' })
+})
+
+test('a change that is taken back before the store has answered is taken back there, too', async () => {
+  const { ViewModel, store, onAnswer } = await open()
+  const view = new ViewModel({ ...ofList, userId: 1 })
+  let back: Promise<unknown> | undefined
+  onAnswer(({ type }) => {
+    if (type !== 'dispatchRequest' || back) return
+    view.extendSettings({ frozen: 1 })
+    back = view.save()
+  })
+  view.extendSettings({ frozen: 2 })
+  await view.save()
+  await back
+  expect((await store.listView({ listId: 1, uuid: 'view' }).load())?.settings).toEqual({ frozen: 1 })
 })
 
 test('it follows the store while somebody listens, and keeps the settings that are equal', async () => {

@@ -1,10 +1,9 @@
 /**
  * A saved view while it is open. What people change of it shows at once and stays here until `save`; whoever may not
- * save can
- * still arrange it for as long as he looks. While anybody listens it follows the stored view, whose changes replace
- * unsaved ones.
+ * save can still arrange it for as long as they look. While anybody listens it follows the stored view: a setting that
+ * has changed there replaces an unsaved one, and all others stay as they are here.
  */
-import { cloneDeep, isEqual, omit, pick, toMerged } from 'es-toolkit'
+import { cloneDeep, isEqual, omit, pick, pickBy, toMerged, union } from 'es-toolkit'
 import {
   getIconClassNamesForViewType,
   type Needs,
@@ -17,10 +16,10 @@ import type { ActionObject } from '#contract/define'
 import type { ListElement } from '#contract/lists'
 import type { SavedView } from '#contract/views'
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
-import { findWidgetChanges } from '#shared/views/changed-widgets'
+import { changeWidgets, findWidgetChanges } from '#shared/views/changed-widgets'
 import { normalizeViewSettings } from '#shared/views/former-keys'
 import { isHiddenAtFirst } from '#shared/views/hidden-fields'
-import { mapNodeSettings } from '#shared/views/map-nodes'
+import { changeViewSettings, mapNodeSettings } from '#shared/views/map-nodes'
 import type { ViewType } from '#shared/views/view-types'
 
 /** Settings of the whole view by their names, those of single fields by the fields' uuids. */
@@ -35,8 +34,41 @@ export interface ElementConfig {
 type AnyView = Omit<SavedView, 'settings'> & { settings?: ViewSettings | null; listId?: number; workspaceId?: number }
 type Field = Pick<ListElement, 'uuid'> & Partial<ListElement>
 
-const savable = ['settings', 'name', 'description', 'isPublic'] as const
+const named = ['name', 'description', 'isPublic'] as const
+const savable = ['settings', ...named] as const
 type Savable = Pick<SavedView, (typeof savable)[number]>
+/** The nodes of a mind map and the pages of a form are saved by themselves: what this page knows of them may be old. */
+const savedApart: readonly string[] = [...mapNodeSettings, 'pages']
+
+/** What leads from one state to the other. Of two who change the same view, each sends only their own. */
+function findChanges(before: Savable, after: Savable) {
+  const [{ widgets: widgetsBefore }, { widgets }] = [before.settings, after.settings]
+  // A dashboard that has none of its own shows the usual ones, until it is told that it has none.
+  const hasWidgets = Boolean(widgetsBefore && widgets)
+  const changedWidgets = hasWidgets ? findWidgetChanges(widgetsBefore, widgets) : {}
+  const settings: ViewSettings = omit(after.settings, hasWidgets ? [...savedApart, 'widgets'] : savedApart)
+  const changedSettings = union(Object.keys(before.settings), Object.keys(settings)).filter(
+    name =>
+      !savedApart.includes(name) &&
+      !(hasWidgets && name === 'widgets') &&
+      !isEqual(settings[name], before.settings[name]),
+  )
+  return {
+    ...pickBy(pick(after, named), (value, name) => !isEqual(value, before[name])),
+    ...(changedSettings.length && { settings, changedSettings }),
+    ...(Object.keys(changedWidgets).length && { changedWidgets }),
+  }
+}
+type ViewChanges = ReturnType<typeof findChanges>
+
+function changeSaved(saved: Savable, changes: ViewChanges): Savable {
+  const settings = changeViewSettings(saved.settings, changes)
+  const { changedWidgets } = changes
+  return {
+    ...{ ...saved, ...pick(changes, named) },
+    settings: changedWidgets ? { ...settings, widgets: changeWidgets(settings.widgets, changedWidgets) } : settings,
+  }
+}
 
 export const viewModelNeeds = ['TavrikStore', 'AuthenticationService', 'WorkspacesAndListsLiveCache'] as const
 type Needed = Needs<(typeof viewModelNeeds)[number]>
@@ -70,7 +102,7 @@ export class View {
   readonly #listeners = ChangeCallbackMixin({
     onFirstSubscription: () => {
       this.#stopFollowing = this.getModel().subscribe((view: AnyView) => {
-        // It was only loaded anew: whoever may not save keeps what he has arranged.
+        // It was only loaded anew.
         if (isEqual(view, this.#stored)) return
         this.#apply(view)
         this.triggerChange()
@@ -88,17 +120,35 @@ export class View {
   #apply(values: AnyView): void {
     this.#stored = values
     const given = cloneDeep(values.settings ?? {})
-    const settings = Number.isFinite(values.listId) ? given : normalizeViewSettings(given)
+    const stored = Number.isFinite(values.listId) ? given : normalizeViewSettings(given)
+    const unsaved = this.#findUnsaved({ ...values, settings: stored })
+    const { settings: present } = this
+    Object.assign(this, values, { settings: stored })
+    this.iconClassNames = getIconClassNamesForViewType(this.type)
+    this.lastSavedValues = this.#copySavable()
+
+    const settings = pickBy({ ...stored, ...unsaved?.settings }, value => value !== undefined)
     // Its own change comes back from the store: nothing is to be drawn or sorted anew for that.
     const kept = Object.entries(settings).map(([name, value]) => [
       name,
-      isEqual(value, this.settings?.[name]) ? this.settings?.[name] : value,
+      isEqual(value, present?.[name]) ? present?.[name] : value,
     ])
-    Object.assign(this, values, {
-      settings: isEqual(settings, this.settings) ? this.settings : Object.fromEntries(kept),
-    })
-    this.iconClassNames = getIconClassNamesForViewType(this.type)
-    this.lastSavedValues = this.#copySavable()
+    Object.assign(this, unsaved, { settings: isEqual(settings, present) ? present : Object.fromEntries(kept) })
+  }
+  /** What was changed here and is as before in the store. A setting that was taken away is undefined. */
+  #findUnsaved(stored: Savable): Partial<Savable> | undefined {
+    const saved = this.lastSavedValues
+    if (!saved) return undefined
+    const isOwn = (value: unknown, before: unknown, next: unknown) => !isEqual(value, before) && isEqual(next, before)
+    const settings = union(Object.keys(this.settings), Object.keys(saved.settings)).flatMap(name =>
+      !savedApart.includes(name) && isOwn(this.settings[name], saved.settings[name], stored.settings[name])
+        ? [[name, this.settings[name]]]
+        : [],
+    )
+    return {
+      ...pickBy(pick(this as View, named), (value, name) => isOwn(value, saved[name], stored[name])),
+      settings: Object.fromEntries(settings),
+    }
   }
   #copySavable(): Savable {
     return cloneDeep(pick(this as View, savable))
@@ -182,33 +232,26 @@ export class View {
     const values = this.#copySavable()
     if (this.#services.AuthenticationService.isGuest() || isEqual(values, this.#beingSent ?? this.lastSavedValues))
       return this
+    // Now: what others save while this waits is none of it.
+    const changes = findChanges(this.lastSavedValues, values)
     this.#beingSent = values
     try {
-      // A later save has taken over while the answer was awaited: the older values must not be sent behind it.
+      // A later save has taken over while the answer was awaited, with these changes among its own.
       if (!(await this.#maySave()) || this.#beingSent !== values) return this
-      const [{ widgets: widgetsBefore }, { widgets }] = [this.lastSavedValues.settings, values.settings]
-      // A dashboard that has none of its own shows the usual ones, until it is told that it has none.
-      const changedWidgets = widgetsBefore && widgets ? findWidgetChanges(widgetsBefore, widgets) : {}
-      // The nodes of a mind map and the pages of a form are saved by themselves: what this page knows of them may be old.
-      const savedApart = [...mapNodeSettings, 'pages', ...(widgetsBefore && widgets ? ['widgets'] : [])]
-      const [settings, before] = [values, this.lastSavedValues].map(({ settings }) => omit(settings, savedApart)) as [
-        ViewSettings,
-        ViewSettings,
-      ]
-      // Others may have saved other settings meanwhile.
-      const changedSettings = Object.keys({ ...before, ...settings }).filter(
-        name => !isEqual(settings[name], before[name]),
-      )
-      const sent = {
-        ...{ ...values, settings, changedSettings },
-        ...(Object.keys(changedWidgets).length && { changedWidgets }),
-      }
-      await this.#services.TavrikStore.dispatch(this.getModel().update(sent) as ActionObject, { addToUndoStack })
-      if (this.#beingSent === values) this.lastSavedValues = values
-      return this
     } finally {
       if (this.#beingSent === values) this.#beingSent = undefined
     }
+    if (!Object.keys(changes).length) return this
+    const before = this.lastSavedValues
+    const after = changeSaved(before, changes)
+    this.lastSavedValues = after
+    try {
+      await this.#services.TavrikStore.dispatch(this.getModel().update(changes) as ActionObject, { addToUndoStack })
+    } catch (error) {
+      if (this.lastSavedValues === after) this.lastSavedValues = before
+      throw error
+    }
+    return this
   }
 
   reset(): void {

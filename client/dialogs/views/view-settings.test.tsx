@@ -1,0 +1,48 @@
+import { expect, onTestFinished, test } from 'vitest'
+import type { ListView } from '#contract/views'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { aList } from '#shared/entries/testing'
+import { viewTypes } from '#shared/views/view-types'
+import { openTestPage } from '../../testing'
+
+const record = {
+  uuid: 'view',
+  listId: 1,
+  name: 'Table',
+  type: viewTypes.TABLE,
+  isPublic: true,
+  settings: { frozen: 1 },
+}
+
+async function open() {
+  const page = await openTestPage({ views: [record as ListView] })
+  const { application, store } = page
+  const view = new (application.get('ViewModel'))(record)
+  onTestFinished(view.onChange(() => {}))
+  const dialog = application
+    .get('TavrikUiDialogService')
+    .createDialog('ViewSettingsDialog', { view, list: aList() }, { mode: 'modal' })
+  const closed = Promise.allSettled([dialog.open()])
+  await expect.poll(() => document.querySelector('[role=dialog] input')).not.toBeNull()
+  return { ...page, view, dialog, closed, stored: store.listView({ listId: 1, uuid: 'view' }) }
+}
+
+test('cancelling takes back what was chosen here, and nothing that others have saved meanwhile', async () => {
+  const { server, view, dialog, closed, stored } = await open()
+  view.extendSettings({ frozen: 3 })
+  await server.doElsewhere(stored.update({ isPublic: false, settings: { frozen: 1, color: 'red' } }))
+  await expect.poll(() => view.getSettings()).toEqual({ frozen: 3, color: 'red' })
+  await dialog.cancel(reasonsToCloseDialog.cancelButtonClicked)
+  await closed
+  expect(view).toMatchObject({ isPublic: false, settings: { frozen: 1, color: 'red' } })
+})
+
+test('whoever saves other settings leaves the name that somebody else has given', async () => {
+  const { server, view, dialog, closed, stored } = await open()
+  view.extendSettings({ frozen: 3 })
+  await server.doElsewhere(stored.update({ name: 'Sprint' }))
+  await expect.poll(() => view.name).toBe('Sprint')
+  await dialog.submit()
+  await closed
+  expect(await stored.load()).toMatchObject({ name: 'Sprint', settings: { frozen: 3 } })
+})
