@@ -37,12 +37,13 @@ const makeElementAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActi
 
   element({ listId, uuid }: IdentifiersFor<'LIST_ELEMENT'>) {
     const identifiers = { listId, uuid }
+    const load = makeLoader('load', 'LIST_ELEMENT', identifiers, 'short')
     return {
-      load: makeLoader('load', 'LIST_ELEMENT', identifiers, 'short'),
+      load,
       subscribe: makeSubscribe({
         resource: 'LIST_ELEMENTS',
         identifiers: { listId },
-        transform: ({ changes }) => findRecord<ListElement>(changes, identifiers),
+        transform: ({ changes }) => (changes.reloadNeeded ? load() : findRecord<ListElement>(changes, identifiers)),
       }),
       /** Takes the whole changed field too. */
       update: makeActionBuilder(identifiers, 'UPDATE_LIST_ELEMENT', changed => pick(changed ?? {}, elementKeys)),

@@ -28,12 +28,14 @@ const applyFilterSync = <Entry extends NewEntry>({
 const makeEntryAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActionBuilder, makeBroadcast }: Blocks) => ({
   entry({ listId, uuid }: IdentifiersFor<'LIST_ENTRY'>) {
     const identifiers = { listId, uuid }
+    const load = makeLoader('load', 'LIST_ENTRY', identifiers, 'short')
     return {
-      load: makeLoader('load', 'LIST_ENTRY', identifiers, 'short'),
+      load,
       subscribe: makeSubscribe({
         resource: 'LIST_ENTRIES',
         identifiers: { listId },
-        transform: ({ changes }) => findRecord<ListEntry>(changes, identifiers),
+        // Where too much has changed to name it, this entry may be among it.
+        transform: ({ changes }) => (changes.reloadNeeded ? load() : findRecord<ListEntry>(changes, identifiers)),
       }),
       create: makeActionBuilder(identifiers, 'CREATE_LIST_ENTRY', withTimes),
       submit: makeActionBuilder(identifiers, 'SUBMIT_LIST_ENTRY_FORM', form => ({

@@ -69,7 +69,7 @@ test('where the store names no record, whoever follows one gets it loaded anew',
   expect(heard.mock.calls).toEqual([[1]])
 })
 
-test('each hears of its own records, with what is new already there, and a failing one stops nobody', async () => {
+test('each hears of its own records, also where they are not named, with what is new already there, and a failing one stops nobody', async () => {
   const { change, entry, entries, elements, events } = open()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const heard: unknown[] = []
@@ -95,19 +95,20 @@ test('each hears of its own records, with what is new already there, and a faili
     ['entries', { changed: [{ listId: 1, uuid: 'b' }] }],
     ['entry', one],
     ['entries', { removed: [one] }],
+    ['entry', 1],
     ['reload', 'Mara'],
   ])
 
   heard.length = 0
   const { load, subscribe } = elements({ listId: 1 })
-  expect(await load()).toEqual([{ uuid: 1 }])
+  expect(await load()).toEqual([{ uuid: 2 }])
   const stop = subscribe(hear('fields'))
-  change('LIST_ELEMENTS', { listId: 1 }, { added: [{ uuid: 2 }] })
+  change('LIST_ELEMENTS', { listId: 1 }, { added: [{ uuid: 3 }] })
   stop()
-  change('LIST_ELEMENTS', { listId: 1 }, { removed: [{ uuid: 2 }] })
+  change('LIST_ELEMENTS', { listId: 1 }, { removed: [{ uuid: 3 }] })
   await settled()
   expect(heard.slice(2)).toEqual([
-    ['fields', { added: [{ uuid: 2 }], elements: [{ uuid: 2 }], elementsMap: { 2: { uuid: 2 } } }],
+    ['fields', { added: [{ uuid: 3 }], elements: [{ uuid: 3 }], elementsMap: { 3: { uuid: 3 } } }],
   ])
 })
 

@@ -12,10 +12,10 @@ export function followAutomations(
   const arrange = (known: readonly Automation[]) => sortBy(known.filter(isWanted), ['created_at', 'uuid'])
   const automations = load(scope, async () => arrange(await store.automations().load()))
   scope.own(
-    store.automations().subscribe(({ added = [], changed = [], removed = [] }) => {
+    store.automations().subscribe(({ added = [], changed = [], removed = [], reloadNeeded }) => {
       const state = peek(automations.state$)
       // What is on its way may be older than the change.
-      if (state.at !== 'loaded') return automations.reload()
+      if (reloadNeeded || state.at !== 'loaded') return automations.reload()
       const gone = new Set(removed.map(({ uuid }) => uuid))
       const present = unionBy([...changed, ...added], state.value, ({ uuid }) => uuid)
       return automations.setValue(arrange(present.filter(({ uuid }) => !gone.has(uuid))))
