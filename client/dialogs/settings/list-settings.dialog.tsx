@@ -132,7 +132,8 @@ function renderPersonal(scope: Scope, list$: Observable<ListRecord>) {
 
   const follow = (isOn: boolean) => {
     if (isGuest()) {
-      scope.service('TavrikUrlService').openInNewTab({ name: 'register' } as never)
+      const urls = scope.service('TavrikUrlService')
+      urls.openInNewTab(urls.convertToNonPublicHref(urls.getAbsolutePathOfState('register')))
       return false
     }
     return isOn ? follows.subscribeMeToList(listId) : follows.unsubscribeMeFromList(listId)
