@@ -28,6 +28,7 @@ export { listUserConfig, listUserConfigWithHidden } from './open-list/field-orde
 export { followEntryCounts } from './open-list/follow-entry-counts'
 export { openListEntries } from './open-list-entries'
 export { type ElementConfig, elementConfigOf, type ListView, type ViewSettings } from './open-view'
+export { selectionOf } from './selection/list-selection'
 export { offerSelection } from './selection/offer-selection'
 export { selectedElementClass, selectedEntryClass } from './selection/selected-class'
 export {

@@ -7,7 +7,8 @@ import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { archiveEntries } from '../entries/archive-entries'
 import type { EntryRights } from '../entry-rights'
 import type { ListView } from '../open-view'
-import type { ListCommands, ListSelection, ListViewContext } from '../views/define-list-view'
+import { selectionOf } from '../selection/list-selection'
+import type { ListCommands, ListViewContext } from '../views/define-list-view'
 
 interface ContextInputs {
   list$: Observable<List>
@@ -34,21 +35,6 @@ export function makeListViewContext(
     ...{ list$, listElements$, view, rights, filterTree$ },
     selection: selectionOf(scope, listId),
     commands: makeCommands(scope, { list$, listElements$, rights, reloads }),
-  }
-}
-
-export function selectionOf(scope: Scope, listId: number): ListSelection {
-  const selected = scope.service('CollectionServiceSelectedEntries')
-  const list = { listId }
-  return {
-    isSelected: listEntryUuid => selected.isListEntrySelected({ listId, listEntryUuid }),
-    areAllSelected: () => selected.areAllListEntriesSelected(list),
-    count: () => selected.countSelectedListEntries(list),
-    toggle: (...uuids) => selected.toggleListEntriesSelected({ listId, listEntryUuids: uuids }),
-    select: selectedUuids => selected.replaceSelection({ listId, selectedUuids }),
-    selectAll: () => selected.setSelectAllFlag({ listId, selectAll: true }),
-    clear: () => selected.resetSelection(list),
-    isModeActive: () => selected.isEntrySelectionModeActive(list),
   }
 }
 

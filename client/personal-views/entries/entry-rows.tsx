@@ -7,6 +7,7 @@ import { Button, Count, classes, Loaded, makeVirtualScroller, Notice, Skeleton, 
 import { type ColumnRow, cardDrags, columnRows, EntryOfRow } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
+import { listenForEntryKeys } from './entry-keys'
 import type { GroupedEntries, ShownGroup } from './grouped-entries'
 
 interface EntryRowsProps extends Pick<EntryCardProps, 'splitElementsFilter' | 'maxListElements'> {
@@ -81,11 +82,10 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
   scope.own(() => letGo())
   const toasts = scope.service('ToastService')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const canEdit = ({ listId }: ListEntry) => hasPermissionsInResource({ listId, permissions: ['updateListEntries'] })
   const drags = cardDrags(scope, {
     // Out of a panel nothing leads to the lists in the sidebar.
-    canDrag: entry =>
-      (!isPanel || canReorder(entry) === true) &&
-      hasPermissionsInResource({ listId: entry.listId, permissions: ['updateListEntries'] }),
+    canDrag: entry => (!isPanel || canReorder(entry) === true) && canEdit(entry),
     canReorder: entry => canReorder(entry) === true,
     explain() {
       const field = sortedBy()
@@ -97,6 +97,10 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
     drags.join(scope, scroller, undefined),
     (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
   ]
+
+  // What stands beside the page leaves the keys to it.
+  if (!isPanel)
+    listenForEntryKeys(scope, { entries, scroller, canReorder: entry => canReorder(entry) === true && canEdit(entry) })
 
   function renderHeading(id: string): ComponentChildren {
     const group = entries.groups$.getValue().find(each => String(each.id) === id)

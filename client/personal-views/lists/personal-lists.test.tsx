@@ -1,5 +1,5 @@
 import { keyBy } from 'es-toolkit'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { UserView } from '#contract/views'
 import { writeDay } from '#shared/dates/zones'
@@ -106,6 +106,23 @@ test('everything stands under its list, or under what the lists have in common',
   await store.dispatch(store.userView({ uuid: view.uuid }).update({ settings: { groupByElementKey: 'role:stage' } }))
   await expect.poll(() => read(all)[0]).toBe('To do5')
   expect(read(all).slice(-2)).toEqual(['Done1', 'Ready'])
+})
+
+test('arrow keys lead through the tasks of one list, and Enter opens the selected one', async () => {
+  const { show, findView, application } = await openViews()
+  const urls = application.get('TavrikUrlService')
+  const goTo = vi.spyOn(urls, 'goToEntryState').mockResolvedValue(undefined)
+  const view = findView(viewTypes.USER_ALL)
+  const settings = { sourceFilter: { mode: 'allowList', listIds: [2], workspaceIds: [], organizationIds: [] } }
+  const tasks = show(<AllView initialView={{ ...view, settings } as UserView} />)
+  await expect.poll(() => read(tasks)).toEqual(['Work / List 22', 'Now', 'Far'])
+  const selected = () => [...tasks.querySelectorAll('.tavrik-badge-selected')].map(card => card.textContent)
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.poll(selected).toEqual([expect.stringContaining('Now')])
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.poll(() => document.activeElement?.getAttribute('list-entry-uuid')).toBe('Far')
+  await userEvent.keyboard('{Enter}')
+  expect(goTo).toHaveBeenCalledWith(expect.objectContaining({ entryAllId: 'Far' }))
 })
 
 test('assignments leave out lists without people, and take new tasks for whoever is shown', async () => {

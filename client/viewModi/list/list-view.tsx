@@ -113,20 +113,9 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
     (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
   ]
 
-  const store = scope.service('TavrikStore')
   listenForCardShortcuts(scope, {
     ...{ scopeName: 'groupedEntriesScope', selection, scroller, leave: focusAddLine },
-    reorder(entry, way) {
-      const place = peek(rows$).placeOf(entry.uuid)
-      // Behind the next one, or behind the one before the last.
-      const [neighbour, anchor] = [place + way, way > 0 ? place + 1 : place - 2].map(index => peek(rows$).at(index))
-      const groupOf = (row: ColumnRow | undefined) => (row?.type === 'entry' ? row.groupId : undefined)
-      const isSameGroup = neighbour?.type === 'entry' && groupOf(neighbour) === groupOf(peek(rows$).at(place))
-      if (!isSameGroup || !isInManualOrder(peek(settings$).orderBy) || !peek(rights.canEdit$)) return
-      const beforeAnchorUuid = anchor?.type === 'entry' && groupOf(anchor) === groupOf(neighbour) ? anchor.key : null
-      const { listId, uuid } = entry
-      void store.dispatch(store.entry({ listId, uuid }).reorder({ beforeAnchorUuid }))
-    },
+    canReorder: () => isInManualOrder(peek(settings$).orderBy) && peek(rights.canEdit$),
   })
 
   // ---- Order

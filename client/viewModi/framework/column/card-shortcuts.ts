@@ -26,7 +26,11 @@ export interface CardShortcuts {
   scroller: VirtualScrollerModel<ColumnRow>
   /** Up from the first card, such as to the line that adds entries. */
   leave(): void
-  reorder(entry: ListEntry, way: Way): void
+  /** Whether an entry can change places with the next one. A tree moves it in its own way. */
+  canReorder?(entry: ListEntry): boolean
+  reorder?(entry: ListEntry, way: Way): void
+  /** Once the card that was selected last is in sight. */
+  onSelect?(uuid: string): void
   changeDepth?(entry: ListEntry, way: Way): void
   /** Opens a branch or folds it. */
   fold?(entry: ListEntry, isOpen: boolean): void
@@ -35,6 +39,7 @@ export interface CardShortcuts {
 export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void {
   if (tavrikIsOnMobile) return
   const { scopeName, selection, scroller } = given
+  const store = scope.service('TavrikStore')
   /** A range has a fixed end and one that moves. */
   let range: { anchor: string; head: string } | undefined
   // Closing an entry takes the selection away. The keys go on from there.
@@ -75,7 +80,9 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
     range = { anchor: (isExtending && range?.anchor) || uuid, head: uuid }
     selection.select(uuidsBetween(rows().placeOf(range.anchor), index))
     ;(document.activeElement as HTMLElement | null)?.closest('textarea')?.blur()
-    void scroller.scrollTo({ rowIndex: index, minimalMovement: true, padding: margin })
+    void scroller.scrollTo({ rowIndex: index, minimalMovement: true, padding: margin }).then(() => {
+      if (range?.head === uuid && selection.isSelected(uuid)) given.onSelect?.(uuid)
+    })
   }
   /** Titles and the like don't count. */
   function findEntry(from: number, way: Way, count: number): number | undefined {
@@ -87,6 +94,19 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
       left--
     }
     return found
+  }
+  /** Within its group: behind the next one, or behind the one before the last. */
+  function reorder({ listId, uuid }: ListEntry, way: Way): void {
+    const place = rows().placeOf(uuid)
+    const groupAt = (index: number) => {
+      const row = rows().at(index)
+      return row?.type === 'entry' ? (row.groupId ?? '') : undefined
+    }
+    const group = groupAt(place)
+    if (group === undefined || groupAt(place + way) !== group) return
+    const anchor = way > 0 ? place + 1 : place - 2
+    const beforeAnchorUuid = groupAt(anchor) === group ? (entryAt(anchor)?.uuid ?? null) : null
+    void store.dispatch(store.entry({ listId, uuid }).reorder({ beforeAnchorUuid }))
   }
   const uuidsBetween = (one: number, other: number) => {
     const [from, to] = [Math.min(one, other), Math.max(one, other)]
@@ -106,7 +126,10 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
       const entry = findSelected()
       const way = action.direction as Way
       if (!entry) return
-      if (type === 'REORDER') given.reorder(entry, way)
+      if (type === 'REORDER') {
+        if (given.canReorder?.(entry)) reorder(entry, way)
+        given.reorder?.(entry, way)
+      }
       if (type === 'CHANGE_DEPTH') given.changeDepth?.(entry, way)
       if (type === 'FOLD') given.fold?.(entry, way > 0)
     },

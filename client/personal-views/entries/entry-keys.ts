@@ -1,0 +1,43 @@
+import type { Scope } from '#client/core'
+import { selectionOf } from '#client/lists'
+import { findCard } from '#client/lists/card'
+import type { VirtualScrollerModel } from '#client/ui'
+import { type ColumnRow, listenForCardShortcuts } from '#client/viewModi/framework'
+import type { ListEntry } from '#contract/entries'
+import type { GroupedEntries } from './grouped-entries'
+
+interface EntryKeys {
+  entries: GroupedEntries
+  scroller: VirtualScrollerModel<ColumnRow>
+  canReorder(entry: ListEntry): boolean
+}
+
+/** The keys of a list view. A selection belongs to one list, so they rest while several are shown. */
+export function listenForEntryKeys(scope: Scope, { entries, scroller, canReorder }: EntryKeys): void {
+  const onlyListId$ = scope.ComputedObservableValue(() => {
+    const [listId, ...others] = Object.keys(entries.listsById$.getValue())
+    return listId === undefined || others.length ? undefined : Number(listId)
+  })
+  function focusAddLine(): void {
+    void scroller.scrollTo({ rowIndex: 0 })
+    scope.after(0, () => scroller.findElement('lead')?.querySelector('textarea')?.focus())
+  }
+  let keys = scope.child('keys')
+  scope.own(
+    onlyListId$.stream(listId => {
+      keys.end()
+      if (listId === undefined) return
+      keys = scope.child('keys')
+      const selection = selectionOf(keys, listId)
+      keys.own(selection.clear)
+      listenForCardShortcuts(keys, {
+        ...{ scopeName: 'groupedEntriesScope', selection, scroller, leave: focusAddLine, canReorder },
+        // The card itself knows the keys that open and rename it.
+        onSelect(uuid) {
+          const row = scroller.findElement(uuid)
+          if (row) findCard(row, uuid)?.focus({ preventScroll: true })
+        },
+      })
+    }),
+  )
+}
