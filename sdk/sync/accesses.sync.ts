@@ -29,6 +29,7 @@ export default defineReplicas({
     accesses: wholeKind<ListSubject, readonly Access[]>({
       time: 'listAccesses',
       mark: 'nextListAccessesWatermark',
+      resource: 'ACCESSES_PER_LIST',
       load,
       take: setAccesses,
     }),
@@ -37,6 +38,7 @@ export default defineReplicas({
     accesses: wholeKind<WorkspaceSubject, readonly Access[]>({
       time: 'accesses',
       mark: 'nextWorkspaceAccessesWatermark',
+      resource: 'ACCESSES_PER_WORKSPACE',
       load,
       take: setAccesses,
     }),

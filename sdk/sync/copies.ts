@@ -1,6 +1,7 @@
 /** Brings the copies of lists and workspaces up to date, kind by kind. */
 import { partition } from 'es-toolkit'
 import type { Collaborators, Data, Step } from '../interfaces'
+import { askUntilCurrent } from '../storage/overtaken'
 import type { Kind, Replica, Replicas } from './replicas'
 import { findRecord, isList, keyOf, type RecordOf, type Subject, setRecord, type TimesOf } from './subjects'
 
@@ -50,6 +51,7 @@ export function makeCopies(
     return {
       subject,
       ask: tavrikFetch,
+      loadCurrent: (resource, load) => askUntilCurrent(inMemoryDb, [resource], load, subject),
       pageLength,
       arrivedPages: inMemoryDb.arrivedPages,
       getRecord: () => getRecord(),

@@ -6,6 +6,7 @@ import type { ListSubject } from './subjects'
 const elements = wholeKind<ListSubject, ListElement[]>({
   time: 'listElements',
   mark: 'nextElementWatermark',
+  resource: 'LIST_ELEMENTS',
   isFirst: true,
   load: ({ ask, subject }) => ask('GET lists/:listAllId/elements', { listAllId: subject.listId }),
   take: (step, { listId }, listElements) => takeElements(step, listId, listElements),
@@ -15,6 +16,7 @@ const elements = wholeKind<ListSubject, ListElement[]>({
 const categorySortOrders = wholeKind<ListSubject, CategorySortOrder[]>({
   time: 'categorySortOrders',
   mark: 'nextCategorySortOrderWatermark',
+  resource: 'CATEGORY_SORT_ORDERS_PER_LIST',
   load: ({ ask, subject }) => ask('POST lists/:listAllId/category-sort-orders', {}, { listAllId: subject.listId }),
   take: (step, { listId }, orders) => takeCategorySortOrders(step, listId, orders),
 })

@@ -81,8 +81,12 @@ export default defineReplicas({
     entries: {
       isOutdated: (record, times) => hasNewEntries(record, times) || hasNewDeletions(record, times),
       async update(copy, times) {
-        if (!times || hasNewEntries(copy.getRecord(), times)) await copyEntries(copy, times)
-        if (!times || hasNewDeletions(copy.getRecord(), times)) await removeDeletedEntries(copy)
+        const { nextWatermark } = copy.getRecord()
+        const areNew = !times || hasNewEntries(copy.getRecord(), times)
+        if (areNew) await copyEntries(copy, times)
+        // The times know nothing of one that went while its page was on the way. After a first copy they are asked anew.
+        if (!times || (areNew && nextWatermark) || hasNewDeletions(copy.getRecord(), times))
+          await removeDeletedEntries(copy)
       },
     },
   },

@@ -3,6 +3,7 @@
  * folder
  * of the store, hold those of an area. A time stamp for which there is no row is left alone.
  */
+import type { ResourceName } from '#contract/define'
 import type { UserResourceTimes } from '#contract/synchronization'
 import type { Ask, Collaborators, InMemoryDb, Step } from '../interfaces'
 import type { Uuids } from '../storage/device'
@@ -15,6 +16,8 @@ import type { ListSubject, RecordOf, Subject, TimesOf, WorkspaceSubject } from '
 export interface Replica<S extends Subject> {
   readonly subject: S
   readonly ask: Ask
+  /** Asks again where this resource has changed meanwhile: the answer may know nothing of that, and would take it back. */
+  loadCurrent<T>(resource: ResourceName, load: () => Promise<T>): Promise<T>
   /** For kinds of which there are many. A page that is not full is the last one. */
   readonly pageLength: number
   readonly arrivedPages: InMemoryDb['arrivedPages']
@@ -64,6 +67,8 @@ interface WholeKind<S extends Subject, T> {
   time: KeyWith<TimesOf<S>, string | null>
   mark: KeyWith<RecordOf<S>, string>
   isFirst?: true
+  /** Its place, which what is loaded replaces as a whole. */
+  resource: ResourceName
   load(copy: Replica<S>): Promise<T>
   take(step: Step, subject: S, loaded: T): void
   /** Which entries `take` needs. */
@@ -75,6 +80,7 @@ export const wholeKind = <S extends Subject, T>({
   time,
   mark,
   isFirst,
+  resource,
   load,
   take,
   uuids,
@@ -82,7 +88,7 @@ export const wholeKind = <S extends Subject, T>({
   ...(isFirst && { isFirst }),
   isOutdated: (record, times) => isNewer(times[time] as string | null, record[mark] as string | undefined),
   async update(copy, times) {
-    const loaded = await load(copy)
+    const loaded = await copy.loadCurrent(resource, () => load(copy))
     await copy.write(step => take(step, copy.subject, loaded), uuids)
     if (times?.[time]) await copy.note({ [mark]: times[time] } as Partial<RecordOf<S>>)
   },

@@ -118,6 +118,39 @@ test.each([
   expect(await titles()).toEqual(['Done', 'Open', 'Third'])
 })
 
+test.each([
+  ['fields', '/elements'],
+  ['saved filters', '/filters'],
+])('what is changed here while %s are on their way is not taken back by them', async (_case, path) => {
+  const { listId, store, field } = await openKept()
+  const { optimisticState, synchronization, SocketService } = store
+  await synchronization.whenIdle()
+  SocketService.close()
+  const change = (name: string) => {
+    const [action, uuid] =
+      path === '/elements' ? ['UPDATE_LIST_ELEMENT', field('stage').uuid] : ['CREATE_LIST_FILTER', createUUID()]
+    const changed = { action, identifiers: { listId, uuid }, payload: { name }, uuid: createUUID() }
+    return optimisticState.dispatch({ ...changed, waitForServerResponse: true } as never)
+  }
+  const getNames = () => {
+    const data = optimisticState.getData()
+    const records = data.get(path === '/elements' ? 'LIST_ELEMENTS' : 'LIST_FILTERS', { listId }) ?? {}
+    return Object.values(records).map(({ name }) => name)
+  }
+  await change('First')
+  let isFirst = true
+  meddleWithAnswers(async (answer, address) => {
+    if (!isFirst || !address.endsWith(path)) return answer
+    isFirst = false
+    await change('Second')
+    return answer
+  })
+  synchronization.triggerListSynchronization({ listId })
+  await synchronization.whenIdle()
+  expect(isFirst).toBe(false)
+  expect(getNames()).toContain('Second')
+})
+
 test('a copy that could not be brought up to date says why, by the code of the error', async () => {
   const { listId, store, create, faults } = await openKept()
   const errorCode = () =>

@@ -19,12 +19,14 @@ export default defineReplicas({
     views: wholeKind<ListSubject, ListView[]>({
       time: 'views',
       mark: 'nextViewWatermark',
+      resource: 'VIEWS',
       load: ({ ask, subject }) => ask('GET users/me/lists/:listAllId/views', { listAllId: subject.listId }),
       take: (step, list, views) => takeAll(step, 'VIEWS', list, views),
     }),
     filters: wholeKind<ListSubject, ListFilter[]>({
       time: 'filters',
       mark: 'nextFilterWatermark',
+      resource: 'LIST_FILTERS',
       load: ({ ask, subject }) => ask('GET users/me/lists/:listAllId/filters', { listAllId: subject.listId }),
       take: (step, list, filters) => takeAll(step, 'LIST_FILTERS', list, filters),
     }),
@@ -33,6 +35,7 @@ export default defineReplicas({
     views: wholeKind<WorkspaceSubject, WorkspaceView[]>({
       time: 'views',
       mark: 'nextViewWatermark',
+      resource: 'WORKSPACE_VIEWS',
       load: ({ ask, subject }) => ask('GET workspaces/:workspaceAllId/views', { workspaceAllId: subject.workspaceId }),
       take: (step, workspace, views) => takeAll(step, 'WORKSPACE_VIEWS', workspace, views),
     }),
