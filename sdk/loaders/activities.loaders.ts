@@ -24,7 +24,7 @@ import {
 } from '../activities/take'
 import { defineLoaders } from '../interfaces'
 import { inBackground } from '../sync/in-background'
-import { findRecord, type ListSubject, type Subject } from '../sync/subjects'
+import { findRecord, isEverythingKept, isKept, type ListSubject, type Subject } from '../sync/subjects'
 
 const { CREATED_IN, FILTER } = activityTypes
 
@@ -64,10 +64,13 @@ export default defineLoaders(collaborators => {
 
   async function loadFeed({ question, loadFromCache, subjects, fromServer, fromDevice }: Feed): Promise<ActivityPage> {
     await optimisticState.initialLoad
+    const data = inMemoryDb.getData()
     const isAllHere =
       levelsOf(question).every(level => keptLevels.includes(level)) &&
-      subjects().every(subject => areActivitiesAvailableOffline(inMemoryDb.getData(), subject, question.filter))
-    return loadFromCache || isAllHere ? fromDevice() : fromServer().catch(fromDevice)
+      subjects().every(subject => areActivitiesAvailableOffline(data, subject, question.filter))
+    // Of a list that is too long for this device, or still to be copied, only the server has all that was said.
+    const isContent = loadFromCache && subjects().every(subject => isKept(data, subject))
+    return isContent || isAllHere ? fromDevice() : fromServer().catch(fromDevice)
   }
   const keeping = (list: ListSubject) => (page: ActivityPage) => {
     inBackground(() => onActivitiesArrived(collaborators, list, page.activities))
@@ -170,10 +173,11 @@ export default defineLoaders(collaborators => {
         tavrikFetch('GET organizations/:organizationId/activities', { organizationId: id, filter, skip, limit }),
     },
     CURRENT_USER: {
-      loadActivities(_, { loadFromCache, abortKey, ...question }) {
+      async loadActivities(_, { loadFromCache, abortKey, ...question }) {
+        await optimisticState.initialLoad
         const fromDevice = () => searchDevice(question, abortKey)
         // An address can't say "in none of the lists".
-        return loadFromCache || question.listIds?.length === 0
+        return (loadFromCache && isEverythingKept(inMemoryDb.getData())) || question.listIds?.length === 0
           ? fromDevice()
           : tavrikFetch('GET users/me/activities', question).catch(fromDevice)
       },

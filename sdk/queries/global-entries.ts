@@ -1,6 +1,7 @@
 /** The entries of many lists: from this device where it keeps every one of them, else from the server. */
 import { groupBy, keyBy, uniq } from 'es-toolkit'
 import type { CalendarRange, CalendarSource, EntriesOfSources, Source } from '#contract/global-entries'
+import type { ListElement } from '#contract/lists'
 import type { AppType } from '#shared/apps/apps'
 import {
   findCalendarEntries,
@@ -14,7 +15,7 @@ import { searchLists } from '#shared/queries/global-search'
 import { openSources } from '#shared/queries/sources'
 import { entryData } from '../actions/entry-data'
 import type { Collaborators, LoaderFunctions } from '../interfaces'
-import { findRecord } from '../sync/subjects'
+import { findRecord, isEverythingKept } from '../sync/subjects'
 import { makeBreather, runAbortable } from './abortable'
 import { loadAllPages } from './all-pages'
 import { luceneSearch, luceneSearchSubentries } from './lucene'
@@ -109,14 +110,18 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
     async search(_, { loadFromCache, abortKey, ...given }) {
       await optimisticState.initialLoad
       const question = { ...given, query: given.query.trim() }
+      const areHere = () =>
+        question.listIds
+          ? localLists.areHere(question.listIds as number[])
+          : !question.searchInAllApps && isEverythingKept(inMemoryDb.getData())
       // An address can't say "in none of the lists".
       const isLocal =
-        question.listIds?.length === 0 ||
-        (loadFromCache && (await localLists.areHere((question.listIds ?? []) as number[]))) ||
-        !connectionChecker.isOnline()
+        question.listIds?.length === 0 || (loadFromCache && (await areHere())) || !connectionChecker.isOnline()
       if (!isLocal) {
         const found = await tavrikFetch('GET entries/search', question)
-        const groups = Object.entries(groupBy(found.listElements ?? [], ({ listId }) => listId))
+        // A copy is kept up to date, and may have newer ones by now.
+        const isNew = ({ listId }: ListElement) => !inMemoryDb.isListAvailableOffline({ listId })
+        const groups = Object.entries(groupBy((found.listElements ?? []).filter(isNew), ({ listId }) => listId))
         await Promise.allSettled(
           groups.map(([listId, listElements]) => merge.onListElementsArrived({ listId: Number(listId), listElements })),
         )

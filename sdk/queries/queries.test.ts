@@ -153,6 +153,19 @@ test('without a connection the copy is searched and counted, but a board with se
   })
 })
 
+test('the server is asked about a list that is not kept here, also by whoever is content with copies', async () => {
+  const { ask, list, listId, store } = await openTasks(false)
+  await ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Hello' }, list)
+  const { listEntries } = await store.load('GLOBAL_ENTRIES', 'search', {}, { query: 'bike', loadFromCache: true })
+  expect(titlesOf(listEntries)).toEqual(['Bike'])
+  const question = { loadFromCache: true, filter: 2, query: 'hello' }
+  const pages = await Promise.all([
+    store.load('CURRENT_USER', 'loadActivities', {}, question),
+    store.load('LIST', 'loadActivities', { id: listId }, question),
+  ])
+  expect(pages.map(({ activities }) => activities.map(({ message }) => message))).toEqual([['Hello'], ['Hello']])
+})
+
 test.each([
   ['load', { sources: [] }, 'buildEntriesFromSources'],
   ['loadAll', { sources: [] }, 'globalEntriesLoader.loadAll'],

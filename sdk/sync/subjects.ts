@@ -43,5 +43,16 @@ export function findRecord<S extends Subject>(data: Data, subject: S): RecordOf<
   const record = data.get(resourceOf(subject), subject as never) as ListSynchronization | undefined
   return record?.deactivated_at ? undefined : (record as RecordOf<S> | undefined)
 }
+
+export const isKept = (data: Data, subject: Subject): boolean =>
+  Boolean(findRecord(data, subject)?.wasSynchronizedAtLeastOnce)
+/** False where one of the lists that an app wants here is not: it may be too long, or not copied yet. */
+export function isEverythingKept(data: Data): boolean {
+  const records = [
+    ...Object.values(data.get('LIST_SYNCHRONIZATIONS', {}) ?? {}),
+    ...Object.values(data.get('WORKSPACE_SYNCHRONIZATIONS', {}) ?? {}),
+  ]
+  return records.length > 0 && records.every(({ wasSynchronizedAtLeastOnce }) => wasSynchronizedAtLeastOnce)
+}
 export const setRecord = <S extends Subject>(step: Step, subject: S, record: RecordOf<S> | null): void =>
   step.set(resourceOf(subject), subject as never, record as never)
