@@ -7,6 +7,7 @@ const makeSynchronizationAccessors = ({ makeCommands }: Blocks) =>
     'isListAvailableOffline',
     'isWorkspaceAvailableOffline',
     'getListSynchronization',
+    'getDeactivatedListSynchronizations',
     'getWorkspaceSynchronization',
     'activateListSyncForList',
     'deactivateListSyncForList',

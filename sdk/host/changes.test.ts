@@ -57,3 +57,10 @@ test.each([
   const change = { resource, identifiers, before, after } as unknown as RecordChange
   expect(tell([change])).toEqual([{ name: 'resourceChanged', resource, identifiers, changes }])
 })
+
+test('pages hear of a list that is not wanted on this device as if there were no copy', () => {
+  const identifiers = { listId: 7 }
+  const after = { ...identifiers, deactivated_at: '2031-01-01T00:00:00.000Z' }
+  const events = tell([{ resource: 'LIST_SYNCHRONIZATION', identifiers, before: identifiers, after } as never])
+  expect(events).toEqual([{ name: 'listSynchronizationChanged', listId: 7 }])
+})

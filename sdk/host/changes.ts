@@ -116,7 +116,9 @@ export function eventsOf(
   return events
 }
 
+/** A deactivated one counts as none. */
 function synchronizationEvent({ resource, identifiers, after }: RecordChange): StoreEvent {
   const name = resource === 'LIST_SYNCHRONIZATION' ? 'listSynchronizationChanged' : 'workspaceSynchronizationChanged'
-  return { name, ...identifiers, synchronization: after } as StoreEvent
+  const synchronization = (after as ListSynchronization | undefined)?.deactivated_at ? undefined : after
+  return { name, ...identifiers, synchronization } as StoreEvent
 }

@@ -1,4 +1,5 @@
 /** What pages ask of the synchronisation, and of what is kept on this device. */
+import { pickBy } from 'es-toolkit'
 import { commands, integer, type } from '#contract/define'
 import type { ListSynchronization, WorkspaceSynchronization } from '#contract/synchronization'
 import { defineCommands } from '../interfaces'
@@ -17,6 +18,8 @@ export const syncCommands = commands({
   isListAvailableOffline: { params: ofList, result: type<boolean>() },
   isWorkspaceAvailableOffline: { params: ofWorkspace, result: type<boolean>() },
   getListSynchronization: { params: ofList, result: type<ListSynchronization | undefined>() },
+  /** Of lists that are not wanted on this device, or too long for it. */
+  getDeactivatedListSynchronizations: { result: type<Partial<Record<number, ListSynchronization>>>() },
   getWorkspaceSynchronization: { params: ofWorkspace, result: type<WorkspaceSynchronization | undefined>() },
   triggerWorkspaceSynchronization: { params: ofWorkspace, result: type<null>() },
   /** Makes the set of copies that nobody asked for himself equal to these. */
@@ -56,6 +59,8 @@ export default defineCommands(collaborators => {
     isListAvailableOffline: list => inMemoryDb.isListAvailableOffline(list),
     isWorkspaceAvailableOffline: workspace => inMemoryDb.isWorkspaceAvailableOffline(workspace),
     getListSynchronization: list => findRecord<ListSubject>(inMemoryDb.getData(), list),
+    getDeactivatedListSynchronizations: () =>
+      pickBy(inMemoryDb.getData().get('LIST_SYNCHRONIZATIONS', {}) ?? {}, record => Boolean(record.deactivated_at)),
     getWorkspaceSynchronization: workspace => findRecord<WorkspaceSubject>(inMemoryDb.getData(), workspace),
     activateListSyncForList: answerNull(given => synchronization.createListSynchronization(given)),
     // Removed, it would be wanted again at once.

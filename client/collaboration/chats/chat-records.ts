@@ -79,14 +79,16 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
     return (listId ? latest.byList[listId] : latest.byWorkspace[workspaceId ?? 0]) ?? null
   }
 
+  const getSynchronization = async (listId: number) =>
+    (await TavrikStore.getListSynchronization({ listId })) ??
+    (await TavrikStore.getDeactivatedListSynchronizations())[listId]
+
   async function loadChat(settings: ChatSettings, latest: LatestActivities): Promise<Chat> {
     const { workspaceId = 0, listId, listEntryUuid } = settings
     const lastActivity = findLatest(settings, latest)
     try {
       const [synchronization, workspace, list, listEntry, enrichmentListEntries] = await Promise.all([
-        listId
-          ? TavrikStore.getListSynchronization({ listId })
-          : TavrikStore.getWorkspaceSynchronization({ workspaceId }),
+        listId ? getSynchronization(listId) : TavrikStore.getWorkspaceSynchronization({ workspaceId }),
         listId ? null : WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId }),
         listId ? WorkspacesAndListsLiveCache.getList({ id: listId }) : null,
         listId && listEntryUuid
@@ -262,9 +264,11 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
       void renew(chat => concerned(chat) && hasNews(chat), { synchronization })
     }
     scope.own(
-      TavrikStore.onListSynchronizationChanged(({ listId, synchronization }) =>
-        synchronized(chat => chat.listId === listId, synchronization as never),
-      ),
+      TavrikStore.onListSynchronizationChanged(({ listId, synchronization }) => {
+        if (synchronization) synchronized(chat => chat.listId === listId, synchronization as never)
+        // From now on only the server knows, where the list is not gone.
+        else void renew(chat => chat.listId === listId && !chat.lastActivity)
+      }),
     )
     scope.own(
       TavrikStore.onWorkspaceSynchronizationChanged(({ workspaceId, synchronization }) =>
