@@ -15,7 +15,12 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
   let connection: Event<'onlineStatusChanged'> = { onLine: true, status: 200 }
   let queue: readonly QueuedAction[] = []
   let accessToken: string | null = null
-  let subscribers: readonly { resource: ResourceName; identifiers: object; tell(event: ResourceChanged): void }[] = []
+  let subscribers: readonly {
+    resource: ResourceName
+    identifiers: object
+    since: number
+    tell(event: ResourceChanged): void
+  }[] = []
 
   const connectionChanges = ChangeCallbackMixin<typeof connection>()
   const queueChanges = ChangeCallbackMixin<readonly QueuedAction[]>()
@@ -86,7 +91,7 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
         changeResource({ name: 'resourceChanged', ...each, changes: { reloadNeeded: true } })
     },
     subscribe(resource: ResourceName, identifiers: object, tell: (event: ResourceChanged) => void): Stop {
-      const subscriber = { resource, identifiers, tell }
+      const subscriber = { resource, identifiers, since: Date.now(), tell }
       subscribers = [...subscribers, subscriber]
       return () => {
         subscribers = subscribers.filter(each => each !== subscriber)
@@ -105,6 +110,10 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
       getConnection: () => connection,
       onConnectionChanged: connectionChanges.onChange,
       getQueue: () => queue,
+      /** Since when somebody on this page has followed the entries of a list. Undefined: nobody does. */
+      getEntriesFollowedSince: (listId: number): number | undefined =>
+        subscribers.find(({ resource, identifiers }) => resource === 'LIST_ENTRIES' && isEqual(identifiers, { listId }))
+          ?.since,
       onQueueChange: queueChanges.onChange,
       onReconnectSucceeded: reconnects.onChange,
       onReconnectFailed: losses.onChange,

@@ -57,9 +57,11 @@ export function makeLocalLists(collaborators: Collaborators): LocalLists {
   const keep = makeKeptResults(collaborators)
   async function areHere(listIds: readonly number[]): Promise<boolean> {
     await optimisticState.initialLoad
-    if (!listIds.every(listId => inMemoryDb.isListAvailableOffline({ listId }))) return false
-    await inMemoryDb.ensureStatesAreLoaded({ listIds })
-    return true
+    const missing = listIds.filter(listId => !inMemoryDb.isListAvailableOffline({ listId }))
+    // Needed from now on, not from the server's answer on: what changes until the socket has joined would be missed.
+    if (missing.length) inMemoryDb.ensureStatesAreLoaded({ listIds: missing }).catch(() => {})
+    else await inMemoryDb.ensureStatesAreLoaded({ listIds })
+    return missing.length === 0
   }
   async function take(listId: number, entries: readonly ListEntry[]): Promise<void> {
     await inMemoryDb.ensureListStateIsLoaded({ listId })

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ObservableValue, TavrikChangeCallbackMixin } from '#client/core'
+import { ObservableValue, Scope, TavrikChangeCallbackMixin } from '#client/core'
+import { TavrikError } from '#shared/errors/errors'
 import { makeAutoSynchronizationLogic } from './auto-synchronization'
 
 beforeEach(() => void vi.useFakeTimers({ now: 0 }))
@@ -27,8 +28,9 @@ async function play(open: 'list' | 'kept list' | 'workspace' | 'kept workspace',
     isWorkspaceAvailableOffline: async () => isKept,
     triggerListSynchronization: () => note('list'),
     triggerWorkspaceSynchronization: () => note('workspace'),
-    updateRecentlyChangedResourcesOfList: ({ fromDate }: { fromDate: string }) =>
-      note(`since ${Date.parse(fromDate) / 1000}`),
+    getEntriesFollowedSince: (listId: number) => (listId === 9 ? 1000 : undefined),
+    updateRecentlyChangedResourcesOfList: ({ listId, fromDate }: { listId: number; fromDate: string }) =>
+      note(`${listId === 9 ? 'shown list ' : ''}since ${Date.parse(fromDate) / 1000}`),
   }
   const ApplicationEventBus = {
     on: (name: string, listener: () => void) => (name.includes('entries') ? outdated.onChange(listener) : () => {}),
@@ -37,6 +39,7 @@ async function play(open: 'list' | 'kept list' | 'workspace' | 'kept workspace',
     TavrikStore,
     ApplicationEventBus,
     mobileAppIsPaused$: isPaused$,
+    PageScope: new Scope('page'),
   } as never)
   const stop = start({ workspace: { id: 3 }, list: open.endsWith('list') ? { id: 7 } : undefined })
 
@@ -51,6 +54,8 @@ async function play(open: 'list' | 'kept list' | 'workspace' | 'kept workspace',
     resume: () => isPaused$.setValue(false),
     changed: () => outdated.triggerChange({ listId: 7 }),
     elsewhere: () => outdated.triggerChange({ listId: 8 }),
+    shown: () => outdated.triggerChange({ listId: 9 }),
+    offline: answerBy(() => Promise.reject(new TavrikError('NOT_AVAILABLE_OFFLINE'))),
     failing: answerBy(() => Promise.reject(new Error('No answer'))),
     slow: answerBy(() => new Promise(resolve => setTimeout(resolve, 5000))),
     working: answerBy(async () => {}),
@@ -87,4 +92,16 @@ test.each([
   ['a copy is synchronised', 'kept list', 'changed lost 1 back', ['0: list', '1: list']],
   ['a workspace too', 'kept workspace', 'lost 1 back', ['0: workspace', '1: workspace']],
   ['a workspace without a copy', 'workspace', 'changed lost 1 back', []],
+  [
+    'a list behind a dashboard',
+    'workspace',
+    '3 shown shown 1 shown',
+    ['3: shown list since 1', '5: shown list since 3'],
+  ],
+  [
+    'the same without an answer',
+    'workspace',
+    '3 offline shown 5 working answers',
+    ['3: shown list since 1', '8: shown list since 1'],
+  ],
 ] as const)('%s', async (_case, open, steps, asked) => expect(await play(open, steps)).toEqual(asked))

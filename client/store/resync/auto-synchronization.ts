@@ -1,12 +1,12 @@
 /**
  * Keeps one open list or workspace up to date after a lost connection or a pause of the phone app, and a list also
- * whenever the
- * store hears that it has changed. What is kept on this device is synchronised; of other lists what has changed is
- * fetched.
+ * whenever the store hears that it has changed. What is kept on this device is synchronised; of other lists what has
+ * changed is fetched. So it is for the lists behind dashboards and views over many lists.
  * A failure is told to nobody: the next run asks from the same moment.
  */
 import { debounce, throttle } from 'es-toolkit'
 import { type Needs, Scope, type Stop } from '#client/core'
+import { TavrikError } from '#shared/errors/errors'
 
 interface Open {
   list?: { id?: number } | null
@@ -27,13 +27,61 @@ const betweenUpdates = 2000
 const now = () => new Date().toISOString()
 const ignore = () => {}
 
-type Needed = Needs<'TavrikStore' | 'ApplicationEventBus' | 'mobileAppIsPaused$'>
+type Needed = Needs<'TavrikStore' | 'ApplicationEventBus' | 'mobileAppIsPaused$' | 'PageScope'>
 
 export function makeAutoSynchronizationLogic({
   TavrikStore,
   ApplicationEventBus,
   mobileAppIsPaused$,
+  PageScope,
 }: Needed): AutoSynchronizationLogic {
+  const fetchChanges = (listId: number, fromDate: string) =>
+    TavrikStore.updateRecentlyChangedResourcesOfList({ listId, fromDate })
+  /** How many screens have each of them open. */
+  const openLists = new Map<number, number>()
+
+  function followShownLists(): void {
+    const outdated = new Set<number>()
+    const updatedTo = new Map<number, number>()
+    const withoutAnswer = new Set<number>()
+
+    async function update(listId: number): Promise<void> {
+      const followedSince = TavrikStore.getEntriesFollowedSince(listId)
+      if (followedSince === undefined || openLists.has(listId)) return
+      const began = Date.now()
+      try {
+        if (await TavrikStore.isListAvailableOffline({ listId })) return
+        await fetchChanges(listId, new Date(Math.max(followedSince, updatedTo.get(listId) ?? 0)).toISOString())
+        updatedTo.set(listId, began)
+      } catch (error) {
+        if (TavrikError.from(error).key === 'NOT_AVAILABLE_OFFLINE') withoutAnswer.add(listId)
+      }
+    }
+    // After a lost connection it can be hundreds of them: one question after the other.
+    let turn = Promise.resolve()
+    const updateAll = throttle(() => {
+      turn = turn.then(async () => {
+        const listIds = [...outdated]
+        outdated.clear()
+        for (const listId of listIds) await update(listId)
+      })
+    }, betweenUpdates)
+    function noteOutdated(listIds: Iterable<number>): void {
+      for (const listId of listIds) outdated.add(listId)
+      if (outdated.size) updateAll()
+    }
+    PageScope.own(updateAll.cancel)
+    PageScope.own(ApplicationEventBus.on('tavrik-entries-might-be-outdated', ({ listId }) => noteOutdated([listId])))
+    PageScope.own(
+      TavrikStore.onConnectionChanged(({ onLine }) => {
+        if (!onLine) return
+        noteOutdated(withoutAnswer)
+        withoutAnswer.clear()
+      }),
+    )
+  }
+  followShownLists()
+
   function followConnection(scope: Scope, catchUp: (fromDate: string) => Promise<unknown>): void {
     let disconnectedAt: string | undefined
     function run() {
@@ -58,14 +106,19 @@ export function makeAutoSynchronizationLogic({
 
   function followList(scope: Scope, listId: number): void {
     const list = { listId }
-    const fetchChanges = (fromDate: string) => TavrikStore.updateRecentlyChangedResourcesOfList({ listId, fromDate })
+    openLists.set(listId, (openLists.get(listId) ?? 0) + 1)
+    scope.own(() => {
+      const others = (openLists.get(listId) ?? 1) - 1
+      if (others) openLists.set(listId, others)
+      else openLists.delete(listId)
+    })
     TavrikStore.getListSynchronization(list)
       .then(record => record && TavrikStore.triggerListSynchronization(list))
       .catch(ignore)
     followConnection(scope, async since =>
       (await TavrikStore.isListAvailableOffline(list))
         ? TavrikStore.triggerListSynchronization(list)
-        : fetchChanges(since),
+        : fetchChanges(listId, since),
     )
 
     let updatedTo = now()
@@ -73,7 +126,7 @@ export function makeAutoSynchronizationLogic({
     const update = throttle(() => {
       const began = now()
       hasFailed = false
-      fetchChanges(updatedTo).then(
+      fetchChanges(listId, updatedTo).then(
         () => {
           updatedTo = began
         },
