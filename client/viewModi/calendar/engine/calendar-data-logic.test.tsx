@@ -54,6 +54,15 @@ test('each month is asked for once, and one that failed again', async () => {
   expect(asked.length).toBe(2)
 })
 
+test('without a connection the lists on this device are shown, and why others are missing', async () => {
+  const { data, server, show, shown, sources$ } = await open([dated('Logo', '2031-01-30')])
+  server.cut(true)
+  sources$.setValue([listId, 2].map(id => ({ listId: id, dateElementId: 7 })))
+  show('2031-01-26', '2031-01-31')
+  await expect.poll(shown).toEqual(['Logo'])
+  await expect.poll(() => peek(data.error$)?.key).toBe('NOT_AVAILABLE_OFFLINE')
+})
+
 test('counts say how many a filter leaves, and an entry without end costs no more than the days in sight', async () => {
   const { data, filterData$, show, shown } = await open([
     dated('Logo', '2031-03-03'),

@@ -69,20 +69,32 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
 
   async function loadMonth({ firstDay, lastDay }: DayRange): Promise<void> {
     const [mine, mark, zone] = [question, loaded.mark(), peek(zone$)]
+    const all = peek(asked$)
     months.set(firstDay, 'loading')
-    try {
+    async function take(sources: typeof all): Promise<void> {
       const range = { start: zone.startOf(firstDay), end: zone.startOf(lastDay + 1) - 1 }
-      const sources = peek(asked$)
       const answer = await store.globalEntries().loadForCalendarView({ range, sources })
-      if (mine !== question || scope.isEnded) return
-      months.set(firstDay, 'loaded')
-      loaded.merge([...answer.listEntries, ...((answer.virtualOccurrences ?? []) as ListEntry[])], mark)
-    } catch (error) {
-      if (mine !== question || scope.isEnded) return
-      months.set(firstDay, 'failed')
-      error$.setValue(TavrikError.from(error))
+      if (mine === question && !scope.isEnded)
+        loaded.merge([...answer.listEntries, ...((answer.virtualOccurrences ?? []) as ListEntry[])], mark)
     }
+    let failure: TavrikError | undefined
+    try {
+      await take(all)
+    } catch (error) {
+      failure = TavrikError.from(error)
+      if (failure.key === 'NOT_AVAILABLE_OFFLINE') await takeKept(all, take)
+    }
+    if (mine !== question || scope.isEnded) return
+    months.set(firstDay, failure ? 'failed' : 'loaded')
+    if (failure) error$.setValue(failure)
     tellState()
+  }
+  /** One list that only the server has leaves the others in sight. */
+  async function takeKept<S extends { listId: number }>(all: S[], take: (kept: S[]) => Promise<void>): Promise<void> {
+    const areKept = await Promise.all(all.map(({ listId }) => store.isListAvailableOffline({ listId })))
+    const kept = all.filter((_, index) => areKept[index])
+    // The failure is told either way.
+    if (kept.length) await take(kept).catch(() => {})
   }
   function tellState(): void {
     const range = peek(range$)
