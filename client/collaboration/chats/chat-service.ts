@@ -2,8 +2,8 @@
  * `ChatService`: the chats of the user, and everything that is done with a chat. Every screen that shows chats reads
  * its observables and calls its operations; nobody else keeps a list of chats.
  */
-import { keyBy } from 'es-toolkit'
-import { isCancel, type Needs, type Observable, peek, Scope, type StateTarget, text } from '#client/core'
+import { uniq } from 'es-toolkit'
+import { isCancel, type Needs, type Observable, peek, Scope, type StateTarget, text, trimFoundUrl } from '#client/core'
 import { describeError } from '#client/shell'
 import { colorOfPerson } from '#client/ui'
 import type { Enrichment } from '#contract/activities'
@@ -285,7 +285,7 @@ export function makeChatService(needed: Needs<(typeof chatServiceNeeds)[number]>
 
     parseEntryUrl,
     parseLinkEnrichmentsFromText: (written: string): (Enrichment & { uuid: string })[] =>
-      Object.values(keyBy(written.match(addressPattern) ?? [], url => url)).map(url => ({
+      uniq((written.match(addressPattern) ?? []).map(trimFoundUrl)).map(url => ({
         uuid: createUUID(),
         type: enrichmentTypes.LINK,
         data: { url: TavrikUrlService.normalizeUrl(url) },

@@ -44,6 +44,11 @@ test.each([
 test.each([
   ['see www.example.org/a?b=1&c=2', {}, ['https://www.example.org/a?b=1&c=2']],
   ['https://example.org and mara@example.org', {}, ['https://example.org', 'mailto:mara@example.org']],
+  [
+    'It is at https://example.org/a. Or <https://example.org/b>, or https://example.org/?c=1&d!',
+    {},
+    ['https://example.org/a', 'https://example.org/b', 'https://example.org/?c=1&d'],
+  ],
   ['+49 30 1234567 or +49 40 7654321', {}, ['tel:+49 30 1234567']],
   ['https://example.org <b>now</b>', { htmlIsAlreadyEscaped: true }, []],
   ['javascript:https://example.org/%0Aalert(1)', {}, []],

@@ -95,6 +95,15 @@ const emailAddresses = /(?<![\w.%+-])[\w.%+-]+@(?:[a-z\d-]+\.)+[a-z]{2,}/gi
 const phoneNumber = /(?<=^|\s)\+(?:\d ?){6,14}\d(?=\s|$)(?![^<]*>)/
 const quoted = (value: string) => `"${escapeHtml(value).replaceAll('"', '&quot;')}"`
 
+const sentenceMarks = '.,:;!?…'
+/** An address as `getURLRegExpString` finds it in a text, plain or escaped, without what only ends the sentence there. */
+export function trimFoundUrl(found: string): string {
+  const [address = ''] = found.split(/&[lg]t;|[<>]/, 1)
+  let end = address.length
+  while (sentenceMarks.includes(address.charAt(end - 1)) && !address.endsWith('&amp;', end)) end--
+  return address.slice(0, end)
+}
+
 /**
  * Web and e-mail addresses become links, and the first phone number. What stands before a tag is left alone: it may be
  * part of it.
@@ -112,10 +121,11 @@ export function replaceUrlsWithLinks(
     asHtml(text, escaping),
     new RegExp(`(?:(?<![a-z])[a-z]+:)?${getURLRegExpString()}`, 'gi'),
     found => {
-      const { href, target } = getAttributesForLink({ url: unescapeHtml(found).replace(/^www\./i, 'https://$&') })
-      return href
-        ? `<a href=${quoted(href)} rel="noreferrer"${target ? ` target=${quoted(target)}` : ''}>${found}</a>`
-        : found
+      const address = trimFoundUrl(found)
+      const { href, target } = getAttributesForLink({ url: unescapeHtml(address).replace(/^www\./i, 'https://$&') })
+      if (!href) return found
+      const link = `<a href=${quoted(href)} rel="noreferrer"${target ? ` target=${quoted(target)}` : ''}>${address}</a>`
+      return link + found.slice(address.length)
     },
   )
   const withEmails = behindTags(
