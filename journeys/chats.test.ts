@@ -4,6 +4,8 @@ import { createUUID } from '#shared/utils/random'
 import { openApp } from './testing'
 
 type App = Awaited<ReturnType<typeof openApp>>
+/** What scripts of others find in the page. */
+type Api = { router: { goToState(name: string, params: object): void } }
 
 const patience = { timeout: 30_000 }
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Message' })
@@ -60,6 +62,8 @@ test('from a message in the middle of a thousand, paging both ways shows each on
   })
   const page = await app.visit(`${address}?activity=${uuids[500]}`)
   await page.locator('.tavrik-chat-row--highlighted', { hasText: 'Message 500' }).waitFor()
+  // Whoever loads the page anew goes on with what is new.
+  await expect.poll(() => page.url()).toBe(app.url + address)
 
   let written = 1000
   const write = () =>
@@ -93,6 +97,30 @@ test('from a message in the middle of a thousand, paging both ways shows each on
   await expect.poll(async () => (await numbers()).at(-1), patience).toBe(written - 1)
   expect(isWhole(await numbers())).toBe(true)
 }, 300_000)
+
+test('on a phone the address of a list opens its chat once, and the same link opens it again', async () => {
+  const app = await openApp()
+  const ask = app.signIn()
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Home' })).id as number
+  const errands = { name: 'Errands', resourceType: 'taskList' } as const
+  const { shortId } = await ask('POST workspaces/:workspaceAllId/lists', errands, { workspaceAllId })
+  const page = await app.visit(`/c/${shortId}/errands?openChat=true`, 'phone')
+  for (const time of ['first', 'second']) {
+    await composer(page).waitFor()
+    expect([time, page.url()]).toEqual([time, `${app.url}/c/${shortId}/errands`])
+    await page.goBack()
+    await composer(page).waitFor({ state: 'detached' })
+    if (time === 'second') break
+    await page.waitForFunction(() => globalThis.tavrikApi)
+    await page.evaluate(params => (globalThis.tavrikApi as Api).router.goToState('list', params), {
+      listShortId: shortId,
+      openChat: true,
+    })
+  }
+  await page.reload()
+  await page.getByRole('tab').first().waitFor()
+  expect(await composer(page).count()).toBe(0)
+})
 
 test('a photo that is sent without a connection arrives once, also after a reload, and a voice message can be played', async () => {
   const app = await openApp()

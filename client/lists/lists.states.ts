@@ -1,7 +1,6 @@
 import { allIdOf, Scope, type Stop } from '#client/core'
 import {
   after,
-  chatWishOf,
   defineStates,
   findParamsOf,
   leaveWhenGone,
@@ -81,19 +80,20 @@ function readValues(json: string | undefined): object {
   }
 }
 
+const dynamic = { dynamic: true }
 const nameForPeople = { value: '', squash: true, dynamic: true }
 
 export default defineStates(listStates, {
   list: {
     view: () => import('./list-page').then(file => file.ListPage),
-    params: { listName: nameForPeople, v: { dynamic: true }, filter: { value: null } },
+    params: { listName: nameForPeople, v: dynamic, openChat: dynamic, activity: dynamic, filter: { value: null } },
     resolve: ofList,
     redirectTo,
     title,
     onEnter: after(
       ['initialList', 'initialWorkspaceWithLists'],
       (context, { initialList: list, initialWorkspaceWithLists: workspace }) => {
-        const { service, params } = context
+        const { service } = context
         const scope = new Scope('list state')
         service('NavigationBarParameterService').setParams({
           title: () => (findHeld(context, list) ?? list).name,
@@ -105,7 +105,7 @@ export default defineStates(listStates, {
         scope.own(selectOrganizationOf(context, workspace))
         scope.own(followName(context, scope, list))
         scope.own(leaveWhenGone(context, () => findHeld(context, list)))
-        service('ApplicationEventBus').emit('tavrik-list-opened', { list, ...chatWishOf(params) })
+        service('ApplicationEventBus').emit('tavrik-list-opened', { list })
         return () => scope.end()
       },
     ),

@@ -23,8 +23,8 @@ export {
   tavrikIsInsideDesktopShell,
 } from './platform/constants'
 export type { Globals } from './platform/globals'
-export { leaveClosedEntry } from './routes/closed-entry'
-export { chatWishOf, findParamsOf, leaveWhenGone, selectOrganizationOf } from './routes/opening'
+export { closeOnEscape, leaveClosedEntry } from './routes/closed-entry'
+export { findParamsOf, leaveWhenGone, selectOrganizationOf } from './routes/opening'
 export { resolvePartials } from './routes/resolve-partials'
 export type { StartScreen } from './routes/start-screen'
 export { after, defineResolves, defineStates, type StandardResolves, type StateContext } from './routes/states'

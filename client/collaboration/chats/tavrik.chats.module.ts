@@ -5,7 +5,7 @@ import { makeMeetingService, meetingNeeds } from '../meetings/meeting-service'
 import { chatServiceNeeds, makeChatService } from './chat-service'
 import { makeDockedChatsService } from './docked-chats-service'
 import { makeOpenChatService, openChatNeeds } from './open-chat-service'
-import { followAddresses } from './open-from-address'
+import { addressNeeds, followAddresses } from './open-from-address'
 
 export default module('tavrik.chats', {
   requires: [
@@ -25,7 +25,7 @@ export default module('tavrik.chats', {
   .run(['ChatService', 'appConfig'], ({ ChatService, appConfig }) => {
     if (appConfig.get('supportsChats')) ChatService.init()
   })
-  .run(['ApplicationEventBus', 'OpenChatService', 'DockedChatsService', 'appConfig'], followAddresses)
+  .run(addressNeeds, followAddresses)
 
 declare module '#client/core' {
   interface Texts extends ChatTexts {}

@@ -1,6 +1,6 @@
 /** Beside the inbox: the entry that a notification is about, at the comment that was meant, with the answer begun. */
 import { type Stop, text } from '#client/core'
-import type { StateContext } from '#client/shell'
+import { closeOnEscape, leaveClosedEntry, type StateContext } from '#client/shell'
 import type { Dialog } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
@@ -52,8 +52,10 @@ export function openNotification(context: StateContext): Stop {
   let isLeft = false
   let dialog: Dialog<unknown> | undefined
   const leave = () => {
-    if (!isLeft) void service('TavrikUrlService').goToState({ name: 'inbox' })
+    if (!isLeft) leaveClosedEntry(service('TavrikUrlService'), { name: 'inbox' }, [])
   }
+  const scope = service('PageScope').child('notification')
+  closeOnEscape(scope, leave)
   async function show(): Promise<void> {
     dialog = await makeDetails(context)
     if (isLeft) return
@@ -77,6 +79,7 @@ export function openNotification(context: StateContext): Stop {
   })
   return () => {
     isLeft = true
+    scope.end()
     service('ApplicationEventBus').emit('tavrik-entry-closed')
     void dialog?.cancel('inbox:onExit')
   }

@@ -55,7 +55,8 @@ export function showOpenEntry(scope: Scope, list$: Observable<List>, isShownByVi
     // It ends by being closed; and where it can't be made, the list is of use all the same.
     if (!peek(isShownByView$)) void Promise.allSettled([open(listEntry, question)])
     const entryName = normalizeStringForLink(listEntry.displayString ?? '')
-    await urls.goToState({ name: '.', params: { entryName }, options: { location: 'replace' } })
+    // Only for people to read: the entry stays open also where another step overtakes this one.
+    await Promise.allSettled([urls.goToState({ name: '.', params: { entryName }, options: { location: 'replace' } })])
   }
 
   function tellMissing(error: unknown): void {

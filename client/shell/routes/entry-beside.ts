@@ -1,9 +1,9 @@
 /** The state `….entry` of a screen that shows several lists: the details of one entry, docked beside it. */
-import { isTypingIn, peek, type Scope } from '#client/core'
+import { peek } from '#client/core'
 import type { Dialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
-import { leaveClosedEntry } from './closed-entry'
+import { closeOnEscape, leaveClosedEntry } from './closed-entry'
 import { findParamsOf } from './opening'
 import { after, type StateScreen } from './states'
 
@@ -15,20 +15,6 @@ declare module '#client/shell' {
 }
 
 const onExit = 'globalView:onExit'
-
-/** Escape closes a docked entry, as it does beside a list. One that floats over the page hears the key before this does. */
-function closeOnEscape(scope: Scope, close: () => void): void {
-  const events = scope.service('TavrikGlobalEventService')
-  const name = 'entry-beside'
-  const isEscape = (event: Event) =>
-    event instanceof KeyboardEvent && events.isEscapeKey(event) && !isTypingIn(event.target)
-  scope.own(events.requestExclusiveKeyListenerAccess(name, isEscape))
-  scope.listen<KeyboardEvent>(window, 'keydown', event => {
-    if (event.defaultPrevented || !isEscape(event) || !events.hasKeyListenerAccess(name, event)) return
-    event.preventDefault()
-    close()
-  })
-}
 
 export const entryBeside: StateScreen = {
   redirectTo: ({ service, params: { listShortId, entryAllId } }) =>

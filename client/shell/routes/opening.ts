@@ -5,27 +5,18 @@ import type { List, Workspace } from '#contract/lists'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import type { StateContext } from './states'
 
-/** Where the address asks for the chat of what it opens. */
-interface ChatWish {
-  openChat: boolean
-  /** The uuid of the message to show. */
-  activity: string | undefined
-}
-
 declare module '#client/core' {
   interface ApplicationEvents {
-    /** For whatever goes with being somewhere: notifications that count as read, chats, what was visited last. */
-    'tavrik-list-opened': [{ list: List } & ChatWish]
-    'tavrik-workspace-opened': [{ workspace: Workspace } & ChatWish]
+    /**
+     * For whatever goes with being somewhere: notifications that count as read, chats, what was visited last. Told before
+     * `TavrikUrlService` names the new address.
+     */
+    'tavrik-list-opened': [{ list: List }]
+    'tavrik-workspace-opened': [{ workspace: Workspace }]
     'tavrik-entry-opened': [{ list: List; listEntry: ListEntry }]
     'tavrik-entry-closed': []
   }
 }
-
-export const chatWishOf = ({ openChat, activity }: StateContext['params']): ChatWish => ({
-  openChat: Boolean(openChat || activity),
-  activity: activity || undefined,
-})
 
 /** An address names a record by its short id, or by its uuid while it has none. */
 export const findParamsOf = (allId: string): { uuid: string } | { shortId: string } =>

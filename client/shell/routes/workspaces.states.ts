@@ -8,7 +8,7 @@ import { isWorkspaceChat, isWorkspaceDocument, isWorkspaceViewContainer } from '
 import { type UserViewType, userViewModi } from '#shared/views/view-types'
 import type { ElementName } from '../configuration/elements'
 import { entryBeside } from './entry-beside'
-import { chatWishOf, findParamsOf, leaveWhenGone, selectOrganizationOf } from './opening'
+import { findParamsOf, leaveWhenGone, selectOrganizationOf } from './opening'
 import { resolvePartials } from './resolve-partials'
 import { after, defineStates, type StateContext, type StateScreen } from './states'
 
@@ -48,6 +48,7 @@ export default defineStates(
   { ...workspaceStates, ...personalStates },
   {
     workspace: {
+      params: { openChat: { dynamic: true }, activity: { dynamic: true } },
       resolve: {
         initialWorkspace: ({ service, params }) =>
           service('WorkspacesAndListsLiveCache').getWorkspace(findParamsOf(params.workspaceShortId)),
@@ -56,7 +57,7 @@ export default defineStates(
           const { get, getInContext } = service('appConfig')
           const hasNoRoom =
             isWorkspaceDocument(initialWorkspace) && get('supportsChats') && !getInContext('canChatsBeDocked')
-          return isWorkspaceChat(initialWorkspace) || (hasNoRoom && chatWishOf(params).openChat)
+          return isWorkspaceChat(initialWorkspace) || (hasNoRoom && Boolean(params.openChat || params.activity))
         }),
         initialView: after(['initialWorkspace'], ({ service, params }, { initialWorkspace }) => {
           if (!isWorkspaceViewContainer(initialWorkspace)) return null
@@ -77,7 +78,7 @@ export default defineStates(
       onEnter: after(
         ['initialWorkspace', 'initialView'],
         (context, { initialWorkspace: workspace, initialView: view }) => {
-          const { service, params } = context
+          const { service } = context
           service('NavigationBarParameterService').setParams({
             title: () => nameOf(context, workspace),
             workspace,
@@ -85,7 +86,7 @@ export default defineStates(
           })
           if (view)
             void service('TavrikStore').setLastUsedWorkspaceView({ workspaceId: workspace.id, viewUuid: view.uuid })
-          service('ApplicationEventBus').emit('tavrik-workspace-opened', { workspace, ...chatWishOf(params) })
+          service('ApplicationEventBus').emit('tavrik-workspace-opened', { workspace })
           const scope = new Scope('workspace state')
           scope.own(selectOrganizationOf(context, workspace))
           scope.own(leaveWhenGone(context, () => findHeld(context, workspace)))
