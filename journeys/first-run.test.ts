@@ -21,7 +21,8 @@ async function answerQuestions(page: Page, view: string): Promise<void> {
     if (task !== tasks.at(-1)) await page.keyboard.press('Tab')
   }
   // Whoever looks at the step before once more leads on from there by key, and has lost nothing.
-  await press(page, 'Back')
+  if (view === 'Table') await page.goBack()
+  else await press(page, 'Back')
   await page.locator('button:focus', { hasText: 'Continue' }).press('Enter')
   await page.getByRole('textbox', { name: 'First task' }).press('Enter')
   await page.getByRole('radio', { name: view }).click()

@@ -22,7 +22,7 @@ export const BasePreAppSetupAddTasksDialog = defineDialog<Given, SetupResult>(
     const lead = leadOn($dialog)
     const tasks = places.map(place => keepTyped(scope, `task ${place}`, ''))
     const current$ = ObservableValue<number | undefined>(0)
-    const goBack = leadBack($dialog, () => track({ name: 'pre-app-add-tasks-back' }))
+    const goBack = leadBack(scope, $dialog, () => track({ name: 'pre-app-add-tasks-back' }))
 
     function next(): void {
       const titles = tasks.map(task$ => peek(task$).trim())

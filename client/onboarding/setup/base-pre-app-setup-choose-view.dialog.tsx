@@ -23,7 +23,7 @@ export const BasePreAppSetupChooseViewDialog = defineDialog<Given, SetupResult>(
     const dialogs = scope.service('TavrikUiDialogService')
     const lead = leadOn($dialog)
     const selectedViewType$ = keepTyped<OfferedView>(scope, 'view', viewTypes.KANBAN)
-    const goBack = leadBack($dialog, () => track({ name: 'pre-app-choose-view-back' }))
+    const goBack = leadBack(scope, $dialog, () => track({ name: 'pre-app-choose-view-back' }))
 
     function next(): void {
       const viewType = peek(selectedViewType$)

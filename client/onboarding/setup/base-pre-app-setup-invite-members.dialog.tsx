@@ -4,7 +4,7 @@ import { isEmailAddress } from '#contract/accounts'
 import { TavrikError } from '#shared/errors/errors'
 import type { SetupInputs, SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
-import { keepTyped, makeTracking, stepOptions } from './wizard'
+import { followBackButton, keepTyped, makeTracking, stepOptions } from './wizard'
 
 type Given = { debugMode: boolean } & Omit<SetupInputs, 'emails'>
 
@@ -31,6 +31,7 @@ export const BasePreAppSetupInviteMembersDialog = defineDialog<Given, SetupResul
     const setupInProgress$ = ObservableValue(false)
     const failure$ = ObservableValue<TavrikError | undefined>(undefined)
     const { backButtonClicked } = $dialog.reasonsToClose
+    followBackButton(scope, $dialog, () => peek(setupInProgress$))
 
     const updateEmail = (email: string, index: number) =>
       emails$.setValue(peek(emails$).map((each, place) => (place === index ? email : each)))

@@ -19,7 +19,7 @@ export const BasePreAppSetupOrganizationDialog = defineDialog<Given, SetupResult
     const organizationName$ = keepTyped(scope, 'organization', proposal)
     scope.service('BasePreAppSetupService').updateTitle()
     track({ name: 'pre-app-started' })
-    const goBack = leadBack($dialog, () => track({ name: 'pre-app-organization-name-back' }))
+    const goBack = leadBack(scope, $dialog, () => track({ name: 'pre-app-organization-name-back' }))
 
     /** At once: what was typed before the field was there takes its place. */
     function selectProposal(given: string): void {

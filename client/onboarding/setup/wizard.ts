@@ -1,6 +1,6 @@
 /** How the steps of the setup lead to each other: the next one lies on this one, which keeps its inputs. */
-import { ObservableValue, type Scope } from '#client/core'
-import type { DialogHandle, DialogOptions } from '#client/ui'
+import { device, ObservableValue, type Scope } from '#client/core'
+import { type DialogHandle, type DialogOptions, holdBackButton } from '#client/ui'
 import type { OnboardingEvent } from '#contract/onboarding'
 import type { SetupResult } from './first-project'
 
@@ -27,8 +27,22 @@ export function makeTracking(scope: Scope, debugMode: boolean) {
   return (event: OnboardingEvent) => void trackEvent(event, { debugMode }).catch(() => {})
 }
 
+/** On a computer, too, the browser's Back leads to the step before, not away from all of them. Phones do that for every dialog. */
+export function followBackButton(
+  scope: Scope,
+  $dialog: DialogHandle<SetupResult>,
+  staysOpen: () => boolean = () => false,
+): void {
+  if (device.isPhone) return
+  holdBackButton(scope, async () => {
+    await $dialog.cancel($dialog.reasonsToClose.backButtonClicked)
+    return staysOpen()
+  })
+}
+
 /** Only its way back closes a step. With the last one all of them end. */
-export function leadBack($dialog: DialogHandle<SetupResult>, onBack: () => void): () => void {
+export function leadBack(scope: Scope, $dialog: DialogHandle<SetupResult>, onBack: () => void): () => void {
+  followBackButton(scope, $dialog)
   const { backButtonClicked } = $dialog.reasonsToClose
   $dialog.setCloseHandler(({ reasonToClose, reject }) => {
     if (reasonToClose !== backButtonClicked) return
