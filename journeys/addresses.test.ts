@@ -73,7 +73,7 @@ test('people go from home to a list and its folder, back and forward, and into a
 })
 
 test('a link opens at its place whatever name it bears, and one that leads nowhere says so', async () => {
-  const { app, ask, rebrand, path } = await openSample()
+  const { app, ask, rebrand, path, list } = await openSample()
   const page = await app.visit(`${path}/its-old-name`)
   await arrivesAt(page, `${path}/rebrand`)
   await ask('PUT users/me/settings', { startScreen: { type: 'list', listShortId: rebrand.shortId } })
@@ -97,6 +97,11 @@ test('a link opens at its place whatever name it bears, and one that leads nowhe
   await arrivesAt(page, '/c/missing')
   await page.getByRole('button', { name: 'Go home' }).click()
   await listLink(page).waitFor()
+
+  // Somebody archived the list with which this person begins.
+  await ask('DELETE lists/:listAllId', list)
+  await page.goto(app.url)
+  await arrivesAt(page, '/home')
 })
 
 test.each(['computer', 'phone'] as const)(

@@ -21,7 +21,7 @@ function openLogin(nextState?: string) {
   }
   const nobody = () => ({ get: () => null, subscribe: () => {} })
   const router = createRouter('hash')
-  for (const [name, url] of Object.entries({ index: '/', list: '/c/:listShortId' }))
+  for (const [name, url] of Object.entries({ index: '/', list: '/c/:listShortId', login: '/login?code' }))
     router.stateRegistry.register({ name, url })
   const application = pageServices()
     .provide('TavrikStore', { login, accessToken: nobody, currentUser: nobody } as never)
@@ -60,12 +60,15 @@ test('a wrong password keeps what was typed and says what to do; the second fact
   await expect.poll(() => [router.globals.current.name, router.globals.params.listShortId]).toEqual(['list', 'x7'])
 })
 
-test.each(['https://elsewhere.example/c/x7', '//elsewhere.example/c/x7', '/\\elsewhere.example', '/nowhere'])(
-  'signing in never leads to %s',
-  async nextState => {
-    const { type, router } = openLogin(nextState)
-    await type('mara', 'right')
-    await type('123456')
-    await expect.poll(() => router.globals.current.name).toBe('index')
-  },
-)
+test.each([
+  'https://elsewhere.example/c/x7',
+  '//elsewhere.example/c/x7',
+  '/\\elsewhere.example',
+  '/nowhere',
+  '/login?code=used',
+])('signing in never leads to %s', async nextState => {
+  const { type, router } = openLogin(nextState)
+  await type('mara', 'right')
+  await type('123456')
+  await expect.poll(() => router.globals.current.name).toBe('index')
+})

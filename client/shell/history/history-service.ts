@@ -20,9 +20,10 @@ declare module '#client/core' {
   }
 }
 
-/** These are the interruptions, or end one. */
-const neverReturnedTo =
+const interruptions =
   /^(login|ssoLogin|logout|register|verifyEmail|passwordreset(Init|Finish)|organizationInvite|accountHasBeenDeleted|error|browserNotSupported)$/
+/** Nobody is led back to what interrupted them, or ended an interruption. */
+export const isInterruption = (name: string): boolean => interruptions.test(name)
 
 export function makeHistoryService({
   TavrikRouter: { stateService, transitionService },
@@ -33,7 +34,7 @@ export function makeHistoryService({
   const nameOf = (state: StateOrName) => (typeof state === 'string' ? state : (state.name ?? ''))
 
   function remember(state: StateDeclaration, params: RawParams): void {
-    if (!isSetByHand && !state.abstract && !neverReturnedTo.test(nameOf(state))) last = { state, params }
+    if (!isSetByHand && !state.abstract && !isInterruption(nameOf(state))) last = { state, params }
   }
   function stop(): void {
     for (const end of stops.splice(0)) end()
@@ -58,8 +59,7 @@ export function makeHistoryService({
       isSetByHand = true
     },
     goBackToLastState({ forceReload = false, stateFnOptions } = {}) {
-      const { state, params } =
-        last && !neverReturnedTo.test(nameOf(last.state)) ? last : { state: 'index', params: {} }
+      const { state, params } = last && !isInterruption(nameOf(last.state)) ? last : { state: 'index', params: {} }
       if (!forceReload) return void stateService.go(state, params, stateFnOptions)
       history.pushState(null, '', stateService.href(state, params, stateFnOptions))
       location.reload()

@@ -33,6 +33,9 @@ export function showFailedStates(scope: Scope, router: UIRouter, injector: Injec
       )
       return
     }
+    // The screen with which somebody wants to begin may be archived by now, or not be shared with them any more.
+    if (transition.originalTransition().to().name === 'start' && helpedBySigningIn.includes(error.key))
+      return void stateService.go('index', {}, { location: 'replace' })
 
     console.error(`The state ${name} could not be entered`, detail)
     if (name === 'error') return
