@@ -7,7 +7,7 @@ import { whenFirstScreenIsThere } from '../page/loading-screen'
 import { isPublicHost } from '../sign-in'
 import { followBuilds } from './follow-builds'
 import { watchForReload } from './reload-watch'
-import { hasUnsavedText, noteTyping } from './unsaved-text'
+import { canReload, noteTyping } from './unsaved-text'
 
 const greetingKey = 'tavrik-show-new-version-toast'
 const longRest = 6 * 3_600_000
@@ -55,10 +55,7 @@ function keepPageFresh({
   // The queue outlives the page; a form that waits for its answer, and a transaction that is still open, do not.
   const isWaitedFor = () =>
     TavrikStore.getQueue().some(action => action.waitForServerResponse || (action.transactionId && !action.committed))
-  const reloadOnNextStep = watchForReload(
-    TavrikRouter,
-    () => !hasUnsavedText() && !isWaitedFor() && TavrikStore.isOnline(),
-  )
+  const reloadOnNextStep = watchForReload(TavrikRouter, () => !isWaitedFor() && TavrikStore.isOnline() && canReload())
 
   let hiddenAt: number | undefined
   TavrikGlobalEventService.documentIsVisible$.onChange(isVisible => {

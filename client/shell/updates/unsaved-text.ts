@@ -19,3 +19,10 @@ export function noteTyping({ target }: Event): void {
 
 export const hasUnsavedText = (): boolean =>
   [...typedInto].some(field => field.isConnected && textOf(field).trim() !== '')
+
+/**
+ * Asks those, too, for whom the browser would ask, such as a message whose files are not sent yet: whoever then stays in this
+ * page would wait for ever for the next one.
+ */
+export const canReload = (): boolean =>
+  !hasUnsavedText() && dispatchEvent(new Event('beforeunload', { cancelable: true }))
