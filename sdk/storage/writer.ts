@@ -1,22 +1,28 @@
 /**
- * Writes one transaction after the other, in the order in which they were asked for. What is asked for while one is
- * under
+ * Writes one transaction after the other, in the order in which they were asked for. What is asked for while one is under
  * way goes together into the next: a burst of changes costs one wait for the disk, not many.
  */
-import type { OfflineDatabase, Write } from './offline-database'
+import { type OfflineDatabase, ReplacedStoreError, type Write } from './offline-database'
 
 export interface Writer {
+  /** All of these, or none. */
   write(writes: readonly Write[]): Promise<void>
   /** After all that was asked for before, and before all that comes later. */
   run(job: () => Promise<void>): Promise<void>
 }
 
-/** A longer write has a transaction of its own: where there is no room for it, there may be for the others. */
+/** A longer write has a transaction of its own. */
 const longest = 100
+
+interface Waiting {
+  writes: readonly Write[]
+  resolve(): void
+  reject(error: unknown): void
+}
 
 export function makeWriter(database: Pick<OfflineDatabase, 'write'>): Writer {
   let last: Promise<void> = Promise.resolve()
-  let next: { writes: Write[]; done: Promise<void> } | undefined
+  let next: Waiting[] | undefined
 
   function run(job: () => Promise<void>): Promise<void> {
     next = undefined
@@ -25,21 +31,34 @@ export function makeWriter(database: Pick<OfflineDatabase, 'write'>): Writer {
     return done
   }
 
+  async function writeTogether(waiting: readonly Waiting[]): Promise<void> {
+    try {
+      await database.write(waiting.flatMap(({ writes }) => writes))
+      for (const { resolve } of waiting) resolve()
+    } catch (error) {
+      if (waiting.length === 1 || error instanceof ReplacedStoreError) for (const { reject } of waiting) reject(error)
+      // One that has no room, or can't be stored, takes none of the others along.
+      else for (const each of waiting) await writeTogether([each])
+    }
+  }
+
   return {
     run,
     write(writes) {
       if (writes.length > longest) return run(() => database.write(writes))
-      if (next) {
-        next.writes.push(...writes)
-        return next.done
-      }
-      const gathered = [...writes]
-      const done = run(() => {
-        if (next?.writes === gathered) next = undefined
-        return database.write(gathered)
+      return new Promise((resolve, reject) => {
+        const waiting = { writes, resolve, reject }
+        if (next) {
+          next.push(waiting)
+          return
+        }
+        const gathered = [waiting]
+        void run(() => {
+          if (next === gathered) next = undefined
+          return writeTogether(gathered)
+        })
+        next = gathered
       })
-      next = { writes: gathered, done }
-      return done
     },
   }
 }
