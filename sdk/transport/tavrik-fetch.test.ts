@@ -3,13 +3,14 @@ import '#contract/all'
 import { startServer } from '../../server/testing'
 import { makeTavrikFetch } from './tavrik-fetch'
 
-function makeFetch(serverUrl: string, token?: string) {
+/** `onWait`: while a quiet change waits for the name of its connection. */
+function makeFetch(serverUrl: string, token?: string, onWait = async () => {}) {
   const signedIn = { token }
   const checkConnection = vi.fn(async () => {})
   const tavrikFetch = makeTavrikFetch({
     settings: { serverUrl, appType: 'base', clientVersion: '1', pretendToBeOffline: false },
     inMemoryDb: { getData: () => ({ get: () => signedIn.token }) } as never,
-    SocketService: { getSparkId: async () => undefined } as never,
+    SocketService: { getSparkId: async () => void (await onWait()) } as never,
     connectionChecker: { isOnline: () => true, checkConnection } as never,
     ended: new AbortController().signal,
   })
@@ -27,6 +28,17 @@ test('a write whose answer was lost is not done twice, and what others did since
   expect(checkConnection).toHaveBeenCalled()
   await server.signIn(token)('PUT users/me', { fullname: 'Mara Berg' })
   expect(await save()).toMatchObject({ fullname: 'Mara Berg' })
+})
+
+test('a change never leaves as that of somebody who signs in while it waits', async () => {
+  const server = await startServer()
+  const jonas = server.signInSample('jonas')
+  const { tavrikFetch, signedIn } = makeFetch(server.url, server.signInSample(), async () => {
+    signedIn.token = jonas
+  })
+  const save = tavrikFetch.forAction({ uuid: 'one' }, { isQuiet: true })('PUT users/me', { fullname: 'Mara Holm' })
+  await expect(save).rejects.toMatchObject({ key: 'NOT_AVAILABLE_OFFLINE' })
+  expect((await server.signIn(jonas)('GET auth/currentuser')).fullname).not.toBe('Mara Holm')
 })
 
 test('a connection that died without a word counts as none', async () => {
