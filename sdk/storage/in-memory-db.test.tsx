@@ -160,13 +160,17 @@ test('a store that was replaced writes nothing any more', async () => {
   expect(next.entry(1)?.displayString).toBe('Entry 1')
 })
 
-test('another storage version empties the copy, but keeps who is signed in', async () => {
+test.each([
+  ['', false],
+  [', also on a full disk', true],
+])('another storage version empties the copy, but keeps who is signed in%s', async (_case, isFull) => {
   const first = open()
   await keepOffline(first)
   await first.db.update(step => step.set('ACCESS_TOKEN', {}, 'token'))
   await first.database.write([{ store: 'keyValue', key: 'db-version', value: 34 }])
+  const full = isFull ? fillDisk() : undefined
   const again = open()
-  await again.db.initialLoad
+  await again.db.initialLoad.finally(() => full?.mockRestore())
   expect(again.db.getData().get('ACCESS_TOKEN', {})).toBe('token')
   expect(again.db.isListAvailableOffline({ listId: 7 })).toBe(false)
 })

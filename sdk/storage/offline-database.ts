@@ -234,7 +234,12 @@ export function makeOfflineDatabase(): OfflineDatabase {
       await claimTerm(transaction, 'writer-term', term)
       if ((await database.get(values, 'db-version')) === storageVersion) return
       await this.reset()
-      await this.write([{ store: values, key: 'db-version', value: storageVersion }])
+      try {
+        await this.write([{ store: values, key: 'db-version', value: storageVersion }])
+      } catch (error) {
+        // On a full disk people work all the same, and the next start begins anew.
+        if (!isQuotaExceededError(error)) throw error
+      }
     },
   }
 }

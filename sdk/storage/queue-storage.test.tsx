@@ -43,6 +43,20 @@ test('what was written is there after a restart, in its order, with its files, a
   expect([kept.name, kept.type, await kept.text()]).toEqual(['note.txt', 'text/plain', 'some text'])
 })
 
+test('a file whose upload was taken back on a device that keeps no files as they are can be uploaded after all', async () => {
+  const packed = {
+    arrayBuffer: new TextEncoder().encode('text').buffer,
+    fileValues: { name: 'a.txt', type: 'text/plain' },
+    _SafariIndexedDbFileFix: true,
+  }
+  const storage = makeQueueStorage()
+  await storage.load()
+  const dropped = [anAction('1', { payload: { file: packed } as never })]
+  await storage.write({ changes: [{ number: 1, owner: 'mara', uuid: '1', undos: [], dropped }] })
+  const [change] = (await makeQueueStorage().load()).changes
+  expect(change?.dropped?.[0]?.payload).toEqual({ file: expect.any(File) })
+})
+
 test('a store that was replaced writes nothing, and a change that can not be kept takes nothing else along', async () => {
   const [first, second] = [makeQueueStorage(), makeQueueStorage()]
   await first.load()

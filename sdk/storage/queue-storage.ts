@@ -5,7 +5,7 @@
 import { isPlainObject, mapValues } from 'es-toolkit'
 import { type IDBPDatabase, openDB } from 'idb'
 import { isGuestFrame } from '#shared/people/guest-frame'
-import type { QueueStorage, QueueWrites, StoredAction } from '../interfaces'
+import type { QueueStorage, QueueWrites, StoredAction, StoredChange } from '../interfaces'
 import { claimTerm, type Key, needsRoom, ReplacedStoreError } from './offline-database'
 import { makeWriter } from './writer'
 
@@ -100,7 +100,7 @@ export function makeQueueStorage(): QueueStorage {
         return {
           actions: (await readAll<StoredAction>('actions')).map(unpackFiles),
           states: await readAll('states'),
-          changes: await readAll('changes'),
+          changes: (await readAll<StoredChange>('changes')).map(unpackFiles),
         }
       } catch (error) {
         isSupported = false
