@@ -81,8 +81,14 @@ export type ChangeListener = (changes: readonly RecordChange[], origin: ChangeOr
 export interface InMemoryDb {
   initialLoad: Promise<void>
   getData(): DataState
-  /** Writes in memory at once, all of it or nothing; settles when the copy on the device has it too. */
-  update(write: (step: Step) => void, options?: { forcePersist?: boolean; user?: User }): Promise<void>
+  /**
+   * Writes in memory at once, all of it or nothing; settles when the copy on the device has it too. What the device can't
+   * keep is taken back, unless it `staysInMemory`: then the next synchronisation has to bring it to the device.
+   */
+  update(
+    write: (step: Step) => void,
+    options?: { forcePersist?: boolean; user?: User | undefined; staysInMemory?: boolean },
+  ): Promise<void>
   /** Told after every update, with all that it wrote. */
   onChange(listener: ChangeListener): Stop
   /** `user`: who stays signed in is still this one. */
@@ -228,7 +234,8 @@ export interface OptimisticState {
   getData(): Data
   /** Told after every change of what people see, with before and after. Kept results and events follow it. */
   onChange(listener: ChangeListener): Stop
-  dispatch(action: DispatchedAction): Promise<unknown>
+  /** `owner`: whose change it is, where that is known. That of somebody who has left meanwhile waits for their return. */
+  dispatch(action: DispatchedAction, owner?: string): Promise<unknown>
   onQueueChange(listener: (change: { set?: readonly QueuedAction[]; removed?: readonly string[] }) => void): Stop
   getQueue(): readonly QueuedAction[]
   isQueueEmpty(): boolean

@@ -27,7 +27,7 @@ interface Parts {
   /** In the order in which they were made, however long the lists take that they need. */
   inTurn<T>(enter: () => Promise<T>): Promise<T>
 }
-export type Dispatch = (given: DispatchedAction) => Promise<unknown>
+export type Dispatch = (given: DispatchedAction, owner?: string) => Promise<unknown>
 
 export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, parts: Parts): Dispatch {
   const { queue, changes, view, answers, transactions, flush, loadHandlers, getHandler, inTurn } = parts
@@ -68,6 +68,15 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
     return { action, shown: answerNow(action, made), stored: queue.add({ ...place, action, secrets, changes: noted }) }
   }
 
+  /** Its user has left, and somebody else may be here. It joins what waits for their return, and is shown to nobody. */
+  function putAside(given: QueuedAction, owner: string) {
+    const action = { ...given, availableOffline: Boolean(getHandler(given.action).optimistic) }
+    if (queue.getEverybodysUuids().has(given.uuid)) return { action, shown: null, stored: Promise.resolve() }
+    const place = { ...queue.reserve(), owner }
+    const noted = changes.note({ ...place, uuid: given.uuid, undos: [] })
+    return { action, shown: null, stored: queue.add({ ...place, action, changes: noted }) }
+  }
+
   /** Another store had it, and its answer did not arrive. */
   function isRepeat(uuid: string): boolean {
     const known = changes.find(uuid)
@@ -80,7 +89,7 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
       : answerNow({ ...action, availableOffline: true }, [])
   }
 
-  return async function dispatch(given) {
+  return async function dispatch(given, owner) {
     const { open, secrets } = takeSecrets(stamp(given))
     const { uuid, transactionId, dependentOnTransactionId } = open
     const transaction = transactionId ?? dependentOnTransactionId
@@ -93,6 +102,11 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
       await loadHandlers()
       if (getHandler(open.action) === nobody) throw new TavrikError('NOT_FOUND', `Nobody carries out ${open.action}`)
       await ensureStatesAreLoaded(inMemoryDb, [open.identifiers, open.payload])
+      if (owner !== undefined && owner !== queue.getOwner()) {
+        // These two could not be kept, and whoever made the change still has it.
+        if (secrets || transaction) throw new TavrikError('UNAUTHENTICATED')
+        return putAside(open, owner)
+      }
       return isRepeat(uuid) ? undefined : enter(open, secrets)
     })
     if (!entered) return answerRepeated(open)

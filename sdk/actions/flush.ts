@@ -27,6 +27,14 @@ export interface Flush {
   changeOwner(owner: string): void
 }
 
+interface Session {
+  isGuest: boolean
+  isExpired: boolean
+  /** What is under way, by uuid. */
+  running: Map<string, QueuedAction>
+}
+const beginSession = (owner: string): Session => ({ isGuest: owner === '', isExpired: false, running: new Map() })
+
 interface Parts {
   queue: Queue
   view: OptimisticView
@@ -39,8 +47,7 @@ interface Parts {
 export function makeFlush(collaborators: Collaborators, { queue, view, answers, getHandler, drop }: Parts): Flush {
   const { connectionChecker, inMemoryDb, tavrikFetch, ended } = collaborators
   const save = makeSave(collaborators, { queue, view, getHandler })
-  const running = new Map<string, QueuedAction>()
-  let session = { isGuest: true, isExpired: false }
+  let session = beginSession('')
   let isReplaced = false
 
   function findNext(): QueuedAction | undefined {
@@ -55,7 +62,7 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
       if (!isWaiting && (!first || priorityOf(action) > priorityOf(first))) first = action
     }
     if (!first || first.error) return undefined
-    for (const other of running.values()) if (priorityOf(other) >= priorityOf(first)) return undefined
+    for (const other of session.running.values()) if (priorityOf(other) >= priorityOf(first)) return undefined
     return first
   }
 
@@ -68,13 +75,15 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
     const actions = next.transactionId
       ? queue.getAll().filter(({ transactionId }) => transactionId === next.transactionId)
       : [next]
-    for (const action of actions) running.set(action.uuid, action)
+    // Of the user who works here now: by the time that the device has answered, it may be another one.
+    const own = session
+    for (const action of actions) own.running.set(action.uuid, action)
     const ready = next !== first ? join(next) : Promise.resolve()
     void ready
-      .then(() => send(actions as unknown as Together))
+      .then(() => send(actions as unknown as Together, own))
       .catch(error => console.error('An action could not be sent', next.action, next.uuid, error))
       .finally(() => {
-        for (const { uuid } of actions) running.delete(uuid)
+        for (const { uuid } of actions) own.running.delete(uuid)
         start()
       })
   }
@@ -87,15 +96,15 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
     await queue.join(action)
   }
 
-  async function send(actions: Together): Promise<void> {
+  async function send(actions: Together, own: Session): Promise<void> {
     const [first] = actions
-    const own = session
     const isOver = () => session !== own || isReplaced || ended.aborted
     try {
       if (!connectionChecker.isOnline()) throw new OfflineError()
       if (first.attemptCount > 1 && !first.failSilently)
         throw new TavrikError('UNKNOWN_ERROR', 'Too many attempts without manual retry.')
       await mark(actions)
+      if (isOver()) return
       const saved = await save(actions, isOver)
       if (!isOver()) await settle(actions, saved, isOver)
     } catch (error) {
@@ -141,9 +150,13 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
       if (isOver()) return
       const timed = actions.map(action => (now < action.timestamp ? { ...action, timestamp: now } : action))
       let unsure: ReturnType<OptimisticView['settle']> = []
-      await inMemoryDb.update(step => {
-        unsure = view.settle(timed, step, merge)
-      })
+      // On a full device the user would see the saved change vanish.
+      await inMemoryDb.update(
+        step => {
+          unsure = view.settle(timed, step, merge)
+        },
+        { staysInMemory: true },
+      )
       for (const change of uniqBy(unsure, ({ identifiers }) => (identifiers as { listId: number }).listId))
         refreshList(collaborators, change)
     } catch (error) {
@@ -192,10 +205,9 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
 
   return {
     start,
-    isRunning: uuid => running.has(uuid),
+    isRunning: uuid => session.running.has(uuid),
     changeOwner(owner) {
-      running.clear()
-      session = { isGuest: owner === '', isExpired: false }
+      session = beginSession(owner)
     },
   }
 }

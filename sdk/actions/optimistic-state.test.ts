@@ -512,3 +512,86 @@ test('an answer that comes while its list is being read reaches nobody who signs
   await pause()
   expect(title()).toBe('aa')
 })
+
+test('a change that arrives after somebody else has signed in waits for the one who made it', async () => {
+  const disk = openDisk()
+  const { store, server, title, whenIdle, end } = await open({ disk })
+  const typed = { ...rename('Typed by Mara'), uuid: 'typed' } as never
+  for (const present of ['jonas', null]) {
+    await store.setOwner(present)
+    await store.dispatch(typed, 'mara')
+  }
+  await whenIdle()
+  expect([title(), server.heard, disk.kept.actions.size]).toEqual(['aa', [], 1])
+  end()
+
+  const again = await open({ disk, server })
+  await again.whenIdle()
+  expect([again.title(), server.heard.length, disk.kept.actions.size]).toEqual(['Typed by Mara', 1, 0])
+})
+
+test('what is about to be sent when somebody else signs in stays where it is', async () => {
+  const { dispatch, store, server, look, whenIdle } = await open()
+  server.cut(true)
+  await look()
+  // These two are joined first, for which the device has to answer.
+  for (const fullname of ['Ann', 'Bea'])
+    await dispatch({ action: 'UPDATE_CURRENT_USER', identifiers: {}, payload: { fullname } })
+  server.cut(false)
+  void look()
+  await store.setOwner('jonas')
+  await pause(5)
+  expect(server.heard).toEqual([])
+  await store.setOwner('mara')
+  await whenIdle()
+  expect(server.user.fullname).toBe('Bea')
+})
+
+test('a change that was saved stays on the screen when the device has no room for the answer', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { dispatch, disk, title, whenIdle } = await open()
+  disk.data.fill(true)
+  await dispatch(rename('Bread'))
+  await whenIdle()
+  await pause(5)
+  expect(title()).toBe('Bread')
+})
+
+test('a form that is gone when its change is refused leaves that to the user', async () => {
+  const disk = openDisk()
+  const { dispatch, server, look, end } = await open({ disk })
+  server.cut(true)
+  await look()
+  void dispatch(rename('Written in a form'), { waitForServerResponse: true, manualErrorHandling: true })
+  await expect.poll(() => disk.kept.actions.size).toBe(1)
+  end()
+  server.cut(false)
+  server.refuseNext('API_LIMIT_EXCEEDED')
+  const again = await open({ disk, server })
+  await expect.poll(() => again.store.getQueue()).toMatchObject([{ error: { code: 'D2' }, manualErrorHandling: false }])
+  expect(again.title()).toBe('Written in a form')
+})
+
+test('what was dropped on a full disk does not come again after a restart', async () => {
+  const disk = openDisk()
+  const { dispatch, store, server, look, end } = await open({ disk })
+  server.cut(true)
+  await look()
+  await dispatch(rename('Dropped'))
+  disk.fill(true)
+  await store.dropAction(store.getQueue()[0] as QueuedAction)
+  end()
+  expect((await open({ disk, server })).store.getQueue()).toEqual([])
+})
+
+test('nobody is told that what was done together is sent when its user has left before the end of it', async () => {
+  const { dispatch, store, server, title, whenIdle } = await open()
+  const transaction = store.beginTransaction()
+  await dispatch(rename('One'), transaction)
+  await store.setOwner(null)
+  expect(await errorOf(store.commitTransaction(transaction))).toBe('BAD_REQUEST')
+  await store.rollbackTransaction(transaction)
+  await store.setOwner('mara')
+  await whenIdle()
+  expect([title(), server.heard]).toEqual(['aa', []])
+})

@@ -7,6 +7,7 @@
 import { pick } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
+import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import type { OptimisticState, QueueStorage, StoredAction, StoredChange } from '../interfaces'
 import type { ChangeWrites } from './changes'
@@ -31,6 +32,7 @@ type QueueListener = Parameters<OptimisticState['onQueueChange']>[0]
 
 export interface Queue {
   load(): Promise<StoredChange[]>
+  getOwner(): string
   setOwner(owner: string): void
   /** Whether changes wait here that this owner gets. */
   hasAnyOf(owner: string): boolean
@@ -50,6 +52,8 @@ export interface Queue {
   /** Replaces queued actions by their uuid. `isQuiet`: nobody needs to know. */
   update(actions: readonly QueuedAction[], options?: { isQuiet?: boolean }): Promise<void>
   remove(uuids: readonly string[], changes?: ChangeWrites): Promise<void>
+  /** Of somebody who is not here. They lie in memory only. */
+  forgetUncommitted(isGone: (action: QueuedAction) => boolean): void
   /** Leaves this action in place of those that it holds. */
   join(action: QueuedAction): Promise<void>
   onChange: OptimisticState['onQueueChange']
@@ -74,6 +78,10 @@ function apart(given: QueuedAction) {
   const { open: action, secrets } = takeSecrets(given)
   return { action, secrets }
 }
+
+/** The form that waited for the answer, and would have shown a failure, is gone: the user is asked like for any other. */
+const withoutCaller = (action: QueuedAction): QueuedAction =>
+  action.waitForServerResponse && action.manualErrorHandling ? { ...action, manualErrorHandling: false } : action
 
 /** Nobody but its person can complete it. */
 const withoutSecrets = (action: QueuedAction, missingSecrets: readonly string[]): QueuedAction => ({
@@ -119,7 +127,7 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
       const { actions, states, changes } = await storage.load()
       const stateOf = new Map(states.map(({ number, state }) => [number, state]))
       others = actions.map(stored => {
-        const action = { ...stored.action, ...stateOf.get(stored.number) }
+        const action = withoutCaller({ ...stored.action, ...stateOf.get(stored.number) })
         return { ...stored, action: stored.secretFields ? withoutSecrets(action, stored.secretFields) : action }
       })
       lastNumber = Math.max(0, ...[...actions, ...changes].map(({ number }) => number))
@@ -133,6 +141,7 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
       }).catch(error => console.error('Changes of an earlier version could not be taken over', error))
       return changes
     },
+    getOwner: () => owner,
     hasAnyOf: owner => [...kept.values(), ...others].some(each => isOwnedBy(owner, each)),
     setOwner(next) {
       const everything = [...kept.values(), ...others].sort((one, other) => one.number - other.number)
@@ -197,7 +206,15 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
       for (const { action } of removed) kept.delete(action.uuid)
       if (removed.length) tell({ removed: removed.map(({ action }) => action.uuid) })
       const numbers = removed.flatMap(numbersOf)
-      await storage.write({ actions: numbers, states: numbers, changes })
+      await storage.write({ actions: numbers, states: numbers, changes }).catch(error => {
+        if (!isQuotaExceededError(error)) throw error
+        // What was dropped must not be sent after the next start. Doing it again is possible until then.
+        const gone = changes.map(change => (typeof change === 'number' ? change : change.number))
+        return storage.write({ actions: numbers, states: numbers, changes: gone })
+      })
+    },
+    forgetUncommitted(isGone) {
+      others = others.filter(({ action }) => !isOpen(action) || !isGone(action))
     },
     async join(action) {
       const gone = (action.joined ?? []).flatMap(uuid => kept.get(uuid) ?? [])

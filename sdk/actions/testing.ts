@@ -308,7 +308,8 @@ export async function openStore({
     },
     tavrikFetch: { forAction: ({ uuid }: { uuid: string }) => server.askAs(uuid), serverTime: () => new Date() },
     synchronization: {
-      eventuallySynchronizeListEntries: synchronize,
+      // What fails is tried again some time, and told to nobody here.
+      eventuallySynchronizeListEntries: () => void synchronize().catch(() => {}),
       triggerBackgroundSynchronization: async () => {},
     },
     command: async () => null,

@@ -5,7 +5,7 @@ import { createUUID } from '#shared/utils/random'
 import type { OptimisticState } from '../interfaces'
 import type { Answers } from './answers'
 import type { Flush } from './flush'
-import { isOpen, type Queue } from './queue'
+import { isOpen as isUncommitted, type Queue } from './queue'
 
 export interface Transactions extends Pick<OptimisticState, 'commitTransaction' | 'rollbackTransaction'> {
   /** `former`: its actions were taken back, and come again. */
@@ -30,28 +30,33 @@ export const findTogether = (queue: Queue, action: QueuedAction): readonly Queue
   action.transactionId && action.committed ? queue.getAll().filter(belongsTo(action.transactionId)) : [action]
 
 export function makeTransactions({ queue, answers, flush, drop, whenEntered }: Parts): Transactions {
-  const open = new Set<string>()
+  /** Whose each is: while somebody else works here, nothing is found of it that could be committed. */
+  const open = new Map<string, string>()
+  const isOpen = (transactionId: string) => open.get(transactionId) === queue.getOwner()
 
   /**
    * It takes nothing new from now on, and all that it has taken: an action that came in behind its end would wait for
    * ever.
    */
   async function close(transactionId: string, end: (actions: readonly QueuedAction[]) => Promise<void>): Promise<void> {
-    if (!open.delete(transactionId))
+    const owner = open.get(transactionId)
+    if (owner === undefined || !isOpen(transactionId))
       throw new TavrikError('BAD_REQUEST', `Transaction not in progress ${transactionId}.`)
+    open.delete(transactionId)
     await whenEntered()
     try {
-      await end(queue.getAll().filter(belongsTo(transactionId)).filter(isOpen))
+      if (owner !== queue.getOwner()) throw new TavrikError('UNAUTHENTICATED')
+      await end(queue.getAll().filter(belongsTo(transactionId)).filter(isUncommitted))
     } catch (error) {
-      open.add(transactionId)
+      open.set(transactionId, owner)
       throw error
     }
   }
 
   return {
-    isOpen: transactionId => open.has(transactionId),
+    isOpen,
     beginTransaction(transactionId = createUUID()) {
-      open.add(transactionId)
+      open.set(transactionId, queue.getOwner())
       return { transactionId }
     },
     async commitTransaction({ transactionId, waitForServerResponse }) {
@@ -64,6 +69,11 @@ export function makeTransactions({ queue, answers, flush, drop, whenEntered }: P
       return null
     },
     async rollbackTransaction({ transactionId }) {
+      // Its user has left, and is not to find the half of it on their return.
+      if (!isOpen(transactionId) && open.delete(transactionId)) {
+        queue.forgetUncommitted(belongsTo(transactionId))
+        return null
+      }
       await close(transactionId, actions => drop(actions, new TavrikError('BAD_REQUEST', 'Rollback')))
       return null
     },

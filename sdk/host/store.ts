@@ -151,9 +151,9 @@ export function makeStore(
     if (request.type === 'loadRequest') return load(request)
     if (request.type === 'commandRequest') return command(request.function, request.params, request.uuid)
     if (!hasAreas) await loadAreas()
-    return request.type === 'dispatchRequest'
-      ? optimisticState.dispatch(request.params)
-      : broadcast(tavrikFetch, request, request.message)
+    if (request.type !== 'dispatchRequest') return broadcast(tavrikFetch, request, request.message)
+    const { params, userUuid } = request
+    return optimisticState.dispatch(params, userUuid && ownerOf({ uuid: userUuid }, settings))
   }
 
   return {

@@ -120,7 +120,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   /** `held`: records that memory had already, and the device may not have. */
   async function persist(
     changes: readonly RecordChange[],
-    forcePersist: boolean,
+    { forcePersist = false, staysInMemory = false }: Parameters<InMemoryDb['update']>[1] = {},
     held: readonly Named[] = [],
   ): Promise<void> {
     const kept = changes.filter(change => isKept(change, forcePersist))
@@ -128,6 +128,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     try {
       await save(planWrites([...held, ...kept], state))
     } catch (error) {
+      if (staysInMemory) throw error
       // Only these records go back, and only where nobody has written since.
       change(step => {
         for (const { resource, identifiers, before, after } of kept.toReversed())
@@ -154,12 +155,9 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   const initialLoad = start()
   initialLoad.catch(() => {})
 
-  async function update(
-    write: (step: Step) => void,
-    { forcePersist = false, user }: { forcePersist?: boolean; user?: ChangeOrigin['user'] } = {},
-  ) {
+  async function update(write: (step: Step) => void, options: Parameters<InMemoryDb['update']>[1] = {}) {
     await initialLoad
-    await persist(change(write, { user }), forcePersist)
+    await persist(change(write, { user: options.user }), options)
   }
 
   function isListAvailableOffline({ listId }: { listId: number }): boolean {
@@ -243,7 +241,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
       await ('listId' in owner ? ensureListStateIsLoaded(owner) : ensureWorkspaceStateIsLoaded(owner))
       const set: Named[] = []
       const changes = change(step => write(noting(step, set)), {})
-      await persist(changes, false, set)
+      await persist(changes, {}, set)
     },
     async clearRecordsOf(owner, staying, write) {
       await initialLoad

@@ -1,0 +1,28 @@
+/**
+ * Whose changes this page makes. Windows share their user: when somebody else signs in elsewhere, what is still typed here
+ * stays the change of the one before.
+ */
+import type { StoreEvent, StoreRequest } from '#contract/store'
+import type { User } from '#contract/users'
+
+/** With these the page takes on another user by itself. */
+const signIns = ['login', 'loginViaToken', 'loginWithTokenExchangeCode']
+const signOuts = ['logout', 'internalLogout']
+
+export function makeAuthor() {
+  let uuid: string | undefined
+  return {
+    getUuid: () => uuid,
+    /** Of the first user that it hears of: before, the page belonged to nobody. */
+    hear(event: StoreEvent): void {
+      if (event.name === 'resourceChanged' && event.resource === 'CURRENT_USER')
+        uuid ??= (event.changes.changed as User | null | undefined)?.uuid
+    },
+    noteAnswer(request: StoreRequest, answer: unknown): void {
+      if (request.type !== 'commandRequest') return
+      if (signIns.includes(request.function)) uuid = (answer as User).uuid
+      if (request.function === 'loginLocally') uuid = (request.params as { user: User }).user.uuid
+      if (signOuts.includes(request.function)) uuid = undefined
+    },
+  }
+}
