@@ -54,7 +54,8 @@ export const UserViewDetailsDialog = defineDialog<UserViewDetailsInput>(
       if (Object.keys(changed).length === 0) return resolve(null)
       failure$.setValue(undefined)
       try {
-        await store.dispatch(accessor.update(changed), { manualErrorHandling: true })
+        // What the server refuses later, when this dialog is gone, the user is asked about like any other change.
+        await store.dispatch(accessor.update(changed))
         return resolve(null)
       } catch (error) {
         return failure$.setValue(TavrikError.from(error))
