@@ -1,6 +1,6 @@
 import { TavrikError } from '#shared/errors/errors'
 import { defineGuard } from '../routes'
-import { tokenCookie } from './sessions'
+import { isCookieOld, tokenCookie } from './sessions'
 
 /** By these one gets in, or out, whatever token is left over. Directories have a secret of their own. */
 const isDoor = (name: string) => /^\w+ (auth\/(?!currentuser)|emails\/:emailAllId\/verify|\/api\/scim\/)/.test(name)
@@ -14,6 +14,7 @@ export default defineGuard(call => {
   const token = request.headers.get('authorization')?.replace(/^Bearer\s*/i, '')
   if (!token) return
   if (!caller.sessionId && !isDoor(name)) throw new TavrikError('UNAUTHENTICATED')
-  const asksForCookie = name === 'GET auth/currentuser' && new URL(request.url).searchParams.get('setCookie') === 'true'
-  if (asksForCookie) headers.append('set-cookie', tokenCookie(token, call))
+  if (name !== 'GET auth/currentuser') return
+  const asksForCookie = new URL(request.url).searchParams.get('setCookie') === 'true'
+  if (asksForCookie || isCookieOld(call, token)) headers.append('set-cookie', tokenCookie(token, call))
 })

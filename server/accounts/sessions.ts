@@ -106,6 +106,20 @@ export const endSessionsOf = (database: Database, userId: number, exceptId = 0) 
 export const tokenCookie = (token: string, call: AnyCall): string =>
   `access_token=${token}; Path=/; SameSite=Lax; Max-Age=${token ? restsFor / 1000 : 0}${ifSecure(call)}`
 
+/**
+ * The browser counts the days of that cookie from the sign-in, the server those of the session from its last use: whoever
+ * comes every day would be signed out by the cookie. So it is given anew in time.
+ */
+export function isCookieOld({ database, caller, request }: AnyCall, token: string): boolean {
+  const hasCookie = `; ${request.headers.get('cookie')};`.includes(`; access_token=${token};`)
+  return (
+    hasCookie &&
+    database
+      .prepare('SELECT 1 FROM sessions WHERE id = ? AND created_at < ?')
+      .get(caller.sessionId ?? 0, Date.now() - restsFor / 3) !== undefined
+  )
+}
+
 /** The end of a cookie: over https it never goes out in clear. */
 export const ifSecure = ({ request, runtime }: AnyCall): string => {
   const isForwarded = runtime.settings.isBehindProxy && request.headers.get('x-forwarded-proto') === 'https'

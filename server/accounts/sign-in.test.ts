@@ -37,6 +37,21 @@ test('a page gets the token as a cookie, and an ended session is never taken for
   )
 })
 
+test('whoever comes every day keeps the cookie, however long ago the sign-in was', async () => {
+  const { url, database, signInSample } = await openServer()
+  const token = signInSample()
+  const renewed = async (cookie: string) => {
+    const headers = { authorization: `Bearer ${token}`, cookie }
+    return (await fetch(`${url}/api/v1/auth/currentuser`, { headers })).headers.get('set-cookie')
+  }
+  const cookie = `a=b; access_token=${token}`
+  expect(await renewed(cookie)).toBeNull()
+  database.prepare('UPDATE sessions SET created_at = created_at - ?').run(60 * 86_400_000)
+  expect(await renewed(cookie)).toMatch(`access_token=${token}; Path=/; SameSite=Lax; Max-Age=7776000`)
+  // That of somebody who has signed in meanwhile stays.
+  expect(await renewed(`access_token=${token}x`)).toBeNull()
+})
+
 test('what the console prints lets in once, and says so to whoever opens it again', async () => {
   const { runtime, url, signIn } = await openServer()
   const people = accounts(runtime)
