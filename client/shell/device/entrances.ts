@@ -55,8 +55,14 @@ async function offerShortcuts(needed: Needed): Promise<void> {
 
 function takeShares(needed: Needed): void {
   const { DeviceShell: shell, TavrikMobileIntentService, appConfig } = needed
+  /** One for all: what is shared while its dialog is open joins what stands there. */
+  let handle: ReturnType<typeof appConfig.getInContext<'mobileShareHandler'>> = null
   const take = (items: readonly SharedItem[] = []) =>
-    items.length > 0 && whenReady(needed, () => appConfig.getInContext('mobileShareHandler')?.({ items }))
+    items.length > 0 &&
+    whenReady(needed, () => {
+      handle ??= appConfig.getInContext('mobileShareHandler')
+      handle?.({ items })
+    })
   TavrikMobileIntentService.registerListener(({ items }) => void take(items))
   shell?.onShare?.(({ items }) => void take(items))
 }

@@ -175,7 +175,14 @@ test('links lead into the app, and out of it', () => {
 test.each(['android', 'ios'] as const)('on %s a shortcut and a share wait for the sign-in', async platform => {
   const device = makeVirtualDevice(platform)
   const isRegistered$ = ObservableValue(false)
-  const [openSearchDialog, share] = [vi.fn(), vi.fn()]
+  const openSearchDialog = vi.fn()
+  /** What each handler gets. A handler has one dialog. */
+  const shares: object[][] = []
+  function makeHandler() {
+    const taken: object[] = []
+    shares.push(taken)
+    return ({ items }: { items: object[] }) => void taken.push(...items)
+  }
   device.shareInto([{ text: 'Milk' }])
   openEntrances({
     DeviceShell: device.shell,
@@ -184,14 +191,15 @@ test.each(['android', 'ios'] as const)('on %s a shortcut and a share wait for th
     AuthenticationService: { isRegistered$ },
     GlobalShortcutsService: { isSearchSupported: true, openSearchDialog },
     Areas: { isAllThere$: ObservableValue(true) },
-    appConfig: { getInContext: () => share },
+    appConfig: { getInContext: makeHandler },
   } as never)
   await expect.poll(() => device.seen.shortcuts).toMatchObject([{ id: 'GLOBAL_SEARCH' }])
   device.pressShortcut('GLOBAL_SEARCH')
   device.pressShortcut('ELSE')
-  expect([openSearchDialog.mock.calls.length, share.mock.calls.length]).toEqual([0, 0])
+  expect([openSearchDialog.mock.calls.length, shares]).toEqual([0, []])
   isRegistered$.setValue(true)
   isRegistered$.setValue(false)
   isRegistered$.setValue(true)
-  expect([openSearchDialog.mock.calls.length, share.mock.calls]).toEqual([1, [[{ items: [{ text: 'Milk' }] }]]])
+  device.shareInto([{ text: 'Bread' }])
+  expect([openSearchDialog.mock.calls.length, shares]).toEqual([1, [[{ text: 'Milk' }, { text: 'Bread' }]]])
 })
