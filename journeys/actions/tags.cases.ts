@@ -4,7 +4,9 @@ import type { World } from './world'
 
 const look = (device: Device) => [
   device.get('USER_TAGS', {})?.map(({ name, colorHex }) => [name, colorHex]),
-  device.get('USER_TAG_ASSIGNMENTS', {})?.map(({ listEntryId, tagIds }) => [listEntryId, tagIds]),
+  device
+    .get('USER_TAG_ASSIGNMENTS', {})
+    ?.flatMap(({ listEntryId, tagIds }) => (tagIds.length ? [[listEntryId, tagIds]] : [])),
 ]
 const addTag = ({ act }: World, name: string) => act('CREATE_USER_TAG', {}, { name, colorHex: '#34b107' })
 const tagging = async (world: World) => ({
@@ -36,9 +38,10 @@ export default defineCases({
       return { identifiers: {}, payload, look }
     },
   },
-  ASSIGN_USER_TAG: { ...shown, prepare: tagging },
+  ASSIGN_USER_TAG: { ...shown, canBeUndone: true, prepare: tagging },
   REMOVE_USER_TAG: {
     ...shown,
+    canBeUndone: true,
     async prepare(world) {
       const prepared = await tagging(world)
       await world.act('ASSIGN_USER_TAG', {}, prepared.payload)

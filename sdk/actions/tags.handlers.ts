@@ -1,10 +1,13 @@
-import { union, without } from 'es-toolkit'
-import { type Acted, defineHandlers, type Step } from '../interfaces'
+import { isEqual, union, without } from 'es-toolkit'
+import { type Acted, type AnyAction, type Data, defineHandlers, type Step } from '../interfaces'
 import { isOfSameEntry, takeAssignment, takeTags } from '../storage/tags.take'
 
 const failed = (what: string) => () => ({ translateId: `STORE.ERROR_MESSAGES.${what}_FAILED` })
 
-const tagging = (change: (tagIds: readonly number[], tagId: number) => number[]) => ({
+const tagging = (
+  change: (tagIds: readonly number[], tagId: number) => number[],
+  opposite: 'ASSIGN_USER_TAG' | 'REMOVE_USER_TAG',
+) => ({
   optimistic(step: Step, { payload: { tagId, ...entry } }: Acted<'ASSIGN_USER_TAG'>) {
     const held = step.get('USER_TAG_ASSIGNMENTS', {})?.find(isOfSameEntry(entry))
     takeAssignment(step, {
@@ -14,8 +17,12 @@ const tagging = (change: (tagIds: readonly number[], tagId: number) => number[])
       tagIds: change(held?.tagIds ?? [], tagId),
     })
   },
-  optimisticServerResponse: (data: Pick<Step, 'get'>, { payload }: Acted<'ASSIGN_USER_TAG'>) =>
+  optimisticServerResponse: (data: Data, { payload }: Acted<'ASSIGN_USER_TAG'>) =>
     data.get('USER_TAG_ASSIGNMENTS', {})?.find(isOfSameEntry(payload)) ?? null,
+  getUndoAction(data: Data, { identifiers, payload }: Acted<'ASSIGN_USER_TAG'>): AnyAction | null {
+    const tagIds = data.get('USER_TAG_ASSIGNMENTS', {})?.find(isOfSameEntry(payload))?.tagIds ?? []
+    return isEqual(change(tagIds, payload.tagId), tagIds) ? null : { action: opposite, identifiers, payload }
+  },
   merge: takeAssignment,
   getErrorMessage: failed('ASSIGN_USER_TAG'),
 })
@@ -39,8 +46,11 @@ export default defineHandlers(() => ({
     getErrorMessage: failed('UPDATE_USER_TAGS'),
   },
   ASSIGN_USER_TAG: {
-    ...tagging((tagIds, tagId) => union(tagIds, [tagId])),
+    ...tagging((tagIds, tagId) => union(tagIds, [tagId]), 'REMOVE_USER_TAG'),
     save: ({ ask, payload }) => ask('POST users/me/tag-assignments', payload),
   },
-  REMOVE_USER_TAG: { ...tagging(without), save: ({ ask, payload }) => ask('DELETE users/me/tag-assignments', payload) },
+  REMOVE_USER_TAG: {
+    ...tagging(without, 'ASSIGN_USER_TAG'),
+    save: ({ ask, payload }) => ask('DELETE users/me/tag-assignments', payload),
+  },
 }))

@@ -41,7 +41,9 @@ export function makeEntryMarksService({
     const mark = (entry: ListEntry | undefined) => {
       if (!entry?.id || life.isEnded) return
       stopWaiting()
-      void TavrikStore.dispatch(TavrikStore.userTagAssignments().assign({ listId, listEntryId: entry.id, tagId }))
+      const marking = TavrikStore.userTagAssignments().assign({ listId, listEntryId: entry.id, tagId })
+      // The user has made the entry: an undo is to take that back.
+      void TavrikStore.dispatch(marking, { addToUndoStack: false })
     }
     life.own(subscribe(mark))
     // One that can't be read now is told of when it changes. One that was refused, or is gone by now, never gets a number.
