@@ -49,7 +49,8 @@ export function slideBetweenStates(page: Scope, container: HTMLElement, needed: 
           callback: () => scope.end(),
         }),
       )
-      scope.after(longestMotion, () => scope.end())
+      // From the first frame on: a busy phone would else be done before anything has moved.
+      requestAnimationFrame(() => scope.after(longestMotion, () => scope.end()))
     })
   }
 
