@@ -4,7 +4,7 @@ import type { ListElement, Stored } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import type { SourceFilter } from '#shared/filters/source-filter'
-import { areWidgetChanges } from '#shared/views/changed-widgets'
+import { areWidgetChanges, mostWidgets } from '#shared/views/changed-widgets'
 import { areBranchColors, areNodeOffsets } from '#shared/views/map-nodes'
 import {
   isListViewType,
@@ -70,6 +70,8 @@ const changedFields = {
   changedSettings: { type: ['array', 'absent'], items: string, max: 10_000 },
   /** Of a dashboard, by their uuids; null removes one. All others stay. */
   changedWidgets: { ...anyJson, type: ['object', 'absent'], customCheck: areWidgetChanges },
+  /** What the dashboard shows as long as no widgets are stored: these are changed then. */
+  usualWidgets: { type: ['array', 'absent'], items: anyJson, max: mostWidgets },
 } as const
 /** Merged into the settings by entry, or by page and question, so that each change is about its own only. */
 const listViewFields = {

@@ -2,11 +2,18 @@
  * A user's own records of chats: which there are, how they change, and what they say about a chat.
  * Changes are sent by chat, so that two devices of a user don't overwrite each other.
  */
+import type { WidgetChanges } from '../views/changed-widgets'
 import type { ChatSettings, StoredSettings } from './settings'
 
 /** What changes of one chat's record; the record is made where there is none. */
 export type ChatSettingsChange = Partial<ChatSettings> & Pick<ChatSettings, 'uuid'> & { isRemoved?: boolean }
-export type SettingsChange = Omit<StoredSettings, 'chats'> & { readonly chats?: readonly ChatSettingsChange[] }
+export type SettingsChange = Omit<StoredSettings, 'chats'> & {
+  readonly chats?: readonly ChatSettingsChange[]
+  /** Of the widgets on home those that change, by their uuids; null removes one. All others stay. */
+  readonly changedWidgets?: WidgetChanges
+  /** What home shows as long as no widgets are stored: these are changed then. */
+  readonly usualWidgets?: readonly object[]
+}
 
 /** So many chats can a user keep records of. */
 export const mostChats = 5000
@@ -51,4 +58,5 @@ export const joinSettingsChanges = (earlier: SettingsChange, later: SettingsChan
   ...earlier,
   ...later,
   ...(Array.isArray(earlier.chats) && Array.isArray(later.chats) && { chats: [...earlier.chats, ...later.chats] }),
+  ...(earlier.changedWidgets && { changedWidgets: { ...earlier.changedWidgets, ...later.changedWidgets } }),
 })

@@ -19,14 +19,18 @@ interface ViewChange {
   branchColors?: object | undefined
   formChange?: object | undefined
   changedWidgets?: object | undefined
+  /** What the dashboard shows as long as no widgets are stored: these are changed then. */
+  usualWidgets?: unknown[] | undefined
 }
 const pagesOf = (settings: Settings) => settings.pages as readonly FormPage[] | undefined
 const namesPages = ({ settings }: ViewChange): boolean => settings !== undefined && 'pages' in settings
 
 export function changeView(stored: Settings, change: ViewChange): Settings {
   const { pages: changed, ...others } = changeViewSettings(stored, change)
-  const { changedWidgets } = change
-  const settings = changedWidgets ? { ...others, widgets: changeWidgets(others.widgets, changedWidgets) } : others
+  const { changedWidgets, usualWidgets } = change
+  const settings = changedWidgets
+    ? { ...others, widgets: changeWidgets(others.widgets ?? usualWidgets, changedWidgets) }
+    : others
   const given = namesPages(change) ? (changed as readonly FormPage[] | undefined) : pagesOf(stored)
   const pages = change.formChange ? changeForm(readStoredPages(given), change.formChange as FormChange) : given
   return pages ? { ...settings, pages } : settings
@@ -40,7 +44,9 @@ export function undoOfView(stored: Settings, change: ViewChange): ViewChange {
   return {
     ...undo,
     ...(settings && { settings }),
-    ...(change.changedWidgets && { changedWidgets: undoOfWidgetChanges(stored.widgets, change.changedWidgets) }),
+    ...(change.changedWidgets && {
+      changedWidgets: undoOfWidgetChanges(stored.widgets ?? change.usualWidgets, change.changedWidgets),
+    }),
     ...(change.formChange && {
       formChange: undoOfFormChange(readStoredPages(stored.pages), change.formChange as FormChange),
     }),

@@ -8,7 +8,7 @@ interface Widget {
   uuid: string
 }
 /** Each by its uuid as it is to be; null removes it. */
-type WidgetChanges = Readonly<Record<string, Widget | null>>
+export type WidgetChanges = Readonly<Record<string, Widget | null>>
 
 export const mostWidgets = 1000
 

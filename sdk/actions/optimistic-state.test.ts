@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { EntryValues } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
+import type { SettingsChange } from '#shared/settings/chat-settings'
 import type { AnyAction } from '../interfaces'
 import { openDisk, openServer, openStore } from './testing'
 
@@ -354,16 +355,21 @@ test('changes of one record that follow each other go out as one, for all who wa
   expect(names).toEqual(['Ann', 'Mara'])
 })
 
-test.each([
-  ['sortedWorkspaceIds', [], [2, 1], [1, 2]],
-  ['projectsDashboardWidgets', null, [{ uuid: 'ring' }, { uuid: 'chart' }], [{ uuid: 'ring' }]],
-])('%s of the settings are taken back change by change, and come again', async (key, usual, first, second) => {
+const [ring, chart, renamed] = [{ uuid: 'ring' }, { uuid: 'chart' }, { uuid: 'chart', title: 'Progress' }]
+test.each<[string, SettingsChange[], unknown, unknown]>([
+  ['sortedWorkspaceIds', [{ sortedWorkspaceIds: [2, 1] }, { sortedWorkspaceIds: [1, 2] }], [], [2, 1]],
+  [
+    'projectsDashboardWidgets',
+    [{ changedWidgets: { chart }, usualWidgets: [ring] }, { changedWidgets: { chart: renamed } }],
+    [ring],
+    [ring, chart],
+  ],
+])('%s of the settings are taken back change by change, and come again', async (key, changes, usual, first) => {
   const { dispatch, store, server, look, whenIdle } = await open()
   const read = () => new Map(Object.entries(store.getData().get('CURRENT_USER', {})?.settings ?? {})).get(key)
   server.cut(true)
   await look()
-  for (const chosen of [first, second])
-    await dispatch({ action: 'UPDATE_CURRENT_USER_SETTINGS', identifiers: {}, payload: { [key]: chosen } })
+  for (const payload of changes) await dispatch({ action: 'UPDATE_CURRENT_USER_SETTINGS', identifiers: {}, payload })
   const sent = store.getQueue()
   server.cut(false)
   await look()

@@ -12,6 +12,8 @@ import { reorderEntry } from '#shared/entries/reorder'
 import { aList, openData, taskFields } from '#shared/entries/testing'
 import { updateEntry } from '#shared/entries/update'
 import { type ErrorKey, TavrikError } from '#shared/errors/errors'
+import { applySettingsChange } from '#shared/settings/change-settings'
+import type { SettingsChange } from '#shared/settings/chat-settings'
 import type { StoredSettings } from '#shared/settings/settings'
 import { createUUID } from '#shared/utils/random'
 import type {
@@ -100,8 +102,8 @@ export function openServer(entries: Iterable<ListEntry> = []) {
     UPDATE_CURRENT_USER: (_, { fullname }: { fullname: string }) => {
       user = { ...user, fullname }
     },
-    UPDATE_CURRENT_USER_SETTINGS: (_, settings: StoredSettings) => {
-      user = { ...user, settings: { ...user.settings, ...settings } }
+    UPDATE_CURRENT_USER_SETTINGS: (_, change: SettingsChange) => {
+      user = { ...user, settings: { ...user.settings, ...applySettingsChange(user.settings, change) } }
     },
   }
   /** Which action a request asks for, and with which of the changed entries it is answered. */

@@ -26,6 +26,7 @@ const mergedFields = [
   'settings',
   'changedSettings',
   'changedWidgets',
+  'usualWidgets',
   'nodePositions',
   'branchColors',
   'formChange',

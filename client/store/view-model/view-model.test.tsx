@@ -70,6 +70,18 @@ test('of two who save other settings of the same view each keeps theirs', async 
   expect(await load()).toEqual({ frozen: 2, widgets: ['theirs'] })
 })
 
+test('of two who are the first to change a new dashboard each keeps theirs', async () => {
+  const { ViewModel, server, store } = await open()
+  const [ring, chart, note] = ['ring', 'chart', 'note'].map(uuid => ({ uuid })) as [object, object, object]
+  const view = new ViewModel(ofList)
+  view.usualWidgets = [ring, chart]
+  view.extendSettings({ widgets: [ring, chart, note] })
+  const saved = store.listView({ listId: 1, uuid: 'view' })
+  await server.doElsewhere(saved.update({ usualWidgets: [ring, chart], changedWidgets: { chart: null } }))
+  await view.save()
+  await expect.poll(async () => (await saved.load())?.settings.widgets).toEqual([ring, note])
+})
+
 test('a rename by somebody else is not taken back by whoever changes a setting, nor by their undo', async () => {
   const { ViewModel, server, store } = await open()
   const view = new ViewModel(ofList)

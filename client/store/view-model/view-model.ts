@@ -41,9 +41,9 @@ type Savable = Pick<SavedView, (typeof savable)[number]>
 const savedApart: readonly string[] = [...mapNodeSettings, 'pages']
 
 /** What leads from one state to the other. Of two who change the same view, each sends only their own. */
-function findChanges(before: Savable, after: Savable) {
-  const [{ widgets: widgetsBefore }, { widgets }] = [before.settings, after.settings]
-  // A dashboard that has none of its own shows the usual ones, until it is told that it has none.
+function findChanges(before: Savable, after: Savable, usualWidgets?: object[]) {
+  const [{ widgets: ownWidgets }, { widgets }] = [before.settings, after.settings]
+  const widgetsBefore = ownWidgets ?? usualWidgets
   const hasWidgets = Boolean(widgetsBefore && widgets)
   const changedWidgets = hasWidgets ? findWidgetChanges(widgetsBefore, widgets) : {}
   const settings: ViewSettings = omit(after.settings, hasWidgets ? [...savedApart, 'widgets'] : savedApart)
@@ -56,17 +56,19 @@ function findChanges(before: Savable, after: Savable) {
   return {
     ...pickBy(pick(after, named), (value, name) => !isEqual(value, before[name])),
     ...(changedSettings.length && { settings, changedSettings }),
-    ...(Object.keys(changedWidgets).length && { changedWidgets }),
+    ...(Object.keys(changedWidgets).length && { changedWidgets, ...(!ownWidgets && { usualWidgets }) }),
   }
 }
 type ViewChanges = ReturnType<typeof findChanges>
 
 function changeSaved(saved: Savable, changes: ViewChanges): Savable {
   const settings = changeViewSettings(saved.settings, changes)
-  const { changedWidgets } = changes
+  const { changedWidgets, usualWidgets } = changes
   return {
     ...{ ...saved, ...pick(changes, named) },
-    settings: changedWidgets ? { ...settings, widgets: changeWidgets(settings.widgets, changedWidgets) } : settings,
+    settings: changedWidgets
+      ? { ...settings, widgets: changeWidgets(settings.widgets ?? usualWidgets, changedWidgets) }
+      : settings,
   }
 }
 
@@ -90,6 +92,8 @@ export class View {
   declare iconClassNames: string
   /** As the store has them, as far as this model knows. */
   declare lastSavedValues: Savable
+  /** Of a dashboard: what it shows as long as it has no widgets of its own. */
+  usualWidgets?: object[]
 
   readonly #services: Needed
   readonly #settings$ = ObservableValue.withOptions<ViewSettings>({}, { distinctUntilChanged: true })
@@ -233,7 +237,7 @@ export class View {
     if (this.#services.AuthenticationService.isGuest() || isEqual(values, this.#beingSent ?? this.lastSavedValues))
       return this
     // Now: what others save while this waits is none of it.
-    const changes = findChanges(this.lastSavedValues, values)
+    const changes = findChanges(this.lastSavedValues, values, this.usualWidgets)
     this.#beingSent = values
     try {
       // A later save has taken over while the answer was awaited, with these changes among its own.

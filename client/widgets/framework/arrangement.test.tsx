@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { ObservableValue, peek, Scope } from '#client/core'
+import { changeWidgets, findWidgetChanges } from '#shared/views/changed-widgets'
 import { makeUsual, openArrangement } from './arrangement'
 import type { WidgetRecord } from './widgets'
 
@@ -15,37 +16,35 @@ test('two people have the same widgets before anybody has changed any', () => {
   expect(here).toEqual(there)
 })
 
-test('saves of two people that cross each other take nothing from either', async () => {
+test('what is done in two windows at once stays, and what one of them removes does not return', async () => {
   const start = [note('mine', ''), note('theirs', ''), note('old', '')]
-  const stored$ = ObservableValue<readonly WidgetRecord[]>(start)
-  const saved: (readonly WidgetRecord[])[] = []
-  const scope = new Scope('test')
-  const arrangement = openArrangement(scope, {
-    ...{ stored$, alwaysCompact$: ObservableValue(false) },
-    save: widgets => {
-      saved.push(widgets)
-      stored$.setValue(widgets)
-    },
-  })
-  const textsOf = (widgets: readonly WidgetRecord[] | undefined) =>
-    widgets?.map(({ uuid, settings }) => `${uuid}: ${(settings as { text: string }).text}`)
+  const stored$ = [start, start].map(widgets => ObservableValue<readonly WidgetRecord[]>(widgets))
+  let count = 0
+  /** As store and server change them. */
+  function save(widgets: readonly WidgetRecord[], before: readonly WidgetRecord[]): void {
+    count++
+    const changed = changeWidgets(peek(stored$[0] as never), findWidgetChanges(before, widgets))
+    for (const each$ of stored$) each$.setValue(changed as WidgetRecord[])
+  }
+  const [here, there] = stored$.map((own$, index) => {
+    const scope = new Scope(`window ${index}`)
+    onTestFinished(() => scope.end())
+    return openArrangement(scope, { stored$: own$, alwaysCompact$: ObservableValue(false), save })
+  }) as [ReturnType<typeof openArrangement>, ReturnType<typeof openArrangement>]
+  const read = () =>
+    [here, there].map(({ widgets$ }) =>
+      peek(widgets$).map(({ uuid, settings }) => `${uuid}: ${(settings as { text: string }).text}`),
+    )
 
-  arrangement.update('mine', { settings: { text: 'Milk' } })
-  arrangement.remove('old')
-  arrangement.add(note('new', 'Tea'))
-  await expect.poll(() => saved).toHaveLength(1)
-  stored$.setValue([note('mine', ''), note('theirs', 'Bread'), note('old', '')])
+  here.update('mine', { settings: { text: 'Milk' } })
+  here.remove('old')
+  here.add(note('new', 'Tea'))
+  there.update('theirs', { settings: { text: 'Bread' } })
   const both = ['mine: Milk', 'theirs: Bread', 'new: Tea']
-  expect(textsOf(peek(arrangement.widgets$))).toEqual(both)
-  await expect.poll(() => textsOf(saved[1])).toEqual(both)
+  await expect.poll(read).toEqual([both, both])
+  await expect.poll(() => count).toBe(2)
 
-  // What they do on purpose holds, and so does an undo.
-  stored$.setValue([note('mine', 'Milk and honey'), note('new', 'Tea')])
-  expect(textsOf(peek(arrangement.widgets$))).toEqual(['mine: Milk and honey', 'new: Tea'])
-  arrangement.update('new', { settings: { text: 'Coffee' } })
-  await expect.poll(() => saved).toHaveLength(3)
-  stored$.setValue([note('mine', 'Milk and honey'), note('new', 'Tea')])
-  expect(textsOf(peek(arrangement.widgets$))).toEqual(['mine: Milk and honey', 'new: Tea'])
-  scope.end()
-  expect(saved).toHaveLength(3)
+  there.remove('new')
+  await expect.poll(read).toEqual([both.slice(0, 2), both.slice(0, 2)])
+  expect(count).toBe(3)
 })

@@ -4,16 +4,14 @@
  */
 import { debounce, isEqual } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { changeWidgets, findWidgetChanges } from '#shared/views/changed-widgets'
 import { arrange, compact, readTile, rise, settleNew, type Tile, writeTile } from './grid-layout'
 import type { WidgetRecord } from './widgets'
 
 /** In milliseconds. */
 const afterChange = 500
-/** In milliseconds: so long somebody else's save may have been on its way that knew nothing of ours. */
-const crossing = 3000
 
 type Widgets = readonly WidgetRecord[]
-const byUuid = (all: Widgets) => new Map(all.map(widget => [widget.uuid, widget]))
 
 export interface Arrangement {
   widgets$: Observable<readonly WidgetRecord[]>
@@ -29,37 +27,8 @@ interface Given {
   /** As they are stored. */
   stored$: Observable<readonly WidgetRecord[]>
   alwaysCompact$: Observable<boolean>
-  save: (widgets: readonly WidgetRecord[]) => void
-}
-
-/** What others did to the stored ones, with the own changes on top. */
-export function mergeWidgets(
-  before: readonly WidgetRecord[],
-  own: readonly WidgetRecord[],
-  stored: readonly WidgetRecord[],
-): WidgetRecord[] {
-  const [was, mine] = [byUuid(before), byUuid(own)]
-  const kept = stored.flatMap(widget => {
-    const held = mine.get(widget.uuid)
-    if (!held) return was.has(widget.uuid) ? [] : widget
-    return isEqual(held, was.get(widget.uuid)) ? widget : held
-  })
-  const known = byUuid(stored)
-  return [...kept, ...own.filter(({ uuid }) => !known.has(uuid) && !was.has(uuid))]
-}
-
-/**
- * Home is saved with all of its widgets, as is a dashboard that had none of its own: a save that crossed ours puts back what
- * we changed. Those widgets stay as we saved them.
- */
-function keepSaved(before: Widgets, saved: Widgets, next: Widgets): WidgetRecord[] {
-  const [was, mine, now] = [byUuid(before), byUuid(saved), byUuid(next)]
-  const isPutBack = ({ uuid }: WidgetRecord) =>
-    !isEqual(mine.get(uuid), was.get(uuid)) && isEqual(now.get(uuid), was.get(uuid))
-  return [
-    ...next.flatMap(widget => (isPutBack(widget) ? (mine.get(widget.uuid) ?? []) : widget)),
-    ...saved.filter(widget => !now.has(widget.uuid) && isPutBack(widget)),
-  ]
+  /** Only what differs from before is to be stored: others change the rest. */
+  save: (widgets: readonly WidgetRecord[], before: readonly WidgetRecord[]) => void
 }
 
 /**
@@ -75,14 +44,12 @@ export const makeUsual = (dashboardUuid: string, widgets: Widgets): Widgets =>
 export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }: Given): Arrangement {
   let stored = peek(stored$)
   const widgets$ = ObservableValue<readonly WidgetRecord[]>(stored)
-  let replaced: { at: number; widgets: Widgets }[] = []
-  const isRecent = ({ at }: { at: number }) => Date.now() - at < crossing
   const saveSoon = debounce(() => {
     const widgets = peek(widgets$)
     if (isEqual(widgets, stored)) return
-    replaced = [...replaced.filter(isRecent), { at: Date.now(), widgets: stored }]
+    const before = stored
     stored = widgets
-    save(widgets)
+    save(widgets, before)
   }, afterChange)
   scope.own(saveSoon.flush)
   scope.listen(window, 'beforeunload', saveSoon.flush)
@@ -91,10 +58,7 @@ export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }:
   scope.own(
     stored$.onChange(next => {
       if (isEqual(next, stored)) return
-      let merged = mergeWidgets(stored, peek(widgets$), next)
-      // Exactly as before: our change was undone or refused.
-      const isTakenBack = replaced.some(({ widgets }) => isEqual(widgets, next))
-      if (!isTakenBack) for (const { widgets } of replaced.filter(isRecent)) merged = keepSaved(widgets, stored, merged)
+      const merged = changeWidgets(next, findWidgetChanges(stored, peek(widgets$))) as Widgets
       stored = next
       widgets$.setValue(merged)
       if (!isEqual(merged, next)) saveSoon()

@@ -3,6 +3,7 @@ import { component, ObservableValue, tavrikIsOnMobilePhone, text } from '#client
 import { NavigationBar } from '#client/navigation'
 import { Button } from '#client/ui'
 import { createUUID } from '#shared/utils/random'
+import { findWidgetChanges } from '#shared/views/changed-widgets'
 import { makeUsual } from '../framework/arrangement'
 import { type WidgetRecord, widgetTypes } from '../framework/widgets'
 import { openDashboardHost } from './dashboard-host'
@@ -83,8 +84,11 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
   })
   const host = openDashboardHost(scope, {
     ...{ dashboard, stored$ },
-    save: projectsDashboardWidgets =>
-      void authentication.updateUserSettings({ projectsDashboardWidgets }, { addToUndoStack: true }),
+    save: (widgets, before) =>
+      void authentication.updateUserSettings(
+        { changedWidgets: findWidgetChanges(before, widgets), ...(usual && { usualWidgets: usual }) },
+        { addToUndoStack: true },
+      ),
     alwaysCompact$: ObservableValue(true),
     isFixed$: ObservableValue(false),
   })

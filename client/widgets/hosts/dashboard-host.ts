@@ -7,7 +7,7 @@ import type { Dashboard, WidgetRecord } from '../framework/widgets'
 interface Given {
   dashboard: Dashboard
   stored$: Observable<readonly WidgetRecord[]>
-  save: (widgets: readonly WidgetRecord[]) => void
+  save: (widgets: readonly WidgetRecord[], before: readonly WidgetRecord[]) => void
   alwaysCompact$: Observable<boolean>
   isFixed$: Observable<boolean>
   /** Absent where both are given. */

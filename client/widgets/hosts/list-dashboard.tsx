@@ -77,6 +77,7 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
         if (Array.isArray(widgets)) return widgets
         const given = { list: peek(list$), listElements: peek(listElements$) }
         usual ??= makeUsual(view.uuid, appConfig.getInContext('defaultListDashboardWidgets', given) ?? [])
+        view.usualWidgets = [...usual]
         return usual
       },
       { distinctUntilChanged: true },

@@ -30,6 +30,7 @@ export const UserWidgetsView = component<PersonalViewProps>('tavrikUserWidgetsVi
       const stored = settings$.getValue().widgets
       if (Array.isArray(stored)) return migrateWidgets(stored)
       usual ??= makeUsual(view.uuid, appConfig.getInContext('defaultUserDashboardWidgets', { view }) ?? [])
+      view.usualWidgets = [...usual]
       return usual
     },
     { distinctUntilChanged: true },
