@@ -135,23 +135,36 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
 let count = 0
 
 /** With the picker of the device. */
-const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, label$, onFocus }) => () => {
-  const { type, read } = part$.getValue()
-  const value = value$.getValue()
-  const stored = value ? formatDateTime(value, type === 'date' ? internalDateFormat : timeFormats.CLOCK_24) : ''
-  return (
-    <span class="ui-input">
-      <input
-        type={type}
-        class={classes(!value && `tavrik-ui-date-time-input__${type}--empty`)}
-        value={stored}
-        aria-label={label$.getValue()}
-        onFocus={onFocus}
-        onInput={event => {
-          const next = read(event.currentTarget.value)
-          if (next !== undefined) value$.setValue(next)
-        }}
-      />
-    </span>
-  )
+const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, label$, onFocus }) => {
+  /** Somebody who types 2026 passes the years 2, 20 and 202: taken then, they would change under the hands. */
+  let unfinished: string | undefined
+  const take = (typed: string) => {
+    const next = part$.getValue().read(typed)
+    if (next !== undefined) value$.setValue(next)
+  }
+  return () => {
+    const { type } = part$.getValue()
+    const value = value$.getValue()
+    const stored = value ? formatDateTime(value, type === 'date' ? internalDateFormat : timeFormats.CLOCK_24) : ''
+    return (
+      <span class="ui-input">
+        <input
+          type={type}
+          class={classes(!value && `tavrik-ui-date-time-input__${type}--empty`)}
+          value={stored}
+          aria-label={label$.getValue()}
+          onFocus={onFocus}
+          onInput={event => {
+            const typed = event.currentTarget.value
+            unfinished = type === 'date' && typed.startsWith('0') ? typed : undefined
+            if (unfinished === undefined) take(typed)
+          }}
+          onBlur={() => {
+            if (unfinished !== undefined) take(unfinished)
+            unfinished = undefined
+          }}
+        />
+      </span>
+    )
+  }
 })

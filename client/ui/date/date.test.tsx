@@ -99,6 +99,22 @@ test('the keyboard reaches every day, and the title leads to months and years', 
   expect(write(startDate$.getValue())).toBe('2026-05-03T14:30')
 })
 
+test.each([
+  ['whole', '12242031', '2031-12-24'],
+  ['short', '122431', '2031-12-24'],
+])('a year that is typed into the field of the browser, %s', async (_, keys, day) => {
+  const value$ = ObservableValue<DateTime | null>(null)
+  show(<DateTimeInput label="Due" value$={value$} showNativePickerIcons />, startKit().scope)
+  field('Due, date').focus()
+  for (const key of keys) {
+    await userEvent.keyboard(key)
+    await drawn()
+  }
+  field('Due, date').blur()
+  await drawn()
+  expect([field('Due, date').value, value$.getValue()?.toPlainDate().toString()]).toEqual([day, day])
+})
+
 test('what is typed counts at once, keeps the other half, and stays to be mended when it can’t be read', async () => {
   const value$ = ObservableValue<DateTime | null>(at('2026-03-19T14:30'))
   show(<DateTimeInput label="Due" value$={value$} showTime />, startKit().scope)
