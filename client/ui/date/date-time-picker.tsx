@@ -1,5 +1,5 @@
 import './date.css'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, directive, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { Button } from '../button/button'
 import { FormContext, FormErrorMessage } from '../field/form'
 import type { DateTime, Limits, RangeSelectionMode } from './calendar-logic'
@@ -48,12 +48,27 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
     if (!peek(duration$)) duration$.setValue(storage.getItem(lastDurationKey) ?? '1 day')
     scope.own(duration$.stream(duration => duration && storage.setItem(lastDurationKey, duration)))
   }
+  let picker: HTMLElement | undefined
+  const knowPicker = directive((element: HTMLElement) => {
+    picker = element
+    return undefined
+  })
+  /** Whoever adds a part goes on typing it. Fingers choose: there the keyboard would hide the rest. */
+  function goToNew(line: number, place = 0): void {
+    if (tavrikIsOnMobile) return
+    scope.after(0, () =>
+      picker?.querySelectorAll('.tavrik-ui-date-time-input')[line]?.querySelectorAll('input')[place]?.select(),
+    )
+  }
   scope.own(
     isRangeSelection$.onChange(isRange => {
       if (isRange && peek(startDate$)) endDate$.setValue(peek(startDate$))
       selectionMode$.setValue(isRange ? 'selectEndDate' : 'selectStartDate')
+      if (isRange) goToNew(1)
     }),
   )
+  scope.own(isDurationSelection$.onChange(hasDuration => hasDuration && goToNew(1)))
+  scope.own(isTimeSelection$.onChange(hasTime => hasTime && goToNew(0, 1)))
   const removeEnd = () => {
     isRangeSelection$.setValue(false)
     endDate$.setValue(null)
@@ -83,7 +98,7 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
       />
     )
     return (
-      <div class="tavrik-ui-date-time-picker">
+      <div class="tavrik-ui-date-time-picker" ref={knowPicker}>
         {drawInput(startDate$, text('UI.DATE.START'), 'selectStartDate')}
         {isRange && drawInput(endDate$, text('UI.DATE.END'), 'selectEndDate')}
         {hasDuration && (
