@@ -30,6 +30,13 @@ vi.setConfig({ testTimeout: 180_000 })
 const inOwnThread = (page: Page) => page.addInitScript(() => localStorage.setItem('tavrik-sdk-thread', 'dedicated'))
 const readCookie = async (page: Page) => (await page.context().cookies()).find(({ name }) => name === 'access_token')
 const tokenOf = (page: Page) => page.evaluate(() => tavrik.accessToken().get())
+/** A test has all of its pages in front. To a window behind another one browsers don't say that its field was left. */
+const putBehind = (page: Page) =>
+  page.evaluate(() => {
+    document.hasFocus = () => false
+    for (const type of ['blur', 'focusout'])
+      addEventListener(type, event => event.isTrusted && event.stopImmediatePropagation(), { capture: true })
+  })
 const comeBack = (page: Page) => page.evaluate(() => ['blur', 'focus'].map(type => dispatchEvent(new Event(type))))
 
 test('a store that is slow to start makes nobody a stranger', async () => {
@@ -126,6 +133,21 @@ test('what is being typed when the session ends is sent after the next sign-in',
   await reads(await app.visit(`/c/${list.shortId}/list`), 'Order the ropes')
 })
 
+test('what is being typed in another window is saved before its user signs out', async () => {
+  const app = await openApp()
+  const { list } = await makeList(app)
+  const page = await app.visit('/home')
+  await accountMenu(page).waitFor()
+  const other = await page.context().newPage()
+  await other.goto(`${app.url}/c/${list.shortId}/list`)
+  await beginEntry(other)
+  await other.keyboard.type('Order the ropes')
+  await putBehind(other)
+  await useMenu(page, 'Sign out')
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor()
+  await reads(await app.visit(`/c/${list.shortId}/list`), 'Order the ropes')
+})
+
 test('a window that comes to the front follows the cookie: to somebody else, and out', async () => {
   const app = await openApp()
   // On a local address nobody looks: several servers share one cookie there.
@@ -147,8 +169,10 @@ test('a window that comes to the front follows the cookie: to somebody else, and
   await press(page, /^Continue as Jonas/)
   await expect.poll(() => page.getByLabel('Full name').inputValue()).toMatch(/^Jonas/)
 
+  await page.getByLabel('Full name').fill('Jonas Krüger')
   await page.context().clearCookies()
   await comeBack(page)
+  await reads(page, /change waits on this device/)
   await press(page, 'Sign in again')
   await page.getByRole('heading', { name: 'Sign in' }).waitFor()
 })

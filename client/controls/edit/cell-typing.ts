@@ -259,7 +259,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       life.listen(element, 'compositionend', () => (isComposing = false))
       life.listen(element, 'input', input)
       // Whoever looks at another window comes back to what stands here.
-      life.listen(element, 'blur', () => document.hasFocus() && peek(draft$) && end('leave'))
+      const isLeft = () => document.hasFocus() || document.activeElement !== element
+      life.listen(element, 'blur', () => isLeft() && peek(draft$) && end('leave'))
       return () => life.end()
     }),
   }

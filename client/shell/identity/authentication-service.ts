@@ -5,7 +5,17 @@
  * of one list; registered is a person with an account. Whatever is read here inside a drawing is followed by it.
  */
 import type { ComponentProps } from 'preact'
-import { getLanguage, type Needs, type Observable, ObservableValue, peek, Scope, type Stop, text } from '#client/core'
+import {
+  findService,
+  getLanguage,
+  type Needs,
+  type Observable,
+  ObservableValue,
+  peek,
+  Scope,
+  type Stop,
+  text,
+} from '#client/core'
 import type { Dialog, Dialogs } from '#client/ui'
 import type { ConnectorTokens } from '#contract/connectors'
 import type { CommandParamsOf, CommandResultOf } from '#contract/define'
@@ -165,9 +175,10 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
   let isLeaving = false
   let firstSync: Promise<unknown> | undefined
 
-  keepTokenCopies(held, needed)
+  const tellSignedOut = () => alerts.tell({ is: 'signed-out' })
+  keepTokenCopies(held, needed, tellSignedOut)
   ApplicationEventBus.on('tavrik-session-expired', () => {
-    if (peek(user$) && !held.isChanging()) alerts.tell({ is: 'signed-out' })
+    if (peek(user$) && !held.isChanging()) tellSignedOut()
   })
   void requestCurrentUser()
 
@@ -222,6 +233,7 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
     loadConnectors: () => Injector.get('HttpService').ask('GET users/me/tokens'),
     changeConnectors: tokens => Injector.get('HttpService').ask('PUT users/me/tokens', tokens),
     async signOut({ staysHere = false } = {}) {
+      await findService(Injector, 'OtherWindowsService')?.saveTyped()
       if (!(await isSignOutConfirmed(needed))) return
       isLeaving = true
       await logout()

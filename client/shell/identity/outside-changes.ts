@@ -1,13 +1,9 @@
 /** Says that somebody signed in or out elsewhere, one thing at a time. The page goes on only when that was read. */
-import { delay } from 'es-toolkit'
 import { type Needs, text } from '#client/core'
 import { isByPerson } from '../errors/follow-queue'
-import { hasUnsavedText } from '../updates/unsaved-text'
 import type { OutsideChange } from './held-user'
+import { keepTyped } from './keep-typed'
 import { leaveForSignIn } from './next-state'
-
-/** A field that is left has made its change by then, or makes none. */
-const longestCommit = 2000
 
 export function makeOutsideAlerts({
   TavrikStore,
@@ -20,25 +16,16 @@ export function makeOutsideAlerts({
       .alert({ title, text: message, okButtonText })
       .catch(() => {})
 
-  /** What stands in the field in hand joins the queue while that is still his. */
-  async function keepTyped(): Promise<void> {
-    const field = document.activeElement
-    if (!hasUnsavedText() || !(field instanceof HTMLElement)) return
-    let stop = () => {}
-    const queued = new Promise(resolve => {
-      stop = TavrikStore.onQueueChange(resolve)
-    })
-    field.blur()
-    await Promise.race([queued, delay(longestCommit)])
-    stop()
-  }
-
   async function signedOut(): Promise<void> {
-    await keepTyped()
+    // Without one the user has signed out in another window, and nothing could be kept for them any more.
+    const token = TavrikStore.accessToken().get()
+    if (token) await keepTyped(TavrikStore)
     const count = TavrikStore.getQueue().filter(isByPerson).length
     const nextState = TavrikRouter.urlService.url()
-    // What the server sent leaves the device. What it has not received waits for the person's return.
-    await Promise.all([TavrikStore.internalLogout(), Injector.get('TavrikLanguageService').isReady()])
+    // What the server sent leaves the device, unless somebody has signed in elsewhere meanwhile. What it has not
+    // received waits for the user's return.
+    if (token && token === TavrikStore.accessToken().get()) await TavrikStore.internalLogout()
+    await Injector.get('TavrikLanguageService').isReady()
     await alert(
       text('AUTHENTICATION_DIALOGS.LOGGED_OUT'),
       text('AUTHENTICATION_DIALOGS.LOGGED_OUT_MESSAGE', { count }),

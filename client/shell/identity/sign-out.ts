@@ -1,12 +1,29 @@
+import { delay } from 'es-toolkit'
 import { type Needs, text } from '#client/core'
 import { isByPerson } from '../errors/follow-queue'
 
+/** In milliseconds. With a connection a change that was just made needs no question: it is sent by then. */
+const longestSending = 1000
+
+async function countUnsent({ TavrikStore }: Needs<'TavrikStore'>): Promise<number> {
+  // With this answer the page knows all that other windows have made.
+  await TavrikStore.isQueueEmpty()
+  const isOnItsWay = () => TavrikStore.getQueue().some(action => isByPerson(action) && !action.error)
+  if (isOnItsWay() && TavrikStore.isOnline()) {
+    let stop = () => {}
+    const sent = new Promise<void>(resolve => {
+      stop = TavrikStore.onQueueChange(() => isOnItsWay() || resolve())
+    })
+    await Promise.race([sent, delay(longestSending)])
+    stop()
+  }
+  return TavrikStore.getQueue().filter(isByPerson).length
+}
+
 /** Whoever would go without his unsent changes is told how many they are. */
-export async function isSignOutConfirmed({
-  TavrikStore,
-  Injector,
-}: Needs<'TavrikStore' | 'Injector'>): Promise<boolean> {
-  const count = TavrikStore.getQueue().filter(isByPerson).length
+export async function isSignOutConfirmed(needed: Needs<'TavrikStore' | 'Injector'>): Promise<boolean> {
+  const { Injector } = needed
+  const count = await countUnsent(needed)
   if (!count) return true
   await Injector.get('TavrikLanguageService').isReady()
   return Injector.get('TavrikConfirmService').confirmAsBoolean({

@@ -20,7 +20,12 @@ function isInOwnPage(): boolean {
 
 type Needed = Needs<'TavrikStore' | 'globals' | 'appConfig' | 'LocalStorageService' | 'TavrikGlobalEventService'>
 
-export function keepTokenCopies({ token$, user$, isChanging }: HeldUser, needed: Needed): void {
+/** `onSignedOut`: the cookie is gone, and with it the sign-in of this browser. */
+export function keepTokenCopies(
+  { token$, user$, isChanging }: HeldUser,
+  needed: Needed,
+  onSignedOut: () => void,
+): void {
   const { TavrikStore, globals, appConfig, LocalStorageService, TavrikGlobalEventService } = needed
   const onFocus = (step: () => void) =>
     TavrikGlobalEventService.documentHasFocus$.onChange(hasFocus => hasFocus && step())
@@ -54,7 +59,7 @@ export function keepTokenCopies({ token$, user$, isChanging }: HeldUser, needed:
       // One that opens nothing would keep all pictures away. What fails otherwise is tried again at the next focus.
       const restore = (error: unknown) => isRefusal(error) && readCookie() === token && writeCookie(peek(token$))
       if (token) TavrikStore.loginViaToken({ token }).catch(restore)
-      else if (peek(user$)) TavrikStore.internalLogout().catch(() => {})
+      else if (peek(user$)) onSignedOut()
     }
     user$.onChange((user, before) => user && !before && queueMicrotask(check))
     onFocus(check)
