@@ -24,7 +24,7 @@ function nameError(name: string): string | undefined {
 export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', ({ given$ }, scope) => {
   const [authentication, storage] = [scope.service('AuthenticationService'), scope.service('SessionStorageService')]
   if (authentication.isRegistered()) return () => <SignedInAlready />
-  const { getAbsoluteMarketingPath, marketingPageIds } = scope.service('TavrikUrlService')
+  const { getAbsoluteMarketingPath, marketingPageIds, goToState } = scope.service('TavrikUrlService')
   const { nextState, email: givenEmail, verify, hash, timestamp, language } = peek(given$)
   const [fullname$, email$, password$] = [
     ObservableValue(''),
@@ -52,8 +52,11 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
       })
       findService(scope, 'TavrikUserTrackingService')?.trackRegisterConversion()
       const verified = emails.find(({ isVerified }) => isVerified)
-      if (verified) await authentication.login(verified.email, password, undefined, nextState)
-      else isSent$.setValue(true)
+      if (!verified) return isSent$.setValue(true)
+      // The account is there: registering again would only say that the address or the link is taken.
+      await authentication
+        .login(verified.email, password, undefined, nextState)
+        .catch(() => goToState({ name: 'login', params: { nextState, email: verified.email } }))
     })
 
   /** Where no site holds terms there are none to accept. */
