@@ -21,6 +21,22 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
     return isOnly ? { uuid, entry: collection.getVisibleEntries().find(each => each.uuid === uuid) } : undefined
   }
 
+  /** Where the focus was when the present entry was selected: a button that was pressed before has had its turn. */
+  let selected: { uuid?: string; focused: Element | null } = { focused: null }
+  scope.own(
+    selection.onChange(() => {
+      const uuid = findOnlyOne()?.uuid
+      if (uuid !== selected.uuid) selected = { uuid, focused: document.activeElement }
+    }),
+  )
+  /** Enter presses the button or link to which people have gone since. */
+  const isForFocused = ({ defaultPrevented }: Event) => {
+    const { activeElement } = document
+    return (
+      defaultPrevented || (activeElement !== selected.focused && activeElement?.matches('a[href], button, summary'))
+    )
+  }
+
   // Each says whether it has taken the key.
   function selectAll(): true {
     selection.setSelectAllFlag({ ...ofList(), selectAll: true })
@@ -92,6 +108,7 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
     accessId: 'global-list-shortcuts',
     getScopeName: () => 'globalListScope',
     onShortcut({ type }, event) {
+      if (type === 'OPEN_DETAILS_VIEW' && isForFocused(event)) return
       if (actions[type]?.()) event.preventDefault()
     },
   }).requestExclusiveKeyAccess()
