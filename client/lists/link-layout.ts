@@ -43,7 +43,8 @@ export function applyLinkLayout({ service, params }: StateContext): Stop {
   const sides = [['innerLeft', namesIn(params.dockLeft)] as const, ['innerRight', namesIn(params.dockRight)] as const]
   const placeOf = (key: string) => {
     const [dockMode, keys] = sides.find(([, keys]) => keys.includes(key)) ?? (['none', []] as const)
-    return { dockMode, isOpen: dockMode !== 'none', sortOrder: Math.max((keys as readonly string[]).indexOf(key), 0) }
+    const sortOrder = Math.max((keys as readonly string[]).indexOf(key), 0)
+    return { dockMode, isOpen: dockMode !== 'none', sortOrder, isSetByLink: true }
   }
   const own = peek(dialogs.dockSettings$)
   dialogs.setDockSettings({

@@ -5,6 +5,8 @@ import { post, read } from './frame-messages'
 
 /** By the type of the view: the panels that a link opens or leaves out. */
 const panels: Readonly<Record<number, string[]>> = {
+  [viewTypes.CALENDAR]: ['calendarUndatedEntries'],
+  [viewTypes.HIERARCHY]: ['hierarchyUnconnectedEntries'],
   [viewTypes.MINDMAP]: ['mindmapUnconnectedEntries'],
   [viewTypes.MINDMAP_V2]: ['mindmapUnconnectedEntries'],
 }

@@ -12,6 +12,8 @@ export interface DockSettings {
   readonly sortOrder: number
   /** It comes back by itself when its toggle does. */
   readonly isOpen?: boolean
+  /** The address of a published list says so, and nobody's own choice. */
+  readonly isSetByLink?: boolean
 }
 /** By the name under which dialogs are docked. */
 export type DockTable = Readonly<Record<string, DockSettings>>

@@ -9,12 +9,13 @@ import { openTestPage } from '../../testing'
 import { CalendarView } from './calendar-view'
 
 const listId = 1
+const panelKey = 'calendarUndatedEntries'
 const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Date', 'due')]
 /** Where the user of these tests lives. Each lies in a week with the day before or the day after. */
 const today = Temporal.Now.plainDateISO('Europe/Berlin')
 const middleOfWeek = today.add({ days: 3 - (today.dayOfWeek % 7) }).toString()
 
-async function open(names: readonly string[], mode: string) {
+async function open(names: readonly string[], mode: string, isPanelInLink?: boolean) {
   const entries = names.map(name =>
     anEntry(name, { displayString: name, title_text: name, due_date: middleOfWeek, due_hasTime: false } as EntryValues),
   )
@@ -28,6 +29,16 @@ async function open(names: readonly string[], mode: string) {
     ],
   })
   const { application, store, show } = opened
+  const docks = application.get('TavrikUiDialogService')
+  if (isPanelInLink !== undefined)
+    docks.setDockSettings({
+      [panelKey]: {
+        dockMode: isPanelInLink ? 'innerLeft' : 'none',
+        isOpen: isPanelInLink,
+        sortOrder: 0,
+        isSetByLink: true,
+      },
+    })
   const view = new (application.get('ViewModel'))(await store.listViews({ listId }).loadPreferred())
   const context = makeTestContext({ view, listElements$: ObservableValue(elements) }, store)
   const place = show(
@@ -39,7 +50,7 @@ async function open(names: readonly string[], mode: string) {
     [...place.querySelectorAll<HTMLElement>('button')]
       .find(button => (button.ariaLabel ?? button.textContent)?.trim() === name)
       ?.click()
-  return { ...opened, place, press, count: () => place.querySelectorAll('[data-event]').length }
+  return { ...opened, docks, place, press, count: () => place.querySelectorAll('[data-event]').length }
 }
 
 test('a day of the planner shows twenty entries until somebody asks for more, and so does the next week', async () => {
@@ -54,6 +65,22 @@ test('a day of the planner shows twenty entries until somebody asks for more, an
   await expect.poll(count).toBe(0)
   press('Back')
   await expect.poll(count).toBe(20)
+})
+
+test.each([
+  ['everybody', undefined, false],
+  ['a link with it', true, true],
+  ['a link without it', false, false],
+])('for %s the panel of entries without a date is there: %s', async (_case, isPanelInLink, isThere) => {
+  const { place, press, docks } = await open([], 'month', isPanelInLink)
+  const isShown = () => place.querySelector('.tavrik-calendar-panel') !== null
+  await expect.poll(() => place.querySelector('button')).toBeTruthy()
+  expect(isShown()).toBe(isThere)
+  const before = docks.getDockSettingsForKey(panelKey).isOpen
+  press('Without a date')
+  await expect.poll(isShown).toBe(!isThere)
+  // The preview of a published list makes its link from this.
+  expect(docks.getDockSettingsForKey(panelKey).isOpen).toBe(isPanelInLink === undefined ? before : !isThere)
 })
 
 test('an entry is moved by keys alone, and Escape leaves it where it was', async () => {

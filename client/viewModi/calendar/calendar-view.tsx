@@ -3,7 +3,7 @@ import { toFieldValue, valuesFor } from '#client/controls'
 import { component, ignoreCancel, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { followEntryCounts, type ListViewContext, type ListViewProps, type ViewSettings } from '#client/lists'
 import { Button, DialogToggle, type MenuItems } from '#client/ui'
-import { cardLookOf } from '#client/viewModi/framework'
+import { cardLookOf, openPanelAsLinkSays } from '#client/viewModi/framework'
 import type { List, ListElement } from '#contract/lists'
 import { dayAt } from '#shared/dates/zones'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -74,6 +74,7 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
 
   // ---- Beside the modes
   const isPanelOpen$ = ObservableValue(false)
+  openPanelAsLinkSays(scope, 'calendarUndatedEntries', isPanelOpen$)
   const panelMode$ = ObservableValue<PanelMode>('undated')
   const panelSource: PanelSource = {
     ...{ list$, listElements$, dateElement$, filterTree$ },

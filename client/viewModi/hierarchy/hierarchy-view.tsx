@@ -35,6 +35,7 @@ import {
   HiddenLevels,
   lineLook,
   listenForCardShortcuts,
+  openPanelAsLinkSays,
   SubentriesToggle,
 } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
@@ -82,6 +83,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
   // Whoever opens the hierarchy of a list for the first time finds its entries there.
   const isNothingConnected = peek(unconnected$).length === peek(all.entries$).length
   const isPanelOpen$ = ObservableValue(!tavrikIsOnMobilePhone && isNothingConnected && peek(all.entries$).length > 0)
+  openPanelAsLinkSays(scope, 'hierarchyUnconnectedEntries', isPanelOpen$)
 
   const text$ = ObservableValue('')
   function focusAddLine(): void {

@@ -136,8 +136,9 @@ export function followPanel(
   return {
     isOpen(): boolean {
       if (tavrikIsOnMobilePhone) return isSheetOpen$.getValue()
-      const { dockMode, isOpen } = docks.getDockSettingsForKey(dockKey)
-      return dockMode !== 'none' && isOpen === true && (isAskedFor$.getValue() || hadEntries$.getValue() === true)
+      const { dockMode, isOpen, isSetByLink } = docks.getDockSettingsForKey(dockKey)
+      const isWanted = isSetByLink || isAskedFor$.getValue() || hadEntries$.getValue() === true
+      return dockMode !== 'none' && isOpen === true && isWanted
     },
     set(isOpen: boolean): void {
       if (tavrikIsOnMobilePhone) {
