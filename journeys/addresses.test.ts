@@ -117,6 +117,8 @@ test.each(['computer', 'phone'] as const)(
     const folders = (await ask('GET users/me/workspacesWithLists')).filter(isWorkspaceFolder)
     for (const { name, lists = [] } of folders) {
       await main.getByRole('link', { name, exact: true }).click()
+      // Home links to the lists too.
+      await page.getByRole('heading', { level: 1, name }).waitFor()
       for (const list of lists) {
         await main.getByRole('link', { name: new RegExp(`^${list.name} \\d+ `) }).click()
         const views = page.locator('.tavrik-calendar, [class^=tavrik-wiki], .tavrik-form-card')

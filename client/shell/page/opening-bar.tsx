@@ -1,3 +1,4 @@
+import type { Transition } from '@uirouter/core'
 import { component, ObservableValue, peek, type Stop, text } from '#client/core'
 
 /** Answers a click while the next screen or dialog is on its way. What is there within a moment needs no answer. */
@@ -11,9 +12,9 @@ export const OpeningBar = component('tavrikOpeningBar', (_, scope) => {
     step.then(end, end)
   }
   // Before the first screen there is another sign of it.
-  scope.own(
-    transitionService.onStart({}, ({ promise }) => (globals.current.name ? follow(promise) : undefined)) as Stop,
-  )
+  const followStep = ({ promise }: Transition) => (globals.current.name ? follow(promise) : undefined)
+  // Ahead of what a step waits for: the rest of the page may still be on its way.
+  scope.own(transitionService.onStart({}, followStep, { priority: 3000 }) as Stop)
   return () =>
     (steps$.getValue() > 0 || isOpening$.getValue()) && (
       <div class="tavrik-opening-bar" role="progressbar" aria-label={text('SHELL.OPENING')} />
