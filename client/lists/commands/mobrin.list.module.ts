@@ -1,5 +1,6 @@
 /** The commands are there from the start, their code only once one is given. */
 import { type Injector, module } from '#client/core'
+import { holdTypingForNextDialog } from '#client/ui'
 import type texts from '#localization/en/lists.commands.json'
 import type { ListActionsService } from './list-actions'
 import type { WorkspaceActionsService } from './workspace-actions'
@@ -13,8 +14,15 @@ function loadedLater<Service extends Commands>(
 ) {
   const later =
     (name: keyof Service) =>
-    async (...given: never[]) =>
-      (await open())(injector)[name]?.(...given)
+    async (...given: never[]) => {
+      // Most begin with a dialog.
+      const letTypingGo = holdTypingForNextDialog()
+      try {
+        return (await open())(injector)[name]?.(...given)
+      } finally {
+        letTypingGo()
+      }
+    }
   return Object.fromEntries(names.map(name => [name, later(name)])) as Service
 }
 

@@ -296,9 +296,9 @@ test('from the click to the painted dialog it takes three frames at most', async
   expect(frames).toBeLessThanOrEqual(2)
 })
 
-test('a field that is to be typed over keeps what was typed before it took the focus', async () => {
+test('what is typed before a field is there takes the place of a text that is to be typed over', async () => {
   const { dialogs } = start()
-  const value$ = ObservableValue('')
+  const value$ = ObservableValue('Rebrand')
   const Naming = defineDialog('Naming', () => () => (
     <DialogContent>
       <TextField label="Name" value$={value$} autofocus={{ selectText: true }} />

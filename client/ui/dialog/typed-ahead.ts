@@ -3,6 +3,7 @@
  * Text that is typed into another field meanwhile stays there.
  */
 import { EventKeyCodes, isSomeKindOfInput } from '#client/core'
+import { takeTypedOver } from '../input/autofocus'
 
 /** In milliseconds. Nobody goes on typing into nothing for longer. */
 const longestWait = 5000
@@ -17,11 +18,18 @@ export interface TypedAhead {
 let following = ''
 let heldBefore: { typing: TypedAhead; signal: AbortSignal } | undefined
 
-/** For a press whose dialog can open only once more code is there. The next dialog that opens gets what was typed. */
-export function holdTypingForNextDialog(): void {
+/**
+ * For a press whose dialog can open only once more code is there. The next dialog that opens gets what was typed. Call
+ * what it returns as soon as none can come any more.
+ */
+export function holdTypingForNextDialog(): () => void {
   heldBefore = undefined
   const listening = new AbortController()
-  heldBefore = { typing: holdTyping(listening), signal: listening.signal }
+  const held = { typing: holdTyping(listening), signal: listening.signal }
+  heldBefore = held
+  return () => {
+    if (heldBefore === held) held.typing.end()
+  }
 }
 
 /** For a press that brings a field whose code may have to come first. */
@@ -33,6 +41,7 @@ const isTextField = (element: Element | null): element is HTMLElement =>
 /** As if it were typed: undo and the field's own listeners know of it. */
 function pour(text: string, element: HTMLElement): void {
   const [line = '', ...others] = element instanceof HTMLInputElement ? text.split('\n') : [text]
+  if (line && element instanceof HTMLInputElement && takeTypedOver(element)) element.select()
   if (line) document.execCommand('insertText', false, line)
   if (!others.length) return
   following = others.join('\n')

@@ -22,11 +22,17 @@ export const wantsFocus = (wish: Autofocus | undefined): boolean =>
     ? wish !== true && Boolean((wish as AutofocusOptions).onMobile)
     : wish === true || (wish as AutofocusOptions).onDesktop !== false)
 
+/** Their text is selected at first: what somebody types takes its place. */
+const typedOver = new WeakSet<Element>()
+/** Once: whatever stands there afterwards is theirs. */
+export const takeTypedOver = (field: Element): boolean => typedOver.delete(field)
+
 /** Focuses the element, or the first field in it, when it appears. */
 export function autofocused(scope: Scope, wish: Autofocus | undefined) {
   const { delay = 0, delayOnMobile = delay, selectText, stealFocus = true } = typeof wish === 'object' ? wish : {}
   return directive<HTMLElement>(element => {
     if (!wantsFocus(wish)) return undefined
+    if (selectText) typedOver.add(element)
     // Selected, what somebody has typed meanwhile would go with the next key.
     let isTyped = false
     const noteTyping = () => {

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { aList } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+
+test('a new name is typed at once, before the code of its dialog is there, and takes the place of the old one', async () => {
+  const list = aList({ id: 1, name: 'Rebrand' })
+  const { application, store } = await openTestPage({ lists: [list] })
+  const isDone = application.get('ListActionsService').renameList(list)
+  await userEvent.keyboard('Errands{Enter}')
+  expect(await isDone).toBe(true)
+  expect(await store.list({ id: 1 }).load()).toMatchObject({ name: 'Errands' })
+})
