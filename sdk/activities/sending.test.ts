@@ -60,6 +60,9 @@ test('notifications arrive by themselves, are there offline, and all are read at
   await command('syncAllUserResources', undefined)
   const countNew = async () => (await load('MINIMAL_NEW_NOTIFICATIONS', 'load', {})).length
   expect(await countNew()).toBe(211)
+  // Of those nothing but their number is here: that is no empty inbox.
+  faults.refuseNext('GET users/me/notifications', 'API_LIMIT_EXCEEDED')
+  await expect(load('NOTIFICATIONS', 'load', {}, { limit: 10 })).rejects.toMatchObject({ key: 'API_LIMIT_EXCEEDED' })
 
   await mention('now')
   await soon(() =>

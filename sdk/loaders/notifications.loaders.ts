@@ -16,15 +16,20 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
     fromDevice: () => T,
   ): Promise<T> {
     await optimisticState.initialLoad
-    if (!connectionChecker.isOnline()) return fromDevice()
+    // An inbox that was never here would look like an empty one.
+    const standIn = (error: unknown): T => {
+      if (!notificationsOf(optimisticState.getData()).length) throw error
+      return fromDevice()
+    }
+    if (!connectionChecker.isOnline()) return standIn(new TavrikError('NOT_AVAILABLE_OFFLINE'))
     const token = getToken()
     try {
       const answer = await fromServer()
       // Else they are somebody's who has signed out meanwhile.
       await inMemoryDb.update(step => getToken() === token && takeNotifications(step, notificationsIn(answer)))
       return answer
-    } catch {
-      return fromDevice()
+    } catch (error) {
+      return standIn(error)
     }
   }
 
