@@ -2,12 +2,13 @@
  * Copies cells as text, and beside it as what they hold: back in the same field a date keeps its end, a person stays
  * that person. Other texts are read as if somebody typed them.
  */
-import { fieldViewOf } from '#client/controls'
+import { type FieldView, fieldViewOf } from '#client/controls'
 import { peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { type Cell, pickValues } from '#client/viewModi/framework'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import type { FindPeople } from '#shared/exchange/people'
 import { readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
@@ -15,6 +16,11 @@ import { loadPeopleFinder } from './pasted-people'
 import type { TableController } from './table-controller'
 
 const valuesType = 'application/x-tavrik-values+json'
+const typableDialogs: readonly FieldView['dialog'][] = ['date', 'persons', 'categories']
+/** Its dialog begins with a field that takes a text. */
+const isTypedInDialog = (element: ListElement) =>
+  typableDialogs.includes(fieldViewOf(element).dialog) ||
+  element.elementcategory === elementcategoriesByName.References.id
 interface CopiedValues {
   elementUuid: string
   /** One for each cell. */
@@ -105,7 +111,7 @@ export const withClipboard =
         const changes = targets.map((entry, index) => ({ entry, values: copied[index % copied.length] as NewEntry }))
         return void save(changes)
       }
-      const opensDialog = isOneCell && fieldViewOf(element).dialog !== undefined
+      const opensDialog = isOneCell && isTypedInDialog(element)
       void fill(targets, pasted, columnKey, opensDialog ? (event.target as HTMLInputElement) : undefined)
     }
 

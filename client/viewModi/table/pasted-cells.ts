@@ -24,8 +24,8 @@ export function splitPastedCells(pasted: string): string[][] {
 export const writeCopiedCell = (shown: string): string =>
   /[\t\n]|^"/.test(shown) ? `"${shown.replaceAll('"', '""')}"` : shown
 
-/** What a ticked cell looks like when it is copied. */
-const shownAsChecked = '✓'
+/** A ticked cell that was copied here, or from a sheet without ticks. */
+const tick = /^[✓✔x]$/i
 
 /** As if it was typed or chosen there: nothing new is an empty answer, and undefined what this field can't take. */
 export function readPastedCell(pasted: string, cell: CellProps, findPeople: FindPeople): NewEntry | undefined {
@@ -38,7 +38,7 @@ export function readPastedCell(pasted: string, cell: CellProps, findPeople: Find
     return read && 'error' in read ? undefined : (read ?? {})
   }
   if (toggle) {
-    const checked = typed === shownAsChecked || readCheckbox(typed)?.checked
+    const checked = tick.test(typed) || readCheckbox(typed)?.checked
     return checked === undefined ? undefined : valuesFor(element, { checked })
   }
   if (dialog === 'persons') {

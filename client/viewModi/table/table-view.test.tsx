@@ -16,14 +16,14 @@ const elements = [
   aField('Date', 'due'),
 ]
 
-async function open(names = ['Logo', 'Label', 'Box']) {
+async function open(names = ['Logo', 'Label', 'Box'], fields = elements) {
   const entries = names.map((name, index) =>
     anEntry(name, { sortOrder: index + 1, title_text: name, hours_number: index + 1 } as EntryValues),
   )
-  const opened = await openTestPage({ elements, entries })
+  const opened = await openTestPage({ elements: fields, entries })
   const { application, store, show } = opened
   const view = new (application.get('ViewModel'))(await store.listViews({ listId }).loadPreferred())
-  const context = makeTestContext({ view, listElements$: ObservableValue(elements) }, store)
+  const context = makeTestContext({ view, listElements$: ObservableValue(fields) }, store)
   const place = show(
     <div style={{ display: 'flex', height: '300px' }}>
       <TableView context={context} />
@@ -218,16 +218,27 @@ test('a date typed without a pause is saved, and its dialog closes', async () =>
   await expect.poll(() => page.getByRole('dialog').elements()).toEqual([])
 })
 
+const paste = (text: string) => {
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  ;(document.activeElement as Element).dispatchEvent(event)
+}
+
+test('a text that is pasted where no dialog takes one is named', async () => {
+  const { edit, where } = await open(undefined, [...elements.slice(0, 2), aField('Dependencies', 'before')])
+  await edit('Logo', 'hours')
+  await userEvent.keyboard('{Tab}')
+  await expect.poll(where).toBe('Logo before')
+  paste('Nothing such')
+  await expect.poll(() => document.body.textContent).toContain('Nothing such')
+  expect(page.getByRole('dialog').elements()).toEqual([])
+})
+
 test('cells of a spreadsheet fill fields and entries from the selected one on, or make new ones, each with one undo', async () => {
   const { store, edit, stored, titles, place, where } = await open()
-  const paste = (text: string) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', text)
-    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
-    ;(document.activeElement as Element).dispatchEvent(event)
-  }
   await edit('Label')
-  paste('Tag\t\tTRUE\t12/30/2031 14:30\nCarton\tmany\n')
+  paste('Tag\t\tx\t12/30/2031 14:30\nCarton\tmany\n')
   await expect.poll(titles).toEqual(['Logo', 'Tag', 'Carton'])
   expect(await stored('Label')).toMatchObject({
     hours_number: 2,
