@@ -76,6 +76,13 @@ export interface SeenTexts {
   seen?: EntryValues
 }
 
+/** For an undo, which says of each task how it was. */
+export interface SubtasksOption {
+  /** Nothing follows from a stage: neither for the subtasks nor for the tasks above. */
+  keepsSubtasks?: boolean | undefined
+}
+const keepsSubtasks = { type: ['boolean', 'absent'] } as const
+
 export interface EntryRecord extends Stored {
   listId: number
   /** The text of the list's primary text field. */
@@ -194,7 +201,7 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
-    anyPayload: type<EntryValues & SeenTexts & { updated_at?: string }>(),
+    anyPayload: type<EntryValues & SeenTexts & SubtasksOption & { updated_at?: string }>(),
     result: type<UpdatedEntry>(),
   },
   UPDATE_CHECKLISTS_OF_LIST_ENTRY: {
@@ -245,6 +252,7 @@ export const entryActions = actions({
       valuesX: { ...ids, type: ['array', 'null', 'absent'] },
       elementIdY: { type: ['number', 'null', 'absent'] },
       valuesY: { ...ids, type: ['array', 'null', 'absent'] },
+      keepsSubtasks,
     },
     result: type<UpdatedEntry>(),
   },
@@ -329,6 +337,7 @@ export const entryActions = actions({
       returnLimit: { type: 'number', default: 100 },
       value: { type: 'any' },
       replaceWith: { type: ['any', 'absent'] },
+      keepsSubtasks,
     },
     result: type<ListEntry[]>(),
   },
@@ -410,7 +419,7 @@ export const entryRequests = requests({
   'PUT lists/:listAllId/entries/:entryAllId': {
     ...largeBody,
     isOpenToGuests,
-    anyBody: type<EntryValues & SeenTexts & { updated_at?: string }>(),
+    anyBody: type<EntryValues & SeenTexts & SubtasksOption & { updated_at?: string }>(),
     answer: type<UpdatedEntry>(),
   },
   'PUT lists/:listAllId/entries/:entryAllId/checklists': {

@@ -1,6 +1,6 @@
 /** Changes one field of many entries: sets a value, or adds, removes or replaces one. */
 import { difference, isEqual, union } from 'es-toolkit'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry, SubtasksOption } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toISODateString } from '../dates/days'
 import { getZone, readMoment } from '../dates/zones'
@@ -117,7 +117,7 @@ const bulkByType: { readonly [Name in FieldTypeName]?: Bulk<unknown> } = {
   Subentries: { key: 'connected', read: asBoolean, isReadable: isBoolean, ways: { set: flags.set } },
 }
 
-export interface BulkChange {
+export interface BulkChange extends SubtasksOption {
   listId: number
   listEntryUuids: readonly string[]
   listElementId: number
@@ -129,9 +129,9 @@ export interface BulkChange {
 /** Answers with the entries that are other than before. */
 export function changeValuesOfEntries(
   step: EntryStep,
-  { listId, listEntryUuids, listElementId, ...change }: BulkChange,
+  { listId, listEntryUuids, listElementId, keepsSubtasks, ...change }: BulkChange,
 ): ListEntry[] {
-  const rules = readRules(step, listId)
+  const rules = { ...readRules(step, listId), keepsSubtasks }
   const element = rules.elements.find(({ id }) => id === listElementId)
   if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   const makeValues = compileChange(step, element, change)

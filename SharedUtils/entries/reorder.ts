@@ -7,7 +7,7 @@ import { compareHeld } from '../sorting/held-order'
 import type { EntryData, EntryStep } from './data'
 import { getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
 import { makeOrderBehind, type Row } from './sort-order'
-import { undosOfSubtasks } from './undo-update'
+import { keepingSubtasks, undosOfSubtasks } from './undo-update'
 import { changeValues } from './update'
 
 interface Move extends PayloadOf<'REORDER_LIST_ENTRY'> {
@@ -47,8 +47,8 @@ function readValues(rules: ListRules, { elementIdX, elementIdY, valuesX, valuesY
 }
 
 export function reorderEntry(step: EntryStep, move: Move): ListEntry {
-  const { listId, uuid, beforeAnchorUuid, shouldBeLastInGroup } = move
-  const rules = readRules(step, listId)
+  const { listId, uuid, beforeAnchorUuid, shouldBeLastInGroup, keepsSubtasks } = move
+  const rules = { ...readRules(step, listId), keepsSubtasks }
   const entry = getEntry(step, listId, uuid)
   const values = readValues(rules, move)
   const anchor = beforeAnchorUuid ? getEntry(step, listId, beforeAnchorUuid) : undefined
@@ -58,10 +58,8 @@ export function reorderEntry(step: EntryStep, move: Move): ListEntry {
   return getEntry(step, listId, uuid)
 }
 
-export function undoOfReorderEntry(
-  data: EntryData,
-  { listId, uuid, elementIdX, elementIdY, sortOrder }: Move,
-): ActionObject<'REORDER_LIST_ENTRY'> {
+export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'REORDER_LIST_ENTRY'> {
+  const { listId, uuid, elementIdX, elementIdY, sortOrder } = move
   const rules = readRules(data, listId)
   const entry = getEntry(data, listId, uuid)
   let before: ListEntry | undefined
@@ -79,13 +77,14 @@ export function undoOfReorderEntry(
       elementIdY,
       valuesX: valuesOf(elementIdX),
       valuesY: valuesOf(elementIdY),
+      ...keepingSubtasks(rules, readValues(rules, move)),
     },
   }
 }
 
 /** Also for the subtasks that were ticked with it. */
 export const undosOfReorderEntry = (data: EntryData, move: Move) => {
-  const rules = readRules(data, move.listId)
+  const rules = { ...readRules(data, move.listId), keepsSubtasks: move.keepsSubtasks }
   const entry = getEntry(data, move.listId, move.uuid)
   return [undoOfReorderEntry(data, move), ...undosOfSubtasks(data, rules, entry, readValues(rules, move))]
 }

@@ -1,5 +1,5 @@
 /** What a list's fields ask of its entries, worked out once for each change. */
-import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
+import type { EntryRecord, EntryValues, ListEntry, SubtasksOption } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeName } from '../elements/element-categories'
 import { TavrikError } from '../errors/errors'
@@ -14,7 +14,7 @@ export interface Tree extends SubentryKeys {
   readonly taskData: TaskData | null
 }
 
-export interface ListRules {
+export interface ListRules extends SubtasksOption {
   readonly listId: number
   readonly list: List | undefined
   readonly elements: readonly ListElement[]

@@ -99,9 +99,13 @@ describe('in a list of tasks', () => {
   }
   const stagesOf = (data: TestData) =>
     ['a', 'b', 'c', 'd'].map(uuid => data.all().get(uuid)?.stage_categories?.[0]).join('')
-  const setStage = (uuid: string, stage: number) => ({ listId, uuid, values: { stage_categories: [stage] } })
+  const setStage = (uuid: string, stage: number, keepsSubtasks?: boolean) => ({
+    listId,
+    uuid,
+    values: { stage_categories: [stage], keepsSubtasks },
+  })
 
-  test.each<[string, Record<string, unknown>, [string, number][], string]>([
+  test.each<[string, Record<string, unknown>, [string, number, boolean?][], string]>([
     ['a task takes its subtasks along', {}, [['a', 3]], '3333'],
     [
       'a subtask that is opened opens those above it',
@@ -114,6 +118,16 @@ describe('in a list of tasks', () => {
     ],
     ['one in work is not finished with another', {}, [['b', 3]], '1331'],
     [
+      'a finished task with an open subtask is opened by mistake',
+      {},
+      [
+        ['a', 3],
+        ['c', 2, true],
+        ['a', 1],
+      ],
+      '1323',
+    ],
+    [
       'subtasks in different stages are ticked',
       {},
       [
@@ -125,13 +139,13 @@ describe('in a list of tasks', () => {
     ['each is ticked for itself where the list says so', { autoCheckSubentries: false }, [['a', 3]], '3111'],
   ])('%s, and an undo brings all of them back', (_case, settings, changes, expected) => {
     const data = open(settings)
-    for (const [uuid, stage] of changes) {
+    for (const change of changes) {
       const before = stagesOf(data)
-      const undos = undosOfUpdateEntry(data, setStage(uuid, stage)) as (
+      const undos = undosOfUpdateEntry(data, setStage(...change)) as (
         | ActionObject<'BULK_ACTION_LIST_ENTRIES'>
         | ActionObject<'UPDATE_LIST_ENTRY'>
       )[]
-      updateEntry(data, setStage(uuid, stage))
+      updateEntry(data, setStage(...change))
       const copy = data.copy()
       for (const undo of undos) {
         if (undo.action === 'UPDATE_LIST_ENTRY') updateEntry(copy, { ...undo.identifiers, values: undo.payload })

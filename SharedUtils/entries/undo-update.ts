@@ -1,6 +1,6 @@
 import { groupBy, mapValues, pick, xor } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
-import type { EntryValues, ListEntry, SeenTexts } from '#contract/entries'
+import type { EntryValues, ListEntry, SeenTexts, SubtasksOption } from '#contract/entries'
 import { isDone } from '../tasks/tasks'
 import type { EntryData } from './data'
 import { undoOfMoveInTree } from './move-in-tree'
@@ -17,9 +17,9 @@ type Undo =
 /** Takes a change of values back, and what followed from it for other entries. */
 export function undosOfUpdateEntry(
   data: EntryData,
-  { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues & SeenTexts },
+  { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues & SeenTexts & SubtasksOption },
 ): Undo[] {
-  const rules = readRules(data, listId)
+  const rules = { ...readRules(data, listId), keepsSubtasks: values.keepsSubtasks }
   const entry = getEntry(data, listId, uuid)
   const given = pickFieldValues(rules.elements, keepWorkOfOthers(rules, entry, values))
   const [key, ...others] = Object.keys(given)
@@ -28,7 +28,11 @@ export function undosOfUpdateEntry(
   const former = mapValues(given, (_, key) => entry[key] ?? null) as EntryValues
   const seen = values.seen && { seen: pick(given, Object.keys(values.seen) as (keyof EntryValues)[]) }
   return [
-    { action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload: { ...former, ...seen } },
+    {
+      action: 'UPDATE_LIST_ENTRY',
+      identifiers: { listId, uuid },
+      payload: { ...former, ...seen, ...keepingSubtasks(rules, given) },
+    },
     ...undosOfSubtasks(data, rules, entry, given),
   ]
 }
@@ -46,6 +50,9 @@ function undoOfChild(
   if (others.length || !findEntry(data, listId, moved)) return undefined
   return undoOfMoveInTree(data, { listId, uuid: moved as string, elementAllId: tree.element.uuid, targetDepth: 0 })
 }
+
+export const keepingSubtasks = ({ taskData }: ListRules, given: EntryValues): SubtasksOption =>
+  taskData && given[taskData.listElementKey] !== undefined ? { keepsSubtasks: true } : {}
 
 /**
  * Subtasks that were ticked with their task, and tasks that were opened with a subtask, go back with it: each to the stage
@@ -70,6 +77,9 @@ export function undosOfSubtasks(
   return Object.values(groupBy(changed, other => String(other[key] ?? []))).map(entries => ({
     action: 'BULK_ACTION_LIST_ENTRIES',
     identifiers: { listId },
-    payload: { listElementId, bulkAction: 'set', value: entries[0]?.[key] ?? [], listEntryUuids: uuidsOf(entries) },
+    payload: {
+      ...{ listElementId, bulkAction: 'set', value: entries[0]?.[key] ?? [] },
+      ...{ listEntryUuids: uuidsOf(entries), keepsSubtasks: true },
+    },
   }))
 }

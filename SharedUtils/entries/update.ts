@@ -1,6 +1,6 @@
 /** New values for an entry, and what follows from them for others. */
 import { isEqual, isPlainObject } from 'es-toolkit'
-import type { EntryRecord, EntryValues, ListEntry, SeenTexts } from '#contract/entries'
+import type { EntryRecord, EntryValues, ListEntry, SeenTexts, SubtasksOption } from '#contract/entries'
 import { keepBothTexts } from '../text/join-texts'
 import type { EntryStep } from './data'
 import { refuseCyclicDependencies } from './dependencies'
@@ -62,7 +62,7 @@ const joins: Readonly<Record<string, (versions: Versions) => unknown>> = {
 export function keepWorkOfOthers(
   { elements }: Pick<ListRules, 'elements'>,
   entry: ListEntry,
-  { seen, ...values }: EntryValues & SeenTexts,
+  { seen, keepsSubtasks: _, ...values }: EntryValues & SeenTexts & SubtasksOption,
 ): EntryValues {
   /** A field for one has no room for both: the later one stays. */
   const isForOne = (name: string) =>
@@ -80,16 +80,17 @@ export function keepWorkOfOthers(
 
 export function updateEntry(
   step: EntryStep,
-  { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues & SeenTexts },
+  { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues & SeenTexts & SubtasksOption },
 ): ListEntry {
   const before = getEntry(step, listId, uuid)
-  const rules = readRules(step, listId)
+  const rules = { ...readRules(step, listId), keepsSubtasks: values.keepsSubtasks }
   changeValues(step, rules, before, keepWorkOfOthers(rules, before, values))
   return getEntry(step, listId, uuid)
 }
 
 /** Lists can say that subtasks are ticked one by one. */
-export const areSubtasksChecked = ({ list }: ListRules) => list?.settings?.autoCheckSubentries !== false
+export const areSubtasksChecked = ({ list, keepsSubtasks }: ListRules) =>
+  !keepsSubtasks && list?.settings?.autoCheckSubentries !== false
 
 /** `own`: what the entry itself has besides the values of fields. */
 export function changeValues(

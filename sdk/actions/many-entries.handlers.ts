@@ -66,7 +66,14 @@ function undoOfValues(data: DataState, listId: number, change: (step: Step) => u
         changed.map(([name]) => [name, old[name as keyof EntryValues] ?? null]),
       ) as EntryValues
       return changed.length
-        ? [{ action: 'UPDATE_LIST_ENTRY', identifiers: identifiers as { listId: number; uuid: string }, payload }]
+        ? [
+            {
+              action: 'UPDATE_LIST_ENTRY',
+              identifiers: identifiers as { listId: number; uuid: string },
+              // Each is named that followed from another.
+              payload: { ...payload, keepsSubtasks: true },
+            },
+          ]
         : []
     })
   return undos.length > mostAtOnce ? null : undos
@@ -227,7 +234,7 @@ function changeInBulk(
   step: Step,
   { identifiers: { listId }, payload, timestamp }: Acted<'BULK_ACTION_LIST_ENTRIES'>,
 ): void {
-  const { listElementId, bulkAction, value, replaceWith, selectAll } = payload
+  const { listElementId, bulkAction, value, replaceWith, selectAll, keepsSubtasks } = payload
   const listEntryUuids =
     getAffectedListEntryUuids(entryData(step, timestamp), selectionOf(step, listId, payload, selectAll)) ?? []
   changeValuesOfEntries(entryStep(step, { timestamp }), {
@@ -237,5 +244,6 @@ function changeInBulk(
     bulkAction,
     value,
     replaceWith,
+    keepsSubtasks,
   })
 }

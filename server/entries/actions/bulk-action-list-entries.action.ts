@@ -7,7 +7,15 @@ export default defineEntryAction(
   'BULK_ACTION_LIST_ENTRIES',
   'updateListEntries',
   (work, { identifiers: { listId }, payload }) => {
-    const { listElementId, bulkAction, value, replaceWith, selectAll = false, returnLimit = 100 } = payload
+    const {
+      listElementId,
+      bulkAction,
+      value,
+      replaceWith,
+      selectAll = false,
+      returnLimit = 100,
+      keepsSubtasks,
+    } = payload
     const element = work.sight.elements.find(({ id }) => id === listElementId)
     if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
     const listEntryUuids = work.select(payload, selectAll, entry => !entry.deprecated_at)
@@ -18,6 +26,7 @@ export default defineEntryAction(
       bulkAction,
       value,
       replaceWith,
+      keepsSubtasks,
     })
     // What came from outside was joined with what was there, so it is looked at now.
     for (const entry of changed) work.values(pickFieldValues([element], entry))

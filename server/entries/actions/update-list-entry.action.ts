@@ -7,9 +7,9 @@ export default defineEntryAction(
   'updateListEntries',
   (work, { identifiers: { listId, uuid }, payload }) => {
     const before = work.sight.getEntry(uuid)
-    const { seen } = { ...payload }
-    const values = work.answers(seen ? omit(payload, ['seen']) : payload, { before })
-    updateEntry(work.step, { listId, uuid, values: { ...values, seen } })
+    const { seen, keepsSubtasks } = { ...payload }
+    const values = work.answers(omit(payload, ['seen', 'keepsSubtasks']), { before })
+    updateEntry(work.step, { listId, uuid, values: { ...values, seen, keepsSubtasks: keepsSubtasks === true } })
     return work.updated(uuid)
   },
 )
