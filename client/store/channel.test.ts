@@ -80,6 +80,19 @@ test('changes leave in their order, and before their commit, however long their 
   expect(stores.heard.at(-1)).toBe('rollbackTransaction in 0')
 })
 
+test('a file that is long in coming holds back no other change, and no other file overtakes it', async () => {
+  const { stores, rename } = await open()
+  const file = new File([], 'in-a-cloud.pdf')
+  let come = (_: ArrayBuffer) => {}
+  file.arrayBuffer = () => new Promise(resolve => (come = resolve))
+  const uploads = [rename('slow', {}, { file }), rename('next', {}, { file: new File([], 'here.pdf') })]
+  await rename('typed')
+  expect(stores.heard).toEqual(['typed'])
+  come(new ArrayBuffer())
+  await Promise.all(uploads)
+  expect(stores.heard).toEqual(['typed', 'slow', 'next'])
+})
+
 test('a command is known again by the server when the next store is asked for it', async () => {
   const { store, stores, takeOver } = await open()
   Object.assign(stores, { held: ['checkConnection'], uuids: [] })

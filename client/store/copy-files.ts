@@ -17,5 +17,5 @@ export async function copyFiles<T>(value: T): Promise<T> {
 const copyOf = async (file: File) =>
   new File([await file.arrayBuffer()], file.name, { type: file.type, lastModified: file.lastModified })
 
-const holdsFile = (value: unknown): boolean =>
+export const holdsFile = (value: unknown): boolean =>
   value instanceof File || (typeof value === 'object' && value !== null && Object.values(value).some(holdsFile))

@@ -12,6 +12,8 @@ interface Transaction {
   id: string
   /** Its own actions and those that wait for it. What is not answered yet is repeated like any request. */
   answered: DispatchedAction[]
+  /** Settles when all that was dispatched for it has left the page. */
+  leaving: Promise<unknown>
 }
 type Ask = Channel['ask']
 
@@ -23,20 +25,21 @@ const end = (
   params: { transactionId: string; waitForServerResponse?: boolean },
 ) => ask({ type: 'commandRequest', function: `${how}Transaction`, params })
 
-/** `afterDispatches`: settles when all that was dispatched so far has left. */
-export function makeTransactions(ask: Ask, afterDispatches: () => Promise<unknown>) {
+export function makeTransactions(ask: Ask) {
   /** By the name under which their callers know them. */
   const open = new Map<string, Transaction>()
+  const find = ({ transactionId, dependentOnTransactionId }: Partial<DispatchedAction>) =>
+    open.get(transactionId ?? dependentOnTransactionId ?? '')
   const idOf = (transactionId: string) => open.get(transactionId)?.id ?? transactionId
 
   async function beginTransaction(): Promise<{ transactionId: string }> {
     const { transactionId } = await begin(ask)
-    open.set(transactionId, { id: transactionId, answered: [] })
+    open.set(transactionId, { id: transactionId, answered: [], leaving: Promise.resolve() })
     return { transactionId }
   }
   async function commitTransaction(transaction: Parameters<typeof end>[2]): Promise<void> {
     const { transactionId } = transaction
-    await afterDispatches()
+    await open.get(transactionId)?.leaving
     try {
       await end(ask, 'commit', transaction)
     } catch (error) {
@@ -71,9 +74,14 @@ export function makeTransactions(ask: Ask, afterDispatches: () => Promise<unknow
       await commitTransaction(transaction)
       return result
     },
+    /** Its files are still being read, say. */
+    noteLeaving(action: Partial<DispatchedAction>, prepared: Promise<unknown>): void {
+      const transaction = find(action)
+      if (transaction) transaction.leaving = Promise.allSettled([transaction.leaving, prepared])
+    },
     /** For the next store. */
     noteAnswered(action: DispatchedAction): void {
-      open.get(action.transactionId ?? action.dependentOnTransactionId ?? '')?.answered.push(action)
+      find(action)?.answered.push(action)
     },
     /** Another store answers from now on. Never rejects. */
     async renew(askAhead: Ask): Promise<void> {
