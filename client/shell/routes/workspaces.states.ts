@@ -110,7 +110,11 @@ export default defineStates(
         ),
       },
       element: after(['initialView'], (_, { initialView }) => elementOfView(initialView)),
-      title: after(['initialView'], (_, { initialView }) => initialView.name),
+      // The bar knows how it is called by now.
+      title: after(['initialView'], ({ service }, { initialView: { uuid, name } }) => {
+        const { view } = service('NavigationBarParameterService').getParams()
+        return view?.uuid === uuid ? view?.name : name
+      }),
       onEnter: after(['initialView'], ({ service }, { initialView: view }) => {
         service('NavigationBarParameterService').setParams({ title: view.name, view, isUserView: true })
         void service('TavrikStore').setLastUsedUserView({ viewUuid: view.uuid })
