@@ -23,6 +23,7 @@ const icons: Partial<Record<ErrorKey, IconName>> = {
 const ownTexts: Partial<Record<ErrorKey, readonly [TextKey, TextKey]>> = {
   UNAUTHENTICATED: ['ERRORS.FORBIDDEN.NAME', 'ROUTES.ERROR.UNAUTHENTICATED'],
   FEATURE_NOT_SUPPORTED_BY_APP: ['ROUTES.ERROR.NOT_SUPPORTED.TITLE', 'ROUTES.ERROR.NOT_SUPPORTED.TEXT'],
+  HASH_INVALID: ['ERRORS.UNKNOWN_ERROR.NAME', 'ACCOUNT.ERRORS.LINK_USED'],
 }
 
 function wordsFor(error: TavrikError): { title: string; text: string } {
