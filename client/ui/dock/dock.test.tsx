@@ -94,6 +94,10 @@ test('what people choose is stored once they rest, widths only where they differ
   docks.setWidthForDockMode('outerRight', 400)
   vi.advanceTimersByTime(500)
   expect(stored('tavrikWidthPerDockMode')).toEqual({})
+  // Whoever opens a list by its link may sign in later.
+  docks.setDockSettings({ wikiNavigation: { dockMode: 'none', sortOrder: 0, isSetByLink: true } })
+  vi.advanceTimersByTime(500)
+  expect(start().docks.getDockSettingsForKey('wikiNavigation').dockMode).toBe('innerLeft')
   localStorage.setItem('tavrikDockSettings', 'no table')
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   expect(start().docks.getDockSettingsForKey('entryDetails').dockMode).toBe('outerRight')

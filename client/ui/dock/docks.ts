@@ -62,10 +62,13 @@ export function makeDocks({
   onResized,
 }: Needed): Docks {
   /** Written once a burst of changes is over. */
-  const keep = <T>(key: string, value$: Observable<T>, toStored: (value: T) => object) =>
-    scope.own(
-      value$.onChange(debounce((value: T) => storage.setItem(key, JSON.stringify(toStored(value))), restingTime)),
-    )
+  const keep = <T>(key: string, value$: Observable<T>, toStored: (value: T) => object | undefined) => {
+    const write = (value: T) => {
+      const stored = toStored(value)
+      if (stored) storage.setItem(key, JSON.stringify(stored))
+    }
+    return scope.own(value$.onChange(debounce(write, restingTime)))
+  }
   const read = <T extends object>(key: string): T => {
     try {
       return JSON.parse(storage.getItem(key) ?? '{}')
@@ -83,7 +86,9 @@ export function makeDocks({
   const dockSettings$ = ObservableValue.withOptions(complete(isFramed ? {} : read<DockTable>('tavrikDockSettings')), {
     normalize: middleware,
   })
-  if (!isFramed) keep('tavrikDockSettings', dockSettings$, table => table)
+  // What a link says holds for its list, and is nobody's choice for the others.
+  const isOwn = (table: DockTable) => !Object.values(table).some(({ isSetByLink }) => isSetByLink)
+  if (!isFramed) keep('tavrikDockSettings', dockSettings$, table => (isOwn(table) ? table : undefined))
 
   const widths$ = ObservableValue<Widths>({ ...defaultWidths, ...read<Widths>('tavrikWidthPerDockMode') })
   keep('tavrikWidthPerDockMode', widths$, withoutDefaults)
