@@ -61,6 +61,14 @@ test('it hears for whoever is signed in, not for the one before, and not of what
   await vi.waitFor(() => expect(told.slice(2)).toEqual(['offline', 'online', 'socket::sync::me']), { timeout: 10_000 })
 })
 
+test('a store whose session ended while it was connecting looks who is signed in', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { server, service, signedIn, told } = await open()
+  await server.signIn(signedIn.token)('POST auth/logout')
+  service.startup()
+  await vi.waitFor(() => expect(told).toEqual(['online', 'socket::sync::me']), { timeout: 10_000 })
+})
+
 test('people hear of a lost connection only when it stays lost, and it is back as soon as the server answers', async () => {
   const { server, service, told, isOpen, answers } = await open()
   service.startup()

@@ -7,6 +7,7 @@ import { type CallbackSet, ChangeCallbackMixin } from '#shared/utils/callbacks'
 import type { Collaborators, SocketEventName, SocketEvents, SocketService } from '../interfaces'
 import { makeReconnectingSocket } from './reconnecting-socket'
 import { makeRooms, roomName } from './rooms'
+import { isUnknownToken } from './tavrik-fetch'
 
 /** People hear of a lost connection only when it stays lost for so long. */
 const grace = 30_000
@@ -86,6 +87,8 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
       incomingMessage.messagetype,
       incomingMessage.modelName,
     )
+    // Its session ended before the server knew of this connection, so nobody was told: whoever asks who he is hears it.
+    if (isUnknownToken(told.error)) emit('socket::sync::me', { messagetype: 'sync', modelName: 'me' })
     if (incomingMessage.modelName === 'document') emit('error', { workerErrorType: 'DOCUMENT_SYNC_ERROR', data: told })
   }
 
