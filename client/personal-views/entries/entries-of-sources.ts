@@ -4,7 +4,7 @@
  * Always true: what the store tells while a page is under way holds over that page. Whoever edits an entry keeps it in
  * sight, also when it no longer belongs here.
  */
-import { keyBy, pick } from 'es-toolkit'
+import { keyBy, pick, throttle } from 'es-toolkit'
 import { followNow } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { type Load, load } from '#client/ui'
@@ -49,6 +49,8 @@ export interface EntriesOfSources {
 }
 
 const pageLength = 5000
+/** In milliseconds. A new device has a copy of one list after the other, and each says that there is news. */
+const betweenReloads = 3000
 
 /** While the question is null, it is not known yet. */
 export function openEntriesOfSources(scope: Scope, question$: Observable<SourcesQuestion | null>): EntriesOfSources {
@@ -218,6 +220,9 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
     return loadingMore
   }
 
+  const reloadSoon = throttle(reload, betweenReloads)
+  scope.own(reloadSoon.cancel)
+
   const loading = load(scope, loadAnew)
   scope.own(asked$.onChange(() => loading.reload()))
   const listIds$ = scope.ComputedObservableValue(() => asked$.getValue()?.sources.map(({ listId }) => listId) ?? [], {
@@ -235,7 +240,7 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
             hear([...added, ...changed], [...removed, ...deleted]),
           ),
         )
-        following.own(entries.onReloadNeeded(reload))
+        following.own(entries.onReloadNeeded(reloadSoon))
       }
     }),
   )

@@ -2,7 +2,7 @@
  * What a chart or figure shows: counts and sums from the store, which follow what anybody changes. What is on screen
  * stays until the next answer is there.
  */
-import { isEqual } from 'es-toolkit'
+import { isEqual, throttle } from 'es-toolkit'
 import { followNow } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { type Load, load } from '#client/ui'
@@ -23,6 +23,8 @@ interface CountedGroups extends Load<Counted> {
 
 /** In milliseconds. */
 const pace = 400
+/** The same. A new device has a copy of one list after the other, and each says that there is news. */
+const betweenReloads = 3000
 
 /** Null while the sources are not known yet. */
 export function followGroups(scope: Scope, sources$: Observable<readonly GroupSource[] | null>): CountedGroups {
@@ -49,6 +51,8 @@ export function followGroups(scope: Scope, sources$: Observable<readonly GroupSo
   const changes$ = ObservableValue(0)
   const change = () => changes$.setValue(peek(changes$) + 1)
   scope.own(scope.ThrottledObservableValue(changes$, pace).onChange(counted.reload))
+  const reloadSoon = throttle(change, betweenReloads)
+  scope.own(reloadSoon.cancel)
 
   let following = scope.child('lists')
   let last: readonly GroupSource[] | null = null
@@ -63,7 +67,7 @@ export function followGroups(scope: Scope, sources$: Observable<readonly GroupSo
         for (const { listId } of sources ?? []) {
           const entries = store.entries({ listId })
           following.own(entries.subscribe(change))
-          following.own(entries.onReloadNeeded(change))
+          following.own(entries.onReloadNeeded(reloadSoon))
         }
       }
       last = sources

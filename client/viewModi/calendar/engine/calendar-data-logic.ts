@@ -3,7 +3,7 @@
  * months are loaded once each, kept up to date, filtered, and handed back as events with counts for each day.
  * Always true: an entry costs as much as the days of it that are in sight, however long it lasts.
  */
-import { isEqual, memoize } from 'es-toolkit'
+import { isEqual, memoize, throttle } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { CalendarSource } from '#contract/global-entries'
@@ -38,6 +38,8 @@ export type CalendarData = ReturnType<typeof CalendarDataLogic>
 type MonthState = 'loading' | 'loaded' | 'failed'
 /** In milliseconds: rules of a series change together. */
 const rulesSettle = 100
+/** The same. A new device has a copy of one list after the other, and each says that there is news. */
+const betweenReloads = 3000
 
 export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   const { sources$, filterData$, listElementsByListId$ } = inputs
@@ -119,6 +121,8 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
     loaded.expire()
     ensureRangeIsLoaded()
   }
+  const reloadSoon = throttle(reload, betweenReloads)
+  scope.own(reloadSoon.cancel)
   scope.own(range$.onChange(ensureRangeIsLoaded))
   scope.own(zone$.onChange((zone, before) => zone.id !== before?.id && reload()))
   scope.own(store.isOnline$.onChange(isOnline => isOnline && peek(error$) && ensureRangeIsLoaded()))
@@ -140,7 +144,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
         void Promise.allSettled(gone.map(bringBackOccurrence))
       }),
     )
-    life.own(entries.onReloadNeeded(reload))
+    life.own(entries.onReloadNeeded(reloadSoon))
   }
   const outdatedListIds = new Set<number>()
   let stopWaiting: Stop = () => {}
