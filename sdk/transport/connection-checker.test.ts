@@ -68,6 +68,17 @@ test('a server that always takes long is found all the same', async () => {
   expect(checker.isOnline()).toBe(true)
 })
 
+test('a check that ends after a later one says nothing any more', async () => {
+  const { checker, answer } = open()
+  answer.status = 'never'
+  void checker.checkConnection()
+  await vi.advanceTimersByTimeAsync(1000)
+  answer.status = 200
+  await checker.checkConnection()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(checker.isOnline()).toBe(true)
+})
+
 test('a new check takes the place of the waiting one, and none follows the end of the store or is made up', async () => {
   const { checker, askedAt, end } = open()
   await vi.advanceTimersByTimeAsync(5000)

@@ -26,6 +26,7 @@ export function makeConnectionChecker({
   let wait = firstWait
   /** Only the latest chain goes on after its check. */
   let chain = 0
+  let lastToEnd = 0
 
   async function ask(): Promise<ConnectionState> {
     const late = new AbortController()
@@ -45,8 +46,11 @@ export function makeConnectionChecker({
   }
 
   async function check(number: number, failures: number): Promise<void> {
-    state = await ask()
-    if (ended.aborted) return
+    const found = await ask()
+    // One from before a computer slept ends late, and knows nothing of the network that is there now.
+    if (ended.aborted || number < lastToEnd) return
+    lastToEnd = number
+    state = found
     changes.triggerChange(state)
     if (number !== chain) return
     const pause = state.onLine ? longestPause : Math.min(firstPause * 2 ** failures, longestPause)
