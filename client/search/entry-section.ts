@@ -1,6 +1,7 @@
 import { uniqBy } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
+import { TavrikError } from '#shared/errors/errors'
 
 export interface SearchSource {
   listId: number
@@ -53,9 +54,20 @@ export function searchEntries(
 
   /** One more than the page tells whether there are more. */
   const load = async (skip: number) => {
-    const question = { query: peek(query$), sources: [...peek(sources$)], limit: page + 1, skip, abortKey }
-    const { listEntries } = await store.globalEntries().load(question as never)
+    const ask = (sources: readonly SearchSource[]) =>
+      store.globalEntries().load({ query: peek(query$), sources, limit: page + 1, skip, abortKey } as never)
+    const sources = peek(sources$)
+    const { listEntries } = await ask(sources).catch(async error => {
+      const kept = TavrikError.from(error).key === 'NOT_AVAILABLE_OFFLINE' ? await findKept(sources) : []
+      if (!kept.length) throw error
+      return ask(kept)
+    })
     return { found: listEntries.slice(0, page), hasMore: listEntries.length > page }
+  }
+  /** One list that is too long for this device leaves the others to be searched without a connection. */
+  async function findKept(sources: readonly SearchSource[]): Promise<SearchSource[]> {
+    const areKept = await Promise.all(sources.map(({ listId }) => store.isListAvailableOffline({ listId })))
+    return sources.filter((_, index) => areKept[index])
   }
   async function reload(): Promise<void> {
     const question = ++latest

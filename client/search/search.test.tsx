@@ -70,3 +70,14 @@ test('a search that fails says so, and what was found for other words is gone', 
   query$.setValue('kraft')
   await expect.poll(shown).toEqual([false, ['kraft']])
 })
+
+test('without a connection the lists on this device are searched, where another one is not kept there', async () => {
+  const { scope, server } = await openTestPage({ entries: [anEntry('Logo', { title_text: 'Logo' })] })
+  server.cut(true)
+  const { entries$ } = searchEntries(scope, {
+    query$: ObservableValue('logo'),
+    sources$: ObservableValue([1, 2].map(listId => ({ listId, filter: null }))),
+    isShown$: ObservableValue(true),
+  })
+  await expect.poll(() => entries$.getValue()?.map(({ uuid }) => uuid)).toEqual(['Logo'])
+})

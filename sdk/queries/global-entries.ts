@@ -16,6 +16,7 @@ import { openSources } from '#shared/queries/sources'
 import { entryData } from '../actions/entry-data'
 import type { Collaborators, LoaderFunctions } from '../interfaces'
 import { findRecord, isEverythingKept } from '../sync/subjects'
+import { OfflineError } from '../transport/tavrik-fetch'
 import { makeBreather, runAbortable } from './abortable'
 import { loadAllPages } from './all-pages'
 import { luceneSearch, luceneSearchSubentries } from './lucene'
@@ -117,31 +118,37 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
       // An address can't say "in none of the lists".
       const isLocal =
         question.listIds?.length === 0 || (loadFromCache && (await areHere())) || !connectionChecker.isOnline()
-      if (!isLocal) {
-        const found = await tavrikFetch('GET entries/search', question)
-        // A copy is kept up to date, and may have newer ones by now.
-        const isNew = ({ listId }: ListElement) => !inMemoryDb.isListAvailableOffline({ listId })
-        const groups = Object.entries(groupBy((found.listElements ?? []).filter(isNew), ({ listId }) => listId))
-        await Promise.allSettled(
-          groups.map(([listId, listElements]) => merge.onListElementsArrived({ listId: Number(listId), listElements })),
+      const searchHere = () => {
+        const breathe = makeBreather()
+        return runAbortable(AbortRequestService, { name: 'loadGlobalSearchResultsFromCache', abortKey }, checkAborted =>
+          searchLists(question, {
+            workspaces: optimisticState.getData().get('WORKSPACES_WITH_LISTS', {}) ?? [],
+            appType: settings.appType as AppType,
+            async open({ id: listId }) {
+              if (listId === undefined || !findRecord(inMemoryDb.getData(), { listId })) return undefined
+              await Promise.all([breathe(), inMemoryDb.ensureListStateIsLoaded({ listId })])
+              checkAborted()
+              if (optimisticState.getData().get('LIST_ELEMENTS', { listId })) return localLists.read(listId)
+              console.warn('Fields not cached.', listId)
+              return undefined
+            },
+          }),
         )
-        return arrived(found)
       }
-      const breathe = makeBreather()
-      return runAbortable(AbortRequestService, { name: 'loadGlobalSearchResultsFromCache', abortKey }, checkAborted =>
-        searchLists(question, {
-          workspaces: optimisticState.getData().get('WORKSPACES_WITH_LISTS', {}) ?? [],
-          appType: settings.appType as AppType,
-          async open({ id: listId }) {
-            if (listId === undefined || !findRecord(inMemoryDb.getData(), { listId })) return undefined
-            await Promise.all([breathe(), inMemoryDb.ensureListStateIsLoaded({ listId })])
-            checkAborted()
-            if (optimisticState.getData().get('LIST_ELEMENTS', { listId })) return localLists.read(listId)
-            console.warn('Fields not cached.', listId)
-            return undefined
-          },
-        }),
+      if (isLocal) return searchHere()
+      const found = await tavrikFetch('GET entries/search', question).catch(error => {
+        // It takes a while until a lost connection is known.
+        if (error instanceof OfflineError) return undefined
+        throw error
+      })
+      if (!found) return searchHere()
+      // A copy is kept up to date, and may have newer ones by now.
+      const isNew = ({ listId }: ListElement) => !inMemoryDb.isListAvailableOffline({ listId })
+      const groups = Object.entries(groupBy((found.listElements ?? []).filter(isNew), ({ listId }) => listId))
+      await Promise.allSettled(
+        groups.map(([listId, listElements]) => merge.onListElementsArrived({ listId: Number(listId), listElements })),
       )
+      return arrived(found)
     },
     luceneSearch: (_, question) => luceneSearch(collaborators, question),
     luceneSearchSubentries: (_, question) => luceneSearchSubentries(collaborators, question),
