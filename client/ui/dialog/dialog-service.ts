@@ -60,6 +60,20 @@ export function makeDialogService({
     return width > 650 && height > 500
   }
 
+  /**
+   * A second press on what has opened a dropdown closes it, also where the opener is no toggle. One that comes at once
+   * belongs to a double click.
+   */
+  function leaveToOneAt(toggleElement: Element | undefined, Page: AnyDialog): void {
+    const present = getContainers().find(
+      ({ dialogConfig }) => dialogConfig.Page === Page && dialogConfig.options.toggleElement === toggleElement,
+    )
+    if (!present) return
+    const reason = reasonsToCloseDialog.toggleButtonClicked
+    if (!present.pages.isYoung) void present.pages.submit(present.base, reason)
+    throw reason
+  }
+
   const opening$ = ObservableValue(0)
   async function open(...given: Parameters<typeof openNow>): Promise<OpenDialog> {
     const typing = holdTyping()
@@ -110,6 +124,7 @@ export function makeDialogService({
     const opened = new OpenDialog(Page, ((await input) ?? {}) as object, options)
 
     const joined = findByKey(options.containerKey)
+    if (!joined && options.mode === 'dropdown') leaveToOneAt(options.toggleElement, Page)
     const recycled = getOpen().find(
       ({ recyclableAs }) => recyclableAs && recyclableAs === options.recyclableAs,
     )?.controller

@@ -183,6 +183,20 @@ test('a dropdown opens beside its toggle, where there is room; a click outside c
   expect(boxes()).toHaveLength(0)
 })
 
+test('a button that opens a dropdown by itself opens one, also by a double click, and closes it by the next press', async () => {
+  const { scope, dialogs } = start()
+  const opens = (event: MouseEvent) =>
+    void dialogs.show(Rename, { name: 'Rebrand' }, { mode: 'dropdown', toggleElement: event.currentTarget as Element })
+  show(<Button onPress={opens}>Rename</Button>, scope)
+  for (const _ of [1, 2]) button('Rename').click()
+  await settled()
+  expect(boxes()).toHaveLength(1)
+  await new Promise(resolve => setTimeout(resolve, 500))
+  button('Rename').click()
+  await settled()
+  expect(boxes()).toHaveLength(0)
+})
+
 test('an action of a menu runs with the focus back at the toggle, so that it returns there from the next dialog', async () => {
   const { scope, dialogs } = start()
   const rename = vi.fn(() => void dialogs.show(Rename, { name: 'Rebrand' }))
