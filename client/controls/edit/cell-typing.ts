@@ -145,7 +145,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       kept = undefined
       const rest = field?.value ?? ''
       write('')
-      replayInto(target, mine, rest)
+      void replayInto(target, mine, rest)
     }
     /** The dialog may begin with a button, and open its search from there. */
     const takeLetter = (event: KeyboardEvent) => {
@@ -285,7 +285,11 @@ const keyCodes: Readonly<Record<string, number>> = {
 }
 
 /** It takes the place of what stands there, as a key would in the cell. */
-function replayInto(field: HTMLInputElement | HTMLTextAreaElement, keys: readonly KeptKey[], rest: string): void {
+async function replayInto(
+  field: HTMLInputElement | HTMLTextAreaElement,
+  keys: readonly KeptKey[],
+  rest: string,
+): Promise<void> {
   if (keys.length || rest) field.select()
   const type = (typed: string) => {
     if (!typed) return
@@ -294,6 +298,8 @@ function replayInto(field: HTMLInputElement | HTMLTextAreaElement, keys: readonl
   }
   for (const { typed, key, shiftKey } of keys) {
     type(typed)
+    // What the text finds is drawn before a key chooses among it, as if it had been typed.
+    await undefined
     const keyCode = keyCodes[key]
     field.dispatchEvent(new KeyboardEvent('keydown', { key, keyCode, shiftKey, bubbles: true, cancelable: true }))
   }

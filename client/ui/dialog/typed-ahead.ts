@@ -39,11 +39,13 @@ const isTextField = (element: Element | null): element is HTMLElement =>
   element !== null && isSomeKindOfInput(element) && !element.matches('[type=checkbox], [type=radio]')
 
 /** As if it were typed: undo and the field's own listeners know of it. */
-function pour(text: string, element: HTMLElement): void {
+async function pour(text: string, element: HTMLElement): Promise<void> {
   const [line = '', ...others] = element instanceof HTMLInputElement ? text.split('\n') : [text]
   if (line && element instanceof HTMLInputElement && takeTypedOver(element)) element.select()
   if (line) document.execCommand('insertText', false, line)
   if (!others.length) return
+  // What the line finds is drawn before Enter chooses among it.
+  await undefined
   following = others.join('\n')
   const enter = { key: 'Enter', keyCode: EventKeyCodes.Enter, bubbles: true, cancelable: true }
   element.dispatchEvent(new KeyboardEvent('keydown', enter))
@@ -51,7 +53,7 @@ function pour(text: string, element: HTMLElement): void {
   following = ''
   // Some dialogs lead to their next field by it. Where it finished one, nothing typed later can belong there.
   const next = document.activeElement
-  if (rest && next instanceof HTMLInputElement && isTextField(next) && !next.value) pour(rest, next)
+  if (rest && next instanceof HTMLInputElement && isTextField(next) && !next.value) await pour(rest, next)
 }
 
 export function holdTyping(listening = new AbortController()): TypedAhead {
@@ -80,7 +82,7 @@ export function holdTyping(listening = new AbortController()): TypedAhead {
   function pourInto(element: Element | null): boolean {
     if (!isTextField(element)) return false
     end()
-    pour(typed, element)
+    void pour(typed, element)
     return true
   }
 
