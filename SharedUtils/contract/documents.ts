@@ -101,8 +101,8 @@ export const documentCommands = commands({
   getDocument: { params: ofDocument, result: type<StoredDocument>() },
   /** All that this device has. */
   getDocuments: { result: type<StoredDocument[]>() },
-  /** What the person wrote. Settles when it is safe on this device. */
-  updateDocument: { params: documentUpdate, result: type<null>() },
+  /** What `userUuid` wrote, who may have left meanwhile. Settles when it is safe on this device. */
+  updateDocument: { params: { ...documentUpdate, userUuid: { type: ['string', 'absent'] } }, result: type<null>() },
   /** Where the person's caret is. Without a connection nobody is told, nor later. */
   broadcastAwarenessUpdate: { params: documentUpdate, result: type<null>() },
 

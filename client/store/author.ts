@@ -13,6 +13,11 @@ export function makeAuthor() {
   let uuid: string | undefined
   return {
     getUuid: () => uuid,
+    /** What is written into a document is a change that the store makes of it. */
+    sign: (request: StoreRequest): StoreRequest =>
+      request.type === 'commandRequest' && request.function === 'updateDocument'
+        ? { ...request, params: { ...request.params, userUuid: uuid } }
+        : request,
     /** Of the first user that it hears of: before, the page belonged to nobody. */
     hear(event: StoreEvent): void {
       if (event.name === 'resourceChanged' && event.resource === 'CURRENT_USER')

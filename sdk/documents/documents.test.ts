@@ -192,3 +192,15 @@ test('a copy that cannot be read or has missed something is mended, and mends a 
   await device.command('syncDocuments', undefined)
   await expect.poll(() => onServer(world), patiently).toBe('One\nTwo')
 })
+
+test('what somebody goes on writing after another one has signed in is theirs, and arrives when they are back', async () => {
+  const world = await openDocument()
+  const device = await openDevice(world, world.token)
+  const { uuid: userUuid } = device.inMemoryDb.getData().get('CURRENT_USER', {}) ?? {}
+  await device.command('loginViaToken', { token: world.signInSample('kenji') })
+  const update = device.text.addLine('Late')
+  await device.command('updateDocument', { workspaceId: world.workspaceId, update, userUuid })
+  expect([device.getQueue(), onServer(world).includes('Late')]).toEqual([[], false])
+  await device.command('loginViaToken', { token: world.token })
+  await expect.poll(() => onServer(world), patiently).toContain('Late')
+})

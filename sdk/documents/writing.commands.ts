@@ -4,17 +4,28 @@
  * without a connection is one change.
  */
 import type { ActionObject } from '#contract/define'
+import type { DispatchedAction } from '#contract/store'
 import { toBase64 } from '#shared/documents/base64'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
+import { ownerOf } from '../host/owner'
 import { defineCommands } from '../interfaces'
 import { inBackground } from '../sync/in-background'
 import { oneAtATime } from '../sync/one-at-a-time'
 import { loadLibrary } from './copies'
 import { recordOf, updateOf } from './open-documents'
 
+function makeAction(workspaceId: number, update: Uint8Array): DispatchedAction {
+  const action: ActionObject<'UPDATE_DOCUMENT'> = {
+    action: 'UPDATE_DOCUMENT',
+    identifiers: { workspaceId },
+    payload: { update: toBase64(update) },
+  }
+  return { ...(action as unknown as ActionObject), uuid: createUUID() }
+}
+
 export default defineCommands(
-  ({ inMemoryDb, optimisticState, documentCopies, openDocuments, tavrikFetch, SocketService, emitEvent }) => {
+  ({ settings, inMemoryDb, optimisticState, documentCopies, openDocuments, tavrikFetch, SocketService, emitEvent }) => {
     const getUserId = () => inMemoryDb.getData().get('CURRENT_USER', {})?.id
 
     async function queue(workspaceId: number, update: Uint8Array): Promise<void> {
@@ -28,12 +39,7 @@ export default defineCommands(
         }))
       )
         return
-      const action: ActionObject<'UPDATE_DOCUMENT'> = {
-        action: 'UPDATE_DOCUMENT',
-        identifiers: { workspaceId },
-        payload: { update: toBase64(update) },
-      }
-      await optimisticState.dispatch({ ...(action as unknown as ActionObject), uuid: createUUID() })
+      await optimisticState.dispatch(makeAction(workspaceId, update))
     }
 
     const queueTyped = oneAtATime(async () => {
@@ -70,7 +76,12 @@ export default defineCommands(
         return Promise.all((await documentCopies.getIds()).map(read))
       },
       async updateDocument(params) {
-        const { workspaceId, update } = params as { workspaceId: number; update: Uint8Array }
+        const { workspaceId, userUuid } = params
+        const update = params.update as Uint8Array
+        if (userUuid && userUuid !== inMemoryDb.getData().get('CURRENT_USER', {})?.uuid) {
+          await optimisticState.dispatch(makeAction(workspaceId, update), ownerOf({ uuid: userUuid }, settings))
+          return null
+        }
         const userId = getUserId()
         const opened = await openDocuments.open(workspaceId)
         if (userId !== getUserId()) throw new TavrikError('UNAUTHENTICATED')
