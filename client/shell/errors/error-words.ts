@@ -38,9 +38,11 @@ const speakForThemselves: readonly ErrorKey[] = [
 
 /** Title and text of the dialog for an error after which a screen can't go on. */
 export function wordError(
-  error: TavrikError,
+  given: TavrikError,
   { isOnline, address }: { isOnline: boolean; address: string },
 ): { title: string; text: string } {
+  // Where the browser keeps no code of the page, a screen that was never open can't be fetched.
+  const error = given.key === 'UNKNOWN_ERROR' && !isOnline ? new TavrikError('NOT_AVAILABLE_OFFLINE') : given
   if (speakForThemselves.includes(error.key)) return { title: nameError(error), text: describeError(error) }
   if (error.key === 'FORBIDDEN') return { title: nameError(error), text: text('ERRORS.FORBIDDEN.DESCRIPTION') }
   const title = text('ERRORS.UNKNOWN_ERROR.NAME')

@@ -16,6 +16,7 @@ const upgrading = new TavrikError('LIST_IS_UPGRADING', undefined, 'x7')
 test.each([
   [new TavrikError('NOT_FOUND'), {}, "We couldn't find anything"],
   [new TavrikError('NOT_FOUND'), { isOnline: false }, 'not available offline'],
+  [TavrikError.from(new TypeError('Failed to fetch')), { isOnline: false }, 'needs a connection'],
   [upgrading, { address: '/c/x7/plans' }, 'We are updating your list'],
   [upgrading, { address: '/c/y8/plans' }, 'refers to another list'],
   [new TavrikError('LIST_IS_DEPRECATED'), {}, 'has been archived'],
