@@ -197,6 +197,26 @@ test('a button that opens a dropdown by itself opens one, also by a double click
   expect(boxes()).toHaveLength(0)
 })
 
+test('pressing a toggle again chooses nothing', async () => {
+  const { scope, dialogs } = start()
+  const Color = defineDialog<object, string | null>('Color', { isForm: false }, (_, __, $dialog) => () => (
+    <Button onPress={() => void $dialog.finish('red')}>Red</Button>
+  ))
+  const onResult = vi.fn()
+  show(
+    <DialogToggle opens={() => dialogs.createDialog(Color, {}, { mode: 'dropdown' })} onResult={onResult}>
+      <Button>Colour</Button>
+    </DialogToggle>,
+    scope,
+  )
+  for (const name of ['Colour', 'Colour', 'Colour', 'Red']) {
+    await userEvent.click(button(name))
+    await settled()
+  }
+  expect(onResult.mock.calls).toEqual([['red']])
+  expect(boxes()).toHaveLength(0)
+})
+
 test('an action of a menu runs with the focus back at the toggle, so that it returns there from the next dialog', async () => {
   const { scope, dialogs } = start()
   const rename = vi.fn(() => void dialogs.show(Rename, { name: 'Rebrand' }))

@@ -1,5 +1,6 @@
 /** One opening of a dialog: its options with every default filled in, and the promise of its result. */
 import { ObservableValue } from '#client/core'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { ValidationError } from '#shared/utils/validate'
 import type { AnyDialog, CloseHandler, DialogOptions } from './dialog'
 
@@ -62,7 +63,9 @@ export class OpenDialog {
   /** Content has gone under the head, which then casts a shadow. */
   readonly isScrolled$ = ObservableValue(false)
   readonly result: Promise<unknown>
-  closeHandler: CloseHandler<unknown> = ({ isSubmit, resolve, reject }) => (isSubmit ? resolve(null) : reject())
+  /** Pressing its toggle again is no answer: null would be taken for "no colour". */
+  closeHandler: CloseHandler<unknown> = ({ isSubmit, reasonToClose, resolve, reject }) =>
+    isSubmit && reasonToClose !== reasonsToCloseDialog.toggleButtonClicked ? resolve(null) : reject()
   /** What had the focus before this one took it. */
   focusedBefore: HTMLElement | null = null
   #settle: { resolve(result: unknown): void; reject(value: unknown): void } | undefined
