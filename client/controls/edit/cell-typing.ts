@@ -141,7 +141,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     kept = mine
     const opening = scope.child('opening')
     const handOver = ({ target }: FocusEvent) => {
-      if (target === field || kept !== mine || !isTextField(target)) return
+      if (target === field || kept !== mine || !isTextField(target) || !target.closest('tavrik-ui-dialog')) return
       kept = undefined
       const rest = field?.value ?? ''
       write('')
@@ -149,7 +149,13 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     }
     /** The dialog may begin with a button, and open its search from there. */
     const takeLetter = (event: KeyboardEvent) => {
-      if (event.target === field || kept !== mine || isTextField(event.target) || !isLetter(event)) return
+      if (event.target === field || kept !== mine || isTextField(event.target)) return
+      // From here on, somebody walks through its buttons, and presses them.
+      if (event.key === 'Tab' || (event.key === ' ' && !field?.value)) {
+        kept = undefined
+        write('')
+      }
+      if (!kept || !isLetter(event)) return
       event.preventDefault()
       event.stopPropagation()
       write(`${field?.value ?? ''}${event.key}`)

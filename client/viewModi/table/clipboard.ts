@@ -170,8 +170,8 @@ export const withClipboard =
     }
     function tellWhatIsLeft(left: readonly string[]): void {
       if (!left.length) return
-      const some = left.slice(0, 5).join('\n')
-      toasts.error(text('CONTROLS.NOT_SAVED'), { message: left.length > 5 ? `${some}\n…` : some })
+      const some = left.slice(0, 5).join(' · ')
+      toasts.error(text('CONTROLS.NOT_SAVED'), { message: left.length > 5 ? `${some} …` : some })
     }
 
     /** Of each row one. Other views ask the same before they make entries of pasted lines. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue, peek } from '#client/core'
 import type { EntryValues } from '#contract/entries'
-import { aField, anEntry } from '#shared/entries/testing'
+import { aField, anEntry, taskFields } from '#shared/entries/testing'
 import { painted } from '../../core/testing'
 import { makeTestContext } from '../../lists/testing'
 import { openTestPage } from '../../testing'
@@ -225,7 +225,7 @@ const paste = (text: string) => {
   ;(document.activeElement as Element).dispatchEvent(event)
 }
 
-test('a text that is pasted where no dialog takes one is named', async () => {
+test('a dialog without a field for a text takes none that is pasted, and its buttons are pressed by keys', async () => {
   const { edit, where } = await open(undefined, [...elements.slice(0, 2), aField('Dependencies', 'before')])
   await edit('Logo', 'hours')
   await userEvent.keyboard('{Tab}')
@@ -233,6 +233,14 @@ test('a text that is pasted where no dialog takes one is named', async () => {
   paste('Nothing such')
   await expect.poll(() => document.body.textContent).toContain('Nothing such')
   expect(page.getByRole('dialog').elements()).toEqual([])
+  await userEvent.keyboard('{Enter}')
+  const button = page.getByRole('button', { name: 'Has to be done before' })
+  await expect.element(button).toBeVisible()
+  while (document.activeElement !== button.element()) await userEvent.tab()
+  let isPressed = false
+  button.element().addEventListener('click', () => (isPressed = true))
+  await userEvent.keyboard(' ')
+  expect(isPressed).toBe(true)
 })
 
 test('cells of a spreadsheet fill fields and entries from the selected one on, or make new ones, each with one undo', async () => {
@@ -258,4 +266,19 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
   await expect.poll(() => place.textContent).toContain('Lid')
   await store.undo()
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
+})
+
+test('a category that is typed before its dialog is there is the one that Enter chooses', async () => {
+  const stage = taskFields.find(({ uuid }) => uuid === 'stage') as (typeof taskFields)[number]
+  const single = { ...stage, elementData: { ...stage.elementData, multiple: false } }
+  const { cell, stored } = await open(['Logo'], [...elements, single])
+  await userEvent.click(cell('Logo', 'stage'))
+  const pressEnter = () => {
+    const enter = { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true }
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', enter))
+  }
+  pressEnter()
+  document.execCommand('insertText', false, 'doing')
+  pressEnter()
+  await expect.poll(() => stored('Logo')).toMatchObject({ stage_categories: [2] })
 })
