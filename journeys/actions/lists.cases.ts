@@ -1,4 +1,5 @@
 import type { List } from '#contract/lists'
+import { inOrder } from '#shared/places/order'
 import { createUUID } from '#shared/utils/random'
 import { admins, type Case, defineCases, owner } from './cases'
 import { aPicture } from './current-user.cases'
@@ -11,6 +12,15 @@ export const tree = (device: Device) =>
     (device.get('WORKSPACES_WITH_LISTS', {}) ?? []).map(({ name, lists = [] }) => [
       name,
       lists.map(list => [list.name, list.sortOrder]),
+    ]),
+  )
+
+/** The same without the numbers by which they stand there: a list that came and went leaves a gap. */
+const order = (device: Device) =>
+  Object.fromEntries(
+    (device.get('WORKSPACES_WITH_LISTS', {}) ?? []).map(({ name, lists = [] }) => [
+      name,
+      inOrder(lists).map(list => list.name),
     ]),
   )
 
@@ -93,6 +103,7 @@ export default defineCases({
   },
   REORDER_LISTS_OF_WORKSPACE: {
     ...atOnce,
+    canBeUndone: true,
     async prepare(world) {
       await addList(world, 'Second')
       return {
@@ -104,6 +115,7 @@ export default defineCases({
   },
   MOVE_LIST_TO_WORKSPACE: {
     ...atOnce,
+    canBeUndone: true,
     allowed: owner,
     async prepare(world) {
       const workspaceId = (
@@ -111,7 +123,7 @@ export default defineCases({
       ).id as number
       const beforeAnchorId = await addList(world, 'First', { workspaceId })
       await addList(world, 'Last', { workspaceId })
-      return { identifiers: {}, payload: { listId: world.listId, workspaceId, beforeAnchorId }, look: tree }
+      return { identifiers: {}, payload: { listId: world.listId, workspaceId, beforeAnchorId }, look: order }
     },
   },
   DEPRECATE_LIST: {

@@ -3,7 +3,7 @@ import { omit } from 'es-toolkit'
 import type { PayloadOf } from '#contract/define'
 import { type List, listFields } from '#contract/lists'
 import { formerValues, givenValues } from '#shared/places/fields'
-import { withArrivedList, withMoved } from '#shared/places/order'
+import { anchorOf, withArrivedList, withMoved } from '#shared/places/order'
 import { type Data, defineHandlers, type Step } from '../interfaces'
 import {
   type ById,
@@ -97,6 +97,11 @@ export default defineHandlers(collaborators => {
     REORDER_LISTS_OF_WORKSPACE: {
       optimistic: (step, { identifiers, payload }) =>
         takeLists(step, withMoved(listsOf(step, identifiers.id), payload.toSortId, payload.beforeAnchorId)),
+      getUndoAction: (data, { identifiers, payload: { toSortId } }) => ({
+        action: 'REORDER_LISTS_OF_WORKSPACE',
+        identifiers,
+        payload: { toSortId, beforeAnchorId: anchorOf(listsOf(data, identifiers.id), toSortId) },
+      }),
       async save({ ask, data, identifiers, payload }) {
         const lists = await ask('PUT workspaces/:workspaceAllId/lists/sort', payload, {
           workspaceAllId: identifiers.id,
@@ -114,6 +119,13 @@ export default defineHandlers(collaborators => {
           takeLists(step, withArrivedList(listsOf(step, workspaceId), list, workspaceId, beforeAnchorId))
       },
       optimisticServerResponse: () => null,
+      getUndoAction(data, { identifiers, payload: { listId } }) {
+        const list = data.get('LIST', { id: listId })
+        if (!list) return null
+        const { workspaceId } = list
+        const beforeAnchorId = anchorOf(listsOf(data, workspaceId), listId)
+        return { action: 'MOVE_LIST_TO_WORKSPACE', identifiers, payload: { listId, workspaceId, beforeAnchorId } }
+      },
       async save({ ask, payload: { listId, workspaceId, beforeAnchorId } }) {
         const lists = await ask(
           'PUT lists/:listAllId/move/:workspaceAllId',
