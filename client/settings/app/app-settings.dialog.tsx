@@ -10,8 +10,8 @@ export const AppSettingsDialog = defineDialog(
   { isForm: false, title: () => text('APP_SETTINGS.TITLE') },
   () => () => (
     <DialogContent>
-      <DynamicComponent component="tavrik-install-app-banner" isDecoration />
       <Rows>
+        <DynamicComponent component="tavrik-install-app-banner" isDecoration />
         <DynamicComponent component="tavrik-base-app-settings" />
         <OfflineStorageSettings />
         <AboutSettings />
