@@ -17,9 +17,10 @@ export function makeOutsideAlerts({
       .catch(() => {})
 
   async function signedOut(): Promise<void> {
-    // Without one the user has signed out in another window, and nothing could be kept for them any more.
+    // None where they have signed out in another window.
     const token = TavrikStore.accessToken().get()
-    if (token) await keepTyped(TavrikStore)
+    // Of somebody who has gone already the store puts it aside.
+    await keepTyped(TavrikStore)
     const count = TavrikStore.getQueue().filter(isByPerson).length
     const nextState = TavrikRouter.urlService.url()
     // What the server sent leaves the device, unless somebody has signed in elsewhere meanwhile. What it has not
@@ -36,6 +37,7 @@ export function makeOutsideAlerts({
 
   async function say(change: OutsideChange): Promise<void> {
     if (change.is === 'signed-out') return signedOut()
+    await keepTyped(TavrikStore)
     const goOn = text('AUTHENTICATION_DIALOGS.CONTINUE_AS_USER', { user: change.user.fullname })
     if (change.is === 'signed-in')
       await alert(text('AUTHENTICATION_DIALOGS.LOGGED_IN'), text('AUTHENTICATION_DIALOGS.LOGGED_IN_MESSAGE'), goOn)
