@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { AppType } from '../apps/apps'
+import { decimalFormats } from '../formats/numbers'
 import {
   changeLanguage,
   getLocalizedUserSettings,
@@ -93,4 +94,12 @@ test.each<[string, StoredSettings, StoredSettings]>([
   const changed = changeLanguage(stored, 'en', 'de')
   expect(changed).toMatchObject(expected)
   expect(Object.keys(changed).includes('dateFormat')).toBe('dateFormat' in expected)
+})
+
+test('whoever has looked at another language writes numbers as before', () => {
+  const inGerman = { ...getLocalizedUserSettings('en'), ...changeLanguage(getLocalizedUserSettings('en'), 'en', 'de') }
+  expect(inGerman).toMatchObject({ decimalFormat: decimalFormats.DECIMAL_COMMA })
+  const inEnglish = { ...inGerman, ...changeLanguage(inGerman, 'de', 'en') }
+  expect(inEnglish).toMatchObject({ ...getLocalizedUserSettings('en'), decimalFormat: decimalFormats.DECIMAL_POINT })
+  expect(changeLanguage(inEnglish, 'en', 'de')).toMatchObject({ decimalFormat: decimalFormats.DECIMAL_COMMA })
 })
