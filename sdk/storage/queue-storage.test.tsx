@@ -70,6 +70,19 @@ test('a store that was replaced writes nothing, and a change that can not be kep
   expect((await makeQueueStorage().load()).actions.map(({ number }) => number)).toEqual([1, 5])
 })
 
+test.each([
+  ['InvalidStateError', 'transaction', IDBDatabase.prototype],
+  ['UnknownError', 'put', IDBObjectStore.prototype],
+])('a change is kept although the browser has closed the database meanwhile (%s)', async (name, method, prototype) => {
+  const storage = makeQueueStorage()
+  await storage.load()
+  vi.spyOn(prototype as IDBObjectStore, method as 'put').mockImplementationOnce(() => {
+    throw new DOMException('Connection to Indexed Database server lost.', name)
+  })
+  await storage.write({ actions: [stored(1)] })
+  expect((await makeQueueStorage().load()).actions).toHaveLength(1)
+})
+
 test('a store that starts on a full disk finds what waits, and says what it can not keep', async () => {
   const [first, second] = [makeQueueStorage(), makeQueueStorage()]
   await first.load()

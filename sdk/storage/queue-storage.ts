@@ -6,10 +6,15 @@ import { isPlainObject, mapValues } from 'es-toolkit'
 import { type IDBPDatabase, openDB } from 'idb'
 import { isGuestFrame } from '#shared/people/guest-frame'
 import type { QueueStorage, QueueWrites, StoredAction, StoredChange } from '../interfaces'
-import { claimTerm, type Key, needsRoom, ReplacedStoreError } from './offline-database'
+import { claimTerm, type Key, needsRoom, ReplacedStoreError, type Write } from './offline-database'
 import { makeWriter } from './writer'
 
 const termKey = 'writer-term'
+/**
+ * Phones close the databases of an app that was in the background, and its first change would be lost. Whatever else is
+ * called so fails again.
+ */
+const connectionErrors = ['InvalidStateError', 'AbortError', 'UnknownError']
 const recordStores = ['actions', 'states', 'changes'] as const
 const stores = [...recordStores, 'values']
 
@@ -62,34 +67,46 @@ export function makeQueueStorage(): QueueStorage {
     }
   }
 
+  async function write(writes: readonly Write[]): Promise<void> {
+    // Nothing else may be waited for once the transaction is open.
+    const values = await Promise.all(
+      writes.map(async write =>
+        'value' in write && keepsNoFiles ? packFiles(write.value) : (write as { value?: unknown }).value,
+      ),
+    )
+    const transaction = (await open()).transaction(stores, 'readwrite', { durability: 'strict' })
+    // Each request fails with its transaction, and only that one tells why.
+    const ignore = () => {}
+    transaction.done.catch(ignore)
+    try {
+      const storedTerm = (await transaction.objectStore('values').get(termKey)) ?? 0
+      if (storedTerm > term) throw new ReplacedStoreError('Another store writes to this device by now')
+      if (storedTerm < term && writes.some(needsRoom))
+        transaction.objectStore('values').put(term, termKey).catch(ignore)
+      for (const [index, write] of writes.entries()) {
+        const store = transaction.objectStore(write.store)
+        const { key } = write as { key: Key }
+        const value = values[index]
+        ;(value === undefined ? store.delete(key) : store.put(value, key)).catch(ignore)
+      }
+    } catch (error) {
+      transaction.abort()
+      throw error
+    }
+    await transaction.done
+  }
+
   const writer = makeWriter({
     async write(writes) {
-      // Nothing else may be waited for once the transaction is open.
-      const values = await Promise.all(
-        writes.map(async write =>
-          'value' in write && keepsNoFiles ? packFiles(write.value) : (write as { value?: unknown }).value,
-        ),
-      )
-      const transaction = (await open()).transaction(stores, 'readwrite', { durability: 'strict' })
-      // Each request fails with its transaction, and only that one tells why.
-      const ignore = () => {}
-      transaction.done.catch(ignore)
       try {
-        const storedTerm = (await transaction.objectStore('values').get(termKey)) ?? 0
-        if (storedTerm > term) throw new ReplacedStoreError('Another store writes to this device by now')
-        if (storedTerm < term && writes.some(needsRoom))
-          transaction.objectStore('values').put(term, termKey).catch(ignore)
-        for (const [index, write] of writes.entries()) {
-          const store = transaction.objectStore(write.store)
-          const { key } = write as { key: Key }
-          const value = values[index]
-          ;(value === undefined ? store.delete(key) : store.put(value, key)).catch(ignore)
-        }
+        await write(writes)
       } catch (error) {
-        transaction.abort()
-        throw error
+        if (!connectionErrors.includes((error as Error).name)) throw error
+        const lost = await connection?.catch(() => undefined)
+        forget()
+        lost?.close()
+        await write(writes)
       }
-      await transaction.done
     },
   })
 
