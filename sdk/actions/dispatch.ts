@@ -71,7 +71,9 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
   /** Its user has left, and somebody else may be here. It joins what waits for their return, and is shown to nobody. */
   function putAside(given: QueuedAction, owner: string) {
     const action = { ...given, availableOffline: Boolean(getHandler(given.action).optimistic) }
-    if (queue.getEverybodysUuids().has(given.uuid)) return { action, shown: null, stored: Promise.resolve() }
+    // What the user did not do himself would only be older than what he finds then.
+    if (given.failSilently || queue.getEverybodysUuids().has(given.uuid))
+      return { action, shown: null, stored: Promise.resolve() }
     const place = { ...queue.reserve(), owner }
     const noted = changes.note({ ...place, uuid: given.uuid, undos: [] })
     return { action, shown: null, stored: queue.add({ ...place, action, changes: noted }) }

@@ -526,6 +526,7 @@ test('a change that arrives after somebody else has signed in waits for the one 
   for (const present of ['jonas', null]) {
     await store.setOwner(present)
     await store.dispatch(typed, 'mara')
+    await store.dispatch({ ...rename('By itself'), failSilently: true } as never, 'mara')
   }
   await whenIdle()
   expect([title(), server.heard, disk.kept.actions.size]).toEqual(['aa', [], 1])
