@@ -96,6 +96,7 @@ export default defineCases({
   },
   UPDATE_LIST_BACKGROUND: {
     ...atOnce,
+    canBeUndone: true,
     async prepare({ act, listId }) {
       await act('UPDATE_LIST_BACKGROUND', { id: listId }, { backgroundId: 3 })
       return { ...ofList(listId, list => list.backgroundId), payload: { backgroundId: null } }

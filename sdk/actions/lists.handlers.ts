@@ -92,6 +92,11 @@ export default defineHandlers(collaborators => {
         id === null || Boolean(data.get('BACKGROUND', { id })),
       optimistic: (step, { identifiers, payload: { backgroundId } }) =>
         changeList(step, identifiers.id, { backgroundId }),
+      getUndoAction(data, { identifiers }) {
+        const list = data.get('LIST', identifiers)
+        if (!list) return null
+        return { action: 'UPDATE_LIST_BACKGROUND', identifiers, payload: { backgroundId: list.backgroundId ?? null } }
+      },
       save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/background', payload, at(identifiers)),
     },
     REORDER_LISTS_OF_WORKSPACE: {

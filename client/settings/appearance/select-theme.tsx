@@ -70,6 +70,8 @@ export const SelectTheme = component<{ list?: Pick<List, 'id' | 'backgroundId'> 
       const { shortId } = await store.dispatch(store.currentUser().uploadFile({ file }), {
         waitForServerResponse: true,
         manualErrorHandling: true,
+        // Nobody sees it, and it would keep earlier changes from being undone.
+        addToUndoStack: false,
       })
       const background = { fileId: shortId }
       const made = await (listId

@@ -124,6 +124,8 @@ export function makeUploadService({
     uploadUserFile: ({ file, showToast = true, ...options }) =>
       withToast(showToast, () =>
         TavrikStore.dispatch(TavrikStore.currentUser().uploadFile({ file }), {
+          // What the file is for can be undone. The upload can't, and would keep earlier changes from it.
+          addToUndoStack: false,
           ...options,
           waitForServerResponse: waits(options),
         }),
