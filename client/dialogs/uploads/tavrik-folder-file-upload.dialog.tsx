@@ -6,9 +6,9 @@ import {
   DialogToggle,
   defineDialog,
   FileInput,
-  FormErrorMessage,
   ListRow,
   ListSection,
+  Notice,
   ResourceIcon,
   selectDialog,
 } from '#client/ui'
@@ -99,7 +99,7 @@ export const TavrikFolderFileUploadDialog = defineDialog<{ workspace?: Workspace
           <FileInput icon="plus" allowMultiple onChange={add}>
             {text('UPLOAD_FILE.CHOOSE')}
           </FileInput>
-          <FormErrorMessage message$={problem$} />
+          {problem$.getValue() && <Notice kind="error">{problem$.getValue()}</Notice>}
         </DialogContent>
       </>
     )
