@@ -13,8 +13,9 @@ import {
   type RangeSelectionMode,
   yearsAround,
 } from './calendar-logic'
-import { dateSettingsOf, nowFor } from './date-settings'
+import { dateSettingsOf } from './date-settings'
 import { DayGrid } from './day-grid'
+import { nowFor } from './now'
 
 /** What a page of the calendar offers to choose. */
 export type PickerSelectionMode = 'day' | 'month' | 'year'

@@ -1,5 +1,4 @@
 import { defineContext, getLanguage, type Observable, type Scope } from '#client/core'
-import { getUniversalDateTime } from '#shared/dates/zones'
 import type { DateFormat, StartOfTheWeek, TimeFormat } from '#shared/formats/dates'
 import { getLocalizedUserSettings, getUserSettingsWithDefaults } from '#shared/settings/settings'
 
@@ -18,6 +17,3 @@ export const DateSettingsContext = defineContext<Observable<DateSettings>>('date
 
 export const dateSettingsOf = (scope: Scope): DateSettings =>
   scope.find(DateSettingsContext)?.getValue() ?? getUserSettingsWithDefaults(getLocalizedUserSettings(getLanguage()))
-
-export const nowFor = (scope: Scope): Temporal.ZonedDateTime =>
-  getUniversalDateTime({ timezone: dateSettingsOf(scope).timezone })()

@@ -6,7 +6,8 @@ import { FormContext } from '../field/form'
 import { Input } from '../input/input'
 import { classes } from '../styles/classes'
 import { type DateTime, moveTo } from './calendar-logic'
-import { dateSettingsOf, nowFor } from './date-settings'
+import { dateSettingsOf } from './date-settings'
+import { nowFor } from './now'
 import { readTypedDate, readTypedTime } from './read-date'
 
 interface DateTimeInputProps {

@@ -2,7 +2,7 @@ import { type ObservableValue, text } from '#client/core'
 import { defineDialog } from '../dialog/dialog'
 import type { DateTime } from './calendar-logic'
 import { DatePicker, type PickerSelectionMode } from './date-picker'
-import { nowFor } from './date-settings'
+import { nowFor } from './now'
 
 interface DatePickerInput {
   /** Follows every click, before the dialog closes too. */
