@@ -1,6 +1,7 @@
 /** Finds what the areas say about their actions, in files `<area>.handlers.ts`. */
 import type { ActionHandlers, Collaborators } from '../interfaces'
 import type { AnyHandler, Handlers } from './handlers'
+import { joinRun } from './join-run'
 
 const files = import.meta.glob<(collaborators: Collaborators) => ActionHandlers>('./*.handlers.ts', {
   eager: true,
@@ -11,5 +12,5 @@ export function makeHandlers(collaborators: Collaborators): Handlers {
   const handlers = new Map(
     Object.values(files).flatMap(make => Object.entries(make(collaborators)) as [string, AnyHandler][]),
   )
-  return { get: name => handlers.get(name), load: async () => {} }
+  return { get: name => handlers.get(name), load: async () => {}, joinRun }
 }

@@ -12,8 +12,7 @@ import { OfflineError } from '../transport/tavrik-fetch'
 import type { Answers } from './answers'
 import { ensureStatesAreLoaded } from './ensure-states'
 import { isRefusal, judgeFailure } from './failures'
-import type { AnyHandler } from './handlers'
-import { joinRun } from './join-run'
+import type { AnyHandler, Handlers } from './handlers'
 import type { OptimisticView } from './optimistic-view'
 import { isOpen, type Queue } from './queue'
 import { refreshAfter, refreshList } from './refresh'
@@ -40,11 +39,15 @@ interface Parts {
   view: OptimisticView
   answers: Answers
   getHandler(name: string): AnyHandler
+  joinRun: Handlers['joinRun']
   /** Takes an action out of the queue, with all that has to go with it, and its change back. */
   drop(uuid: string, error: unknown): Promise<void>
 }
 
-export function makeFlush(collaborators: Collaborators, { queue, view, answers, getHandler, drop }: Parts): Flush {
+export function makeFlush(
+  collaborators: Collaborators,
+  { queue, view, answers, getHandler, joinRun, drop }: Parts,
+): Flush {
   const { connectionChecker, inMemoryDb, tavrikFetch, ended } = collaborators
   const save = makeSave(collaborators, { queue, view, getHandler })
   let session = beginSession('')

@@ -2,6 +2,7 @@
 import type { QueuedAction } from '#contract/store'
 import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
 import type { AnyAction, Ask, Data, DataState, ErrorMessage, Step } from '../interfaces'
+import type { joinRun } from './join-run'
 
 /** An action as those see it who carry out any of them. */
 export interface AnyActed {
@@ -28,6 +29,8 @@ export interface Handlers {
   get(name: string): AnyHandler | undefined
   /** Rejects as not available offline where their file did not come. */
   load(): Promise<void>
+  /** Also only then: no queue needs it before, and signing in does not wait for it. */
+  joinRun: typeof joinRun
 }
 
 /**

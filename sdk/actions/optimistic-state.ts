@@ -41,7 +41,8 @@ export function makeOptimisticState(
   const changes = makeChanges()
   const answers = makeAnswers()
   const view = makeView(inMemoryDb, getHandler)
-  const flush = makeFlush(collaborators, { queue, view, answers, getHandler, drop: dropTogether })
+  const joinRun: Handlers['joinRun'] = (...given) => getHandlers().joinRun(...given)
+  const flush = makeFlush(collaborators, { queue, view, answers, getHandler, joinRun, drop: dropTogether })
   const transactions = makeTransactions({ queue, answers, flush, drop, whenEntered: () => turn })
   const dispatch = makeDispatch(collaborators, {
     queue,

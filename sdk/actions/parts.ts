@@ -11,11 +11,13 @@ declare module '../interfaces' {
 function makeLateHandlers(collaborators: Collaborators): Handlers {
   let handlers: Handlers | undefined
   let loading: Promise<void> | undefined
+  function getLoaded(): Handlers {
+    if (!handlers) throw new Error('The handlers were asked for something before they were loaded')
+    return handlers
+  }
   return {
-    get(name) {
-      if (!handlers) throw new Error(`The handler of ${name} was asked for before it was loaded`)
-      return handlers.get(name)
-    },
+    get: name => getLoaded().get(name),
+    joinRun: (...given) => getLoaded().joinRun(...given),
     load() {
       loading ??= import('./find-handlers').then(({ makeHandlers }) => {
         handlers = makeHandlers(collaborators)

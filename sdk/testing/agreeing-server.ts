@@ -18,6 +18,7 @@ import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { makeHandlers } from '../actions/find-handlers'
 import { type AnyActed, type AnyHandler, canBeShown, type Handlers } from '../actions/handlers'
+import { joinRun } from '../actions/join-run'
 import type { AnyAction, Ask, Collaborators, ConnectionState, RecordChange, Step } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
 
@@ -211,6 +212,7 @@ export function makeAgreeingServer(
     getConnection,
     handlers: {
       load: async () => {},
+      joinRun,
       get(name: string): AnyHandler | undefined {
         const handler = findHandler(name)
         if (handler && !agreeingHandlers.has(name)) agreeingHandlers.set(name, agreeing(name, handler))
