@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { component, ObservableValue, setTexts } from '#client/core'
+import { applicationScope, component, ObservableValue, setTexts } from '#client/core'
 import texts from '#localization/en/ui.json'
 import { type ErrorKey, TavrikError } from '#shared/errors/errors'
-import { drawn, show } from '../../core/testing'
+import { drawn, pageServices, show } from '../../core/testing'
 import { Empty } from './empty'
 import { type Load, load } from './load'
 import { Loaded } from './loaded'
@@ -30,7 +30,8 @@ function open({ isFiltered = false } = {}) {
       </Loaded>
     )
   })
-  const place = show(<Page />)
+  const isOnline$ = ObservableValue(true)
+  const place = show(<Page />, applicationScope(pageServices().provide('TavrikStore', { isOnline$ } as never)))
   const settle = async (question: number, answer: string[] | ErrorKey) => {
     if (typeof answer === 'string') questions[question]?.fail(answer)
     else questions[question]?.answer(answer)
@@ -38,6 +39,7 @@ function open({ isFiltered = false } = {}) {
   }
   return {
     place,
+    isOnline$,
     list$,
     questions,
     settle,
@@ -89,4 +91,15 @@ test.each<[ErrorKey, string, boolean]>([
   expect([title(), Boolean(place.querySelector('button'))]).toEqual([expected, canHelp])
   place.querySelector('button')?.click()
   expect(questions.length).toBe(canHelp ? 2 : 1)
+})
+
+test.each<[ErrorKey, number]>([
+  ['NOT_AVAILABLE_OFFLINE', 2],
+  ['NOT_FOUND', 1],
+])('after %s the connection that comes back leads to %i questions', async (key, expected) => {
+  const { settle, isOnline$, questions } = open()
+  isOnline$.setValue(false)
+  await settle(0, key)
+  isOnline$.setValue(true)
+  expect(questions.length).toBe(expected)
 })
