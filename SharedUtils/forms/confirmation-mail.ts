@@ -21,7 +21,8 @@ export const readMailTemplate = (stored: Partial<MailTemplate> | null | undefine
   ...stored,
 })
 
-const placePattern = /\{\{\s*([^{}]{1,500}?)\s*\}\}/g
+/** Blanks around the name are part of it here: to look for them apart, thousands of them would take hours. */
+const placePattern = /\{\{([^{}]{1,600})\}\}/g
 /** Markdown and HTML write some characters of a title otherwise. */
 const readTitle = (written: string) =>
   written
@@ -49,7 +50,8 @@ export interface MailContents {
   fillUnknown?: (name: string) => Filling
 }
 
-function fill(name: string, { successTitle, successHtml, summary, answers, fillUnknown }: MailContents): Filling {
+function fill(written: string, { successTitle, successHtml, summary, answers, fillUnknown }: MailContents): Filling {
+  const name = written.trim()
   if (name === places.title) return { html: escapeForHtml(successTitle), plain: successTitle }
   if (name === places.content) return { html: successHtml, plain: readTitle(successHtml).trim() }
   if (name === places.summary) return summary
@@ -58,9 +60,19 @@ function fill(name: string, { successTitle, successHtml, summary, answers, fillU
   return fillUnknown?.(name) ?? { html: escapeForHtml(`{{${name}}}`), plain: `{{${name}}}` }
 }
 
+/** In characters. Whoever names a long text thousands of times would have a mail written that no memory holds. */
+const longestFilled = 2_000_000
+
 /** Markup with its places filled. `textHtml`: the text of the template as HTML. */
-export const fillMailText = (textHtml: string, contents: MailContents): string =>
-  textHtml.replace(placePattern, (_, name: string) => fill(readTitle(name), contents).html)
+export function fillMailText(textHtml: string, contents: MailContents): string {
+  let filled = 0
+  return textHtml.replace(placePattern, (_, name: string) => {
+    if (filled > longestFilled) return ''
+    const { html } = fill(readTitle(name), contents)
+    filled += html.length
+    return html
+  })
+}
 
 /** One line of plain text: an answer must not add a header to the mail. */
 export const fillMailTitle = (title: string, contents: MailContents): string =>

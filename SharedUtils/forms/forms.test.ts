@@ -5,6 +5,7 @@ import { elementcategoriesByName, type FieldTypeName } from '../elements/element
 import { toValue } from '../entries/rules'
 import { findNextStep, findVisibleControls, openRules } from './answers'
 import { findChosenOptions } from './choices'
+import { fillMailText, fillMailTitle } from './confirmation-mail'
 import { checkAnswers } from './demands'
 import { changePage, isTested, moveControl, removeControl } from './editing'
 import { type FormPage, type FormRule, makeControl, makePage, type RuleAction } from './pages'
@@ -137,4 +138,17 @@ test('a text is as long as people count, and one of any size is counted while it
   ])
   const limited = makeControl('textInput', { maxLength: 50_000 })
   expect(findTextProblem(limited, 'é<'.repeat(200_000), 'plain')).toBe('too-long')
+})
+
+test('a mail about a form is written while its sender waits, whoever has designed it, and does not grow without end', () => {
+  const contents = {
+    successTitle: 'Thanks',
+    successHtml: 'Thanks'.repeat(10_000),
+    summary: { html: '', plain: '' },
+    answers: new Map([['How many', '5']]),
+  }
+  expect(fillMailTitle('{{ How many }}, {{How many}}, {{ Else }}', contents)).toBe('5, 5, {{Else}}')
+  const open = `{{${' '.repeat(100_000)}`
+  expect(fillMailText(open, contents)).toBe(open)
+  expect(fillMailText('{{SuccessPageContent}}'.repeat(5000), contents).length).toBeLessThan(3_000_000)
 })

@@ -75,3 +75,14 @@ test('a table knows its lines, and cuts and fills its rows', () => {
   ])
   expect(render('a\nb|c\n-|-')).toContain('<p>a</p>\n<table')
 })
+
+const many = 100_000
+test.each([
+  ['open signs', '++a ^^a '.repeat(many)],
+  ['brackets in a title', `![a](b "${'[x'.repeat(3 * many)}")`],
+  ['backslashes in a table', `|a|\n|-|\n|${'\\'.repeat(3 * many)}|`],
+  ['a wide and long table', `|a|\n|${'-|'.repeat(many)}\n${'|\n'.repeat(many)}`],
+  ['thousands of tables', `|a\n|${'-|'.repeat(200)}\n${'|\n'.repeat(200)}\n`.repeat(many / 200)],
+])('%s neither take minutes nor fill the memory: strangers write markdown, too', (_case, markdown) =>
+  expect(parser.render(markdown).length).toBeLessThan(20 * many + 3 * markdown.length),
+)

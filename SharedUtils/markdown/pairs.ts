@@ -10,6 +10,13 @@ interface Pair {
 const isBlank = (character: string | undefined): boolean =>
   character === undefined || character === ' ' || character === '\n'
 
+/**
+ * Signs that nothing closes each look through all of the text behind them: thousands of them would take minutes. Beyond so
+ * many steps in one paragraph they stay as they are written.
+ */
+const mostSteps = 100_000
+const stepsOf = new WeakMap<StateInline, number>()
+
 const parsePair =
   ({ name, character, tag }: Pair) =>
   (state: StateInline, isSilent: boolean): boolean => {
@@ -21,7 +28,8 @@ const parsePair =
 
     state.pos = opening + 2
     let open = 1
-    while (state.pos + 1 < end) {
+    let steps = stepsOf.get(state) ?? 0
+    while (state.pos + 1 < end && steps++ < mostSteps) {
       if (isPair(state.pos)) {
         if (!isBlank(src[state.pos - 1])) open--
         else if (!isBlank(src[state.pos + 2])) open++
@@ -29,6 +37,7 @@ const parsePair =
       }
       state.md.inline.skipToken(state)
     }
+    stepsOf.set(state, steps)
     const closing = state.pos
     state.pos = opening
     if (open > 0) return false

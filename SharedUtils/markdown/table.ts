@@ -20,6 +20,13 @@ function readColumns(line: string): Alignment[] | undefined {
   return columns.length && columns.every(piece => /^:?-+:?$/.test(piece)) ? columns.map(alignmentOf) : undefined
 }
 
+/**
+ * A short line can announce thousands of columns, and each short row below it would get as many cells: a text of a few
+ * pages would fill all memory. So many are added in one text.
+ */
+const mostFilled = 50_000
+const filledIn = new WeakMap<StateBlock, number>()
+
 function parseTable(state: StateBlock, startLine: number, endLine: number, isSilent: boolean): boolean {
   const lineAt = (line: number) =>
     state.src.slice((state.bMarks[line] ?? 0) + (state.tShift[line] ?? 0), state.eMarks[line]).trim()
@@ -28,16 +35,19 @@ function parseTable(state: StateBlock, startLine: number, endLine: number, isSil
   if (startLine + 2 > endLine || indentOf(startLine) >= 4 || indentOf(startLine + 1) < 0 || !isRow(startLine))
     return false
   const columns = readColumns(lineAt(startLine + 1))
-  if (!columns) return false
+  const isFull = () => (filledIn.get(state) ?? 0) > mostFilled
+  if (!columns || isFull()) return false
   if (isSilent) return true
 
   const writeRow = (line: number, tag: 'th' | 'td') => {
+    const cells = splitCellsForMarkdownRow(lineAt(line))
+    filledIn.set(state, (filledIn.get(state) ?? 0) + Math.max(0, columns.length - cells.length))
     state.push('tr_open', 'tr', 1)
-    for (const [index, cell] of splitCellsForMarkdownRow(lineAt(line), columns.length).entries()) {
+    for (const index of columns.keys()) {
       const open = state.push(`${tag}_open`, tag, 1)
       if (columns[index]) open.attrSet('style', `text-align:${columns[index]}`)
       const content = state.push('inline', '', 0)
-      content.content = cell
+      content.content = cells[index] ?? ''
       content.children = []
       state.push(`${tag}_close`, tag, -1)
     }
@@ -49,7 +59,7 @@ function parseTable(state: StateBlock, startLine: number, endLine: number, isSil
   state.push('thead_close', 'thead', -1)
   state.push('tbody_open', 'tbody', 1)
   let line = startLine + 2
-  for (; isRow(line); line++) writeRow(line, 'td')
+  for (; isRow(line) && !isFull(); line++) writeRow(line, 'td')
   state.push('tbody_close', 'tbody', -1)
   state.push('table_close', 'table', -1)
   table.map = [startLine, line]

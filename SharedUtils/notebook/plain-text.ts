@@ -3,14 +3,15 @@ import { parseReferences, type Reference } from './references'
 
 export type NameReference = (reference: Reference) => string
 
+/** Signs are paired within a line or so: thousands of open ones would else each be looked for in the whole text. */
 const markup: readonly (readonly [RegExp, string])[] = [
   [/```[\w-]*\n?|`/g, ''],
   // The words of pictures and links stay, their addresses go.
   [/!?\[([^[\]]*)\]\([^()\s]*(?:\s+"[^"\n]*")?\)/g, '$1'],
   [/<\/?[a-z][^<>]*>/gi, ''],
-  [/(\*\*|\+\+|~~|\^\^|\$\$)(?=\S)(.*?\S)\1/g, '$2'],
-  [/(^|[\s(])([*_~])(?=\S)(.*?\S)\2(?=$|[\s).,;:!?])/g, '$1$3'],
-  [/^\s*(?:#{1,6}|[-*+])\s+/gm, ''],
+  [/(\*\*|\+\+|~~|\^\^|\$\$)(?=\S)(.{0,1000}?\S)\1/g, '$2'],
+  [/(^|[\s(])([*_~])(?=\S)(.{0,1000}?\S)\2(?=$|[\s).,;:!?])/g, '$1$3'],
+  [/^[ \t]*(?:#{1,6}|[-*+])\s+/gm, ''],
   [/\\([!-/:-@[-`{-~])/g, '$1'],
   [/\s+/g, ' '],
 ]

@@ -1,5 +1,5 @@
 /** A bar behind an odd number of backslashes belongs to the cell. */
-const cellEnd = /(?<=(?<!\\)(?:\\\\)*)\|/
+const cellEnd = /\|(?<=(?<!\\)(?:\\\\)*\|)/
 
 /** The cells of one row of a markdown table; with `count` exactly that many. */
 export function splitCellsForMarkdownRow(tableRow: string, count?: number): string[] {

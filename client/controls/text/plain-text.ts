@@ -33,13 +33,14 @@ const ofHtml = memoize(
   { cache: recent },
 )
 
+/** Nothing here looks far ahead: strangers write such texts too, and the page would stand still for minutes. */
 const ofMarkdown = (markdown: string) =>
   inOneLine(
     markdown
-      .replace(/^\s*(?:#{1,6}|>|[-*+]|\d+[.)])\s+(?:\[[ x]\]\s+)?/gm, '')
-      .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
-      .replace(/(\*\*|__|~~|`+)(.+?)\1/g, '$2')
-      .replace(/(^|[\s(])([*_])(\S.*?)\2(?=[\s).,:;!?]|$)/g, '$1$3'),
+      .replace(/^[ \t]*(?:#{1,6}|>|[-*+]|\d+[.)])\s+(?:\[[ x]\]\s+)?/gm, '')
+      .replace(/!?\[([^[\]]*)\]\([^()]*\)/g, '$1')
+      .replace(/(\*\*|__|~~|`{1,3})(.{1,500}?)\1/g, '$2')
+      .replace(/(^|[\s(])([*_])(\S.{0,500}?)\2(?=[\s).,:;!?]|$)/g, '$1$3'),
   )
 
 export function toPlainText(text: string, type: EntryValueTypes['textType'] | undefined): string {
