@@ -19,7 +19,12 @@ export const NotificationsPopupDialog = defineDialog<object, null>(
     }
     const open = (notification: Notification) => {
       void service.markAsRead({ notificationId: notification.id }).catch(() => {})
-      void $dialog.cancel().then(() => service.goToResourceStateForNotification(notification))
+      const go = () => service.goToResourceStateForNotification(notification)
+      // Rejects too where another screen is opened meanwhile.
+      void $dialog
+        .cancel()
+        .then(go)
+        .catch(() => {})
     }
     const makeSettings = scope.service('appConfig').getInContext('NotificationSettingsDialog')
     return () => (
