@@ -93,8 +93,8 @@ export function makeDialogService({
 
   /** Without a connection the code of a dialog may not be here yet. To its caller that is as if the user had left it. */
   function sayWhatIsMissing(error: unknown): Promise<never> {
-    // Each browser has its own words for it.
-    const isMissing = error instanceof TypeError && /import/i.test(error.message)
+    // Each browser has its own words for it, and so has the bundler for styles.
+    const isMissing = error instanceof Error && /import(ed|ing)|preload CSS/i.test(error.message)
     if (isMissing)
       findService(Injector, 'ToastService')?.error(text('ERRORS.NOT_AVAILABLE_OFFLINE.NAME'), {
         message: text('ERRORS.NOT_AVAILABLE_OFFLINE.DESCRIPTION'),

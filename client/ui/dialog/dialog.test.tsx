@@ -217,6 +217,24 @@ test('pressing a toggle again chooses nothing', async () => {
   expect(boxes()).toHaveLength(0)
 })
 
+test('a dialog whose code or styles can not be fetched counts as left', async () => {
+  const { dialogs } = start()
+  const { files, pathOfDialog } = await import('./dialog-imports')
+  const path = pathOfDialog('TavrikUiDatePickerDialog') as string
+  const load = files[path] as () => Promise<never>
+  onTestFinished(() => {
+    files[path] = load
+  })
+  const errors = [
+    new TypeError('Failed to fetch dynamically imported module: /date.js'),
+    new Error('Unable to preload CSS for /date.css'),
+  ]
+  for (const error of errors) {
+    files[path] = () => Promise.reject(error)
+    expect(await dialogs.show('TavrikUiDatePickerDialog', {} as never)).toBeUndefined()
+  }
+})
+
 test('an action of a menu runs with the focus back at the toggle, so that it returns there from the next dialog', async () => {
   const { scope, dialogs } = start()
   const rename = vi.fn(() => void dialogs.show(Rename, { name: 'Rebrand' }))
