@@ -60,7 +60,7 @@ export const Path = component<PathProps>('tavrikNavigationBarPath', ({ path$, mo
   return () => {
     // Beside the sidebar the organization stands there already.
     const path = path$.getValue().slice(Number(isDocked$.getValue()))
-    const folded = path.slice(0, -most$.getValue())
+    const folded = path.slice(0, Math.max(0, path.length - most$.getValue()))
     return (
       <>
         {folded.length > 0 && (

@@ -56,9 +56,12 @@ export const NavigationBar = component<NavigationBarProps>(
     const path$ = followPath(scope)
     const width$ = ObservableValue(Number.POSITIVE_INFINITY)
     const measures = directive(observeSize({ width$ }))
-    const narrowerThan$ = scope.ComputedObservableValue(() => [800, 400].filter(limit => width$.getValue() < limit), {
-      distinctUntilChanged: true,
-    })
+    const narrowerThan$ = scope.ComputedObservableValue(
+      () => [800, 600, 400].filter(limit => width$.getValue() < limit),
+      {
+        distinctUntilChanged: true,
+      },
+    )
 
     const { primaryScrollTop$, pretendPrimaryScrollerIsActive$ } = scope.service('PrimaryScrollerService')
     // On iOS a pane at rest keeps one pixel from its edge.
@@ -81,7 +84,7 @@ export const NavigationBar = component<NavigationBarProps>(
       tavrikIsOnMobilePhone ? (
         <WayBack path$={path$} />
       ) : (
-        <Path path$={path$} most={narrowerThan$.getValue().length ? 1 : 2} />
+        <Path path$={path$} most={Math.max(0, 2 - narrowerThan$.getValue().length)} />
       )
 
     return () => {

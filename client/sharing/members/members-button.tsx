@@ -30,11 +30,11 @@ export const ListMembersButton = component<{ list$: Observable<List> }>(
           <DialogToggle opens={() => dialogs.createDialog('ListAccessDialog', { list: peek(list$) })}>
             {canShare() ? (
               <Button icon={isAlone() ? 'lock' : 'share-2'} {...anchor}>
-                {text('BUTTONS.SHARE')}
+                <span class="tavrik-navigation-bar__word">{text('BUTTONS.SHARE')}</span>
               </Button>
             ) : (
               <Button icon="users" {...anchor}>
-                {text('MEMBERS')}
+                <span class="tavrik-navigation-bar__word">{text('MEMBERS')}</span>
               </Button>
             )}
           </DialogToggle>

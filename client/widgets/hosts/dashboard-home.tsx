@@ -48,7 +48,8 @@ function makeDefaultWidgets(): WidgetRecord[] {
 }
 
 /** Phones have room for icons only. */
-const named = (name: string) => (tavrikIsOnMobilePhone ? { label: name } : { children: name })
+const named = (name: string) =>
+  tavrikIsOnMobilePhone ? { label: name } : { children: <span class="tavrik-navigation-bar__word">{name}</span> }
 
 /** Home with widgets. They are the person's own, and follow to every device. */
 export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
