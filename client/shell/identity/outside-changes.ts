@@ -17,15 +17,15 @@ export function makeOutsideAlerts({
       .catch(() => {})
 
   async function signedOut(): Promise<void> {
-    // None where they have signed out in another window.
+    // None where they have signed out in another window: that has asked for it before, and may have dropped it.
     const token = TavrikStore.accessToken().get()
-    // Of somebody who has gone already the store puts it aside.
-    await keepTyped(TavrikStore)
+    if (token) await keepTyped(TavrikStore)
     const count = TavrikStore.getQueue().filter(isByPerson).length
     const nextState = TavrikRouter.urlService.url()
-    // What the server sent leaves the device, unless somebody has signed in elsewhere meanwhile. What it has not
-    // received waits for the user's return.
-    if (token && token === TavrikStore.accessToken().get()) await TavrikStore.internalLogout()
+    // What the server sent leaves the device. What it has not received waits for the user's return, and nothing more is
+    // taken from this page. Whoever has signed in elsewhere meanwhile stays.
+    const present = TavrikStore.accessToken().get()
+    if (!present || present === token) await TavrikStore.internalLogout()
     await Injector.get('TavrikLanguageService').isReady()
     await alert(
       text('AUTHENTICATION_DIALOGS.LOGGED_OUT'),
