@@ -3,38 +3,75 @@
  * time. For what has no record to answer with, such as a new key or password, and only for as long as a takeover may
  * last. What was refused is carried out anew.
  */
+import { createHash } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { requestHeaders } from '#contract/socket'
 
 const keptForMs = 2 * 60_000
 const maxAnswers = 10_000
+/** Longer ones tell what was read, and reading it again does no harm: whoever asks for much must not fill the memory. */
+const longestKept = 1_000_000
+const maxBytes = 50_000_000
+
+interface Answer {
+  body: ArrayBuffer
+  response: Response
+}
+interface Kept {
+  answer: Promise<Answer>
+  bytes: number
+}
+
+async function read(response: Response): Promise<Answer> {
+  return { body: await response.arrayBuffer(), response }
+}
+const write = ({ body, response: { status, headers } }: Answer) =>
+  new Response(body.byteLength ? body : null, { status, headers })
 
 export function makeRecentAnswers() {
-  const answers = new Map<string, Promise<Response>>()
+  const answers = new Map<string, Kept>()
+  let bytes = 0
 
-  function forget(key: string, answer: Promise<Response>): void {
-    if (answers.get(key) === answer) answers.delete(key)
+  function forget(key: string, kept: Kept): void {
+    if (answers.get(key) !== kept) return
+    answers.delete(key)
+    bytes -= kept.bytes
+  }
+  function makeRoom(): void {
+    for (const [key, oldest] of answers) {
+      if (answers.size <= maxAnswers && bytes <= maxBytes) return
+      forget(key, oldest)
+    }
+  }
+  function keep(key: string, kept: Kept, length: number): void {
+    if (length > longestKept) forget(key, kept)
+    if (answers.get(key) !== kept) return
+    kept.bytes = length
+    bytes += length
+    setTimeout(forget, keptForMs, key, kept).unref()
+    makeRoom()
   }
 
   /** The token as it was then: a new password has ended it since, and only its holder knows both. */
   function keyOf({ headers, method, url }: IncomingMessage): string | undefined {
     const uuid = headers[requestHeaders.commandUuid]
-    return uuid && method !== 'GET' ? [headers.authorization, uuid, method, url].join(' ') : undefined
+    const name = [headers.authorization, uuid, method, url].join(' ')
+    return uuid && method !== 'GET' ? createHash('sha256').update(name).digest('base64') : undefined
   }
 
   return async function answerOnce(incoming: IncomingMessage, carryOut: () => Promise<Response>): Promise<Response> {
     const key = keyOf(incoming)
     if (!key) return carryOut()
     const known = answers.get(key)
-    if (known) return (await known).clone()
-    const answer = carryOut()
-    answers.set(key, answer)
-    const [oldest] = answers.keys()
-    if (answers.size > maxAnswers && oldest) answers.delete(oldest)
-    answer.then(
-      () => setTimeout(forget, keptForMs, key, answer).unref(),
-      () => forget(key, answer),
+    if (known) return write(await known.answer)
+
+    const kept = { answer: carryOut().then(read), bytes: 0 }
+    answers.set(key, kept)
+    makeRoom()
+    kept.answer.then(
+      ({ body }) => keep(key, kept, body.byteLength),
+      () => forget(key, kept),
     )
-    return (await answer).clone()
+    return write(await kept.answer)
   }
 }
