@@ -37,6 +37,12 @@ test.each([
   ['one moves what the other ticks', 'Trip: Book, Pack x, Go', 'Trip: Go, Book, Pack', 'Trip: Go, Book, Pack x'],
   ['one removes what the other ticks', 'Trip: Book, Go', 'Trip: Book, Pack x, Go', 'Trip: Book, Go'],
   ['one adds a list', 'Trip: Book, Pack, Go; Food: Tea', 'Trip: Book x, Pack, Go', 'Trip: Book x, Pack, Go; Food: Tea'],
+  [
+    'both write into a list that is new',
+    'Trip: Book, Pack, Go; Food: Tea',
+    'Trip: Book, Pack, Go; Food: Bread',
+    'Trip: Book, Pack, Go; Food: Bread, Tea',
+  ],
   ['one removes the list, the other another item', '', 'Trip: Book, Pack, Go; Food: Tea', 'Food: Tea'],
   ['one removes the list, the other writes into it', '', 'Trip: Book, Pack, Go, Eat', 'Trip: Book, Pack, Go, Eat'],
 ])('%s', (_case, present, wanted, expected) =>

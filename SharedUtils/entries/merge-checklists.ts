@@ -13,7 +13,8 @@ export function mergeChecklists(present: readonly Checklist[], { checklists, see
   const [presentByUuid, seenByUuid, wantedByUuid] = [byUuid(present), byUuid(seen), byUuid(checklists)]
   const merged = checklists.flatMap(wanted => {
     const [now, before] = [presentByUuid.get(wanted.uuid), seenByUuid.get(wanted.uuid)]
-    if (!before) return wanted
+    // Two changes that each made the list: what the other one wrote into it stays.
+    if (!before) return now && !isEqual(now, wanted) ? mergeChecklist(now, wanted, { ...now, items: [] }) : wanted
     // One that somebody removed stays away, unless something was written into it since.
     if (!now) return isEqual(wanted, before) ? [] : wanted
     return mergeChecklist(now, wanted, before)

@@ -12,16 +12,24 @@ export const newChecklist = (): Checklist => ({
   shouldCheckedItemsBeHidden: false,
 })
 
+/** By entry: what the last change made, until the entry shows it. Whoever types fast is ahead of that. */
+const underWay = new Map<string, Checklist[]>()
+
 /** With the checklists that it was made from, so that nobody's tick is undone. */
-export function changeChecklists(
+export async function changeChecklists(
   scope: Scope,
   { listId, uuid, checklists = [] }: Entry,
   change: (checklists: readonly Checklist[]) => Checklist[],
-): Promise<unknown> {
+): Promise<void> {
   const store = scope.service('TavrikStore')
-  return store.dispatch(
-    store.entry({ listId, uuid }).updateChecklists({ checklists: change(checklists), seen: [...checklists] }),
-  )
+  const seen = underWay.get(uuid) ?? [...checklists]
+  const changed = change(seen)
+  underWay.set(uuid, changed)
+  try {
+    await store.dispatch(store.entry({ listId, uuid }).updateChecklists({ checklists: changed, seen }))
+  } finally {
+    if (underWay.get(uuid) === changed) underWay.delete(uuid)
+  }
 }
 
 /** The line for its first item has the focus then. */
