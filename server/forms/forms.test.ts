@@ -268,3 +268,25 @@ test('each submission is told once to owner and guest, and no answer gets out of
   }
   expect([mails.length, (await readEntries()).length]).toEqual([0, 1])
 })
+
+test('whoever sees some entries only gets none of the others by mail', async () => {
+  const { form, ask, list, field, share, submit } = await open(({ field }) => [
+    page(makeControl('textInput', { elementId: field('title').id })),
+  ])
+  const own = { AND: { TERMS: [{ elementId: field('title').id, filterText: 'Mine', modus: 'contains' }] } }
+  const amira = await share('amira', 'listUser', { entryRestrictions: { filter: own } })
+  const view = { ...list, viewAllId: form.id as number }
+  const settings = { confirmationEmail: ['amira@example.org'] }
+  const change = { settings, changedSettings: ['confirmationEmail'] }
+  const tried = [
+    await amira.ask('PUT lists/:listAllId/views/:viewAllId', change, view),
+    await amira.ask('POST lists/:listAllId/views', { uuid: createUUID(), type: viewTypes.FORM, settings }, list),
+  ]
+  expect(tried).toEqual(tried.map(() => ({ error: expect.objectContaining({ statusCode: 403 }) })))
+  const renamed = await amira.ask('PUT lists/:listAllId/views/:viewAllId', { name: 'Mine' }, view)
+  expect([renamed.name, (await submit(toValue(`${field('title').uuid}_text`, 'Logo'))).error]).toEqual([
+    'Mine',
+    undefined,
+  ])
+  expect((await ask('PUT lists/:listAllId/views/:viewAllId', change, view)).settings).toMatchObject(settings)
+})

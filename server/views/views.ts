@@ -1,4 +1,5 @@
 /** What is done to views, on whichever shelf they lie. */
+import { isEqual, pick } from 'es-toolkit'
 import type { PayloadOf, Resources } from '#contract/define'
 import type { SavedView } from '#contract/views'
 import { findApp } from '#shared/apps/apps'
@@ -9,7 +10,8 @@ import { changeView } from '#shared/views/change-view'
 import { mostWidgets } from '#shared/views/changed-widgets'
 import { moveView, type ViewMove } from '#shared/views/order'
 import { viewTypes } from '#shared/views/view-types'
-import type { WriteContext } from '../rights/rights'
+import { seesSomeOnly } from '../entries/visible-list'
+import { findRight, listTarget, type ReadContext, type WriteContext } from '../rights/rights'
 import { type At, change, type Done, findSeen, getOne, getToChange, put, requireMay, write } from './shelves'
 import { nameView } from './view-names'
 
@@ -29,6 +31,23 @@ const valuesOf = ({ name, description, settings, isPublic }: Given) => ({
 export function requireForm(type: number, settings: FormSettings | undefined): void {
   if (type === viewTypes.FORM && settings?.pages != null && !arePages(settings.pages))
     throw new TavrikError('API_VALIDATION_FAILED', 'settings.pages are no pages of a form')
+}
+
+const ofMails = ['confirmationEmail', 'confirmationEmailTemplate'] as const
+/**
+ * Mails about a form hold all that somebody has entered: who gets them is not for those to say from whom some entries or
+ * fields are hidden.
+ */
+export function requireSightToMail(
+  from: ReadContext,
+  listId: number,
+  settings: FormSettings | undefined,
+  before: FormSettings = {},
+): void {
+  const right = findRight(from, listTarget(listId))
+  const isKept = right && (seesSomeOnly(right) || right.elementRestrictions)
+  if (isKept && !isEqual(pick(settings ?? {}, ofMails), pick(before, ofMails)))
+    throw new TavrikError('FORBIDDEN', 'Only who sees all of the list decides on mails about its forms')
 }
 
 /** Behind the others. Asks for no right. */

@@ -1,8 +1,9 @@
 import { defineAction } from '../../action'
 import { at, listViews } from '../shelves'
-import { createView, requireForm } from '../views'
+import { createView, requireForm, requireSightToMail } from '../views'
 
 export default defineAction('CREATE_LIST_VIEW', call => {
   requireForm(call.payload.type, call.payload.settings)
+  requireSightToMail(call, call.identifiers.listId, call.payload.settings)
   return createView(call, at(listViews, call.identifiers.listId), call.identifiers.uuid, call.payload)
 })

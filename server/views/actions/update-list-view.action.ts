@@ -5,7 +5,7 @@ import type { FormSettings } from '#shared/forms/pages'
 import { countPagesAndControls, maxPagesAndControls } from '#shared/forms/stored'
 import { defineAction } from '../../action'
 import { at, getToChange, listViews } from '../shelves'
-import { requireForm, updateView } from '../views'
+import { requireForm, requireSightToMail, updateView } from '../views'
 
 /** Each request adds to what is there. */
 const mostNodes = 200_000
@@ -22,6 +22,7 @@ export default defineAction('UPDATE_LIST_VIEW', call => {
     if (!isEqual(given.pages, stored.settings.pages)) requireForm(stored.type, given)
   }
   return updateView(call, place, identifiers.uuid, payload, settings => {
+    requireSightToMail(call, identifiers.listId, settings, getToChange(call, place, identifiers.uuid).settings)
     if (Object.keys(settings.nodePositions ?? {}).length > mostNodes)
       throw new TavrikError('API_VALIDATION_FAILED', `A map has at most ${mostNodes} nodes`)
     if (formChange && countPagesAndControls((settings as FormSettings).pages ?? []) > maxPagesAndControls)
