@@ -1,4 +1,5 @@
 import './create-resource.css'
+import { sortBy } from 'es-toolkit'
 import { directive, EventKeyCodes, ObservableValue, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, NothingFound, PlaceholderImage, SearchField } from '#client/ui'
 import type { Workspace } from '#contract/lists'
@@ -13,9 +14,14 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
     const options$ = scope.ComputedObservableValue(() => {
       const query = query$.getValue().trim().toLowerCase()
       const options = getCreationOptions(scope, workspace$.getValue() ?? null)
-      return options.filter(({ title, description }) =>
+      const found = options.filter(({ title, description }) =>
         [title, description].some(words => words.toLowerCase().includes(query)),
       )
+      // Enter chooses the first: that is what was named, not what only mentions it.
+      return sortBy(found, [
+        ({ title }) => title.toLowerCase() !== query,
+        ({ title }) => !title.toLowerCase().includes(query),
+      ])
     })
     /** A double click opens one page. */
     let choosing: Promise<void> | undefined

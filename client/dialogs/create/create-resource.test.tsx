@@ -16,7 +16,10 @@ test('Enter chooses the first that a search finds, and nothing before anybody se
   await userEvent.keyboard('{Enter}')
   expect([findMarked(), findTitle()]).toEqual([[], 'Create'])
 
-  await userEvent.keyboard('folder')
+  // A folder only mentions files.
+  await userEvent.keyboard('file')
+  await expect.poll(findMarked).toEqual(['File'])
+  await userEvent.keyboard('{Control>}a{/Control}folder')
   await expect.poll(findMarked).toEqual(['Folder'])
   await userEvent.keyboard('{Enter}')
   await expect.poll(findTitle).toBe('New folder')
