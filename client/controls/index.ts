@@ -43,6 +43,7 @@ export type { ReminderTemplateDialogInput } from './reminders/reminder-template-
 export { AddLine } from './rows/add-line'
 export { ElementControlRows } from './rows/element-control-rows'
 export { Property, PropertyValue } from './rows/property'
+export { findServerId } from './server-id'
 export { Choice } from './settings/choice'
 export { ElementSettings } from './settings/element-settings'
 export { FieldPair } from './settings/field-pair'

@@ -1,6 +1,7 @@
 import type { Scope } from '#client/core'
 import type { Reminder } from '#contract/reminders'
 import { type CellProps, valuesFor } from '../field-view'
+import { findServerId } from '../server-id'
 import { type DateEditResult, dateValueOf, findDateChanges, toDialogDates } from './date-result'
 
 /** Changes a date by its dialog, together with the user's own reminder on it. */
@@ -29,13 +30,16 @@ export function makeDateEditing(scope: Scope) {
       const { entry, element, context } = cell
       const changes = findDateChanges(entry, element, result)
       if (Object.keys(changes).length && (await context.save(entry, valuesFor(element, changes))) === false) return
-      if (!result.date || entry.id === undefined || element.id === undefined) return
+      const isUnchanged = (result.reminder?.offset ?? null) === (findReminder(cell)?.offset ?? null)
+      if (!result.date || element.id === undefined || isUnchanged) return
+      const entryId = await findServerId(scope, entry)
+      if (entryId === undefined) return
       const action = reminders.buildActionForReminderUpdate({
         oldReminder: findReminder(cell),
         updatedReminder: result.reminder,
         listId: entry.listId,
         elementId: element.id,
-        entryId: entry.id,
+        entryId,
       })
       if (action) await store.dispatch(action)
     },

@@ -1,4 +1,4 @@
-import { type ReminderDialogInput, ReminderOffsetControl } from '#client/controls'
+import { findServerId, type ReminderDialogInput, ReminderOffsetControl } from '#client/controls'
 import { ObservableValue, peek, text } from '#client/core'
 import {
   Button,
@@ -38,12 +38,14 @@ export const ReminderModal = withWholeInput(
       }
 
       const remove = () => dispatch(accessorOf({ uuid: (reminder as Reminder).uuid }).deprecate())
-      async function save(): Promise<Reminder> {
+      async function save(): Promise<Reminder | undefined> {
         const date = peek(date$)
         const alarmDate = isAbsolute && date ? new Date(date.epochMilliseconds).toISOString() : undefined
         const offset = isAbsolute ? undefined : peek(offset$)
         if (mode === 'add') {
-          const where = { listId, entryId: listEntry.id as number, elementId: listElement?.id }
+          const entryId = await findServerId(scope, listEntry)
+          if (entryId === undefined) return undefined
+          const where = { listId, entryId, elementId: listElement?.id }
           return dispatch(accessorOf({ uuid: createUUID() }).create({ ...where, offset, alarmDate }))
         }
         // A new time in the future makes it a fresh alarm.
@@ -63,7 +65,8 @@ export const ReminderModal = withWholeInput(
         }
         if (!form.check() || (!isAbsolute && !peek(offset$))) return undefined
         if (!isAbsolute && reminder && reminder.offset === peek(offset$)) return resolve(reminder)
-        return resolve(await save())
+        const saved = await save()
+        return saved && resolve(saved)
       })
 
       const writePostponement = () => {

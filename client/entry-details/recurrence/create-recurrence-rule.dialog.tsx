@@ -1,5 +1,5 @@
 import './recurrence.css'
-import { readValue } from '#client/controls'
+import { findServerId, readValue } from '#client/controls'
 import { getLanguage, type Observable, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
@@ -111,12 +111,13 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
       })
       $dialog.onSubmit(async resolve => {
         const elementId = peek(element$)?.id
-        if (elementId === undefined || entry.id === undefined) return
+        const entryId = await findServerId(scope, entry)
+        if (elementId === undefined || entryId === undefined) return
         resolve(
           await service.createRecurrenceRule({
             listId: list.id as number,
             elementId,
-            entryId: entry.id,
+            entryId,
             rule: planRule(form()),
           }),
         )

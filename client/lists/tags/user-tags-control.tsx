@@ -1,5 +1,6 @@
 /** `tavrikUserTagsControl`: the user's tags on one entry. With a single tag a press takes it off or puts it on. */
 import './user-tags.css'
+import { findServerId } from '#client/controls'
 import { component, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
 import { Button, classes, DialogToggle, Icon } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -25,6 +26,11 @@ export const UserTagsControl = component<UserTagsControlProps>(
       scope
         .service('TavrikUiDialogService')
         .createDialog('UserTagsDialog', { listEntry: peek(entry$) }, { mode: 'dropdown' })
+    async function toggle(): Promise<void> {
+      const entry = peek(entry$)
+      const id = await findServerId(scope, entry)
+      if (id !== undefined) await peek(tags$)?.toggleSingleModeTag({ ...entry, id })
+    }
     return () => {
       const service = tags$.getValue()
       if (!service?.isEnabled()) return null
@@ -53,11 +59,7 @@ export const UserTagsControl = component<UserTagsControlProps>(
         )
       }
       return (
-        <Button
-          {...look}
-          aria-pressed={assigned.length > 0}
-          onPress={() => void service.toggleSingleModeTag(peek(entry$))}
-        >
+        <Button {...look} aria-pressed={assigned.length > 0} onPress={() => void toggle()}>
           {content}
         </Button>
       )
