@@ -72,13 +72,10 @@ export async function openPerson(
     await page.evaluate(async listId => {
       const note = (queue: readonly QueuedAction[]) =>
         noteQueue(
-          queue.map(({ uuid, joined, action, identifiers, payload }) => ({
-            uuid,
-            joined,
-            action,
-            identifiers,
-            payload,
-          })),
+          // What the page saves by itself, such as formats, may be dropped without a word.
+          queue.flatMap(({ uuid, joined, action, identifiers, payload, failSilently }) =>
+            failSilently ? [] : { uuid, joined, action, identifiers, payload },
+          ),
         )
       tavrik.onQueueChange(note)
       note(tavrik.getQueue())
