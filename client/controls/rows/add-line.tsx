@@ -1,5 +1,5 @@
 import './add-line.css'
-import { component, ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
+import { component, directive, ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
 import { Icon } from '#client/ui'
 import { splitPastedLines } from '#shared/text/pasted-lines'
 
@@ -29,6 +29,7 @@ export const AddLine = component<AddLineProps>(
     }
     // What stands there when the screen goes was meant to be added.
     scope.own(add)
+    const hearsDone = directive<HTMLElement>(element => scope.listen(element, 'tavrik-typing-done', add))
     let stopHolding = () => {}
     // Not every browser tells that a field lost the focus by being taken away.
     scope.own(() => stopHolding())
@@ -41,6 +42,7 @@ export const AddLine = component<AddLineProps>(
         <Icon name="plus" />
         <input
           dir="auto"
+          ref={hearsDone}
           class={class$.getValue()}
           placeholder={placeholder$.getValue()}
           aria-label={placeholder$.getValue()}

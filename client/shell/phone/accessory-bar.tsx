@@ -24,7 +24,13 @@ export const MobileAccessoryBar = component('tavrikMobileAccessoryBar', (_, scop
   scope.own(isVisible$.stream(isVisible => void classList.toggle('tavrik-has-keyboard-bar', isVisible)))
   // The field keeps the focus, and the keyboard stays, until somebody is done.
   const keepsFocus = directive((bar: HTMLElement) => scope.listen(bar, 'mousedown', event => event.preventDefault()))
-  const finish = () => document.activeElement instanceof HTMLElement && document.activeElement.blur()
+  function finish(): void {
+    const field = document.activeElement
+    if (!(field instanceof HTMLElement)) return
+    // A line that adds something keeps its text when it is merely left. Whoever is done wants it added.
+    field.dispatchEvent(new Event('tavrik-typing-done', { bubbles: true }))
+    field.blur()
+  }
   return () =>
     isVisible$.getValue() && (
       <div class="tavrik-mobile-accessory-bar" keep-dialogs-open-on-click="" ref={keepsFocus}>

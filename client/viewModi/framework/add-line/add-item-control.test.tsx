@@ -41,6 +41,18 @@ test('each Enter makes an entry, also while the ones before it are on their way'
   expect(field.value).toBe('')
 })
 
+test('Done above a phone’s keyboard adds what was typed, and merely leaving the line keeps it there', async () => {
+  const { field, titles } = await open()
+  await userEvent.keyboard('Milk')
+  field.dispatchEvent(new Event('tavrik-typing-done', { bubbles: true }))
+  await expect.poll(titles).toEqual(['Milk'])
+  await userEvent.keyboard('Bread')
+  field.blur()
+  await new Promise(requestAnimationFrame)
+  expect(field.value).toBe('Bread')
+  expect(titles()).toEqual(['Milk'])
+})
+
 test('a text that could not be saved is there again, and no later one is overwritten by it', async () => {
   let resolve = () => {}
   const promise = new Promise<void>(release => {

@@ -84,6 +84,7 @@ export const AddItemControl = component<AddItemControlProps>('tavrikAddItemContr
     fileDragAndDrop(scope, controller.createEntriesForFiles, { filesDraggedOver$ }),
     element => scope.listen<ClipboardEvent>(element, 'paste', event => void paste(event)),
     element => scope.listen(element, 'keydown', press),
+    element => scope.listen(element, 'tavrik-typing-done', () => void controller.save()),
   )
   async function chooseList(): Promise<void> {
     const workspaces$ = props.workspaces$
