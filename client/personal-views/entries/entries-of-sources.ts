@@ -8,6 +8,7 @@ import { keyBy, pick, throttle } from 'es-toolkit'
 import { followNow } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { type Load, load } from '#client/ui'
+import { reloadInTurn } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { Source } from '#contract/global-entries'
 import type { TagAssignment } from '#contract/tags'
@@ -106,7 +107,6 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
   let kept = keepEntries([], answered.order)
   /** For each running load: what was told since it began, absent ones having gone. */
   const running = new Set<Map<string, ListEntry | undefined>>()
-  let isReloadDue = false
   /** Up to where the pages have come, and how many entries may have moved across that place since. */
   let [position, moved] = [0, 0]
 
@@ -165,7 +165,6 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
     )
     const told = new Map<string, ListEntry | undefined>()
     running.add(told)
-    isReloadDue = false
     try {
       const { listEntries, filteredTotal } = asked.sources.length
         ? await ask(asked, 0)
@@ -189,15 +188,8 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
       return true
     } finally {
       running.delete(told)
-      if (isReloadDue && !scope.isEnded) scope.after(0, reload)
     }
   }
-  /** One load after the other: what a load brings into the store can be told as too many changes, too. */
-  function reload(): void {
-    if (running.size) isReloadDue = true
-    else loading.reload()
-  }
-
   let loadingMore: Promise<void> | undefined
   async function loadPage(): Promise<void> {
     const asked = answered
@@ -220,10 +212,16 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
     return loadingMore
   }
 
+  let latest: Promise<unknown> = Promise.resolve()
+  const loading = load(scope, () => {
+    const loaded = loadAnew()
+    latest = loaded
+    return loaded
+  })
+  // What a load brings into the store can be told as too many changes, too.
+  const reload = reloadInTurn(scope, loading.reload, () => latest)
   const reloadSoon = throttle(reload, betweenReloads)
   scope.own(reloadSoon.cancel)
-
-  const loading = load(scope, loadAnew)
   scope.own(asked$.onChange(() => loading.reload()))
   const listIds$ = scope.ComputedObservableValue(() => asked$.getValue()?.sources.map(({ listId }) => listId) ?? [], {
     distinctUntilChanged: true,

@@ -6,6 +6,7 @@ import { isEqual, throttle } from 'es-toolkit'
 import { followNow } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { type Load, load } from '#client/ui'
+import { reloadInTurn } from '#client/viewModi/framework'
 import type { EntryGroups, GroupSource } from '#contract/entry-groups'
 import { dayAt, getZone } from '#shared/dates/zones'
 
@@ -46,11 +47,17 @@ export function followGroups(scope: Scope, sources$: Observable<readonly GroupSo
     const groups = sources.length ? await store.globalEntries().loadGroups({ sources: [...sources] }) : {}
     return { sources, groups, missingListIds: sources.flatMap(({ listId }) => (groups[listId] ? [] : listId)) }
   }
-  const counted = load(scope, count)
+  let latest: Promise<unknown> = Promise.resolve()
+  const counted = load(scope, () => {
+    const counting = count()
+    latest = counting
+    return counting
+  })
+  const countAgain = reloadInTurn(scope, counted.reload, () => latest)
 
   const changes$ = ObservableValue(0)
   const change = () => changes$.setValue(peek(changes$) + 1)
-  scope.own(scope.ThrottledObservableValue(changes$, pace).onChange(counted.reload))
+  scope.own(scope.ThrottledObservableValue(changes$, pace).onChange(countAgain))
   const reloadSoon = throttle(change, betweenReloads)
   scope.own(reloadSoon.cancel)
 

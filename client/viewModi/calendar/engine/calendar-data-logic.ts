@@ -5,6 +5,7 @@
  */
 import { isEqual, memoize, throttle } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { reloadInTurn } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { CalendarSource } from '#contract/global-entries'
 import type { ListElement } from '#contract/lists'
@@ -57,6 +58,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   /** By the first day of each. */
   let months = new Map<number, MonthState>()
   let question = 0
+  let loading: Promise<unknown> = Promise.resolve()
   const error$ = ObservableValue<TavrikError | null>(null)
   const isLoading$ = ObservableValue.withOptions(false, { distinctUntilChanged: true })
   /** A hidden source shows nothing, and nobody listens for it. Its colour is no reason to load anything. */
@@ -111,7 +113,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
     if (!range || !peek(asked$).length) return
     for (const month of monthsOf(range)) {
       const state = months.get(month.firstDay)
-      if (state === undefined || state === 'failed') void loadMonth(month)
+      if (state === undefined || state === 'failed') loading = Promise.all([loading, loadMonth(month)])
     }
     tellState()
   }
@@ -121,7 +123,10 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
     loaded.expire()
     ensureRangeIsLoaded()
   }
-  const reloadSoon = throttle(reload, betweenReloads)
+  const reloadSoon = throttle(
+    reloadInTurn(scope, reload, () => loading),
+    betweenReloads,
+  )
   scope.own(reloadSoon.cancel)
   scope.own(range$.onChange(ensureRangeIsLoaded))
   scope.own(zone$.onChange((zone, before) => zone.id !== before?.id && reload()))
