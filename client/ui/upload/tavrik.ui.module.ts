@@ -4,11 +4,18 @@ import type { FileUploadService } from './upload-service'
 
 export default module('tavrik.ui').factory(
   'TavrikFileUploadService',
-  ['TavrikStore', 'ToastService', 'HttpService'],
+  ['TavrikStore', 'ToastService', 'HttpService', 'TavrikGlobalEventService'],
   needed => {
-    // Its code comes with the first upload.
-    const later = (name: keyof FileUploadService) => async (given: never) =>
-      (await import('./upload-service')).makeUploadService(needed)[name](given)
+    // Its code comes with the first upload. Until then the page alone has the files.
+    const later = (name: keyof FileUploadService) => async (given: never) => {
+      const stopAsking = needed.TavrikGlobalEventService.confirmUnsavedChangesBeforeUnload()
+      try {
+        const { makeUploadService } = await import('./upload-service')
+        return makeUploadService(needed)[name](given)
+      } finally {
+        stopAsking()
+      }
+    }
     return {
       uploadUserFile: later('uploadUserFile'),
       uploadFilesForEntry: later('uploadFilesForEntry'),
