@@ -343,3 +343,26 @@ test('an export may name a long filter and many columns', async () => {
   const hiddenElements = Array.from({ length: 900 }, () => createUUID())
   expect(await exportCsv(listId, { hiddenElements })).toContain('Tea')
 })
+
+test('others are answered while a long list becomes a PDF', async () => {
+  const { act, ask, field, listId, url, signInSample } = await open()
+  const [title, text] = [`${field('title').uuid}_text`, 'word '.repeat(80)]
+  const entries = Array.from({ length: 1500 }, () => ({ uuid: createUUID(), [title]: text }))
+  await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
+  let isDone = false
+  const began = performance.now()
+  const address = `${url}/api/v1/lists/${listId}/simple-export?exportFormat=pdf`
+  const written = fetch(address, { headers: { authorization: `Bearer ${signInSample()}` } })
+    .then(response => response.text())
+    .finally(() => {
+      isDone = true
+    })
+  let longest = 0
+  while (!isDone) {
+    const asked = performance.now()
+    await ask('GET auth/ip')
+    longest = Math.max(longest, performance.now() - asked)
+  }
+  expect(await written).toMatch(/^%PDF.*%%EOF/s)
+  expect(longest).toBeLessThan((performance.now() - began) / 2)
+})

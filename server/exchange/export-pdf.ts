@@ -1,17 +1,13 @@
 /** An outline on paper. Its font has Latin, Greek and Cyrillic letters, but no boxes: those are drawn. */
 import { createRequire } from 'node:module'
-import { once } from 'es-toolkit'
 import type { Content } from 'pdfmake'
+import library from 'pdfmake'
 import type { SimpleExport } from '#contract/list-exchange'
 
-const loadLibrary = once(async () => {
-  const { default: library } = await import('pdfmake')
-  const fonts = createRequire(import.meta.url)('pdfmake/fonts/Roboto.js') as { Roboto: Record<string, string> }
-  library.setFonts(fonts)
-  library.setUrlAccessPolicy(() => false)
-  library.setLocalAccessPolicy(path => Object.values(fonts.Roboto).includes(path))
-  return library
-})
+const fonts = createRequire(import.meta.url)('pdfmake/fonts/Roboto.js') as { Roboto: Record<string, string> }
+library.setFonts(fonts)
+library.setUrlAccessPolicy(() => false)
+library.setLocalAccessPolicy(path => Object.values(fonts.Roboto).includes(path))
 
 const muted = '#5f6672'
 const indent = 16
@@ -53,7 +49,6 @@ function drawEntry({ title, checked, fields, checklists }: SimpleExport['entries
 }
 
 export async function writePdf({ name, entries }: SimpleExport): Promise<Buffer> {
-  const library = await loadLibrary()
   const document = library.createPdf({
     info: { title: name },
     pageSize: 'A4',

@@ -16,10 +16,10 @@ import { defineHttp, type HttpCall } from '../routes'
 import { translatorFor } from '../texts'
 import { arrange, columnsBesides, columnsOfFields, findElements } from './columns'
 import { writeCsv } from './export-csv'
-import { writePdf } from './export-pdf'
 import { gatherList, gatherWorkspace } from './gather'
 import { notationOf } from './notation'
 import { makeOutline, writePlain } from './outline'
+import { writePdfApart } from './pdf-writer'
 
 function requireUser({ user }: Pick<HttpCall, 'user'>): User {
   if (!user) throw new TavrikError('UNAUTHENTICATED')
@@ -41,13 +41,18 @@ const headers = { 'cache-control': 'no-store' }
 const asJson = (answer: object) => Response.json(answer, { headers })
 
 async function asPdf(outline: SimpleExport, user: User): Promise<Response> {
+  const tooLong = () =>
+    new TavrikError('BAD_REQUEST', 'Too long for a PDF', translatorFor(user)('EXCHANGE.TOO_LONG_TO_PRINT'))
   if (
     outline.entries.length > exchangeLimits.printedEntries ||
     writePlain(outline).length > exchangeLimits.printedCharacters
   ) {
-    throw new TavrikError('BAD_REQUEST', 'Too long for a PDF', translatorFor(user)('EXCHANGE.TOO_LONG_TO_PRINT'))
+    throw tooLong()
   }
-  return new Response(new Uint8Array(await writePdf(outline)), {
+  const written = await writePdfApart(outline).catch(error => {
+    throw TavrikError.from(error).key === 'BAD_REQUEST' ? tooLong() : error
+  })
+  return new Response(written, {
     headers: { ...headers, 'content-type': 'application/pdf' },
   })
 }
