@@ -35,6 +35,7 @@ test('settings merge by key, apps come and go, and a deleted account lets nobody
   // None is there before its first use.
   await ask('POST users/me/apps', { appType: 'base' })
   await ask('POST users/me/apps', { appType: 'chat' })
+  expect((await ask('POST users/me/apps', { appType: 'any text, however long' })).error?.statusCode).toBe(404)
   expect(
     (await ask('DELETE users/me/apps/:appType', { password: anja.password }, { appType: 'base' })).appInstances,
   ).toEqual([{ appType: 'chat' }])
