@@ -21,7 +21,7 @@ const refusedSchemes = ['vbscript', 'javascript', 'file']
 /** `A caption [width: 200px]`: the last brackets of a title hold styles. */
 function readTitle(title: unknown): { title: string; styles: string } {
   if (typeof title !== 'string') return { title: '', styles: '' }
-  for (let place = title.lastIndexOf(']'); place > 0; place--) {
+  for (let place = title.lastIndexOf(']'); place >= 0; place--) {
     const end = title[place] === '[' ? title.indexOf(']', place) : 0
     if (end > place + 1)
       return { title: title.slice(0, place) + title.slice(end + 1), styles: title.slice(place + 1, end) }

@@ -29,6 +29,11 @@ test.each([
     '<p><img src="b.png" alt="a" title="c " style="width: 9px"></p>',
   ],
   [
+    'styles without a title',
+    '![a](b.png "[width: 9px]")',
+    '<p><img src="b.png" alt="a" title="a" style="width: 9px"></p>',
+  ],
+  [
     'a picture is called as it is described',
     '![*a*](data:image/png;base64,AA)',
     '<p><img src="data:image/png;base64,AA" alt="a" title="a"></p>',
