@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 import { toPlainText } from './plain-text'
 
 test('markdown stands in a cell without its signs', () =>
-  expect(toPlainText('# A **b** `c`\n\n- [x] _d_ [e](f)\n  1. (*g*) ~~h~~ 2*3*4', 'markdown')).toBe(
+  expect(toPlainText('# A **b** `c`\n\n- [x] _d_ [e](f_(f))\n  1. (*g*) ~~h~~ 2*3*4', 'markdown')).toBe(
     'A b c d e (g) h 2*3*4',
   ))
 
 const many = 300_000
-test.each(['[', '!['.repeat(2), '[a](', '\n', '\t\n', '**a `b ', '(*a ', '`'])(
+test.each(['[', '!['.repeat(2), '[a](', '[a](()', '\n', '\t\n', '**a `b ', '(*a ', '`'])(
   'many times %j keeps no page from showing its list: strangers write into forms, too',
   sign => expect(toPlainText(`${sign.repeat(many)}x`, 'markdown')).toMatch(/x$/),
 )
