@@ -16,7 +16,6 @@ export {
   rangeIndexes,
 } from './cells/cell-selection'
 export { pickValues } from './cells/picked-values'
-export { listenForCopyAndPaste } from './cells/values-copy-and-paste'
 export { type CardShortcuts, listenForCardShortcuts } from './column/card-shortcuts'
 export {
   type ColumnContent,
@@ -28,6 +27,7 @@ export {
 } from './column/column-rows'
 export { type EntryColumn, type EntryColumnSource, type EntryPage, openEntryColumn } from './column/entry-column'
 export { fixedColumn } from './column/fixed-column'
+export { findFocusedCard, focusCard } from './column/focus-card'
 export { EntryOfRow, FailedLoad, ScrollableBadges } from './column/scrollable-badges'
 export { ElementDependentViews } from './dependent-views/element-dependent-views'
 export { followSubentriesElement, openMarkedEntries } from './marked-entries'
