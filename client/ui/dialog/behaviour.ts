@@ -131,3 +131,30 @@ export function closeOnNavigation(scope: Scope, injector: Injector, getOpen: () 
   })
   if (stop) scope.own(stop as Stop)
 }
+
+/**
+ * For a dialog that somebody asks for by a press, and that is long in coming. Answers whether they have gone to another
+ * screen by a later press: there it would take the focus, and what is typed. What nobody asked for, such as a failure,
+ * always comes.
+ */
+export function followLeaving(scope: Scope, injector: Injector): () => () => boolean {
+  let presses = 0
+  let isPressing = false
+  /** The press that led to the present screen. */
+  let leavingPress = 0
+  const notePress = () => {
+    presses++
+    isPressing = true
+    // After all that hear of it.
+    setTimeout(() => (isPressing = false))
+  }
+  for (const type of ['click', 'keydown', 'popstate']) scope.listen(window, type, notePress, { capture: true })
+  const stop = findService(injector, 'TavrikRouter')?.transitionService.onStart({}, transition => {
+    if (!transition.dynamic()) leavingPress = presses
+  })
+  if (stop) scope.own(stop as Stop)
+  return () => {
+    const press = isPressing ? presses : Infinity
+    return () => leavingPress > press
+  }
+}

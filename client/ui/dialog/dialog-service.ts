@@ -13,7 +13,7 @@ import {
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DockSettings } from '../dock/dock-settings'
 import { type Docks, makeDocks } from '../dock/docks'
-import { closeOnClickOutside, closeOnNavigation } from './behaviour'
+import { closeOnClickOutside, closeOnNavigation, followLeaving } from './behaviour'
 import type { AnyDialog, Dialog, DialogName, DialogOptions, Given, ResultOf } from './dialog'
 import { loadDialog } from './dialog-files'
 import { fillOptions, OpenDialog } from './open-dialog'
@@ -54,6 +54,7 @@ export function makeDialogService({
   scope.offer(ServicesContext, Injector)
   closeOnClickOutside(scope, getContainers)
   closeOnNavigation(scope, Injector, getContainers)
+  const watchLeaving = followLeaving(scope, Injector)
 
   function isThereEnoughSpaceForMasterAndDetails(): boolean {
     const { width, height } = DimensionsService.app$.getValue()
@@ -109,6 +110,7 @@ export function makeDialogService({
     input: unknown,
     ...given: (DialogOptions | undefined)[]
   ): Promise<OpenDialog> {
+    const hasLeft = watchLeaving()
     // Its services, texts and icons may come with the areas.
     const [Page] = await Promise.all([
       typeof dialog === 'string' ? loadDialog(dialog).catch(sayWhatIsMissing) : dialog,
@@ -122,6 +124,8 @@ export function makeDialogService({
     // Without room for both, the master is simply the first page and its details the next one.
     options.useAsMaster &&= isThereEnoughSpaceForMasterAndDetails()
     const opened = new OpenDialog(Page, ((await input) ?? {}) as object, options)
+    if (hasLeft() && options.mode !== 'inline' && options.shouldCloseOnStateChange())
+      throw reasonsToCloseDialog.stateChange
 
     const joined = findByKey(options.containerKey)
     if (!joined && options.mode === 'dropdown') leaveToOneAt(options.toggleElement, Page)

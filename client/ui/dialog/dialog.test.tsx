@@ -310,6 +310,37 @@ test('another screen closes what the last one opened, not what it opens itself',
   expect(boxes()).toHaveLength(2)
 })
 
+test('a dialog does not follow its user to another screen when it is long in coming, but a failure does', async () => {
+  const router = createRouter(memoryLocationPlugin)
+  onTestFinished(() => router.dispose())
+  const { scope, dialogs } = start(pageServices().provide('TavrikRouter', router))
+  router.stateRegistry.register({ name: 'list', url: '/list' })
+  let arrive = (_: { name: string }) => {}
+  const input = new Promise<{ name: string }>(resolve => (arrive = resolve))
+  const ends: unknown[] = []
+  const open = (name: string) =>
+    void dialogs
+      .createDialog(Rename, input)
+      .open()
+      .catch(reason => ends.push([name, reason]))
+  show(
+    <>
+      <Button onPress={() => open('asked for')}>Share</Button>
+      <Button onPress={() => void router.stateService.go('list')}>Leave</Button>
+    </>,
+    scope,
+  )
+  await userEvent.click(button('Share'))
+  await settled()
+  open('failure')
+  await userEvent.click(button('Leave'))
+  await settled()
+  arrive({ name: 'Rebrand' })
+  await settled()
+  expect(ends).toEqual([['asked for', 'state change']])
+  expect(boxes()).toHaveLength(1)
+})
+
 test('a hundred dialogs later nothing is left of them', async () => {
   const { dialogs } = start()
   const openAndClose = async (options: DialogOptions) => {
