@@ -43,9 +43,12 @@ export function makeOrganizationService(needed: Needs<(typeof organizationNeeds)
     return (await getOrganization({ organizationId: workspace?.organizationId })) ?? null
   }
 
-  /** The administration is a part of the person's own settings. */
-  const openOrganizationSettingsDialog = (input: In & { initialTab?: string }) =>
-    Injector.get('TavrikUiDialogService').show('UserSettingsDialog', input as never)
+  /** The administration is a part of the person's own settings, which bring the services of all their pages. */
+  const openOrganizationSettingsDialog = async ({
+    organizationId,
+    initialTab = 'organization',
+  }: In & { initialTab?: string }): Promise<void> =>
+    needed.AuthenticationService.openProfileDialog({ organizationId, initialTab } as never)
 
   async function getOrganizationGroupDialog({
     organizationId,

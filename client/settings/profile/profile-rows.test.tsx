@@ -53,3 +53,12 @@ test('a name that the server refuses stays in its field, which says why', async 
   username.blur()
   await expect.poll(() => username.value).toBe('mara-l')
 })
+
+test('the profile has its fields also where the settings were opened for an organization', async () => {
+  const { application } = await openTestPage()
+  const { openOrganizationSettingsDialog } = application.get('TavrikOrganizationService')
+  void openOrganizationSettingsDialog({ organizationId: 1, initialTab: 'profile' })
+  const findValues = () =>
+    [...document.querySelectorAll<HTMLInputElement>('.tavrik-ui-dialog input')].map(({ value }) => value)
+  await expect.poll(findValues).toContain('Mara Lindqvist')
+})
