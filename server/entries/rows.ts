@@ -27,6 +27,11 @@ type Values = Record<string, unknown>
 /** In one write: a long text that is given to many entries takes its place in each of them. */
 const mostWritten = 250_000_000
 
+/** What a list may hold before anybody has looked how much it is. */
+const firstRoom = 10_000_000
+/** Changes as short as this go on in a list that is full. */
+const alwaysWritten = 10_000
+
 /** Adds to an entry that was just read what it shows of people and categories. */
 export type Complete = (entry: ListEntry) => void
 
@@ -51,15 +56,32 @@ export class Rows {
     return shaped as unknown as ListEntry
   }
 
+  /** In bytes. A list lies in memory as a whole while somebody works in it: one of any size would end the server. */
+  mostInList = 200_000_000
+  /** How much may still be written into each list until it could be full. */
+  readonly #rooms = new Map<number, number>()
+  #takeRoom(listId: number, length: number, isNew: boolean): void {
+    const room = (this.#rooms.get(listId) ?? Math.min(firstRoom, this.mostInList)) - length
+    this.#rooms.set(listId, room)
+    if (room >= 0) return
+    const { held } = this.#database
+      .prepare('SELECT total(octet_length(fields)) AS held FROM entries WHERE listId = ?')
+      .get(listId) as { held: number }
+    this.#rooms.set(listId, Math.max(0, this.mostInList - held - length))
+    if (held + length > this.mostInList && (isNew || length > alwaysWritten))
+      throw new TavrikError('API_LIMIT_EXCEEDED', 'This list holds too much')
+  }
+
   /** What the open write has written, in characters. */
   #written = { at: '', length: 0 }
-  #write(entry: ListEntry): [formId: number, fields: string] {
+  #write(entry: ListEntry, isNew = false): [formId: number, fields: string] {
     const { id, stored } = this.#forms.of(entry)
     const fields = JSON.stringify(stored.map(name => entry[name as keyof ListEntry]))
     if (this.#written.at !== entry.updated_at) this.#written = { at: entry.updated_at as string, length: 0 }
     this.#written.length += fields.length
     if (this.#written.length > mostWritten)
       throw new TavrikError('API_LIMIT_EXCEEDED', 'This would write too much to be done at once')
+    this.#takeRoom(entry.listId, fields.length, isNew)
     return [id, fields]
   }
   insert(entry: ListEntry): void {
@@ -68,7 +90,7 @@ export class Rows {
       .prepare(
         'INSERT INTO entries (id, uuid, shortId, listId, sortOrder, formId, fields, updated_at, deprecated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)',
       )
-      .run(id, uuid, shortId, listId, sortOrder, ...this.#write(entry), updated_at, deprecated_at)
+      .run(id, uuid, shortId, listId, sortOrder, ...this.#write(entry, true), updated_at, deprecated_at)
   }
   update(entry: ListEntry): void {
     const { id, sortOrder, updated_at, deprecated_at = null } = entry as ListEntry & Row
