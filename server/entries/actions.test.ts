@@ -232,6 +232,18 @@ test('entries follow what they refer to in other lists: its title, its archiving
   expect((await ask('GET lists/:listAllId/entries/:entryAllId', named(milk)))[`${field}_references`]).toEqual([])
 })
 
+test('changes that are joined with what is there do not let a field grow without end', async () => {
+  const { ask, list, named, entry, field } = await openKitchen()
+  await ask('POST lists/:listAllId/entries', entry(milk, 'Milk'), list)
+  const people = (...ids: number[]) => toValue(`${field('assignments').uuid}_persons`, ids)
+  const assign = (first: number) => {
+    const others = Array.from({ length: 6000 }, (_, index) => first + index)
+    return ask('PUT lists/:listAllId/entries/:entryAllId', { ...people(...others), seen: people() }, named(milk))
+  }
+  expect((await assign(1)).error).toBeUndefined()
+  expect(await assign(10_000)).toMatchObject({ error: { code: 'C21' } })
+})
+
 test('a change of very many entries lets others in between, and is still one: in the tree, in the history, when repeated', async () => {
   const { ask, list, twice, tree, title } = await openKitchen()
   const entries = Array.from({ length: 2990 }, () => ({ uuid: createUUID() }))

@@ -1,4 +1,5 @@
-import { omit } from 'es-toolkit'
+import { omit, pick } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
 import { updateEntry } from '#shared/entries/update'
 import { defineEntryAction } from '../entry-action'
 
@@ -9,7 +10,10 @@ export default defineEntryAction(
     const before = work.sight.getEntry(uuid)
     const { seen, keepsSubtasks } = { ...payload }
     const values = work.answers(omit(payload, ['seen', 'keepsSubtasks']), { before })
-    updateEntry(work.step, { listId, uuid, values: { ...values, seen, keepsSubtasks: keepsSubtasks === true } })
+    const changes = { ...values, seen, keepsSubtasks: keepsSubtasks === true }
+    const entry = updateEntry(work.step, { listId, uuid, values: changes })
+    // With `seen`, what came from outside was joined with what was there, so it is looked at now.
+    if (seen) work.values(pick(entry, Object.keys(values) as (keyof ListEntry)[]))
     return work.updated(uuid)
   },
 )
