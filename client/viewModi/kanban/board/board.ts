@@ -43,8 +43,11 @@ type FiguresByCell = ReadonlyMap<string, Figures>
 export type Axis = 'x' | 'y'
 export type Board = ReturnType<typeof openBoard>
 
-/** Of each column at first. With sections there are many more cells, and little is seen of each. */
-const firstEntries = { ofColumn: 100, ofCell: 20 }
+/**
+ * Of each column at first: more than a high screen shows. The others come once somebody scrolls there: a board can have
+ * forty columns. With sections there are many more cells, and little is seen of each.
+ */
+const firstEntries = { ofColumn: 40, ofCell: 20 }
 /** In milliseconds: after the last change, and from one count to the next. */
 const countDelay = 300
 const countPace = 1500
