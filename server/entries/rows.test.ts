@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
@@ -20,5 +20,12 @@ test('a list takes no more than the memory does, and goes on with what is there'
   const first = { ...list, entryAllId: added[0]?.uuid as string }
   const change = async (length: number) =>
     (await ask('PUT lists/:listAllId/entries/:entryAllId', notes(length), first)).error?.statusCode
-  expect([await change(300_000), await change(10), (await add(100_000)).status]).toEqual([429, undefined, undefined])
+  expect(await change(300_000)).toBe(429)
+  const prepare = vi.spyOn(runtime.database, 'prepare')
+  expect(await change(10)).toBeUndefined()
+  expect(
+    prepare.mock.calls.filter(([statement]) => statement.includes('octet_length')),
+    'a short one',
+  ).toEqual([])
+  expect((await add(100_000)).status).toBeUndefined()
 })

@@ -63,13 +63,13 @@ export class Rows {
   #takeRoom(listId: number, length: number, isNew: boolean): void {
     const room = (this.#rooms.get(listId) ?? Math.min(firstRoom, this.mostInList)) - length
     this.#rooms.set(listId, room)
-    if (room >= 0) return
+    // Else a full list would be counted again for each of the thousands of entries that are sorted or ticked in it.
+    if (room >= 0 || (!isNew && length <= alwaysWritten)) return
     const { held } = this.#database
       .prepare('SELECT total(octet_length(fields)) AS held FROM entries WHERE listId = ?')
       .get(listId) as { held: number }
     this.#rooms.set(listId, Math.max(0, this.mostInList - held - length))
-    if (held + length > this.mostInList && (isNew || length > alwaysWritten))
-      throw new TavrikError('API_LIMIT_EXCEEDED', 'This list holds too much')
+    if (held + length > this.mostInList) throw new TavrikError('API_LIMIT_EXCEEDED', 'This list holds too much')
   }
 
   /** What the open write has written, in characters. */
