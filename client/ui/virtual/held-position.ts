@@ -17,7 +17,7 @@ export interface HeldPosition<T> {
   getRows(): RowSource<T>
   /** Of the rows that stand still over the others. */
   frozenHeight?: number
-  /** The row that somebody works in. It stays in place before all others, also at the top of the list. */
+  /** The row that somebody types in. It stays in place before all others, also at the top of the list. */
   findKeyInUse(): string | undefined
 }
 

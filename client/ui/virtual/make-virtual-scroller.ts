@@ -4,9 +4,9 @@
  *     const scroller = makeVirtualScroller(scope, { rows$, rowHeight: 40 })
  *
  * Inserting, removing and moving rows is a change of `rows$`. Always true: what people look at, and above all the row
- * that they work in, stays where it is when rows above it come, go or grow.
+ * that they type in, stays where it is when rows above it come, go or grow.
  */
-import { batch, directive, type Observable, ObservableValue, peek, type Scope, tween } from '#client/core'
+import { batch, directive, isTypingIn, type Observable, ObservableValue, peek, type Scope, tween } from '#client/core'
 import { holdPosition } from './held-position'
 import { nativeScrolling } from './native-scrolling'
 import { findRowNear, type HeldRow, type RowSource, withHeldRow } from './row-source'
@@ -60,7 +60,9 @@ export function makeVirtualScroller<T extends object>(
   const isAtTarget = () => target !== undefined && Math.abs(target.top - peek(logic.scrollTop$)) < 1
   const findKeyInUse = () => {
     if (isAtTarget()) return target?.key
-    return element?.contains(document.activeElement) ? rowKeyAround(document.activeElement) : undefined
+    const focused = document.activeElement
+    // A task that was ticked off has the focus, too, and goes to the others that are done: nobody wants to go with it.
+    return isTypingIn(focused) && element?.contains(focused) ? rowKeyAround(focused) : undefined
   }
   const keepInPlace = (change: () => void) => {
     if (!isAtTarget()) target = undefined

@@ -99,6 +99,18 @@ test('what is in sight stays put while rows above it come, go and grow, and one 
   expect([60, 120, 180].map(at)).toEqual(seen)
 })
 
+test('a row that goes far away by a press on it, as a task that is ticked off, takes nobody along', async () => {
+  const [first, ...others] = Array.from({ length: 200 }, (_, index) => ({ name: `row ${index}`, lines: 2 })) as [
+    Row,
+    ...Row[],
+  ]
+  const { element, at, rows$, settled } = await open([first, ...others])
+  element.querySelector<HTMLElement>('[tabindex]:has([aria-label="row 0"])')?.focus()
+  rows$.setValue(rowsOf([...others.slice(0, 20), first, ...others.slice(20)], 'name'))
+  await settled()
+  expect([at(0), element.scrollTop]).toEqual(['row 1 at 0', 0])
+})
+
 test('a row that was asked for is in sight, although none of those above it was ever measured', async () => {
   const { scroller, element, boxOf, settled } = await open(makeRows(12_000))
   for (const rowIndex of [7000, 6990, 11_999, 0]) {
