@@ -1,5 +1,6 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { guessName } from '#client/sharing'
+import { getTranslatedErrorMessage } from '#client/shell'
 import {
   Button,
   DialogContent,
@@ -17,8 +18,10 @@ import {
 } from '#client/ui'
 import { isEmailAddress } from '#contract/accounts'
 import type { Organization } from '#contract/organizations'
+import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { noRole, offerRoles, selectRole, storedRoles } from '../roles'
+import { accountMaker } from './make-account'
 
 interface InviteInput {
   organization: Organization
@@ -26,6 +29,9 @@ interface InviteInput {
   emails?: readonly string[]
 }
 type Step = { email: string; problem?: string }
+
+const sayWhy = (error: TavrikError): string =>
+  error.key === 'UNKNOWN_ERROR' ? text('ADMINISTRATION.NOT_INVITED') : getTranslatedErrorMessage(error.toRecord())
 
 /** Several people at once, each with access to the same places. Those that could not be invited stay, to be tried again. */
 export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
@@ -37,6 +43,7 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
     const organizations = scope.service('TavrikOrganizationService')
     const organization = peek(organization$)
     const organizationId = organization.id
+    const makeAccount = accountMaker(store, organizationId)
     const isMultiUser = organizations.isMultiUserOrganization(organization)
     const mayManage = isMultiUser && organization.allowManualProvisioning !== false
     const given = peek(emails$) ?? []
@@ -68,7 +75,7 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
         const invited = { organizationId, email, name, roleId }
         return once(`${email} came`, async () => (await organizations.inviteUserToOrganization(invited)).user)
       }
-      const user = await once(`${email} came`, () => store.createOrganizationUser({ organizationId, name, email }))
+      const user = await once(`${email} came`, () => makeAccount({ name, email }))
       const access = { uuid: createUUID(), userId: user.id }
       if (roleId)
         await once(`${email} has a role`, () =>
@@ -106,7 +113,7 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
       isBusy$.setValue(false)
       const failed = ends.flatMap((end, index): Step[] =>
         end.status === 'rejected'
-          ? [{ email: wanted[index] as string, problem: end.reason?.message || text('ADMINISTRATION.NOT_INVITED') }]
+          ? [{ email: wanted[index] as string, problem: sayWhy(TavrikError.from(end.reason)) }]
           : [],
       )
       if (!failed.length) return resolve(null)
