@@ -86,7 +86,7 @@ export const CloneListDialog = defineDialog<CloneListInput>(
         return scope.service('ListModelService').cloneListTemplate({
           listAllId: template?.listToClone?.id as number,
           workspaceAllId: workspaceId,
-          payload: { name, cloneEntries },
+          payload: { uuid, name, cloneEntries },
         })
       return store.dispatch(store.list({ id: list?.id as number }).clone({ workspaceId, uuid, name, cloneEntries }))
     }

@@ -5,6 +5,7 @@ import { checked } from '#contract/check'
 import type { AllId, BodyOf } from '#contract/define'
 import { listExport, simpleListExport } from '#contract/list-exchange'
 import { type List, listFields } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
 import type { ParametersOf } from '#shared/utils/validate'
 import { fetchExport } from './exports'
 
@@ -38,9 +39,19 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
 
     cloneListTemplate(given: Given<'template'>) {
       const { listAllId, workspaceAllId, payload } = checked(given, described.template)
-      return http.ask('POST clone/template/list/:listAllId/workspace/:workspaceAllId', payload, {
-        listAllId,
-        workspaceAllId,
+      const { uuid }: { uuid?: string } = payload
+      const clone = () =>
+        http.ask('POST clone/template/list/:listAllId/workspace/:workspaceAllId', payload, {
+          listAllId,
+          workspaceAllId,
+        })
+      // Where no answer came, the copy may be there all the same. The server makes one for each uuid.
+      return clone().catch(async error => {
+        if (!uuid || !['NOT_AVAILABLE_OFFLINE', 'UNKNOWN_ERROR'].includes(TavrikError.from(error).key)) throw error
+        return clone().catch(refusal => {
+          if (TavrikError.from(refusal).key !== 'RESOURCE_ALREADY_EXISTS') throw refusal
+          return http.ask('GET lists/:listAllId', { listAllId: uuid })
+        })
       })
     },
     getLastTargetList: (given: Given<'list'>) =>

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Needs } from '#client/core'
+import { TavrikError } from '#shared/errors/errors'
 import { makeListModelService } from './list-model-service'
 
 function open() {
@@ -48,6 +49,22 @@ test.each([
 ])('the simple export as %s', async (exportFormat, expected) =>
   expect(await open().lists.exportListSimple({ listAllId: 7, exportFormat })).toEqual(expected),
 )
+
+test('a copy of a template is found again when the answer to its making got lost', async () => {
+  const made = new Set<string>()
+  const HttpService = {
+    async ask(request: string, { uuid, listAllId }: Record<string, string>) {
+      if (request.startsWith('GET')) return { uuid: listAllId }
+      if (made.has(uuid as string)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+      made.add(uuid as string)
+      throw new TavrikError('NOT_AVAILABLE_OFFLINE')
+    },
+  }
+  const lists = makeListModelService({ HttpService } as unknown as Needs<'HttpService'>)
+  const copy = { listAllId: 7, workspaceAllId: 2, payload: { uuid: 'plan', name: 'Plan' } }
+  expect(await lists.cloneListTemplate(copy)).toEqual({ uuid: 'plan' })
+  expect([...made]).toEqual(['plan'])
+})
 
 test('an update sends only what people change of a list', async () => {
   const { lists, sent } = open()
