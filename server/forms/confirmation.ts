@@ -39,9 +39,12 @@ export function findRecipients({ form, pages, entry }: Submission): { owners: st
   return { owners: uniq(owners).filter(address => !guests.includes(address)), guests }
 }
 
+/** Everybody can design a form, and nobody else is answered while its texts are read. Longer ones stay as they are written. */
+const longestMarkdown = 50_000
+
 async function toHtml(text: string, textType: TextType | undefined): Promise<string> {
   if (textType === 'html') return text
-  if (textType === 'plain') return escapeForHtml(text).replace(/\n/g, '<br>')
+  if (textType === 'plain' || text.length > longestMarkdown) return escapeForHtml(text).replace(/\n/g, '<br>')
   const { makeMarkdownParser } = await import('#shared/markdown/flavored-markdown')
   return makeMarkdownParser().render(text)
 }
