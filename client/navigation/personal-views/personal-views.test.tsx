@@ -28,4 +28,9 @@ test('personal views stand in the order that the user gives them', async () => {
   await expect.poll(() => links().map(link => link.textContent)).toEqual(['View 3', 'View 1', 'View 2'])
   const stored = async () => sortBy(await store.userViews().load(), ['sortOrder']).map(({ name }) => name)
   await expect.poll(stored).toEqual(['View 3', 'View 1', 'View 2'])
+
+  // What stands below them must not move while they load the next time.
+  const heightOf = (place: Element) => place.firstElementChild?.getBoundingClientRect().height
+  const height = heightOf(shown)
+  await expect.poll(() => heightOf(show(<PersonalViews />))).toBe(height)
 })

@@ -1,10 +1,21 @@
 import { kebabCase } from 'es-toolkit'
 import './personal-views.css'
-import { allIdOf, component, getIconClassNamesForViewType, ObservableValue, stateLink, text } from '#client/core'
+import {
+  allIdOf,
+  component,
+  directive,
+  getIconClassNamesForViewType,
+  ObservableValue,
+  observeSize,
+  peek,
+  stateLink,
+  text,
+} from '#client/core'
 import { Button, DialogToggle, findDialog, Icon, iconOf, Sortable } from '#client/ui'
 import type { UserView } from '#contract/views'
 import type texts from '#localization/en/personal-views.json'
 import { userViewModi } from '#shared/views/view-types'
+import { heightOfPersonalViews } from '../sidebar/content'
 
 declare module '#client/core' {
   interface Texts extends PersonalViewTexts {}
@@ -24,16 +35,24 @@ export const PersonalViews = component('tavrikNavigationPersonalViews', (_, scop
   const { view$ } = scope.service('NavigationBarParameterService')
   const urls = scope.service('TavrikUrlService')
   const create = findDialog(scope, 'CreateUserViewDialog')
-  const views$ = ObservableValue<readonly UserView[]>([])
+  const views$ = ObservableValue<readonly UserView[] | null>(null)
+  const height$ = scope.PersistedObservableValue(heightOfPersonalViews)
+  const measures = directive(
+    observeSize({}, ({ outerHeight }) => {
+      if (peek(views$)) height$.setValue(outerHeight)
+    }),
+  )
   scope.own(store.userViews().stream(views => views$.setValue(views)))
 
   return () => {
-    const shown = views$.getValue().filter(({ type }) => elements.has(elementNames.get(type) ?? ''))
-    if (!shown.length && !create) return null
+    const views = views$.getValue()
+    const shown = (views ?? []).filter(({ type }) => elements.has(elementNames.get(type) ?? ''))
+    const room = views ? undefined : { minHeight: `${peek(height$)}px` }
+    if (!shown.length && !create) return <div ref={measures} style={room} />
     const isOpen = !collapse.isCollapsed({ key })
     const current = view$.getValue()?.uuid
     return (
-      <>
+      <div ref={measures} class="tavrik-navigation-personal-views" style={room}>
         <div class="tavrik-navigation-personal-views__header">
           <button
             type="button"
@@ -82,7 +101,7 @@ export const PersonalViews = component('tavrikNavigationPersonalViews', (_, scop
             )}
           </Sortable>
         )}
-      </>
+      </div>
     )
   }
 })

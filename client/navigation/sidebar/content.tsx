@@ -1,6 +1,6 @@
 /** The navigation itself, the same in the sidebar and in the dialog. */
 import './sidebar.css'
-import { component, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, peek, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countNews } from '#client/shell'
 import { Count, DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
 import { isInTree } from '../tree/nodes'
@@ -14,7 +14,14 @@ const screens: readonly { name: string; icon: IconName; title: TextKey }[] = [
   { name: 'inbox', icon: 'inbox', title: 'ROUTES.INBOX' },
 ]
 
+/**
+ * The personal views come after home. Their room is kept from the start: else what stands below them would move away from
+ * the pointer.
+ */
+export const heightOfPersonalViews = { key: 'tavrik-navigation-personal-views-height', value: 0 }
+
 export const NavigationContent = component('tavrikNavigation', (_, scope) => {
+  const height$ = scope.PersistedObservableValue(heightOfPersonalViews)
   const offered = screens.filter(({ name }) => scope.service('TavrikUrlService').hasState(name))
   const { state$ } = scope.service('TavrikUrlService')
   return () => (
@@ -35,7 +42,9 @@ export const NavigationContent = component('tavrikNavigation', (_, scope) => {
         </a>
       ))}
       <div class="tavrik-navigation__content tavrik-move-entry-to-list-target-container ui-sidebar__scroll ui-scroll">
-        <LateButton component="tavrik-navigation-personal-views" />
+        <div class="tavrik-navigation__late" style={{ '--tavrik-late-height': `${peek(height$)}px` }}>
+          <LateButton component="tavrik-navigation-personal-views" />
+        </div>
         <RecentLists />
         <ResourceTree />
         <OtherOrganizations />
