@@ -28,7 +28,10 @@ export const GanttView = component<ListViewProps>('tavrikGanttView', ({ context$
       isPanelOpen$.setValue(!peek(gantt.connected$).length && peek(gantt.unconnected$).length > 0)
     }),
   )
-  const isWorkloadShown$ = scope.ComputedObservableValue(() => gantt.settings$.getValue().showResourcePlanning)
+  // With the table, below which it stands.
+  const isWorkloadShown$ = scope.ComputedObservableValue(
+    () => gantt.settings$.getValue().showResourcePlanning && gantt.entries.loading.state$.getValue().at === 'loaded',
+  )
 
   const beside: BesideColumns = {
     canvasWidth$: gantt.axis.canvasWidth$,
