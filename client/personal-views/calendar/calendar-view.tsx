@@ -221,8 +221,8 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
       <>
         {tools.render()}
         {canCreate() && (
-          <Button kind="primary" icon="plus" onPress={addOnSelectedDay}>
-            {text('PERSONAL_VIEWS.NEW_ENTRY')}
+          <Button kind="primary" icon="plus" aria-label={text('PERSONAL_VIEWS.NEW_ENTRY')} onPress={addOnSelectedDay}>
+            <span class="tavrik-calendar__word">{text('PERSONAL_VIEWS.NEW_ENTRY')}</span>
           </Button>
         )}
       </>

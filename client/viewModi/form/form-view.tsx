@@ -49,8 +49,8 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
       <>
         {!isPhone && <span class="ui-push" />}
         {!isGuest && !isPhone && (
-          <a {...stateLink(scope, { name: 'forms' }, { class: 'ui-button ui-button--quiet' })}>
-            {text('FORM_VIEW.ALL_FORMS')}
+          <a {...stateLink(scope, { name: 'forms' }, { class: 'tavrik-form-tool ui-button ui-button--quiet' })}>
+            <span class="ui-truncate">{text('FORM_VIEW.ALL_FORMS')}</span>
           </a>
         )}
         {!isGuest && (
@@ -67,22 +67,33 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
         )}
         {isPhone && <span class="ui-push" />}
         {mode === 'fill' && run$.getValue() && form.canPublish$.getValue() && (
-          <Button icon="link" label={isPhone ? text('FORM_VIEW.PREFILLED_LINK') : undefined} onPress={shareLink}>
-            {!isPhone && text('FORM_VIEW.PREFILLED_LINK')}
+          <Button
+            class="tavrik-form-tool"
+            icon="link"
+            label={isPhone ? text('FORM_VIEW.PREFILLED_LINK') : undefined}
+            onPress={shareLink}
+          >
+            {!isPhone && <span class="ui-truncate">{text('FORM_VIEW.PREFILLED_LINK')}</span>}
           </Button>
         )}
         {mode === 'edit' && form.canPublish$.getValue() && (
-          <Button icon="world" label={isPhone ? text('FORM_VIEW.PUBLISH') : undefined} onPress={openPublishing}>
-            {!isPhone && text('FORM_VIEW.PUBLISH')}
+          <Button
+            class="tavrik-form-tool"
+            icon="world"
+            label={isPhone ? text('FORM_VIEW.PUBLISH') : undefined}
+            onPress={openPublishing}
+          >
+            {!isPhone && <span class="ui-truncate">{text('FORM_VIEW.PUBLISH')}</span>}
           </Button>
         )}
         {mode === 'edit' && !form.isReadOnly$.getValue() && (
           <Button
+            class="tavrik-form-tool tavrik-form-tool--first-cut"
             icon="plus"
             label={isPhone ? text('FORM_VIEW.ADD_PAGE') : undefined}
             onPress={() => void form.addPage()}
           >
-            {!isPhone && text('FORM_VIEW.ADD_PAGE')}
+            {!isPhone && <span class="ui-truncate">{text('FORM_VIEW.ADD_PAGE')}</span>}
           </Button>
         )}
       </>
