@@ -1,4 +1,5 @@
 import './organization-selection.css'
+import { faceOf } from '#client/controls'
 import { peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { Avatar, Button, defineDialog, findDialog, ListRow, OrganizationTile, ScrollPane, SwitchRow } from '#client/ui'
 import type { Organization } from '#contract/organizations'
@@ -62,7 +63,7 @@ export const OrganizationSelectionDialog = defineDialog(
         <ScrollPane axis="y" class="tavrik-organization-selection">
           {user && (
             <ListRow
-              left={<Avatar name={user.fullname} size="m" isDecoration />}
+              left={<Avatar {...faceOf(user)} size="m" isDecoration />}
               title={user.fullname}
               subTitle={organizations.getEmailAddressForUser(user)}
               opens="page"
