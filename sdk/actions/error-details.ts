@@ -1,7 +1,10 @@
 import type { ActionErrorDetails, QueuedAction } from '#contract/store'
-import { TavrikError } from '#shared/errors/errors'
+import { type ErrorKey, errorKeyOf, TavrikError } from '#shared/errors/errors'
 import type { Data, ErrorMessage } from '../interfaces'
 import { type AnyHandler, actedOf, canBeShown } from './handlers'
+
+/** So the server refuses a list that was archived, or is not shared with the user any more. */
+const goneErrors: readonly ErrorKey[] = ['NOT_FOUND', 'FORBIDDEN', 'LIST_IS_DEPRECATED']
 
 /** Says in words what failed, for the person who decides whether to try again. */
 export function explainFailure(
@@ -15,6 +18,8 @@ export function explainFailure(
   const handler = getHandler(action.action)
   const { listId } = action.identifiers as { listId?: number }
   const isKept = listId === undefined || data.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce
+  const isListGone =
+    listId !== undefined && goneErrors.includes(errorKeyOf(error.code)) && !data.get('LIST', { id: listId })
   const explain = (): ErrorMessage => {
     if (action.missingSecrets) return { translateId: 'STORE.ERROR_MESSAGES.SECRET_NEEDED' }
     try {
@@ -30,6 +35,7 @@ export function explainFailure(
     code: error.code,
     serverSideErrorMessage: error.message || error.description,
     actionIsAvailableOffline: Boolean(isKept) && canBeShown(handler, data, action),
+    ...(isListGone && { isListGone }),
     ...explain(),
   }
 }

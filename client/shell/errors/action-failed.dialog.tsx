@@ -3,6 +3,8 @@ import { ObservableValue, peek, text } from '#client/core'
 import { Button, DialogContent, DialogFooter, defineDialog, Field, Form, makeForm, PasswordInput } from '#client/ui'
 import type { ActionErrorDetails, QueuedAction } from '#contract/store'
 import { getTranslatedErrorMessage } from './error-words'
+import { dropOrSayWhy } from './failed-actions'
+import { isByPerson } from './follow-queue'
 import { findTyped, nameChange } from './queued-changes'
 
 export type Decision = { is: 'drop' } | { is: 'retry'; secrets?: Record<string, string> }
@@ -11,6 +13,8 @@ interface ActionFailedInput {
   action: QueuedAction
   details: Partial<ActionErrorDetails>
 }
+
+const listIdOf = ({ identifiers }: QueuedAction) => (identifiers as { listId?: number }).listId
 
 /**
  * Closes by its two buttons alone: a key or a click that was meant for something else must not decide about somebody's
@@ -26,11 +30,23 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
     const canRetry = !names.includes('captcha')
     const secrets = canRetry ? names.map(name => ({ name, value$: ObservableValue('') })) : []
     const form = makeForm(scope)
+    const needed = { TavrikStore: scope.service('TavrikStore'), Injector: scope.service('Injector') }
+    /** With its list go all changes of it: after a day without a connection nobody wants to be asked about each. */
+    const others = peek(details$).isListGone
+      ? needed.TavrikStore.getQueue().filter(
+          other => other.uuid !== action.uuid && isByPerson(other) && listIdOf(other) === listIdOf(action),
+        )
+      : []
+    const count = others.length + 1
 
-    $dialog.setCloseHandler(({ reasonToClose, resolve, reject }) => {
+    $dialog.setCloseHandler(async ({ reasonToClose, resolve, reject }) => {
       const typed = Object.fromEntries(secrets.map(({ name, value$ }) => [name, peek(value$)]))
       if (reasonToClose === 'decided') reject()
-      if (reasonToClose === 'drop') resolve({ is: 'drop' })
+      if (reasonToClose === 'drop') {
+        // The last one first: the one that failed holds back all behind it.
+        for (const { uuid } of others.toReversed()) await dropOrSayWhy(needed, uuid)
+        resolve({ is: 'drop' })
+      }
       if (reasonToClose === 'retry' && form.check()) resolve({ is: 'retry', ...(secrets.length && { secrets: typed }) })
     })
     const retry = () => void $dialog.submit('retry')
@@ -38,13 +54,19 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
     return () => (
       <>
         <DialogContent class="tavrik-action-failed">
-          <h2 class="tavrik-ui-dialog__question">{text('ACTION_FAILED.TITLE')}</h2>
+          <h2 class="tavrik-ui-dialog__question">
+            {others.length ? text('SHELL.NOT_SAVED', { count }) : text('ACTION_FAILED.TITLE')}
+          </h2>
           <p class="ui-secondary" dir="auto">
-            {getTranslatedErrorMessage(details$.getValue())}
+            {others.length ? text('ACTION_FAILED.LIST_GONE') : getTranslatedErrorMessage(details$.getValue())}
           </p>
-          <p class="tavrik-action-failed__change" dir="auto">
-            <span class="ui-muted">{nameChange(action)}</span> {findTyped(action)}
-          </p>
+          <div class="tavrik-action-failed__change">
+            {[action, ...others].map(each => (
+              <p key={each.uuid} dir="auto">
+                <span class="ui-muted">{nameChange(each)}</span> {findTyped(each)}
+              </p>
+            ))}
+          </div>
           {secrets.length > 0 && (
             <Form of={form} onSubmit={retry}>
               {secrets.map(({ name, value$ }) => (
@@ -63,7 +85,7 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
             </Button>
           )}
           <Button size="l" kind="quiet-danger" onPress={() => void $dialog.submit('drop')}>
-            {text('ACTION_FAILED.DROP')}
+            {text(others.length ? 'ACTION_FAILED.DROP_ALL' : 'ACTION_FAILED.DROP')}
           </Button>
         </DialogFooter>
       </>

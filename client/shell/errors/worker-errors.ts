@@ -42,6 +42,12 @@ const toasts: Record<WorkerErrorType, (data: Told, surroundings: Surroundings) =
     showReloadButton: true,
     uniqueKey: 'tavrik-sdk-shared-worker-alive-request-failed',
   }),
+  FIELD_GONE: ({ message }) => ({
+    title: text('CONTROLS.NOT_SAVED'),
+    message: `${text('ELEMENT_NOT_FOUND')}: ${message}`,
+    showOkayButton: true,
+    uniqueKey: `tavrik-field-gone ${message}`,
+  }),
   DOCUMENT_SYNC_ERROR({ error, incomingMessage }, { findWorkspaceName }) {
     const name = findWorkspaceName(incomingMessage?.data?.workspaceId)
     return {

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { text } from '#client/core'
+import { anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+
+test('changes of a list that was archived meanwhile are asked about once, and all are named', async () => {
+  const titles = ['Call the printer', 'Order paper', 'Book a table']
+  const { store, server } = await openTestPage({
+    entries: titles.map(title => anEntry(title)),
+    more: step => step.set('LIST', { id: 1 }, null),
+  })
+  // Once more than it is sent again by itself.
+  server.refuseNext('UPDATE_LIST_ENTRY', 'NOT_FOUND', 2)
+  const question = () => document.querySelector<HTMLElement>('[role=alertdialog]')
+  for (const title_text of titles)
+    store.dispatch(store.entry({ listId: 1, uuid: title_text }).update({ title_text })).catch(() => {})
+  await expect.poll(() => titles.filter(title => question()?.textContent.includes(title))).toEqual(titles)
+  const drop = [...(question()?.querySelectorAll('button') ?? [])].find(
+    button => button.textContent === text('ACTION_FAILED.DROP_ALL'),
+  )
+  await userEvent.click(drop as HTMLElement)
+  await expect.poll(() => store.getQueue()).toEqual([])
+  await expect.poll(question).toBeNull()
+})
