@@ -1,5 +1,5 @@
-import { upperFirst } from 'es-toolkit'
-import { component, ObservableValue, tavrikIsOnMobilePhone, text } from '#client/core'
+import { isEqual, upperFirst } from 'es-toolkit'
+import { component, getLocale, ObservableValue, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import { Button } from '#client/ui'
 import { createUUID } from '#shared/utils/random'
@@ -58,21 +58,25 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
   const homeScreens = scope.service('HomeScreenService')
   const { migrateWidgets } = scope.service('WidgetService')
   const dialogs = scope.service('TavrikUiDialogService')
-  const formats = new Intl.DateTimeFormat(document.documentElement.lang || undefined, {
-    ...(tavrikIsOnMobilePhone
-      ? { weekday: 'short', day: 'numeric', month: 'short' }
-      : { weekday: 'long', day: 'numeric', month: 'long' }),
-  })
-  const date = upperFirst(formats.format(new Date()))
+  const nameToday = () =>
+    upperFirst(
+      new Intl.DateTimeFormat(getLocale(), {
+        ...(tavrikIsOnMobilePhone
+          ? { weekday: 'short', day: 'numeric', month: 'short' }
+          : { weekday: 'long', day: 'numeric', month: 'long' }),
+      }).format(new Date()),
+    )
 
-  // The same ones for as long as the screen lives.
+  // The same ones for as long as the screen lives, but for their titles, which follow the language.
   let usual: readonly WidgetRecord[] | undefined
+  const uuid = authentication.currentUser?.uuid ?? createUUID()
   const stored$ = scope.ComputedObservableValue(
     (): readonly WidgetRecord[] => {
       const stored = authentication.userSettings$.getValue().projectsDashboardWidgets
       if (stored) return migrateWidgets(stored)
-      usual ??= makeUsual(authentication.currentUser?.uuid ?? createUUID(), makeDefaultWidgets())
-      return usual
+      const inLanguage = makeUsual(uuid, makeDefaultWidgets())
+      if (!isEqual(usual, inLanguage)) usual = inLanguage
+      return usual as readonly WidgetRecord[]
     },
     { distinctUntilChanged: true },
   )
@@ -97,7 +101,7 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
 
   return () => (
     <main class="tavrik-dashboard-screen">
-      <NavigationBar title={date}>
+      <NavigationBar title={nameToday()}>
         {offersClassic && (
           <Button
             kind="quiet"
