@@ -347,7 +347,7 @@ test('a colleague finds what is shared with him, and is offered only what he may
     'Activities',
     'Mute notifications',
     'Open in new tab',
-    'Send as email',
+    'Send as e-mail',
     'Print',
     'Export',
   ])
