@@ -23,9 +23,15 @@ test('a list takes no more than the memory does, and goes on with what is there'
   expect(await change(300_000)).toBe(429)
   const prepare = vi.spyOn(runtime.database, 'prepare')
   expect(await change(10)).toBeUndefined()
-  expect(
-    prepare.mock.calls.filter(([statement]) => statement.includes('octet_length')),
-    'a short one',
-  ).toEqual([])
+  const counts = prepare.mock.calls.filter(([statement]) => statement.includes('total(octet_length'))
+  expect(counts, 'not all is counted for each short change').toEqual([])
   expect((await add(100_000)).status).toBeUndefined()
+
+  // Many short texts are a long one.
+  const short = Array.from({ length: 200 }, () => ({ uuid: createUUID() }))
+  expect(await ask('POST lists/:listAllId/entries-bulk', short, list)).toHaveLength(200)
+  const write = { selectAll: true, listEntryUuids: [], value: 'a'.repeat(4000) }
+  const inNotes = { ...list, elementAllId: field('notes').uuid, bulkAction: 'set' }
+  const written = ask('PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction', write, inNotes)
+  expect((await written).error?.statusCode).toBe(429)
 })

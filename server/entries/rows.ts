@@ -29,8 +29,8 @@ const mostWritten = 250_000_000
 
 /** What a list may hold before anybody has looked how much it is. */
 const firstRoom = 10_000_000
-/** Changes as short as this go on in a list that is full. */
-const alwaysWritten = 10_000
+/** In bytes. So much longer an entry may become in a list that is full: people go on ticking and sorting what is there. */
+const alwaysAdded = 1000
 
 /** Adds to an entry that was just read what it shows of people and categories. */
 export type Complete = (entry: ListEntry) => void
@@ -58,18 +58,30 @@ export class Rows {
 
   /** In bytes. A list lies in memory as a whole while somebody works in it: one of any size would end the server. */
   mostInList = 200_000_000
-  /** How much may still be written into each list until it could be full. */
+  /** How much may be added to each list for certain. Below zero it is full, and has only grown by short changes since. */
   readonly #rooms = new Map<number, number>()
-  #takeRoom(listId: number, length: number, isNew: boolean): void {
-    const room = (this.#rooms.get(listId) ?? Math.min(firstRoom, this.mostInList)) - length
-    this.#rooms.set(listId, room)
-    // Else a full list would be counted again for each of the thousands of entries that are sorted or ticked in it.
-    if (room >= 0 || (!isNew && length <= alwaysWritten)) return
-    const { held } = this.#database
+  #takeRoom({ listId, id }: ListEntry, fields: string, isNew: boolean): void {
+    const length = Buffer.byteLength(fields)
+    const room = this.#rooms.get(listId) ?? Math.min(firstRoom, this.mostInList)
+    if (length <= room) return void this.#rooms.set(listId, room - length)
+    const added = isNew ? length : length - this.#lengthOf(id as number)
+    if (added <= 0) return
+    const least = isNew || added > alwaysAdded ? 0 : -this.mostInList / 2
+    // The whole list is counted only where it may be full: a change can be about each of its entries.
+    if (room - added < least) this.#rooms.set(listId, this.mostInList - this.#countHeld(listId) - added)
+    else this.#rooms.set(listId, room - added)
+    if ((this.#rooms.get(listId) as number) < least)
+      throw new TavrikError('API_LIMIT_EXCEEDED', 'This list holds too much')
+  }
+  #lengthOf(entryId: number): number {
+    const row = this.#database.prepare('SELECT octet_length(fields) AS length FROM entries WHERE id = ?').get(entryId)
+    return (row as { length: number } | undefined)?.length ?? 0
+  }
+  #countHeld(listId: number): number {
+    const row = this.#database
       .prepare('SELECT total(octet_length(fields)) AS held FROM entries WHERE listId = ?')
-      .get(listId) as { held: number }
-    this.#rooms.set(listId, Math.max(0, this.mostInList - held - length))
-    if (held + length > this.mostInList) throw new TavrikError('API_LIMIT_EXCEEDED', 'This list holds too much')
+      .get(listId)
+    return (row as { held: number }).held
   }
 
   /** What the open write has written, in characters. */
@@ -81,7 +93,7 @@ export class Rows {
     this.#written.length += fields.length
     if (this.#written.length > mostWritten)
       throw new TavrikError('API_LIMIT_EXCEEDED', 'This would write too much to be done at once')
-    this.#takeRoom(entry.listId, fields.length, isNew)
+    this.#takeRoom(entry, fields, isNew)
     return [id, fields]
   }
   insert(entry: ListEntry): void {
