@@ -302,7 +302,11 @@ async function replayInto(
     field.setRangeText(typed, field.selectionStart ?? 0, field.selectionEnd ?? field.value.length, 'end')
     field.dispatchEvent(new InputEvent('input', { bubbles: true, data: typed, inputType: 'insertText' }))
   }
+  let hasText = false
   for (const { typed, key, shiftKey } of keys) {
+    hasText ||= typed !== ''
+    // Pressed once more to open it. In there it would take back the choice that stands first.
+    if (key === 'Enter' && !hasText) continue
     type(typed)
     // What the text finds is drawn before a key chooses among it, as if it had been typed.
     await undefined

@@ -79,6 +79,16 @@ test('by the keyboard alone: walk, type over a number, tick a box, and add an en
   expect([(await stored('Label')).hours_number, (await stored('Box')).ok_checked]).toEqual([7.5, true])
 })
 
+test('the key for menus opens that of the selected entry', async () => {
+  const { place, where } = await open()
+  place.querySelector<HTMLElement>('.tavrik-cell-editor > input')?.focus()
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}')
+  await expect.poll(where).toBe('Label title')
+  // What browsers make of that key.
+  document.activeElement?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
+  await expect.element(page.getByRole('dialog', { name: 'Label' })).toBeVisible()
+})
+
 test('the menu of a group closes all groups, and opens them again', async () => {
   const { view, place } = await open()
   view.extendSettings({ groupBy: ['hours'] })
@@ -281,4 +291,19 @@ test('a category that is typed before its dialog is there is the one that Enter 
   document.execCommand('insertText', false, 'doing')
   pressEnter()
   await expect.poll(() => stored('Logo')).toMatchObject({ stage_categories: [2] })
+})
+
+test('a cell that is pressed, and opened once more by Enter before its dialog is there, keeps its category', async () => {
+  const stage = taskFields.find(({ uuid }) => uuid === 'stage') as (typeof taskFields)[number]
+  const { cell, store } = await open(['Logo'], [...elements, stage])
+  await store.dispatch(store.entry({ listId, uuid: 'Logo' }).update({ stage_categories: [2] }))
+  await expect.poll(() => cell('Logo', 'stage').textContent).toBe('Doing')
+  await userEvent.click(cell('Logo', 'stage'))
+  const enter = { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true }
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', enter))
+  const findChosen = () =>
+    [...document.querySelectorAll('[role=option][aria-selected=true]')].map(({ textContent }) => textContent)
+  await expect.poll(() => document.querySelector('[role=option]')).not.toBeNull()
+  await painted()
+  expect(findChosen()).toEqual(['Doing'])
 })
