@@ -111,10 +111,12 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     if (row?.type === 'entryRow' && element)
       assignPerson({ entry: row.entry, element, context: peek(table.cellContext$) }, detail.id)
   }
+  /** Asked for by its key, it comes from the field in which the selected cell waits for keys. */
   const openContextMenu = (event: MouseEvent) => {
-    const place = (event.target as Element).closest('[role=gridcell]') ?? document.getElementById(table.mainCellId)
+    const place =
+      (event.target as Element).closest('[data-key] [role=gridcell]') ?? document.getElementById(table.mainCellId)
     const rowKey = place?.closest<HTMLElement>('[data-key]')?.dataset.key
-    if (!place || !rowKey || (event.target as Element).closest('a, input')) return
+    if (!place || !rowKey || (event.target as Element).closest('a, input:not([data-takes-no-text])')) return
     event.preventDefault()
     openMenu(rowKey, place)
   }
