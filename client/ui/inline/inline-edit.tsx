@@ -270,10 +270,11 @@ class Edit implements InlineEdit {
     const { editor, focusedBefore, scope } = this.#session
     this.#session = undefined
     this.#isKeptOpen = false
+    // Only what is shown again can take the focus.
+    this.#element.hidden = false
     returnFocus(editor, focusedBefore)
     scope.end()
     editor.remove()
-    this.#element.hidden = false
     this.#container.classList.remove(classes.inProgress)
   }
 
@@ -358,6 +359,7 @@ function makeEditor(element: HTMLElement, value: string, isMultiline = false): H
   editor.classList.add(classes.input)
   editor.classList.toggle(classes.multiline, isMultiline)
   editor.role = 'textbox'
+  editor.ariaLabel ??= element.textContent
   editor.ariaMultiLine = String(isMultiline)
   editor.textContent = value
   makeEditable(editor)
