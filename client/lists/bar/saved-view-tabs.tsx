@@ -37,6 +37,9 @@ export const inShownOrder = <View extends SavedView>(views: readonly View[]): re
   ...views.filter(({ isPublic }) => isPublic),
 ]
 
+/** The view that the arrow keys opened from its tab. Its screen brings tabs of its own, which take the focus over. */
+let openedFromTab: string | undefined
+
 /**
  * Each view has an address, so Back leads to the one before. Those without room wait in a menu; a press on the open one
  * leads to its settings.
@@ -69,6 +72,7 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
   const findView = (uuid: string) => peek(saved.views$).find(view => view.uuid === uuid)
   function open(uuid: string): void {
     const view = findView(uuid)
+    openedFromTab = document.activeElement?.matches('.tavrik-view-tabs [role=tab]') ? uuid : undefined
     if (view) void urls.goToState(saved.placeOf(view))
   }
   /** With Ctrl or the middle button, as a link would. */
@@ -101,6 +105,12 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
       scope.listen(element, 'click', toggleSettings, { capture: true }),
     ]
     const leaveSet = ref(element.querySelector<HTMLElement>('[role=tablist]'))
+    if (openedFromTab === peek(openUuid$))
+      scope.after(0, () => {
+        if (document.activeElement === document.body)
+          element.querySelector<HTMLElement>('[role=tab][aria-selected=true]')?.focus()
+      })
+    openedFromTab = undefined
     return () => {
       leaveSet?.()
       observer.disconnect()

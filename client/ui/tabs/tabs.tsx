@@ -112,6 +112,8 @@ function moveByKey(event: TargetedKeyboardEvent<HTMLElement>): void {
   const next = { Home: 0, End: -1, [forwards]: (present + 1) % tabs.length, [backwards]: present - 1 }[event.key]
   if (next === undefined) return
   event.preventDefault()
+  // What the tab opens may listen for arrows too, and be there before this one has gone through the page.
+  event.stopPropagation()
   tabs.at(next)?.focus()
   tabs.at(next)?.click()
 }
