@@ -29,7 +29,6 @@ import {
   type PlacedSource,
   spanOfValue,
 } from '../engine/calendar-event'
-import { plainDate } from '../engine/days'
 import { type DrawnDates, type GridPlace, minuteStep, type Pull, planArrival, planDrag, planNew } from './plan-drag'
 
 export interface CalendarGrid {
@@ -60,6 +59,7 @@ const wayBack = 500
 
 export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addEntry }: CalendarHost) {
   const store = scope.service('TavrikStore')
+  const dates = scope.service('DateControlService')
   const { zone$, calendarEvents$ } = data
   /** The event as the drop would leave it. */
   const held$ = ObservableValue<EntryEvent | null>(null)
@@ -182,8 +182,8 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
         const { days = 0, minutes = 0 } = grid.step(step)
         const minute = to.minute === undefined ? undefined : to.minute + minutes
         show({ day: to.day + days, minute })
-        const day = peek(held$)?.startDay
-        if (day !== undefined) drag.tell(plainDate(day).toLocaleString())
+        const shown = peek(held$)
+        if (shown) drag.tell(dates.getDisplayString(shown))
         return undefined
       },
       onDrop() {

@@ -7,6 +7,7 @@ import type { ListEntry } from '#contract/entries'
 import { getTaskData, isDone } from '#shared/tasks/tasks'
 import type { CalendarHost } from '../calendar-host'
 import type { CalendarEvent, EntryEvent } from '../engine/calendar-event'
+import { formatDay } from '../engine/days'
 import type { CalendarDrags } from './calendar-drags'
 
 interface Shape {
@@ -78,6 +79,11 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
       ...{ startDate, hasTime, timeOnly: true },
       endDate: withEnd && endDate > startDate ? endDate : null,
     })
+  /** Others see them by the place of the event. */
+  const daysOf = ({ startDay, endDay }: CalendarEvent): string =>
+    (startDay === endDay ? [startDay] : [startDay, endDay])
+      .map(day => formatDay(day, { weekday: 'long', day: 'numeric', month: 'long' }))
+      .join(' – ')
   const isFinished = ({ listEntry }: EntryEvent) => {
     const taskData = taskDataByListId$.getValue()[listEntry.listId]
     return Boolean(taskData && isDone(listEntry, taskData))
@@ -137,7 +143,7 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
         data-color={colorOf(event)}
         data-event={event.key}
         data-pull={drags.canDrag(event) ? 'move' : undefined}
-        aria-label={[title, time].filter(Boolean).join(', ')}
+        aria-label={[title, time, daysOf(event)].filter(Boolean).join(', ')}
         {...(isOurs && isSelected(event.listEntry) && selected)}
         role={href === undefined ? 'button' : undefined}
         tabIndex={0}
