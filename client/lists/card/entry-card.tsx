@@ -88,10 +88,13 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
     )
   }
 
+  const nameOf = (entry: ListEntry): string =>
+    isDenied(entry)
+      ? text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')
+      : (getInContext('tavrikUiBadge.getEntryDisplayString', inContext(entry)) ?? '')
+
   function drawTitle(entry: ListEntry, isReadOnly: boolean): ComponentChildren {
-    const context = inContext(entry)
-    const name = getInContext('tavrikUiBadge.getEntryDisplayString', context) ?? ''
-    const look = getInContext('tavrikUiBadge.getEntryDisplayStringClassNames', context)
+    const look = getInContext('tavrikUiBadge.getEntryDisplayStringClassNames', inContext(entry))
     const checkbox = drawCheckbox(isReadOnly)
     return (
       <h3 class="ui-card__title">
@@ -104,7 +107,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
           href={isEditing$.getValue() ? undefined : card.getHref()}
           ref={card.title}
         >
-          {isDenied(entry) ? text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED') : markText(name, card.getSearchedTexts())}
+          {isDenied(entry) ? nameOf(entry) : markText(nameOf(entry), card.getSearchedTexts())}
         </a>
       </h3>
     )
@@ -178,6 +181,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
             cover.state !== 'none' && `tavrik-badge-image-${isInLine && position === 'top' ? 'right' : position}`,
           )}
           {...attributesOf(entry, isSelected$.getValue())}
+          aria-label={nameOf(entry)}
           data-color={color$.getValue()}
           onClick={card.press}
           onAuxClick={card.press}

@@ -56,8 +56,10 @@ export interface RowDragOptions<T extends object, Of> {
   onRefused?(row: T): void
   onEnd?(): void
   findTarget?(row: T, point: Point): RowTarget | undefined
-  /** In pixels: how far an arrow to the side moves the point. */
+  /** In pixels: how far an arrow to the side moves the point. Without it, such an arrow leads to the rows beside. */
   sidewaysStep?: number
+  /** What these rows are called for people who can't see where the held one is. */
+  nameOf?(of: Of): string
 }
 
 /**
@@ -138,8 +140,21 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
       if (member === at.member && index === at.place.index) return true
       at = { member, place }
       show()
-      drag.tell(text('UI.DRAG.PLACE', { place: index + 1, count: othersIn(member).length + 1 }))
+      const [name, shown] = [options.nameOf?.(member.of), { place: index + 1, count: othersIn(member).length + 1 }]
+      drag.tell(name ? text('UI.DRAG.PLACE_IN', { ...shown, name }) : text('UI.DRAG.PLACE', shown))
       return true
+    }
+    /** By an arrow. The nearest ones on that side, at the same height. */
+    function goBeside(way: -1 | 1): void {
+      const here = at.member.element.getBoundingClientRect()
+      const distanceTo = ({ element }: Member<T, Of>) => {
+        const { left, top, bottom } = element.getBoundingClientRect()
+        return top < here.bottom && bottom > here.top ? (left - here.left) * way : 0
+      }
+      const beside = [...members].filter(member => distanceTo(member) > 0)
+      const next = beside.sort((one, other) => distanceTo(one) - distanceTo(other))[0]
+      if (next && goTo(next, Math.min(at.place.index, othersIn(next).length)))
+        next.element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     }
 
     function indexAt(member: Member<T, Of>, { y }: Point): number {
@@ -190,6 +205,7 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
         options.onMove?.(row, at.place, point, at.member.of)
       },
       onStep({ x, y }: Step) {
+        if (x && options.sidewaysStep === undefined) goBeside(x)
         const { member, place } = at
         const last = othersIn(member).length
         for (let index = place.index + y; y && index >= 0 && index <= last; index += y) if (goTo(member, index)) break
@@ -253,6 +269,9 @@ function markSlot(drag: Drag, find: () => HTMLElement | undefined) {
     if (life.isEnded) return
     const slot = find()
     if (slot !== marked) unmark()
+    // Among the rows beside it is another element, and its old one shows another row.
+    if (drag.by === 'keys' && slot && !slot.contains(document.activeElement))
+      slot.querySelector<HTMLElement>('[tabindex="0"], a, button')?.focus({ preventScroll: true })
     marked = slot
     slot?.setAttribute('data-drag-slot', drag.by === 'keys' ? 'lifted' : 'empty')
   }

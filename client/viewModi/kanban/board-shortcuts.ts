@@ -5,6 +5,7 @@
 import { clamp } from 'es-toolkit'
 import { peek, type Scope, tavrikIsOnMobile } from '#client/core'
 import { AMOUNT_AS_MUCH_AS_POSSIBLE, AMOUNT_ONE_PAGE, TavrikShortcutLogic } from '#client/ui'
+import { findFocusedCard, focusCard } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { BoardCell } from './board/board-cell'
 import type { Kanban } from './kanban-controller'
@@ -91,9 +92,13 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
     return amount
   }
 
-  const show = (cell: BoardCell, index: number) => {
+  const show = (cell: BoardCell, index: number, uuid: string | undefined) => {
     void showCell(cell)
-    void stateOf(cell).scroller.scrollTo({ rowIndex: Math.max(0, index), minimalMovement: true, padding: 8 })
+    void stateOf(cell)
+      .scroller.scrollTo({ rowIndex: Math.max(0, index), minimalMovement: true, padding: 8 })
+      .then(() => {
+        if (uuid !== undefined && uuid === head && selection.isSelected(uuid)) focusCard(uuid)
+      })
   }
   const leaveField = () => (document.activeElement as HTMLElement | null)?.closest('textarea')?.blur()
   async function selectAt(cell: BoardCell, index: number): Promise<void> {
@@ -102,7 +107,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
     leaveField()
     selection.select([entry.uuid])
     head = entry.uuid
-    show(cell, index)
+    show(cell, index, entry.uuid)
     // An open entry follows.
     if (globals.current.name?.includes('entry')) commands.openEntry?.(entry)
   }
@@ -152,7 +157,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
     const entries = await cell.loadBetween(first, last)
     selection.select(entries.map(({ uuid }) => uuid))
     head = (next === first ? entries[0] : entries.at(-1))?.uuid
-    show(cell, next)
+    show(cell, next, head)
   }
 
   async function reorder(x: Way, y: Way, amount: Amount): Promise<void> {
@@ -180,7 +185,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
     // By then the board has it at its new place.
     scope.after(0, () => {
       const place = placeOf(entry.uuid)
-      if (place) show(place.cell, place.index)
+      if (place) show(place.cell, place.index, entry.uuid)
     })
   }
 
@@ -198,7 +203,14 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
           directionX: Way
           directionY: Way
         }
-        const from = () => placeOf(selection.count() === 0 ? head : findSelected())
+        const from = () => {
+          const focused = findFocusedCard()
+          if (focused !== undefined && !selection.isSelected(focused) && board.findCell(focused)) {
+            selection.clear()
+            head = focused
+          }
+          return placeOf(selection.count() === 0 ? head : findSelected())
+        }
         if (action.type === 'SELECT') void run(() => select(from(), direction, amount, extend === true))
         if (action.type === 'REORDER') void run(() => reorder(directionX, directionY, amount))
         if (action.type === 'SELECT_SECTION')

@@ -153,6 +153,7 @@ export function makeKanban(
     await store.dispatch(move)
   }
   const findList = listTargets(scope)
+  const names = makeTrackNames(scope, listId, listElements$)
   const drags: RowDrags<ColumnRow, BoardCell> = rowDrags<ColumnRow, BoardCell>({
     canDrag: row => row.type === 'entry' && peek(rights.canEdit$),
     accepts(row, _place, to) {
@@ -162,6 +163,7 @@ export function makeKanban(
       return isHere ? !peek(orderBy$) : !peek(isWorkedOut$)
     },
     findTarget: (row, point) => (row.type === 'entry' ? findList(row.entry, point) : undefined),
+    nameOf: ({ column }) => names.nameOf(peek(x$), column),
     async onDrop({ row, above, index, to, isAtOldPlace }) {
       void showCell(to)
       if (isAtOldPlace || row.type !== 'entry') return
@@ -227,7 +229,7 @@ export function makeKanban(
     ...{ context, board, layout, settings$, sumOf$, orderBy$, isOrdered, hasSections },
     ...{ canArrange$, canEditFields$, isWorkedOut$, canEditAutomations$: may('updateListAutomations') },
     ...{ stateOf, showCell, moveEntry, drags, arranging, moveTrackBy, elementOf, tracksOf },
-    names: makeTrackNames(scope, listId, listElements$),
+    names,
     /** Shows the line that adds entries to a cell, ready to be typed into. */
     openAddLine(cell: BoardCell, at: 'top' | 'bottom'): void {
       const { addsAt$, isAwaited$ } = stateOf(cell)

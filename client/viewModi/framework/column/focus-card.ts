@@ -1,0 +1,19 @@
+/**
+ * Arrow keys select cards, and the focus goes with them. So the card is read out, and Space lifts the one that is
+ * selected.
+ */
+
+/** The entry whose card has the focus. Tab may have led there from the selected one. */
+export const findFocusedCard = (): string | undefined =>
+  document.activeElement?.matches('.tavrik-badge')
+    ? (document.activeElement.getAttribute('list-entry-uuid') ?? undefined)
+    : undefined
+
+/** Once the card is in sight. Fields and dialogs keep the focus, and an open entry follows the selection by itself. */
+export function focusCard(uuid: string): void {
+  const { activeElement } = document
+  if (activeElement?.closest('.tavrik-ui-dialog, input, textarea, select, [contenteditable]')) return
+  if (document.querySelector('.tavrik-ui-dialog--entry')) return
+  const card = document.querySelector<HTMLElement>(`main .tavrik-badge[list-entry-uuid="${CSS.escape(uuid)}"]`)
+  if (card !== activeElement) card?.focus({ preventScroll: true })
+}
