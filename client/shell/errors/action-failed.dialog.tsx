@@ -1,7 +1,8 @@
 import './errors.css'
-import { ObservableValue, peek, text } from '#client/core'
+import { type Needs, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogContent, DialogFooter, defineDialog, Field, Form, makeForm, PasswordInput } from '#client/ui'
 import type { ActionErrorDetails, QueuedAction } from '#contract/store'
+import { TavrikError } from '#shared/errors/errors'
 import { getTranslatedErrorMessage } from './error-words'
 import { dropOrSayWhy } from './failed-actions'
 import { isByPerson } from './follow-queue'
@@ -15,6 +16,26 @@ interface ActionFailedInput {
 }
 
 const listIdOf = ({ identifiers }: QueuedAction) => (identifiers as { listId?: number }).listId
+
+/**
+ * With its list go all changes of it: after a day without a connection nobody wants to be asked about each. One that is
+ * shared by a link lies in none of the user's folders, and is there all the same.
+ */
+async function findOthersOfList(
+  { TavrikStore }: Needs<'TavrikStore'>,
+  action: QueuedAction,
+): Promise<readonly QueuedAction[]> {
+  const listId = listIdOf(action) as number
+  const isGone = await TavrikStore.list({ id: listId })
+    .load()
+    .then(
+      list => Boolean(list.deprecated_at),
+      error => TavrikError.from(error).key !== 'NOT_AVAILABLE_OFFLINE',
+    )
+  return TavrikStore.getQueue().filter(
+    other => isGone && other.uuid !== action.uuid && isByPerson(other) && listIdOf(other) === listId,
+  )
+}
 
 /**
  * Closes by its two buttons alone: a key or a click that was meant for something else must not decide about somebody's
@@ -31,65 +52,67 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
     const secrets = canRetry ? names.map(name => ({ name, value$: ObservableValue('') })) : []
     const form = makeForm(scope)
     const needed = { TavrikStore: scope.service('TavrikStore'), Injector: scope.service('Injector') }
-    /** With its list go all changes of it: after a day without a connection nobody wants to be asked about each. */
-    const others = peek(details$).isListGone
-      ? needed.TavrikStore.getQueue().filter(
-          other => other.uuid !== action.uuid && isByPerson(other) && listIdOf(other) === listIdOf(action),
-        )
-      : []
-    const count = others.length + 1
+    /** Undefined while that is not known. Else there is nothing to wait for. */
+    const others$ = ObservableValue<readonly QueuedAction[] | undefined>(peek(details$).isListGone ? undefined : [])
+    if (!peek(others$)) void findOthersOfList(needed, action).then(others => others$.setValue(others))
 
     $dialog.setCloseHandler(async ({ reasonToClose, resolve, reject }) => {
       const typed = Object.fromEntries(secrets.map(({ name, value$ }) => [name, peek(value$)]))
       if (reasonToClose === 'decided') reject()
       if (reasonToClose === 'drop') {
         // The last one first: the one that failed holds back all behind it.
-        for (const { uuid } of others.toReversed()) await dropOrSayWhy(needed, uuid)
+        for (const { uuid } of (peek(others$) ?? []).toReversed()) await dropOrSayWhy(needed, uuid)
         resolve({ is: 'drop' })
       }
       if (reasonToClose === 'retry' && form.check()) resolve({ is: 'retry', ...(secrets.length && { secrets: typed }) })
     })
     const retry = () => void $dialog.submit('retry')
 
-    return () => (
-      <>
-        <DialogContent class="tavrik-action-failed">
-          <h2 class="tavrik-ui-dialog__question">
-            {others.length ? text('SHELL.NOT_SAVED', { count }) : text('ACTION_FAILED.TITLE')}
-          </h2>
-          <p class="ui-secondary" dir="auto">
-            {others.length ? text('ACTION_FAILED.LIST_GONE') : getTranslatedErrorMessage(details$.getValue())}
-          </p>
-          <div class="tavrik-action-failed__change">
-            {[action, ...others].map(each => (
-              <p key={each.uuid} dir="auto">
-                <span class="ui-muted">{nameChange(each)}</span> {findTyped(each)}
-              </p>
-            ))}
-          </div>
-          {secrets.length > 0 && (
-            <Form of={form} onSubmit={retry}>
-              {secrets.map(({ name, value$ }) => (
-                <Field key={name} label={text('ACTION_FAILED.SECRET', { name })} isRequired>
-                  <PasswordInput value$={value$} />
-                </Field>
+    return () => {
+      const known = others$.getValue()
+      const others = known ?? []
+      return (
+        <>
+          <DialogContent class="tavrik-action-failed">
+            <h2 class="tavrik-ui-dialog__question">
+              {others.length ? text('SHELL.NOT_SAVED', { count: others.length + 1 }) : text('ACTION_FAILED.TITLE')}
+            </h2>
+            <p class="ui-secondary" dir="auto">
+              {others.length ? text('ACTION_FAILED.LIST_GONE') : getTranslatedErrorMessage(details$.getValue())}
+            </p>
+            <div class="tavrik-action-failed__change">
+              {[action, ...others].map(each => (
+                <p key={each.uuid} dir="auto">
+                  <span class="ui-muted">{nameChange(each)}</span> {findTyped(each)}
+                </p>
               ))}
-            </Form>
+            </div>
+            {secrets.length > 0 && (
+              <Form of={form} onSubmit={retry}>
+                {secrets.map(({ name, value$ }) => (
+                  <Field key={name} label={text('ACTION_FAILED.SECRET', { name })} isRequired>
+                    <PasswordInput value$={value$} />
+                  </Field>
+                ))}
+              </Form>
+            )}
+          </DialogContent>
+          {known && (
+            <DialogFooter class="tavrik-action-failed__answers">
+              {/* First, so that the focus is on what does no harm. */}
+              {canRetry && (
+                <Button size="l" kind="primary" onPress={retry}>
+                  {text('BUTTONS.TRY_AGAIN')}
+                </Button>
+              )}
+              <Button size="l" kind="quiet-danger" onPress={() => void $dialog.submit('drop')}>
+                {text(others.length ? 'ACTION_FAILED.DROP_ALL' : 'ACTION_FAILED.DROP')}
+              </Button>
+            </DialogFooter>
           )}
-        </DialogContent>
-        <DialogFooter class="tavrik-action-failed__answers">
-          {/* First, so that the focus is on what does no harm. */}
-          {canRetry && (
-            <Button size="l" kind="primary" onPress={retry}>
-              {text('BUTTONS.TRY_AGAIN')}
-            </Button>
-          )}
-          <Button size="l" kind="quiet-danger" onPress={() => void $dialog.submit('drop')}>
-            {text(others.length ? 'ACTION_FAILED.DROP_ALL' : 'ACTION_FAILED.DROP')}
-          </Button>
-        </DialogFooter>
-      </>
-    )
+        </>
+      )
+    }
   },
 )
 

@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { text } from '#client/core'
-import { anEntry } from '#shared/entries/testing'
+import { aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
 test('changes of a list that was archived meanwhile are asked about once, and all are named', async () => {
@@ -22,4 +22,21 @@ test('changes of a list that was archived meanwhile are asked about once, and al
   await userEvent.click(drop as HTMLElement)
   await expect.poll(() => store.getQueue()).toEqual([])
   await expect.poll(question).toBeNull()
+})
+
+test('of a list that is shared by a link each change is asked about for itself', async () => {
+  const titles = ['Call the printer', 'Order paper']
+  const { store, server } = await openTestPage({
+    entries: titles.map(title => anEntry(title)),
+    more: step => step.set('LIST', { id: 1 }, null),
+  })
+  const { list } = store
+  vi.spyOn(store, 'list').mockImplementation(given => ({ ...list(given), load: async () => aList() }) as never)
+  server.refuseNext('UPDATE_LIST_ENTRY', 'FORBIDDEN', 2)
+  for (const title_text of titles)
+    store.dispatch(store.entry({ listId: 1, uuid: title_text }).update({ title_text })).catch(() => {})
+  const buttons = () =>
+    [...document.querySelectorAll('[role=alertdialog] button')].map(({ textContent }) => textContent)
+  await expect.poll(buttons).toContain(text('ACTION_FAILED.DROP'))
+  expect(document.querySelector('[role=alertdialog]')?.textContent).not.toContain(titles[1])
 })
