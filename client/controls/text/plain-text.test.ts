@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import type { CellProps } from '../field-view'
+import { markFound } from './marked-text'
 import { toPlainText } from './plain-text'
 
 test('markdown stands in a cell without its signs', () =>
@@ -11,3 +13,6 @@ test.each(['[', '!['.repeat(2), '[a](', '[a](()', '\n', '\t\n', '**a `b ', '(*a 
   'many times %j keeps no page from showing its list: strangers write into forms, too',
   sign => expect(toPlainText(`${sign.repeat(many)}x`, 'markdown')).toMatch(/x$/),
 )
+
+test('a cell holds no more than its line has room for', () =>
+  expect(String(markFound('a'.repeat(many), { context: {} } as CellProps)).length).toBeLessThan(10_000))
