@@ -8,6 +8,9 @@ const mostFaces = 4
 const anchor = { 'data-onboarding-anchor-id': 'tavrik-navigation-bar:list-users' }
 
 /** In the bar of a list: who is there, and the way to let others in. */
+/** Those of the list before keep the room for these, or the buttons beside them would jump with every list. */
+let faceCountBefore = 0
+
 export const ListMembersButton = component<{ list$: Observable<List> }>(
   'tavrikListMembersButton',
   ({ list$ }, scope) => {
@@ -23,10 +26,16 @@ export const ListMembersButton = component<{ list$: Observable<List> }>(
       (users$.getValue()?.length ?? 0) < 2 &&
       list$.getValue().visibility === resourceVisibilityTypes.ONLY_DIRECT_ACCESSES
     return () => {
-      const users = users$.getValue() ?? []
+      const users = users$.getValue()
+      if (users) faceCountBefore = users.length
+      const faces = users?.map(faceOf) ?? Array.from({ length: faceCountBefore }, () => ({ name: '' }))
       return (
         <>
-          {users.length > 1 && <People people={users.map(faceOf)} max={mostFaces} size="m" />}
+          {faces.length > 1 && (
+            <span style={{ display: 'contents', visibility: users ? undefined : 'hidden' }}>
+              <People people={faces} max={mostFaces} size="m" />
+            </span>
+          )}
           <DialogToggle opens={() => dialogs.createDialog('ListAccessDialog', { list: peek(list$) })}>
             {canShare() ? (
               <Button icon={isAlone() ? 'lock' : 'share-2'} {...anchor}>
