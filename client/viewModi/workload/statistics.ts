@@ -251,7 +251,8 @@ const overlap = (one: DayRange, other: DayRange): DayRange | undefined => {
 }
 
 /** "2.5h"; nothing for no hours. */
-export const formatWorkload = (hours: number): string => (hours > 0 ? `${Math.round(hours * 100) / 100}h` : '')
+export const formatWorkload = (hours: number, formatNumber: (number: number) => string = String): string =>
+  hours > 0 ? `${formatNumber(Math.round(hours * 100) / 100)}h` : ''
 
 /** What a person can do in a column, in hours. */
 export const getWorkloadCapacity = (days: DayRange, rules: WorkloadRules): number =>

@@ -63,19 +63,15 @@ export const unassignedPerson = (): WorkloadPerson => ({
 type EntryNames = Partial<TranslateValues>
 const tasks: EntryNames = { entryType: 'task' }
 const countTasks = (count: number, names: EntryNames) => text('ENTRY_COUNT', { ...names, count })
-const inBrackets = (hours: number) => (hours > 0 ? `(${formatWorkload(hours)})` : '')
 
-export const getWorkloadTooltip = (stats: WorkloadStats, names = tasks): string =>
-  [
+export function getWorkloadTooltip(stats: WorkloadStats, names = tasks, formatHours = formatWorkload): string {
+  const inBrackets = (hours: number) => (hours > 0 ? `(${formatHours(hours)})` : '')
+  return [
     `${countTasks(stats.entryCount, names)} ${inBrackets(stats.workload)}`,
     `${text('OPEN_ENTRIES_COUNT', { ...names, count: stats.openEntryCount })} ${inBrackets(stats.workloadOfOpenTasks)}`,
   ].join('\n')
-
-/** "50h (+10h)": by how much open tasks go beyond what a person can do there. */
-function describeHours({ workload, workloadOfOpenTasks }: WorkloadStats, days: DayRange, rules: WorkloadRules): string {
-  const overload = formatWorkload(workloadOfOpenTasks - getWorkloadCapacity(days, rules))
-  return overload ? `${formatWorkload(workload)} (+${overload})` : formatWorkload(workload)
 }
+
 const looks: Readonly<Record<WorkloadEvaluation, string | false>> = {
   FINE: false,
   WARNING: 'is-warning',
@@ -97,6 +93,17 @@ const roomForCount = 100
 export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope) => {
   const { people$, statistics$, rules$, selectedCell$, undatedWidth$, nameValues$, title$, onPressCell } = props
   const axis = peek(props.axis$)
+  const { formatDecimalNumber } = scope.service('FormatService')
+  const formatHours = (hours: number) => formatWorkload(hours, formatDecimalNumber)
+  /** "50h (+10h)": by how much open tasks go beyond what a person can do there. */
+  function describeHours(
+    { workload, workloadOfOpenTasks }: WorkloadStats,
+    days: DayRange,
+    rules: WorkloadRules,
+  ): string {
+    const overload = formatHours(workloadOfOpenTasks - getWorkloadCapacity(days, rules))
+    return overload ? `${formatHours(workload)} (+${overload})` : formatHours(workload)
+  }
   const isBars = peek(props.look$) === 'bars'
   const isPressable = peek(selectedCell$) !== undefined
   const tokenOf = (name: string) => Number.parseFloat(getComputedStyle(document.body).getPropertyValue(name))
@@ -151,7 +158,7 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
           onPressCell(cell)
         }
       : undefined,
-    ...(stats.entryCount > 0 && tip(getWorkloadTooltip(stats, nameValues$.getValue() ?? tasks))),
+    ...(stats.entryCount > 0 && tip(getWorkloadTooltip(stats, nameValues$.getValue() ?? tasks, formatHours))),
   })
 
   function renderContent(stats: ColumnWorkload, column: TimeColumn, rules: WorkloadRules): ComponentChildren {
@@ -165,9 +172,7 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
       return (
         <span class={classes('tavrik-workload__line', look)} style={style}>
           {column.width >= roomForCount && countTasks(stats.entryCount, nameValues$.getValue() ?? tasks)}
-          <span class="ui-push ui-truncate">
-            {column.width >= roomForCount ? hours : formatWorkload(stats.workload)}
-          </span>
+          <span class="ui-push ui-truncate">{column.width >= roomForCount ? hours : formatHours(stats.workload)}</span>
         </span>
       )
     return (
@@ -182,7 +187,7 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
         {stats.workload > 0 && (
           <span>
             {look === 'is-problematic' && <Icon name="alert-triangle" />}
-            {formatWorkload(stats.workload)}
+            {formatHours(stats.workload)}
           </span>
         )}
       </span>
@@ -233,7 +238,7 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
                 style={{ width: `${undatedWidth$.getValue()}px` }}
                 {...cellProps({ userId: id, days: null }, undated$.getValue())}
               >
-                {formatWorkload(undated$.getValue().workload)}
+                {formatHours(undated$.getValue().workload)}
               </div>
             )}
           </div>
@@ -275,7 +280,7 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
         style={{ insetInlineStart: `${column.x}px`, width: `${column.width}px` }}
       >
         <span class="ui-push">
-          {formatWorkload(workloads.reduce((sum, each) => sum + (each[place]?.workload ?? 0), 0))}
+          {formatHours(workloads.reduce((sum, each) => sum + (each[place]?.workload ?? 0), 0))}
         </span>
       </div>
     ))
