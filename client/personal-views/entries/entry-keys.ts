@@ -1,6 +1,5 @@
 import type { Scope } from '#client/core'
 import { selectionOf } from '#client/lists'
-import { findCard } from '#client/lists/card'
 import type { VirtualScrollerModel } from '#client/ui'
 import { type ColumnRow, listenForCardShortcuts } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
@@ -32,11 +31,6 @@ export function listenForEntryKeys(scope: Scope, { entries, scroller, canReorder
       keys.own(selection.clear)
       listenForCardShortcuts(keys, {
         ...{ scopeName: 'groupedEntriesScope', selection, scroller, leave: focusAddLine, canReorder },
-        // The card itself knows the keys that open and rename it.
-        onSelect(uuid) {
-          const row = scroller.findElement(uuid)
-          if (row) findCard(row, uuid)?.focus({ preventScroll: true })
-        },
       })
     }),
   )

@@ -30,8 +30,6 @@ export interface CardShortcuts {
   /** Whether an entry can change places with the next one. A tree moves it in its own way. */
   canReorder?(entry: ListEntry): boolean
   reorder?(entry: ListEntry, way: Way): void
-  /** Once the card that was selected last is in sight. */
-  onSelect?(uuid: string): void
   changeDepth?(entry: ListEntry, way: Way): void
   /** Opens a branch or folds it. */
   fold?(entry: ListEntry, isOpen: boolean): void
@@ -87,9 +85,7 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
     selection.select(uuidsBetween(rows().placeOf(range.anchor), index))
     ;(document.activeElement as HTMLElement | null)?.closest('textarea')?.blur()
     void scroller.scrollTo({ rowIndex: index, minimalMovement: true, padding: margin }).then(() => {
-      if (range?.head !== uuid || !selection.isSelected(uuid)) return
-      focusCard(uuid)
-      given.onSelect?.(uuid)
+      if (range?.head === uuid && selection.isSelected(uuid)) focusCard(uuid)
     })
   }
   /** Titles and the like don't count. */
