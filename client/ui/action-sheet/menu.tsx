@@ -54,8 +54,12 @@ export const MenuDialog = defineDialog<MenuProps>(
   },
   ({ items, heading$ }, scope, $dialog) => {
     const container = scope.find(DialogContainerContext)
+    /** While it closes it can still be pressed, such as by a double click. */
+    let isAnswered = false
     const press = ({ staysOpen, onPress }: MenuItem) => {
+      if (isAnswered) return
       if (!staysOpen) {
+        isAnswered = true
         // Now, and not when the menu is gone: the action may open a dialog, which gives the focus back one day.
         container?.returnFocus()
         void $dialog.cancel()

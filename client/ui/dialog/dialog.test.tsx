@@ -263,6 +263,23 @@ test('an action of a menu runs with the focus back at the toggle, so that it ret
   expect(document.activeElement).toBe(button('More'))
 })
 
+test('a double click on an action of a menu carries it out once', async () => {
+  const { scope } = start()
+  const duplicate = vi.fn()
+  show(
+    <MenuToggle items={() => [{ title: 'Duplicate', onPress: duplicate }]}>
+      <Button>More</Button>
+    </MenuToggle>,
+    scope,
+  )
+  await userEvent.click(button('More'))
+  await settled()
+  const item = button('Duplicate')
+  item.click()
+  item.click()
+  expect(duplicate).toHaveBeenCalledOnce()
+})
+
 test('on a phone the back button leads to the page below, and from the first one out', async () => {
   device.isPhone = true
   onTestFinished(() => {
