@@ -29,9 +29,8 @@ export function listenForEntryKeys(scope: Scope, { entries, scroller, canReorder
       keys = scope.child('keys')
       const selection = selectionOf(keys, listId)
       keys.own(selection.clear)
-      listenForCardShortcuts(keys, {
-        ...{ scopeName: 'groupedEntriesScope', selection, scroller, leave: focusAddLine, canReorder },
-      })
+      const scopeName = 'groupedEntriesScope'
+      listenForCardShortcuts(keys, { scopeName, selection, scroller, leave: focusAddLine, canReorder })
     }),
   )
 }

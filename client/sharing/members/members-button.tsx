@@ -7,10 +7,10 @@ import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
 const mostFaces = 4
 const anchor = { 'data-onboarding-anchor-id': 'tavrik-navigation-bar:list-users' }
 
-/** In the bar of a list: who is there, and the way to let others in. */
 /** Those of the list before keep the room for these, or the buttons beside them would jump with every list. */
 let faceCountBefore = 0
 
+/** In the bar of a list: who is there, and the way to let others in. */
 export const ListMembersButton = component<{ list$: Observable<List> }>(
   'tavrikListMembersButton',
   ({ list$ }, scope) => {
