@@ -58,6 +58,24 @@ test('who may only read can lift neither a card nor a column', async () => {
   expect(await liftedBy('readOnlyListUser')).toEqual([false, 0])
 })
 
+test('keys lead from card to card with the focus, and carry one to the next column', async () => {
+  const { place, card, server } = await openBoard()
+  const focused = () => document.activeElement?.getAttribute('aria-label')
+  const column = () => document.activeElement?.closest('section')?.getAttribute('aria-label')
+  // Whoever comes by Tab goes on from there.
+  await expect.poll(() => place.querySelectorAll('.tavrik-badge').length).toBe(2)
+  card()?.focus()
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.poll(focused).toBe('Box')
+  await userEvent.keyboard(' ')
+  await expect.poll(() => place.querySelector('[data-drag-slot]')).not.toBeNull()
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.poll(() => document.querySelector('.tavrik-ui-announcements')?.textContent).toContain('Done')
+  await userEvent.keyboard(' ')
+  await expect.poll(() => server.actions.map(({ action }) => action)).toContain('REORDER_LIST_ENTRY')
+  await expect.poll(() => [focused(), column()]).toEqual(['Box', 'Done'])
+})
+
 test('what a new board settles by itself is nothing to undo', async () => {
   const { server, store } = await openBoard()
   await expect.poll(() => server.actions.map(({ action }) => action)).toContain('UPDATE_LIST_VIEW')
