@@ -9,6 +9,7 @@ import {
   ObservableValue,
   observeSize,
   peek,
+  type Scope,
   TavRepeat,
   text,
 } from '#client/core'
@@ -42,6 +43,21 @@ const headStart = 3000
 /** With the sanitizer: messages would stand there empty at first else, and then push each other away. */
 const loadChatView = async () => (await Promise.all([import('./chat-view'), loadSanitizer()]))[0].ChatView
 
+/**
+ * For the title of a window. A fold takes the pressed button away, and whoever opens the panel from the sidebar would have
+ * to pass the whole page to come here: then the title has the focus.
+ */
+const keepsFocus = (scope: Scope, isOpen$: Observable<boolean>) =>
+  directive((title: HTMLElement) =>
+    isOpen$.onChange(() =>
+      scope.after(0, () => {
+        const { activeElement } = document
+        if (activeElement === document.body || activeElement?.matches('.tavrik-chats-button'))
+          title.focus({ preventScroll: true })
+      }),
+    ),
+  )
+
 const ChatWindow = component<{ chat: ChatViewProps }>('tavrikDockedChatWindow', ({ chat$ }, scope) => {
   const view = load(scope, loadChatView)
   return () => <Loaded of={view}>{ChatView => <ChatView {...chat$.getValue()} />}</Loaded>
@@ -68,6 +84,7 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
       if (isOpen) wasOpened$.setValue(true)
     }),
   )
+  const titleKeepsFocus = keepsFocus(scope, isOpen$)
   const isScrolled$ = ObservableValue(false)
   const part = <Key extends keyof Chat>(key: Key): Observable<Chat[Key]> =>
     scope.ComputedObservableValue(() => chat$.getValue()[key])
@@ -113,7 +130,13 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
         aria-label={title}
       >
         <header class={classes('tavrik-docked-chat__header ui-bar', isScrolled$.getValue() && 'ui-bar--line')}>
-          <button type="button" class="tavrik-docked-chat__title" aria-expanded={isOpen} onClick={() => toggle(uuid)}>
+          <button
+            ref={titleKeepsFocus}
+            type="button"
+            class="tavrik-docked-chat__title"
+            aria-expanded={isOpen}
+            onClick={() => toggle(uuid)}
+          >
             <ChatResourceIcon chat$={chat$} />
             <span class="ui-bar__title ui-truncate" dir="auto">
               {title}
@@ -183,6 +206,7 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
   const stored$ = ObservableValue(0)
   const drag$ = ObservableValue<{ start: number; offset: number } | null>(null)
   const isPanelOpen$ = scope.ComputedObservableValue(() => docked.isOpen(panelKey))
+  const titleKeepsFocus = keepsFocus(scope, isPanelOpen$)
   const wasPanelOpened$ = ObservableValue(false)
   scope.own(isPanelOpen$.stream(isOpen => isOpen && wasPanelOpened$.setValue(true)))
   const offset$ = scope.ComputedObservableValue(() =>
@@ -242,7 +266,13 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
         aria-label={text('CHATS')}
       >
         <header class="tavrik-docked-chat__header ui-bar">
-          <button type="button" class="tavrik-docked-chat__title" aria-expanded={isOpen} onClick={togglePanel}>
+          <button
+            ref={titleKeepsFocus}
+            type="button"
+            class="tavrik-docked-chat__title"
+            aria-expanded={isOpen}
+            onClick={togglePanel}
+          >
             {isOpen ? <CurrentUserAvatar /> : <Icon name="message-circle" />}
             <span class="ui-bar__title ui-truncate">{text('CHATS')}</span>
           </button>
