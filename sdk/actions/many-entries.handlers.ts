@@ -54,29 +54,47 @@ const canBeChanged = (data: Data, selection: Selection): boolean =>
 /** Sets the former values of everything that such a change changes. */
 function undoOfValues(data: DataState, listId: number, change: (step: Step) => unknown): AnyAction[] | null {
   const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
-  const undos = data
-    .change(step => void change(step))
-    .changes.flatMap(({ resource, identifiers, before, after }): AnyAction[] => {
-      if (resource !== 'LIST_ENTRY') return []
-      const [old, now] = [before, after] as [ListEntry, ListEntry]
-      const changed = Object.entries(pickFieldValues(elements, now)).filter(
-        ([name, value]) => !isEqual(value, old[name as keyof EntryValues]),
-      )
-      const payload = Object.fromEntries(
-        changed.map(([name]) => [name, old[name as keyof EntryValues] ?? null]),
-      ) as EntryValues
-      return changed.length
-        ? [
-            {
-              action: 'UPDATE_LIST_ENTRY',
-              identifiers: identifiers as { listId: number; uuid: string },
-              // Each is named that followed from another.
-              payload: { ...payload, keepsSubtasks: true },
-            },
-          ]
-        : []
+  const formerOf = (now: ListEntry, old: ListEntry) =>
+    Object.entries(pickFieldValues(elements, now)).flatMap(([name, value]) => {
+      const former = old[name as keyof EntryValues]
+      return isEqual(value, former) ? [] : [[name, former ?? null] as const]
     })
-  return undos.length > mostAtOnce ? null : undos
+
+  // Where they are too many, the rest is not worked out: that held up the store for seconds.
+  const changed = new Set<string>()
+  const tooMany = new Error('Too many to take back')
+  const counting = (step: Step): Step => ({
+    get: (resource, identifiers) => step.get(resource, identifiers),
+    set(resource, identifiers, value) {
+      step.set(resource, identifiers, value)
+      if (resource !== 'LIST_ENTRY' || !value) return
+      const now = value as ListEntry
+      const old = data.get('LIST_ENTRY', { listId: now.listId, uuid: now.uuid })
+      if (old && formerOf(now, old).length) changed.add(now.uuid)
+      if (changed.size > mostAtOnce) throw tooMany
+    },
+  })
+  try {
+    return data
+      .change(step => void change(counting(step)))
+      .changes.flatMap(({ resource, identifiers, before, after }): AnyAction[] => {
+        if (resource !== 'LIST_ENTRY') return []
+        const former = formerOf(after as ListEntry, before as ListEntry)
+        return former.length
+          ? [
+              {
+                action: 'UPDATE_LIST_ENTRY',
+                identifiers: identifiers as { listId: number; uuid: string },
+                // Each is named that followed from another.
+                payload: { ...(Object.fromEntries(former) as EntryValues), keepsSubtasks: true },
+              },
+            ]
+          : []
+      })
+  } catch (error) {
+    if (error === tooMany) return null
+    throw error
+  }
 }
 
 export default defineHandlers(() => ({
