@@ -114,6 +114,9 @@ function moveByKey(event: TargetedKeyboardEvent<HTMLElement>): void {
   event.preventDefault()
   // What the tab opens may listen for arrows too, and be there before this one has gone through the page.
   event.stopPropagation()
-  tabs.at(next)?.focus()
-  tabs.at(next)?.click()
+  const tab = tabs.at(next)
+  // Where there is only one, a press on it means something else, such as its settings.
+  if (!tab || tab === document.activeElement) return
+  tab.focus()
+  tab.click()
 }
