@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { Scope } from '#client/core'
 import { holdBackButton } from './back-button'
 
@@ -22,6 +22,26 @@ test('Back that closes a sheet also passes over what the sheet before has left b
   history.back()
   await expect.poll(() => [closed, history.state]).toEqual([['settings'], 'the screen'])
   settings.end()
+})
+
+test('Back stays on the screen also when the sheet before would remove its entry just then', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const goBack = history.back.bind(history)
+  const back = vi.spyOn(history, 'back').mockImplementation(() => {
+    goBack()
+    // The second step passes over the entry of the menu.
+    if (back.mock.calls.length === 2) vi.runOnlyPendingTimers()
+  })
+  onTestFinished(() => {
+    back.mockRestore()
+    vi.useRealTimers()
+  })
+  history.pushState('the screen', '')
+  open('menu').end()
+  open('settings')
+  history.back()
+  await expect.poll(() => [closed, history.state]).toEqual([['settings'], 'the screen'])
+  expect(back).toHaveBeenCalledTimes(2)
 })
 
 test('Back closes a sheet that opened while the one before was taking its entry of the history along', async () => {

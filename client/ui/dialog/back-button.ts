@@ -19,6 +19,8 @@ let held: { id: number; goBack(): Promise<unknown> }[] = []
 let ownSteps = 0
 /** Of sheets that opened during such a step: it would go back past an entry that is added before it ends. */
 let late: typeof held = []
+/** The entry that was passed over last. Its sheet must not remove it too: that would leave the screen. */
+let passed = 0
 
 function add(entry: (typeof held)[number]): void {
   if (ownSteps > 0) late = [...late, entry]
@@ -30,6 +32,7 @@ function hear(event: PopStateEvent): void {
   if (at && !held.some(({ id }) => id === at)) {
     // Its sheet is gone, and what lies below has the same address.
     event.stopImmediatePropagation()
+    passed = at
     history.back()
     return
   }
@@ -68,6 +71,7 @@ export function holdBackButton(scope: Scope, close: () => Promise<boolean>): voi
     if (!held.includes(entry)) return
     held = held.filter(each => each !== entry)
     setTimeout(() => {
+      if (passed === entry.id) return
       // A screen that is just opening comes on top of the entry.
       if (markOf(history.state) !== entry.id || findService(scope, 'TavrikRouter')?.globals.transition) return
       ownSteps++
