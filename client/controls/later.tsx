@@ -9,6 +9,10 @@ type Any = any
 /** What was opened once stands there at once the next time. */
 const opened = new Map<Later<Any>, FunctionComponent<Any>>()
 
+/** Where several stand below each other, they come together: one by one they would push the others down. */
+export const openTogether = (all: readonly Later<Any>[]): Promise<unknown> =>
+  Promise.allSettled(all.map(async open => opened.has(open) || opened.set(open, await open())))
+
 interface LaterProps {
   /** In an object, since it is no event's handler. */
   of: { open: Later<Any> }

@@ -2,7 +2,7 @@
  * What a details dialog knows of its entry: the entry, its list and its fields, as they are at any moment. Everything in
  * the dialog reads from here, so that a change from elsewhere shows at once.
  */
-import { CellContextContext, followPermission, makeCellContext } from '#client/controls'
+import { CellContextContext, followPermission, loadElementControlRows, makeCellContext } from '#client/controls'
 import { getEntryDisplayString, type Observable, ObservableValue, type Scope } from '#client/core'
 import { type DialogHandle, type Load, load } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -49,7 +49,9 @@ export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog
   const allElements$ = ObservableValue<readonly ListElement[]>([])
   const elements = store.elements({ listId })
   const loading = load(scope, async (): Promise<true> => {
-    allElements$.setValue(await elements.load())
+    const loaded = await elements.load()
+    allElements$.setValue(loaded)
+    await loadElementControlRows(loaded)
     return true
   })
   scope.own(

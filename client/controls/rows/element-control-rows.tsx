@@ -1,7 +1,12 @@
 import { component } from '#client/core'
+import type { ListElement } from '#contract/lists'
 import type { RowProps } from '../field-view'
 import { fieldViewOf } from '../field-views'
-import { ShownLater } from '../later'
+import { openTogether, ShownLater } from '../later'
+
+/** Before many of them are shown at once. */
+export const loadElementControlRows = (elements: readonly ListElement[]): Promise<unknown> =>
+  openTogether(elements.flatMap(element => fieldViewOf(element).Row ?? []))
 
 /** The value of one field, shown and edited as its type wants it. Types that have nothing to change show nothing. */
 export const ElementControlRows = component<RowProps>('tavrikElementControlRows', props => {
