@@ -42,9 +42,14 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   scope.own(fixedWidth$.stream(width => axis.fixedWidth$.setValue(width)))
   scope.own(scroller.viewportWidth$.stream(width => axis.viewportWidth$.setValue(width)))
   scrollAlong(scope, axis, scroller)
-  // The columns find their widths once the page has measured itself.
+  const showToday = () => axis.showToday({ allowAnimation: false })
   scope.own(
-    ObservableValue.when(axis.viewportWidth$, () => scope.after(0, () => axis.showToday({ allowAnimation: false }))),
+    ObservableValue.when(axis.viewportWidth$, () => {
+      // Before it is painted, or it would be seen to jump there.
+      showToday()
+      // The columns find their widths once the page has measured itself.
+      scope.after(0, showToday)
+    }),
   )
 
   /** Whoever selects one more entry, here or elsewhere, sees it. */
