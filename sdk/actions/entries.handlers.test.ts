@@ -312,3 +312,18 @@ test.each([
   await whenIdle()
   expect(changed(await onServer(listId))).toEqual([])
 })
+
+test('a value whose field is gone by the time that it arrives is told of', async () => {
+  const { ask, addField, list, dispatch, listId, title, events, whenIdle } = await openKitchen()
+  const field = await addField('Number')
+  await ask('DELETE lists/:listAllId/elements/:elementAllId', { ...list, elementAllId: field.uuid })
+  const identifiers = { listId, uuid: milk }
+  const name = toValue(`${title.uuid}_text`, 'Milk')
+  await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { uuid: milk, ...name } })
+  const payload = { ...name, ...toValue(`${field.uuid}_number`, 99) }
+  await dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload })
+  await whenIdle()
+  expect(events.filter(({ name }) => name === 'workerError')).toEqual([
+    { name: 'workerError', workerErrorType: 'FIELD_GONE', data: { message: '99' } },
+  ])
+})
