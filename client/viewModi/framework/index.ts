@@ -27,7 +27,7 @@ export {
 } from './column/column-rows'
 export { type EntryColumn, type EntryColumnSource, type EntryPage, openEntryColumn } from './column/entry-column'
 export { fixedColumn } from './column/fixed-column'
-export { findFocusedCard, focusCard } from './column/focus-card'
+export { focusCard } from './column/focus-card'
 export { EntryOfRow, FailedLoad, ScrollableBadges } from './column/scrollable-badges'
 export { ElementDependentViews } from './dependent-views/element-dependent-views'
 export { followSubentriesElement, openMarkedEntries } from './marked-entries'

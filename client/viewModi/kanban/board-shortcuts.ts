@@ -5,7 +5,7 @@
 import { clamp } from 'es-toolkit'
 import { peek, type Scope, tavrikIsOnMobile } from '#client/core'
 import { AMOUNT_AS_MUCH_AS_POSSIBLE, AMOUNT_ONE_PAGE, TavrikShortcutLogic } from '#client/ui'
-import { findFocusedCard, focusCard } from '#client/viewModi/framework'
+import { focusCard } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { BoardCell } from './board/board-cell'
 import type { Kanban } from './kanban-controller'
@@ -203,14 +203,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
           directionX: Way
           directionY: Way
         }
-        const from = () => {
-          const focused = findFocusedCard()
-          if (focused !== undefined && !selection.isSelected(focused) && board.findCell(focused)) {
-            selection.clear()
-            head = focused
-          }
-          return placeOf(selection.count() === 0 ? head : findSelected())
-        }
+        const from = () => placeOf(selection.count() === 0 ? head : findSelected())
         if (action.type === 'SELECT') void run(() => select(from(), direction, amount, extend === true))
         if (action.type === 'REORDER') void run(() => reorder(directionX, directionY, amount))
         if (action.type === 'SELECT_SECTION')

@@ -59,14 +59,14 @@ test('who may only read can lift neither a card nor a column', async () => {
 })
 
 test('keys lead from card to card with the focus, and carry one to the next column', async () => {
-  const { place, card, server } = await openBoard()
+  const { place, server } = await openBoard()
   const focused = () => document.activeElement?.getAttribute('aria-label')
   const column = () => document.activeElement?.closest('section')?.getAttribute('aria-label')
-  // Whoever comes by Tab goes on from there.
   await expect.poll(() => place.querySelectorAll('.tavrik-badge').length).toBe(2)
-  card()?.focus()
-  await userEvent.keyboard('{ArrowDown}')
-  await expect.poll(focused).toBe('Box')
+  for (const name of ['Logo', 'Box']) {
+    await userEvent.keyboard('{ArrowDown}')
+    await expect.poll(focused).toBe(name)
+  }
   await userEvent.keyboard(' ')
   await expect.poll(() => place.querySelector('[data-drag-slot]')).not.toBeNull()
   await userEvent.keyboard('{ArrowRight}')

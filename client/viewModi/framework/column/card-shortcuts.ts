@@ -14,7 +14,7 @@ import {
 } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ColumnRow } from './column-rows'
-import { findFocusedCard, focusCard } from './focus-card'
+import { focusCard } from './focus-card'
 
 type Amount = number | typeof AMOUNT_AS_MUCH_AS_POSSIBLE | typeof AMOUNT_ONE_PAGE
 type Way = 1 | -1
@@ -61,11 +61,6 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
   }
 
   function select(direction: Way, amount: Amount, isExtending: boolean): void {
-    const focused = findFocusedCard()
-    if (focused !== undefined && !selection.isSelected(focused) && rows().placeOf(focused) >= 0) {
-      selection.clear()
-      range = { anchor: focused, head: focused }
-    }
     const selected = isExtending ? undefined : findSelected()
     const isInField = document.activeElement?.closest('textarea') != null
     const goesOn = isExtending || (!isInField && selection.count() === 0)

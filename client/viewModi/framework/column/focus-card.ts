@@ -3,12 +3,6 @@
  * selected.
  */
 
-/** The entry whose card has the focus. Tab may have led there from the selected one. */
-export const findFocusedCard = (): string | undefined =>
-  document.activeElement?.matches('.tavrik-badge')
-    ? (document.activeElement.getAttribute('list-entry-uuid') ?? undefined)
-    : undefined
-
 /** Once the card is in sight. Fields and dialogs keep the focus, and an open entry follows the selection by itself. */
 export function focusCard(uuid: string): void {
   const { activeElement } = document
