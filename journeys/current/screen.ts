@@ -50,6 +50,7 @@ export async function openPage(options: Omit<Parameters<typeof openStore>[0], 'o
     TavrikStore,
     ApplicationEventBus: { on },
     mobileAppIsPaused$: ObservableValue(false),
+    PageScope: new Scope('page'),
   } as never)
 
   /** In the steps of the list's screen. */
