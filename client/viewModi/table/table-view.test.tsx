@@ -298,8 +298,9 @@ test('a cell that is pressed, and opened once more by Enter before its dialog is
   const { cell, store } = await open(['Logo'], [...elements, stage])
   await store.dispatch(store.entry({ listId, uuid: 'Logo' }).update({ stage_categories: [2] }))
   await expect.poll(() => cell('Logo', 'stage').textContent).toBe('Doing')
-  await userEvent.click(cell('Logo', 'stage'))
+  // In one step: the dialog opens sooner than a second command of the test would come.
   const enter = { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true }
+  cell('Logo', 'stage').click()
   document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', enter))
   const findChosen = () =>
     [...document.querySelectorAll('[role=option][aria-selected=true]')].map(({ textContent }) => textContent)
