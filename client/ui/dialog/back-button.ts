@@ -19,6 +19,8 @@ let held: { id: number; goBack(): Promise<unknown> }[] = []
 let ownSteps = 0
 /** Of sheets that opened during such a step: it would go back past an entry that is added before it ends. */
 let late: typeof held = []
+/** Two sheets can open within one millisecond. */
+let lastId = 0
 /** The entry that was passed over last. Its sheet must not remove it too: that would leave the screen. */
 let passed = 0
 
@@ -58,7 +60,8 @@ export function holdBackButton(scope: Scope, close: () => Promise<boolean>): voi
   const entry = { id: 0, goBack }
 
   function push(): void {
-    entry.id = Math.max(Date.now(), (held.at(-1)?.id ?? 0) + 1)
+    lastId = Math.max(Date.now(), lastId + 1)
+    entry.id = lastId
     held = [...held, entry]
     add(entry)
   }
