@@ -30,8 +30,9 @@ test('a step waits for its control, and only its own buttons close it', async ()
   const { asked, addControl, step, findCard, press } = await openTour()
   setTimeout(addControl, 300)
   await expect.poll(findCard).not.toBeNull()
-  await userEvent.keyboard('{Escape}')
+  // While the step decides about one press it hears no other, so the last of these is waited for.
   document.body.click()
+  await userEvent.keyboard('{Escape}')
   expect([findCard()?.querySelector('h2')?.textContent, asked]).toEqual(['Chats', []])
   press('Next')
   await step
