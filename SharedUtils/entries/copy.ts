@@ -58,7 +58,7 @@ function translateValues(entry: ListEntry, pair: Pair): EntryValues {
   ) as EntryValues
   if (name !== 'Categories' || from === to) return values
   const categories = uniq((entry[`${from.uuid}_categories`] ?? []).flatMap(id => findCategory(pair, id) ?? []))
-  // Without a counterpart the copy begins as any new entry.
+  // Empty, or without a counterpart: the field's default takes its place, as in any new entry.
   return { ...values, [`${to.uuid}_categories`]: categories.length ? categories : undefined }
 }
 

@@ -1,4 +1,4 @@
-import { uniqBy } from 'es-toolkit'
+import { filterAsync, uniqBy } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
@@ -65,10 +65,8 @@ export function searchEntries(
     return { found: listEntries.slice(0, page), hasMore: listEntries.length > page }
   }
   /** One list that is too long for this device leaves the others to be searched without a connection. */
-  async function findKept(sources: readonly SearchSource[]): Promise<SearchSource[]> {
-    const areKept = await Promise.all(sources.map(({ listId }) => store.isListAvailableOffline({ listId })))
-    return sources.filter((_, index) => areKept[index])
-  }
+  const findKept = (sources: readonly SearchSource[]): Promise<SearchSource[]> =>
+    filterAsync(sources, ({ listId }) => store.isListAvailableOffline({ listId }))
   async function reload(): Promise<void> {
     const question = ++latest
     const query = peek(query$)

@@ -4,7 +4,7 @@
  * Always true: what the store tells while a page is under way holds over that page. Whoever edits an entry keeps it in
  * sight, also when it no longer belongs here.
  */
-import { keyBy, pick, throttle } from 'es-toolkit'
+import { filterAsync, keyBy, pick, throttle } from 'es-toolkit'
 import { followNow } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { type Load, load } from '#client/ui'
@@ -151,8 +151,7 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
       return await load({ sources: [...sources], skip, limit })
     } catch (error) {
       if (TavrikError.from(error).key !== 'NOT_AVAILABLE_OFFLINE') throw error
-      const areHere = await Promise.all(sources.map(({ listId }) => store.isListAvailableOffline({ listId })))
-      const here = sources.filter((_, index) => areHere[index])
+      const here = await filterAsync(sources, ({ listId }) => store.isListAvailableOffline({ listId }))
       if (!here.length) throw error
       missingLists$.setValue(sources.length - here.length)
       return load({ sources: here, skip, limit })

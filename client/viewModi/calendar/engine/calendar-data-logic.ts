@@ -3,7 +3,7 @@
  * months are loaded once each, kept up to date, filtered, and handed back as events with counts for each day.
  * Always true: an entry costs as much as the days of it that are in sight, however long it lasts.
  */
-import { isEqual, memoize, throttle } from 'es-toolkit'
+import { filterAsync, isEqual, memoize, throttle } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { reloadInTurn } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
@@ -95,8 +95,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   }
   /** One list that only the server has leaves the others in sight. */
   async function takeKept<S extends { listId: number }>(all: S[], take: (kept: S[]) => Promise<void>): Promise<void> {
-    const areKept = await Promise.all(all.map(({ listId }) => store.isListAvailableOffline({ listId })))
-    const kept = all.filter((_, index) => areKept[index])
+    const kept = await filterAsync(all, ({ listId }) => store.isListAvailableOffline({ listId }))
     // The failure is told either way.
     if (kept.length) await take(kept).catch(() => {})
   }
