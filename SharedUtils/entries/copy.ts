@@ -57,9 +57,9 @@ function translateValues(entry: ListEntry, pair: Pair): EntryValues {
     keys.map(key => [`${to.uuid}_${key}`, entry[`${from.uuid}_${key}` as keyof ListEntry]]),
   ) as EntryValues
   if (name !== 'Categories' || from === to) return values
+  // One without a counterpart stays behind. The field's default in its place would say what nobody said of this entry.
   const categories = uniq((entry[`${from.uuid}_categories`] ?? []).flatMap(id => findCategory(pair, id) ?? []))
-  // Empty, or without a counterpart: the field's default takes its place, as in any new entry.
-  return { ...values, [`${to.uuid}_categories`]: categories.length ? categories : undefined }
+  return { ...values, [`${to.uuid}_categories`]: categories }
 }
 
 /** Writes the copies, and what they are to each other: none of them has a place in the tree yet. */

@@ -221,7 +221,7 @@ describe('to another list', () => {
       sortOrder: 7,
     }
     createEntry(data, { listId, uuid: 'a', values })
-    createEntry(data, { listId, uuid: 'b', values: { title_text: 'Ask', sortOrder: 5 } })
+    createEntry(data, { listId, uuid: 'b', values: { title_text: 'Ask', stage_categories: [3], sortOrder: 5 } })
     return data
   }
   const move = { listId, listEntryUuids: ['a', 'b'], targetListId: 2, listEntryUuidMap: { a: 'x', b: 'y' } }
@@ -229,7 +229,7 @@ describe('to another list', () => {
   test('entries take along what has a field there', () => {
     const data = open()
     expect(moveEntriesToList(data, { ...move, deprecateSourceEntries: true })).toMatchObject([
-      { uuid: 'y', displayString: 'Ask', sortOrder: 5, label_categories: [21], sub_path: '00000001' },
+      { uuid: 'y', displayString: 'Ask', sortOrder: 5, label_categories: [], sub_path: '00000001' },
       {
         uuid: 'x',
         displayString: 'Call',
