@@ -49,11 +49,11 @@ test('tables, boards, timelines and open entries can be used by everybody', { ti
       await page.keyboard.press('Enter')
       const details = page.locator('.tavrik-ui-dialog--entry')
       const hasFocus = () => details.evaluate(element => element.contains(document.activeElement))
-      await expect.poll(hasFocus, { message: 'keys lead into the entry', timeout: 60_000 }).toBe(true)
+      await expect.poll(hasFocus, { message: 'keys lead into the entry' }).toBe(true)
       found[`${name}, open entry`] = await findSerious(page)
       await page.keyboard.press('Escape')
       const isBack = () => card.evaluate(element => element === document.activeElement)
-      await expect.poll(isBack, { message: 'and back to its card', timeout: 60_000 }).toBe(true)
+      await expect.poll(isBack, { message: 'and back to its card' }).toBe(true)
     }
   expect(Object.keys(found).length).toBeGreaterThan(4)
   expect(found).toEqual(Object.fromEntries(Object.keys(found).map(name => [name, []])))

@@ -137,7 +137,7 @@ test.each(devices)('on %s a change waits through a session that was ended elsewh
   await press(page, 'Sign in again')
   expect(await nameOnServer()).toBe(anja.fullname)
   await signIn(page)
-  await expect.poll(nameOnServer, { timeout: 10_000 }).toBe('Anja Holm')
+  await expect.poll(nameOnServer).toBe('Anja Holm')
 })
 
 test('signing out with unsent changes asks first, and the other windows follow out and in', async () => {
@@ -206,14 +206,14 @@ test('a refused change is asked about until one of two buttons decides, and a lo
     password => void tavrik.dispatch(tavrik.currentUser().createEmail({ email: 'berg@example.org', password })),
     anja.password,
   )
-  await vi.waitUntil(() => hasArrived.mock.calls.some(([request]) => request === 'POST users/me/emails'), 10_000)
+  await expect.poll(() => hasArrived.mock.calls.map(([request]) => request)).toContain('POST users/me/emails')
   const next = await page.context().newPage()
   await page.close()
   hasArrived.mockRestore()
   await next.goto(`${app.url}/profile`)
   await reads(next, 'enter it again')
   await fill(next, { Password: anja.password })
-  await expect.poll(async () => (await elsewhere('GET auth/currentuser')).emails?.length, { timeout: 10_000 }).toBe(2)
+  await expect.poll(async () => (await elsewhere('GET auth/currentuser')).emails?.length).toBe(2)
 })
 
 test.each(devices)(

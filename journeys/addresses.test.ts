@@ -6,7 +6,7 @@ import type { Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
 import { isWorkspaceFolder } from '#shared/lists/resource-types'
 import { viewTypes } from '#shared/views/view-types'
-import { browser, openApp } from './testing'
+import { browser, longestWait, openApp } from './testing'
 
 async function openSample() {
   const data = await mkdtemp(join(tmpdir(), 'tavrik-addresses-'))
@@ -19,6 +19,7 @@ async function openSample() {
   if (!folder || !rebrand) throw new Error('The sample has changed')
   async function visitAsGuest(path: string): Promise<Page> {
     const context = await browser.newContext({ locale: 'en' })
+    context.setDefaultTimeout(longestWait)
     onTestFinished(() => context.close())
     const page = await context.newPage()
     await page.goto(`${app.url}${path}`)
@@ -28,7 +29,7 @@ async function openSample() {
 }
 
 const arrivesAt = (page: Page, address: string) =>
-  expect.poll(() => page.url().replace(/^\w+:\/\/[^/]+/, ''), { timeout: 60_000 }).toBe(address)
+  expect.poll(() => page.url().replace(/^\w+:\/\/[^/]+/, '')).toBe(address)
 const showsEntries = (page: Page) => page.getByRole('row').filter({ hasText: 'Shelf audit' }).waitFor()
 const listLink = (page: Page) => page.getByRole('main').getByRole('link', { name: 'Rebrand' }).last()
 
@@ -61,7 +62,7 @@ test('people go from home to a list and its folder, back and forward, and into a
   // Renamed elsewhere: address and title follow, and the way back stays one step.
   await ask('PUT lists/:listAllId', { name: 'New Brand' }, list)
   await arrivesAt(page, `${path}/new-brand`)
-  expect(await page.title()).toBe('New Brand')
+  await expect.poll(() => page.title()).toBe('New Brand')
   await page.goBack()
   await arrivesAt(page, '/home')
   await page.goForward()

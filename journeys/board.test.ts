@@ -68,9 +68,7 @@ test('a card from far down is dragged to a cell out of sight, and is found there
   await page.mouse.move(1425, 300, { steps: 10 })
   await expect
     // To its end, or the place that is read next has moved by the time of the drop.
-    .poll(() => ground.evaluate(({ scrollLeft, clientWidth, scrollWidth }) => scrollWidth - clientWidth - scrollLeft), {
-      timeout: 30_000,
-    })
+    .poll(() => ground.evaluate(({ scrollLeft, clientWidth, scrollWidth }) => scrollWidth - clientWidth - scrollLeft))
     .toBeLessThan(2)
   const target = cellOf(page, 'Stage 8')
   const place = (await target.locator('.tavrik-kanban-view__cards').boundingBox()) as { x: number; y: number }

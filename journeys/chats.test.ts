@@ -7,7 +7,6 @@ type App = Awaited<ReturnType<typeof openApp>>
 /** What scripts of others find in the page. */
 type Api = { router: { goToState(name: string, params: object): void } }
 
-const patience = { timeout: 30_000 }
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Message' })
 const textsIn = (page: Page) => page.locator('.tavrik-chat__text').allInnerTexts()
 
@@ -41,12 +40,12 @@ test('two people write to each other: one sees the other typing, what is new, an
   await jonas.locator('.tavrik-chat-list__chat', { hasText: 'Is the wordmark ready?' }).click()
   await jonas.keyboard.type('Nearly')
   await mara.getByRole('img', { name: 'Read', exact: true }).waitFor()
-  await expect.poll(() => newsIn(otherTab).count(), patience).toBe(0)
+  await expect.poll(() => newsIn(otherTab).count()).toBe(0)
 
   await composer(jonas).pressSequentially(' done')
   await mara.getByRole('status').getByText('is typing').waitFor()
   await jonas.keyboard.press('Enter')
-  await expect.poll(() => textsIn(mara), patience).toEqual(['Is the wordmark ready?', 'Nearly done'])
+  await expect.poll(() => textsIn(mara)).toEqual(['Is the wordmark ready?', 'Nearly done'])
 })
 
 test('from a message in the middle of a thousand, paging both ways shows each once and moves nothing, while new ones arrive', async () => {
@@ -94,7 +93,7 @@ test('from a message in the middle of a thousand, paging both ways shows each on
   while ((await numbers())[0] !== 0) await scroll(-1500)
   while (((await numbers()).at(-1) as number) < 1000) await scroll(1500)
   await page.getByRole('button', { name: 'To the newest message' }).click()
-  await expect.poll(async () => (await numbers()).at(-1), patience).toBe(written - 1)
+  await expect.poll(async () => (await numbers()).at(-1)).toBe(written - 1)
   expect(isWhole(await numbers())).toBe(true)
 }, 300_000)
 
@@ -173,7 +172,7 @@ test('a message that the server refuses stays in its chat, also after a reload, 
   await page.reload()
   await refused.getByRole('button', { name: 'Try again' }).click()
   const jonas = await app.visitAs('jonas', address)
-  await expect.poll(() => textsIn(jonas), patience).toEqual(['The quote'])
-  await expect.poll(() => textsIn(page), patience).toEqual(['The quote'])
-  await expect.poll(() => page.getByText('Not sent').count(), patience).toBe(0)
+  await expect.poll(() => textsIn(jonas)).toEqual(['The quote'])
+  await expect.poll(() => textsIn(page)).toEqual(['The quote'])
+  await expect.poll(() => page.getByText('Not sent').count()).toBe(0)
 })

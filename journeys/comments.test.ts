@@ -21,9 +21,7 @@ test('a comment with a file that is written without a connection arrives, and th
       async id => (await tavrik.currentUser().loadLatestActivities({ listIds: [id], filter: 4 })).byList[id]?.message,
       listId,
     )
-  await expect
-    .poll(() => page.evaluate(id => tavrik.isListAvailableOffline({ listId: id }), listId), { timeout: 20_000 })
-    .toBe(true)
+  await expect.poll(() => page.evaluate(id => tavrik.isListAvailableOffline({ listId: id }), listId)).toBe(true)
 
   app.faults.cut(true)
   const shown = await page.evaluate(
@@ -38,10 +36,10 @@ test('a comment with a file that is written without a connection arrives, and th
   app.faults.cut(false)
   const arrived = async () =>
     (await jonas('GET lists/:listAllId/activities', list)).activities[0]?.enrichments?.[0]?.file?.fileName
-  await expect.poll(arrived, { timeout: 20_000 }).toBe('order.txt')
+  await expect.poll(arrived).toBe('order.txt')
 
   await jonas('POST users/me/lists/:listAllId/activities', { message: 'Yes, @mara' }, list)
-  await expect.poll(lastWord, { timeout: 20_000 }).toBe('Yes, @mara')
+  await expect.poll(lastWord).toBe('Yes, @mara')
   await expect
     .poll(() => page.evaluate(() => tavrik.minimalNewNotifications().load()))
     .toMatchObject([{ notificationType: 'mention', listId }])

@@ -6,7 +6,7 @@ import { makeVirtualDesktop, type VirtualDesktop } from '../client/shell/desktop
 import { startProvider } from '../server/identity/testing-provider'
 import { openSite } from '../server/links/testing'
 import { accountMenu, makeList, press, reads, withGlobals } from './account-steps'
-import { browser, openApp } from './testing'
+import { browser, longestWait, openApp } from './testing'
 
 vi.setConfig({ testTimeout: 180_000 })
 
@@ -157,6 +157,7 @@ test('whoever has an account elsewhere signs in through the browser of the syste
   expect(page.url()).toBe(`${app.url}/login`)
 
   const systemBrowser = await browser.newContext()
+  systemBrowser.setDefaultTimeout(longestWait)
   onTestFinished(() => systemBrowser.close())
   const begin = (await opened(page))[0] as string
   /** The app opens where the system's browser has ended. */

@@ -11,13 +11,12 @@ const details = (page: Page) => page.locator('.tavrik-entry-details')
 const field = (page: Page, name: string) =>
   details(page).locator('.ui-property').filter({ hasText: name }).getByRole('textbox')
 
-test('an entry is changed in its details, and left in every way', { timeout: 120_000 }, async () => {
+test('an entry is changed in its details, and left in every way', async () => {
   const data = await mkdtemp(join(tmpdir(), 'tavrik-entry-details-'))
   onTestFinished(() => rm(data, { recursive: true }))
   const app = await openApp({ data })
   const mara = await app.visit('/', wide)
   await mara.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
-  mara.setDefaultTimeout(25_000)
   const row = (title: string) => mara.getByRole('row').filter({ hasText: title })
   await row('Shelf audit').waitFor()
   const list = mara.url()

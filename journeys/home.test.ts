@@ -11,7 +11,7 @@ import { openApp } from './testing'
 
 type Way = 'mouse' | 'keys' | 'finger'
 const slowly = { timeout: 300_000 }
-const soon = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 30_000 })
+const soon = <T>(read: () => Promise<T>) => expect.poll(read)
 
 /** Mara's folders, each with its lists. */
 async function openHome(
@@ -31,7 +31,6 @@ async function openHome(
   const errors: string[] = []
   const visit = (way: Way = 'mouse', name: SampleName = 'mara') =>
     app.visitAs(name, '/home', way === 'finger' ? 'phone' : {}, async page => {
-      page.setDefaultTimeout(60_000)
       await page.emulateMedia({ reducedMotion: 'reduce', colorScheme: way === 'keys' ? 'dark' : 'light' })
       page.on('pageerror', ({ message }) => errors.push(message))
     })

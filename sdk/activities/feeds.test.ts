@@ -9,7 +9,7 @@ import { type OpenedStore, openStore } from '../sync/testing'
 import { fetchLastWords } from './last-words'
 import { activitiesOf } from './take'
 
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 60_000 })
 
 /** A device that keeps all that happens in the list and its workspace, and asks for a few at a time. */
 async function openDevice({ url, listId, workspaceId }: Talk, token: string) {

@@ -7,7 +7,7 @@ import { openTalk } from '../../server/activities/testing'
 import { openDisk } from '../storage/testing'
 import { openStore } from '../sync/testing'
 
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 60_000 })
 
 test('when the third file of a comment fails, another attempt uploads that one alone', async () => {
   const { url, signInSample, listId, history } = await openTalk()

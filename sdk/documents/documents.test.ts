@@ -7,7 +7,7 @@ import { openDisk } from '../actions/testing'
 import { openStore } from '../sync/testing'
 
 type World = Awaited<ReturnType<typeof openDocument>>
-const patiently = { timeout: 15_000, interval: 20 }
+const patiently = { interval: 20 }
 
 /** A device with the document open, as an editor keeps it. */
 async function openDevice({ url, workspaceId }: World, token: string, disk = openDisk()) {
@@ -59,7 +59,6 @@ const onServer = (world: World) => openText(world.getContent()).getText()
 
 test.each([1, 2, 3])(
   'two who write apart, with cuts, lost answers and restarts, end with all of it (seed %i)',
-  { timeout: 40_000 },
   async seed => {
     let state = seed
     const below = (limit: number) => {

@@ -21,7 +21,7 @@ test('what is written on one device without a connection reaches another, and so
   )
   expect([await textOn(here), await textOn(there)]).toEqual(['Agenda', undefined])
   app.faults.cut(false)
-  await expect.poll(() => textOn(there), { timeout: 20_000 }).toBe('Agenda')
+  await expect.poll(() => textOn(there)).toBe('Agenda')
 
   await here.evaluate(
     ({ bytes, ...named }) =>

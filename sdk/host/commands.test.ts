@@ -27,9 +27,7 @@ async function open() {
     },
   })
   onTestFinished(store.end)
-  await expect
-    .poll(() => store.inMemoryDb.isListAvailableOffline({ listId: server.listId }), { timeout: 20_000 })
-    .toBe(true)
+  await expect.poll(() => store.inMemoryDb.isListAvailableOffline({ listId: server.listId })).toBe(true)
   await store.synchronization.whenIdle()
   const rename = (fullname: string) =>
     store.optimisticState.dispatch({

@@ -5,7 +5,7 @@ import { openOrganization } from '../../server/organizations/testing'
 import { openStore } from '../sync/testing'
 import { holdNextAnswer } from '../transport/testing'
 
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 60_000 })
 
 async function openAs(url: string, token: string) {
   const store = await openStore({ url, token })

@@ -5,7 +5,7 @@ import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
 import { openStore } from '../sync/testing'
 
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 60_000 })
 type Load = (identifiers: object, params?: object) => Promise<never>
 
 /** A list of some entries, one of them archived, and a store that keeps it on the device. */

@@ -11,9 +11,7 @@ async function open() {
   const server = await openList()
   const store = await openStore({ url: server.url, token: server.signInSample() })
   onTestFinished(store.end)
-  await expect
-    .poll(() => store.inMemoryDb.isListAvailableOffline({ listId: server.listId }), { timeout: 20_000 })
-    .toBe(true)
+  await expect.poll(() => store.inMemoryDb.isListAvailableOffline({ listId: server.listId })).toBe(true)
   await store.synchronization.whenIdle()
   return { ...server, store }
 }
@@ -47,7 +45,7 @@ test.each<[path: string, make: (opened: Opened) => Promise<unknown>, find: (data
   const synchronized = command('syncAllUserResources', undefined)
   await answer.isGiven
   expect(await make(opened)).not.toHaveProperty('error')
-  await expect.poll(() => find(inMemoryDb.getData()), { timeout: 20_000 }).toContain('New')
+  await expect.poll(() => find(inMemoryDb.getData())).toContain('New')
   answer.release()
   await synchronized
   expect(find(inMemoryDb.getData())).toContain('New')
@@ -60,7 +58,7 @@ test('nor does an answer about the person', async () => {
   const synchronized = store.command('syncCurrentUser', undefined)
   await answer.isGiven
   await ask('PUT users/me', { fullname: 'Mara Holm' })
-  await expect.poll(getName, { timeout: 20_000 }).toBe('Mara Holm')
+  await expect.poll(getName).toBe('Mara Holm')
   answer.release()
   await synchronized
   expect(getName()).toBe('Mara Holm')

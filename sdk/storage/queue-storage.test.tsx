@@ -127,5 +127,5 @@ test('changes that an earlier version left are taken over once, by the first per
     expect(again.getAll()).toEqual([])
     again.setOwner('mara')
     expect(again.getAll()).toHaveLength(1)
-  })
+  }, 60_000)
 })

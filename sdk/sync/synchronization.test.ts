@@ -8,7 +8,7 @@ import { openDisk } from '../storage/testing'
 import { openStore } from './testing'
 
 /** Nothing here is told by a clock: on a busy machine everything may take its time. */
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 60_000 })
 
 /** A list that somebody's device keeps. Its entries are called by their titles. */
 async function openKept(

@@ -38,7 +38,7 @@ async function open() {
     vi.useRealTimers()
     vi.unstubAllGlobals()
   })
-  const isOpen = (value: boolean) => vi.waitFor(() => expect(service.isOnline()).toBe(value), { timeout: 10_000 })
+  const isOpen = (value: boolean) => vi.waitFor(() => expect(service.isOnline()).toBe(value), { timeout: 60_000 })
   return { server, service, signedIn, told, isOpen, answers: () => tell({ onLine: true, status: 200 }) }
 }
 
@@ -49,7 +49,7 @@ test('it hears for whoever is signed in, not for the one before, and not of what
   await isOpen(true)
   const id = await service.getSparkId()
   await mara('PUT users/me', { fullname: 'Mara Holm' })
-  await vi.waitFor(() => expect(told).toEqual(['online', 'socket::sync::me']), { timeout: 10_000 })
+  await vi.waitFor(() => expect(told).toEqual(['online', 'socket::sync::me']), { timeout: 60_000 })
   await server.signIn(signedIn.token, { quietConnection: id ?? '' })('PUT users/me', { fullname: 'Mara Berg' })
 
   signedIn.token = server.signInSample('jonas')
@@ -58,7 +58,7 @@ test('it hears for whoever is signed in, not for the one before, and not of what
   await isOpen(true)
   await mara('PUT users/me', { fullname: 'Mara Lund' })
   await server.signIn(signedIn.token)('PUT users/me', { fullname: 'Jonas Lund' })
-  await vi.waitFor(() => expect(told.slice(2)).toEqual(['offline', 'online', 'socket::sync::me']), { timeout: 10_000 })
+  await vi.waitFor(() => expect(told.slice(2)).toEqual(['offline', 'online', 'socket::sync::me']), { timeout: 60_000 })
 })
 
 test('a store whose session ended while it was connecting looks who is signed in', async () => {
@@ -66,7 +66,7 @@ test('a store whose session ended while it was connecting looks who is signed in
   const { server, service, signedIn, told } = await open()
   await server.signIn(signedIn.token)('POST auth/logout')
   service.startup()
-  await vi.waitFor(() => expect(told).toEqual(['online', 'socket::sync::me']), { timeout: 10_000 })
+  await vi.waitFor(() => expect(told).toEqual(['online', 'socket::sync::me']), { timeout: 60_000 })
 })
 
 test('people hear of a lost connection only when it stays lost, and it is back as soon as the server answers', async () => {

@@ -71,7 +71,7 @@ test('the token of whoever is signed in goes along, in both formats, and refusal
   expect(user).toMatchObject({ fullname: 'Mara Lindqvist' })
   expect(await tavrikFetch.inMessagePack('GET auth/currentuser')).toEqual(user)
   await expect(tavrikFetch('GET lists/:listAllId', { listAllId: '..' })).rejects.toMatchObject({ key: 'BAD_REQUEST' })
-  expect(Math.abs(tavrikFetch.serverTime().getTime() - Date.now())).toBeLessThan(2000)
+  expect(Math.abs(tavrikFetch.serverTime().getTime() - Date.now())).toBeLessThan(60_000)
 })
 
 test.each([

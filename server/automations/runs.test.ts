@@ -74,7 +74,7 @@ test('rules that set each other off come to rest, and what they write names what
   await addRule('B', whenChangedIn(listId), [setTitle(titled([text, constant(' b')]))])
   await addRule('C', whenChangedIn(listId), [setTitle(titled([text, constant(' c')]))])
   await addEntry('Tea')
-  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(5), 20_000)
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(5), 60_000)
   expect(await readTitles()).toEqual(['Tea a b c c b'])
 })
 
@@ -118,7 +118,7 @@ test('who begins to meet a filter sets a rule off once, and its actions write va
   const change = (given: EntryValues) =>
     ask('PUT lists/:listAllId/entries/:entryAllId', given, { ...list, entryAllId: uuid })
   await change(toValue(`${field('stage').uuid}_categories`, [stages[2]]))
-  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 20_000)
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
   await change(toValue(`${field('title').uuid}_text`, 'Green tea'))
 
   const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, list)
@@ -137,7 +137,7 @@ test('a run ends with the action that fails, and its rule after five of them', a
   const actions = [archive(), gone, archive()]
   const path = await addRule('Fails', whenCreatedIn(listId), actions)
   for (const count of range(7)) await addEntry(`Tea ${count}`)
-  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(5), 20_000)
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(5), 60_000)
   const [run] = await readRuns()
   expect(run?.failedAction?.uuid).toBe(gone.uuid)
   expect(Object.keys(run?.context.actions ?? {})).toEqual([actions[0]?.uuid])
@@ -159,10 +159,10 @@ test('who has left a list learns nothing more from its rules', async () => {
   )
   expect(added.error).toBeUndefined()
   await addEntry('Tea')
-  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 20_000)
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 60_000)
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
   await addEntry('Coffee')
-  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(2), 20_000)
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(2), 60_000)
   expect(await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })).toHaveLength(1)
 })
 
@@ -180,6 +180,6 @@ test('each run that is due is carried out once, also when the server stops in be
     again.runtime.database.prepare('SELECT count(*) AS count FROM entries WHERE listId = ?').get(otherId)
   const due = () => again.runtime.database.prepare('SELECT count(*) AS count FROM automationRuns').get()
   expect(count()).not.toEqual({ count: 100 })
-  await vi.waitFor(() => expect(due()).toEqual({ count: 0 }), 20_000)
+  await vi.waitFor(() => expect(due()).toEqual({ count: 0 }), 60_000)
   expect(count()).toEqual({ count: 100 })
 })

@@ -85,7 +85,7 @@ test('each rule that a project is offered can be saved as it is, and does what i
       expect([name, await runs()]).toEqual([name, []])
       await ask('PUT lists/:listAllId/entries/:entryAllId', valuesOf(then), entry)
     }
-    await expect.poll(runs, { timeout: 5000 }).toHaveLength(1)
+    await expect.poll(runs).toHaveLength(1)
     expect(await runs()).toMatchObject([
       { changedData: { context: { actions: { [automation.actions[0]?.uuid as string]: { uuid } } } } },
     ])

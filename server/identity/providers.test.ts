@@ -1,9 +1,7 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { errorKeyOf } from '#shared/errors/errors'
 import { anja, openServer } from '../accounts/testing'
 import { startProvider } from './testing-provider'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 /** Follows every redirect, and keeps the cookies of each site, until the sign-in screen is there. */
 async function walk(start: string, cookies: Map<string, string>): Promise<URL> {

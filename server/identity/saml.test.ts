@@ -4,8 +4,6 @@ import { errorKeyOf } from '#shared/errors/errors'
 import { anja, openServer } from '../accounts/testing'
 import { makeIdentityProvider } from './testing'
 
-vi.setConfig({ testTimeout: 60_000 })
-
 const lea = { email: 'lea@example.org', name: 'Lea Braun' }
 const foreignKey = () =>
   generateKeyPairSync('rsa', { modulusLength: 2048 }).privateKey.export({ type: 'pkcs8', format: 'pem' }).toString()

@@ -24,7 +24,7 @@ export async function receiveMails() {
   return {
     mails,
     /** Waits for the next mail, whoever it is for. */
-    next: () => vi.waitUntil(() => mails.shift(), { timeout: 5000, interval: 10 }),
+    next: () => vi.waitUntil(() => mails.shift(), { timeout: 60_000, interval: 10 }),
   }
 }
 

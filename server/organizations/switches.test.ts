@@ -39,7 +39,7 @@ const codeOf = (answer: unknown) => (answer as { error?: { code: string } } | un
 
 const { code } = new TavrikError('FORBIDDEN_BY_ORGANIZATION').toRecord()
 
-test('whoever administers an organization decides what its people can do', { timeout: 60_000 }, async () => {
+test('whoever administers an organization decides what its people can do', async () => {
   const member = await openMember()
   const { own, ask, organization, list, permit, set, newcomer, enter } = member
   const stranger = await member.share('kenji')

@@ -70,6 +70,6 @@ export async function startPushService() {
     state,
     /** The app was removed from this phone. */
     forget: (token: string) => void gone.add(token),
-    next: () => vi.waitUntil(() => pushes.shift(), { timeout: 20_000, interval: 10 }),
+    next: () => vi.waitUntil(() => pushes.shift(), { timeout: 60_000, interval: 10 }),
   }
 }

@@ -1,10 +1,8 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { dayLength } from '#shared/dates/zones'
 import { anja, openServer } from '../accounts/testing'
 import { translatorIn } from '../texts'
 import { allTemplates } from './templates'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 test('a visitor finds templates in their language; whoever copies one has its entries and views, and no part in the original', async () => {
   const { guest, enter } = await openServer()

@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { WebhookMessage } from '#contract/webhooks'
 import { triggerTypes } from '#shared/constants/data-model/connections'
 import { toValue } from '#shared/entries/rules'
@@ -99,7 +99,7 @@ test('a webhook tells what its maker sees now', async () => {
   const last = await hook(triggerTypes.NEW_ENTRIES)
   await add('Later', his)
 
-  await vi.waitUntil(() => [entries, activities, last].every(each => textsOf(each).length))
+  await expect.poll(() => [entries, activities, last].every(each => textsOf(each).length)).toBe(true)
   expect(textsOf(entries)).toEqual(['New in Tasks: Milk'])
   expect(JSON.stringify(heard.filter(({ webhookId }) => webhookId !== last.id))).not.toMatch(/Secret|Later|2031-03-02/)
 })
@@ -108,7 +108,7 @@ test('a message is posted again before the next, and a receiver that is gone end
   const { hook, add, ask, list, heard } = await open([503, 200, 410])
   await hook(triggerTypes.NEW_ENTRIES)
   for (const title of ['Milk', 'Tea', 'Jam']) await add(title)
-  await expect.poll(() => ask('GET lists/:listAllId/webhooks', list), { timeout: 4000 }).toEqual([])
+  await expect.poll(() => ask('GET lists/:listAllId/webhooks', list)).toEqual([])
   expect(heard.map(({ entries }) => entries?.[0]?.displayString)).toEqual(['Milk', 'Milk', 'Tea'])
   expect(heard[1]).toEqual(heard[0])
 })

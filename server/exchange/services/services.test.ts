@@ -20,7 +20,7 @@ async function open() {
     ...{ ...opened, state, site, at, findList },
     /** What came of each entry, by the roles of the fields. */
     async readWhenDone(uuid: string) {
-      await expect.poll(() => findList(uuid)?.isBuilding ?? null, { timeout: 20_000 }).toBe(null)
+      await expect.poll(() => findList(uuid)?.isBuilding ?? null).toBe(null)
       const list = findList(uuid)
       const listAllId = list?.id as number
       const elements = await ask('GET lists/:listAllId/elements', { listAllId })
