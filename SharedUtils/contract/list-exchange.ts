@@ -7,7 +7,7 @@ import { largeBody, requests, string, type } from '#contract/define'
 import { isFilter, type ListEntry, orderBy } from '#contract/entries'
 import { cloning, type ElementData, type List, type ListElement, type Workspace } from '#contract/lists'
 import { isAmong, optionalFlag } from '#contract/place-values'
-import { allIds, anyJson, isUuid, name } from '#contract/values'
+import { allIds, anyJson, isUuid, name, optionalUuid } from '#contract/values'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import type { ErrorRecord } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
@@ -121,7 +121,7 @@ const csvFile = {
   },
   shouldUseFirstRowAsHeader: on,
 } as const
-/** The lists of the export file, as they stand there. */
+/** The lists of the export file, as they stand there. One with a `uuid` becomes the list of that uuid. */
 const wunderlistFile = { wunderlistData: { type: 'array', items: anyJson, max: exchangeLimits.lists } } as const
 
 /** What the other service has handed out: whoever holds it reads there as this person. */
@@ -172,11 +172,15 @@ export const listExchangeRequests = requests({
   'GET lists/:listAllId/elementMappingSuggestions/:targetListAllId': { answer: type<ElementMapSuggestions>() },
   'POST clone/template/list/:listAllId/workspace/:workspaceAllId': { body: cloning, answer: type<List>() },
   'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId': {
-    body: { cloneEntries: optionalFlag },
+    /** With the `uuid` of an earlier request nothing is copied again: the answer holds what that one has made. */
+    body: { cloneEntries: optionalFlag, uuid: optionalUuid },
     answer: type<Workspace & { lists: List[] }>(),
   },
 
-  /** The imports from other services answer when the lists are there. They are filled after that: see `isBuilding`. */
+  /**
+   * The imports from other services answer when the lists are there. They are filled after that: see `isBuilding`. A list
+   * that an earlier request has made under the same uuid is not made again.
+   */
   /** Why the latest imports of this person failed behind their answers. */
   'GET imports/failures': { answer: type<FailedImport[]>() },
   'POST workspaces/:workspaceAllId/lists/import/trello': { body: fromTrello, answer: type<{ lists: List[] }>() },

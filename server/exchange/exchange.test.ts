@@ -297,6 +297,31 @@ test('the lists of an export file arrive in their folders, all or none', async (
   })
 })
 
+test('lists that are asked for again, since the answer got lost, arrive once, and others of their folder join them', async () => {
+  const { ask, at, runtime, faults } = await open()
+  const folder = { directoryPath: 'home', title: 'Home' }
+  const listOf = (title: string) => ({ uuid: createUUID(), title, folder, tasks: [{ title: 'Call' }] })
+  const [first, second] = [listOf('Baking'), listOf('Garden')]
+  faults.loseNextAnswer('POST workspaces/import/wunderlist')
+  await expect(ask('POST workspaces/import/wunderlist', { wunderlistData: [first] })).rejects.toThrow()
+  const again = await ask('POST workspaces/import/wunderlist', { wunderlistData: [first, second] })
+  expect(again.lists.map(({ uuid, name }) => [uuid, name])).toEqual(
+    [first, second].map(({ uuid, title }) => [uuid, title]),
+  )
+  expect(new Set(again.lists.map(({ workspaceId }) => workspaceId))).toEqual(new Set([again.workspaces[0]?.id]))
+
+  const wunderlistData = [listOf('Trips')]
+  const importInto = () => ask('POST workspaces/:workspaceAllId/lists/import/wunderlist', { wunderlistData }, at)
+  await importInto()
+  expect((await importInto()).lists).toHaveLength(1)
+  const count = (table: 'lists' | 'workspaces', name: string) =>
+    findRecords(runtime.database, table, 'name = ?', name).length
+  expect([count('workspaces', 'Home'), ...['Baking', 'Garden', 'Trips'].map(name => count('lists', name))]).toEqual([
+    1, 1, 1, 1,
+  ])
+  await expect.poll(() => findRecords(runtime.database, 'lists', 'isBuilding = 1')).toEqual([])
+})
+
 test('an import that fails, or that the server does not live to end, leaves nothing', async () => {
   const data = mkdtempSync(join(tmpdir(), 'tavrik-test-'))
   onTestFinished(() => rmSync(data, { recursive: true }))

@@ -11,7 +11,7 @@ import { makePeopleFinder } from '#shared/exchange/people'
 import { readPersons } from '../accesses/persons'
 import type { Change } from '../action'
 import { addList } from '../lists/add-list'
-import { changeList } from '../lists/changing'
+import { changeList, findMadeLists } from '../lists/changing'
 import { findRecords } from '../lists/records'
 import { log } from '../log'
 import { findUserIds, listTarget } from '../rights/rights'
@@ -107,7 +107,10 @@ function inPortions<T extends { task: ImportedTask }>(parents: readonly T[]): T[
   return portions
 }
 
-/** Resolves when the lists are there. `makeFolders` makes their workspaces as a part of the same write. */
+/**
+ * Resolves when the lists are there. `findLists` makes their workspaces as a part of the same write. What an earlier
+ * attempt has begun goes on, and is not begun again.
+ */
 export async function startImport<Made = undefined>(
   {
     runtime,
@@ -119,7 +122,9 @@ export async function startImport<Made = undefined>(
   findLists: (act: Act) => { lists: readonly ListToImport[]; made: Made },
 ): Promise<{ lists: List[]; made: Made }> {
   const begun = await write(step => {
-    const { lists, made } = findLists(step.act)
+    const { lists: wanted, made } = findLists(step.act)
+    const known = findMadeLists({ database, caller }, wanted)
+    const lists = wanted.filter(({ uuid }) => !known.some(list => list.uuid === uuid))
     const unfinished = findRecords(database, 'lists', 'isBuilding = 1 AND created_by = ?', user.id).length
     if (unfinished + lists.length > exchangeLimits.lists)
       throw new TavrikError(
@@ -141,7 +146,7 @@ export async function startImport<Made = undefined>(
         .run(added.result.id, service, originId, Number(hasNewFolder ?? false))
       return { wanted, list: added.result }
     })
-    return { result: { started, made }, changes }
+    return { result: { started, known, made }, changes }
   })
 
   jobs(runtime).run(async signal => {
@@ -159,5 +164,5 @@ export async function startImport<Made = undefined>(
       }
     }
   })
-  return { lists: begun.started.map(({ list }) => list), made: begun.made }
+  return { lists: [...begun.known, ...begun.started.map(({ list }) => list)], made: begun.made }
 }

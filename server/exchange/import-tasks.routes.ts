@@ -3,9 +3,9 @@ import { chunk, groupBy, pick, sumBy } from 'es-toolkit'
 import { exchangeLimits } from '#contract/list-exchange'
 import type { Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
-import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
-import { findRecords } from '../lists/records'
+import { findMadeLists } from '../lists/changing'
+import { findRecords, getRecord } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { translatorFor } from '../texts'
@@ -70,9 +70,9 @@ function findFolders(asking: Asking, token: string, folders: readonly Chosen[], 
 }
 
 const toImport =
-  ({ name, tasks }: ReturnType<typeof readWunderlist>[number], place: number) =>
+  ({ uuid, name, tasks }: ReturnType<typeof readWunderlist>[number], place: number) =>
   (workspaceId: number): ListToImport => ({
-    ...{ uuid: createUUID(), name, workspaceId, resourceType: 'taskList' },
+    ...{ uuid, name, workspaceId, resourceType: 'taskList' },
     ...{ service: 'wunderlist', originId: String(place) },
     read: () => ({ tasks }),
   })
@@ -141,7 +141,7 @@ export default defineRoutes({
       ...{ name, uuid, lists: await findFolders(call, body.token, folders, body.includeCompletedTasks) },
     }))
     const { made } = await startImport(call, act =>
-      inNewFolders(groups, ({ name, uuid }) => act('CREATE_WORKSPACE', {}, { name, uuid })),
+      inNewFolders(call, groups, ({ name, uuid }) => act('CREATE_WORKSPACE', {}, { name, uuid })),
     )
     return made
   },
@@ -162,18 +162,28 @@ export default defineRoutes({
       lists: given.map(toImport),
     }))
     const { lists, made } = await startImport(call, act =>
-      inNewFolders(groups, ({ name }) => act('CREATE_WORKSPACE', {}, { name })),
+      inNewFolders(call, groups, ({ name }) => act('CREATE_WORKSPACE', {}, { name })),
     )
     return { workspaces: made, lists }
   },
 })
 
-/** A workspace for each group. One whose lists all fail goes with them. */
+/**
+ * A workspace for each group. One whose lists all fail goes with them. Where an earlier attempt has made some of the
+ * lists, the others join these.
+ */
 function inNewFolders<Group extends { lists: readonly ((workspaceId: number) => ListToImport)[] }>(
+  from: ReadContext,
   groups: readonly Group[],
   makeFolder: (group: Group) => Workspace,
 ): { lists: ListToImport[]; made: Workspace[] } {
-  const made = groups.map(makeFolder)
+  const made = groups.map(group => {
+    const [present] = findMadeLists(
+      from,
+      group.lists.map(toList => toList(0)),
+    )
+    return present ? getRecord(from.database, 'workspaces', present.workspaceId) : makeFolder(group)
+  })
   const lists = groups.flatMap((group, place) =>
     group.lists.map(toList => ({ ...toList((made[place] as Workspace).id), hasNewFolder: true })),
   )

@@ -4,7 +4,9 @@
 import { isPlainObject } from 'es-toolkit'
 import { exchangeLimits } from '#contract/list-exchange'
 import type { User } from '#contract/users'
+import { isUuid } from '#contract/values'
 import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import { readDate } from '../elements/read-date'
 import { translatorFor } from '../texts'
 import { countTasks, type ImportedTask } from './imported-tasks'
@@ -35,6 +37,7 @@ export function readWunderlist(file: readonly unknown[], user: User) {
     throw new TavrikError('API_VALIDATION_FAILED', 'wunderlistData is no list of lists with tasks')
   }
   const lists = recordsOf(file).map(list => ({
+    uuid: isUuid(list.uuid) ? (list.uuid as string) : createUUID(),
     name:
       list.directoryPath === 'inbox'
         ? translate('FIRST_LISTS.INBOX')

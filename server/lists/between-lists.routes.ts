@@ -1,7 +1,8 @@
 import { findRole } from '#shared/people/roles'
+import { uuidFrom } from '../core/uuid-from'
 import { listTarget, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes } from '../routes'
-import { listOf, workspaceOf } from './changing'
+import { findMadeLists, listOf, workspaceOf } from './changing'
 import { cloneList } from './cloning/clone-in-steps'
 import { allListsOf, cloneLists } from './cloning/clone-lists'
 import { findLastTarget, suggestMapping } from './mappings'
@@ -23,11 +24,15 @@ export default defineRoutes({
     call.write(({ now }) => {
       const targetId = getId(call.database, 'workspaces', call.path.targetWorkspaceAllId)
       requireRight(call, workspaceTarget(targetId), 'createListsInWorkspace')
-      const { result: lists, changes } = cloneLists(
-        { ...call, now },
-        allListsOf(call, workspaceOf(call).id, targetId),
-        call.body.cloneEntries ?? true,
-      )
+      const { uuid, cloneEntries = true } = call.body
+      const wanted = allListsOf(call, workspaceOf(call).id, targetId).map(list => ({
+        ...list,
+        uuid: uuid && uuidFrom('copy', call.user.id, uuid, list.id),
+      }))
+      const made = findMadeLists(call, wanted)
+      const { result: lists, changes } = made.length
+        ? { result: made, changes: [] }
+        : cloneLists({ ...call, now }, wanted, cloneEntries)
       return { result: { ...getRecord(call.database, 'workspaces', targetId), lists }, changes }
     }),
 })

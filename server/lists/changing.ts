@@ -4,7 +4,7 @@ import type { AllId } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
 import { inOrder } from '#shared/places/order'
 import type { Change } from '../action'
-import type { WriteContext } from '../rights/rights'
+import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { changeRecord, findRecords, getId, getRecord } from './records'
 
@@ -34,6 +34,16 @@ export const readListsIn = (database: Database, workspaceId: number): List[] =>
   inOrder(findRecords(database, 'lists', 'workspaceId = ? AND deprecated_at IS NULL', workspaceId))
 export const readWorkspacesIn = (database: Database, parentId: number): Workspace[] =>
   inOrder(findRecords(database, 'workspaces', 'parentWorkspaceId = ? AND deprecated_at IS NULL', parentId))
+
+/** Those that this person has made under these uuids before: the answer got lost, and the same is asked for again. */
+export const findMadeLists = (from: ReadContext, wanted: readonly { uuid?: string | undefined }[]): List[] =>
+  findRecords(
+    from.database,
+    'lists',
+    'created_by = ? AND deprecated_at IS NULL AND uuid IN (SELECT value FROM json_each(?))',
+    from.caller.user?.id ?? 0,
+    JSON.stringify(wanted.map(({ uuid }) => uuid)),
+  ).filter(({ id }) => permits(findRight(from, listTarget(id as number)), 'getList'))
 
 /** The workspace and all below it, archived ones too, each behind its parent. */
 export function readBranch(database: Database, id: number): Workspace[] {

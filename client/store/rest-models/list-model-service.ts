@@ -8,6 +8,7 @@ import { type List, listFields } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import type { ParametersOf } from '#shared/utils/validate'
 import { fetchExport } from './exports'
+import { isUnanswered } from './unanswered'
 
 const allId = { type: ['string', 'number'] } as const
 const described = {
@@ -47,7 +48,7 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
         })
       // Where no answer came, the copy may be there all the same. The server makes one for each uuid.
       return clone().catch(async error => {
-        if (!uuid || !['NOT_AVAILABLE_OFFLINE', 'UNKNOWN_ERROR'].includes(TavrikError.from(error).key)) throw error
+        if (!uuid || !isUnanswered(error)) throw error
         return clone().catch(refusal => {
           if (TavrikError.from(refusal).key !== 'RESOURCE_ALREADY_EXISTS') throw refusal
           return http.ask('GET lists/:listAllId', { listAllId: uuid })

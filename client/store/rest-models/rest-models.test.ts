@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Needs } from '#client/core'
 import { TavrikError } from '#shared/errors/errors'
 import { makeListModelService } from './list-model-service'
+import { makeWorkspaceModelService } from './workspace-model-service'
 
 function open() {
   const sent: unknown[] = []
@@ -64,6 +65,27 @@ test('a copy of a template is found again when the answer to its making got lost
   const copy = { listAllId: 7, workspaceAllId: 2, payload: { uuid: 'plan', name: 'Plan' } }
   expect(await lists.cloneListTemplate(copy)).toEqual({ uuid: 'plan' })
   expect([...made]).toEqual(['plan'])
+})
+
+test('the lists of a template are asked for under one uuid until somebody answers', async () => {
+  const asked: unknown[] = []
+  let isAnswered = false
+  const HttpService = {
+    async ask(_request: string, { uuid }: Record<string, string>) {
+      asked.push(uuid)
+      if (!isAnswered) throw new TavrikError('NOT_AVAILABLE_OFFLINE')
+      return { lists: [] }
+    },
+  }
+  const workspaces = makeWorkspaceModelService({ HttpService } as unknown as Needs<'HttpService'>)
+  const copy = () =>
+    workspaces.cloneAllListsOfWorkspaceToExistingWorkspace({ sourceWorkspaceAllId: 7, targetWorkspaceAllId: 2 })
+  await expect(copy()).rejects.toMatchObject({ key: 'NOT_AVAILABLE_OFFLINE' })
+  isAnswered = true
+  await copy()
+  expect([asked.length, new Set(asked).size]).toEqual([3, 1])
+  await copy()
+  expect(new Set(asked).size).toBe(2)
 })
 
 test('an update sends only what people change of a list', async () => {

@@ -4,12 +4,17 @@ import { checked } from '#contract/check'
 import type { AllId, BodyOf } from '#contract/define'
 import { workspaceExport } from '#contract/list-exchange'
 import { optionalFlag } from '#contract/place-values'
+import { createUUID } from '#shared/utils/random'
 import type { ParametersOf } from '#shared/utils/validate'
 import { fetchExport } from './exports'
+import { isUnanswered } from './unanswered'
 
 const allId = { type: ['string', 'number'] } as const
 const template = { sourceWorkspaceAllId: allId, targetWorkspaceAllId: allId, cloneEntries: optionalFlag } as const
 const exported = { workspaceId: allId, ...workspaceExport } as const
+
+/** By what is copied, and where to: the uuids of copies whose answers got lost. */
+const unanswered = new Map<string, string>()
 
 export const makeWorkspaceModelService = ({ HttpService: http }: Needs<'HttpService'>) => ({
   getWorkspacesWithListsForMe: () => http.ask('GET users/me/workspacesWithLists'),
@@ -22,14 +27,27 @@ export const makeWorkspaceModelService = ({ HttpService: http }: Needs<'HttpServ
     http.ask('POST workspaces/:workspaceAllId/invites', invite, { workspaceAllId }),
   removeUserFromWorkspace: (workspaceAllId: AllId, userAllId: AllId) =>
     http.ask('DELETE workspaces/:workspaceAllId/users/:userAllId', { workspaceAllId, userAllId }),
-  cloneAllListsOfWorkspaceToExistingWorkspace(given: ParametersOf<typeof template>) {
+  /** Asks once more where no answer came: the copy may be there all the same, and the server makes one for each uuid. */
+  async cloneAllListsOfWorkspaceToExistingWorkspace(given: ParametersOf<typeof template>) {
     const { sourceWorkspaceAllId: workspaceAllId, targetWorkspaceAllId, cloneEntries } = checked(given, template)
     const address = { workspaceAllId, targetWorkspaceAllId }
-    return http.ask(
-      'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId',
-      { cloneEntries },
-      address,
-    )
+    const copy = JSON.stringify([address, cloneEntries])
+    const uuid = unanswered.get(copy) ?? createUUID()
+    const clone = () =>
+      http.ask(
+        'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId',
+        { cloneEntries, uuid },
+        address,
+      )
+    unanswered.set(copy, uuid)
+    try {
+      const copied = await clone().catch(error => (isUnanswered(error) ? clone() : Promise.reject(error)))
+      unanswered.delete(copy)
+      return copied
+    } catch (error) {
+      if (!isUnanswered(error)) unanswered.delete(copy)
+      throw error
+    }
   },
   exportWorkspace(given: ParametersOf<typeof exported>): Promise<unknown> {
     const { workspaceId, ...values } = checked(given, exported)

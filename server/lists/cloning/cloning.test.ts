@@ -162,6 +162,24 @@ test('a copy holds nothing that is hidden from whoever makes it', async () => {
   expect(JSON.stringify(entriesOf(listAllId))).not.toContain('Salary')
 })
 
+test('the lists of a template that are asked for again, since the answer got lost, are copied once', async () => {
+  const { ask, faults, share, workspaceId } = await openContent()
+  const copying = 'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId' as const
+  const targetWorkspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id as number
+  const uuid = createUUID()
+  const copy = (askAs = ask, wanted = uuid) =>
+    askAs(copying, { uuid: wanted }, { workspaceAllId: workspaceId, targetWorkspaceAllId })
+  faults.loseNextAnswer(copying)
+  await expect(copy()).rejects.toThrow()
+  const { lists } = await copy()
+  expect(lists).toHaveLength(1)
+  const read = async () => await ask('GET workspaces/:workspaceAllId/lists', { workspaceAllId: targetWorkspaceAllId })
+  expect((await read()).map(list => list.uuid)).toEqual(lists.map(list => list.uuid))
+  expect(await copy((await share('jonas')).ask)).toHaveProperty('error')
+  await copy(ask, createUUID())
+  expect(await read()).toHaveLength(2)
+})
+
 test('a long list is copied in steps, and shows what it held when that began', async () => {
   const { ask, act, addEntry, entriesOf, field, listId, workspaceId, list, runtime } = await openContent()
   const first = await addEntry('First')

@@ -18,7 +18,10 @@ export const CreateListFromAsanaDialog = defineDialog<{ workspace: Workspace }>(
   ({ workspace$ }, scope, $dialog) => {
     const { name: title } = getImporter(scope, 'ASANA')
     const events = scope.service('ApplicationEventBus')
+    const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const openAsana = findLazyService(scope, 'AsanaService') as () => Promise<AsanaService>
+    /** By project: the same at every attempt. One whose answer got lost has made the list all the same. */
+    const uuids = new Map<string, string>()
     const project$ = ObservableValue<AsanaProject | undefined>(undefined)
     const workspaces = load(scope, async () =>
       (await openAsana()).getAsanaWorkspaces().catch(error => {
@@ -29,17 +32,21 @@ export const CreateListFromAsanaDialog = defineDialog<{ workspace: Workspace }>(
 
     async function importProject({ gid, name }: AsanaProject): Promise<boolean> {
       const { id: workspaceId, shortId } = peek(workspace$)
-      const uuid = createUUID()
+      const uuid = uuids.get(gid) ?? createUUID()
+      uuids.set(gid, uuid)
       const placeholder = {
         list: { name, uuid, workspaceId, isBuilding: true, resourceType: 'project' } as List,
         user: undefined,
       }
-      events.emit('tavrik-list-added', placeholder)
+      // An attempt whose answer got lost may have made it.
+      const isThere = () =>
+        Object.values(peek(allListsById$)).some(list => list?.uuid === uuid && list.id !== undefined)
+      if (!isThere()) events.emit('tavrik-list-added', placeholder)
       try {
         await (await openAsana()).importAsana([{ gid, uuid }], shortId)
         return true
       } catch (error) {
-        events.emit('tavrik-list-removed', placeholder)
+        if (!isThere()) events.emit('tavrik-list-removed', placeholder)
         const reason = describeError(TavrikError.from(error))
         scope.service('ToastService').create({ type: 'error', title: reason, showOkayButton: true })
         return false

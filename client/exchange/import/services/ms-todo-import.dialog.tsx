@@ -24,6 +24,13 @@ export const MSTodoImportDialog = defineDialog<{ workspace?: Workspace | null }>
     const excludesCompleted$ = ObservableValue(true)
     let token = ''
     let groups: readonly MSTodoGroup[] = []
+    /** By folder and group: the same at every attempt. One whose answer got lost has made the lists all the same. */
+    const uuids = new Map<string, string>()
+    function uuidOf({ id }: { id: string }): string {
+      const uuid = uuids.get(id) ?? createUUID()
+      uuids.set(id, uuid)
+      return uuid
+    }
     async function connect(): Promise<readonly MSTodoGroup[]> {
       const service = await openService()
       token ||= await service.getAccessToken()
@@ -43,10 +50,10 @@ export const MSTodoImportDialog = defineDialog<{ workspace?: Workspace | null }>
       const options = { token, includeCompletedTasks: !peek(excludesCompleted$) }
       const withUuids = groups.map(group => ({
         ...group,
-        uuid: createUUID(),
+        uuid: uuidOf(group),
         folders: group.folders
           .filter(({ id }) => peek(chosen$).has(id))
-          .map(folder => ({ ...folder, uuid: createUUID() })),
+          .map(folder => ({ ...folder, uuid: uuidOf(folder) })),
       }))
       if (workspace) {
         const folders = withUuids.flatMap(group => group.folders)

@@ -9,6 +9,8 @@ import { createUUID } from '#shared/utils/random'
 import { askOutside } from './ask-outside'
 
 export interface ChoosableBoard extends Pick<TrelloBoard, 'id' | 'name' | 'idOrganization'> {
+  /** Of the list that it becomes, however often that is tried. */
+  uuid: string
   organization: { id: string; name: string } | null
   /** What was made of it before. */
   existingLists: TrelloData['existingListsByBoardId'][string]
@@ -65,7 +67,7 @@ export function makeTrelloService(needed: Needs<(typeof trelloNeeds)[number]>) {
       if (!(await checkTrelloToken())) await openTrelloPopup()
       const data = await HttpService.ask('GET imports/trello/data', { trelloToken: await readToken() })
       return data.boards.map(({ id, name, idOrganization, organization }) => ({
-        ...{ id, name, idOrganization },
+        ...{ id, name, idOrganization, uuid: createUUID() },
         organization: organization
           ? { id: organization.id, name: organization.displayName || organization.name }
           : null,
@@ -78,12 +80,7 @@ export function makeTrelloService(needed: Needs<(typeof trelloNeeds)[number]>) {
   }
 
   async function importTrello(workspaceAllId: AllId, boards: readonly ChoosableBoard[]): Promise<void> {
-    const trelloBoards = boards.map(({ id, name, idOrganization }) => ({
-      id,
-      name,
-      idOrganization,
-      uuid: createUUID(),
-    }))
+    const trelloBoards = boards.map(({ id, name, idOrganization, uuid }) => ({ id, name, idOrganization, uuid }))
     try {
       await ListModelService.importTrello(workspaceAllId, { trelloToken: await readToken(), trelloBoards })
     } catch (reason) {

@@ -1,6 +1,7 @@
 /** What an export file of Wunderlist holds. */
 import { groupBy } from 'es-toolkit'
 import { text } from '#client/core'
+import { createUUID } from '#shared/utils/random'
 import type { ListGroup } from './choose-lists'
 import type { WunderlistList } from './wunderlist-service'
 
@@ -13,7 +14,7 @@ export function readLists(json: string): WunderlistList[] {
     throw new Error('Malformed data, must be valid json.')
   }
   if (!Array.isArray(lists)) throw new Error('Invalid data, must be an array of wunderlist lists.')
-  return lists.filter(list => typeof list === 'object' && list !== null)
+  return lists.flatMap(list => (typeof list === 'object' && list !== null ? { ...list, uuid: createUUID() } : []))
 }
 
 /** In the order of the file. Lists without a folder have one together. */

@@ -6,6 +6,8 @@ import type { List } from '#contract/lists'
 /** As it stands in the file. What is not named here goes along as it is. */
 export interface WunderlistList {
   id: number | string
+  /** Under which it is imported, however often that is tried. */
+  uuid?: string
   title: string
   directoryPath?: string
   folder?: { directoryPath: string; title: string } | null
