@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { EntryValues } from '#contract/entries'
 import { anEntry } from '#shared/entries/testing'
 import { viewTypes } from '#shared/views/view-types'
@@ -32,4 +32,29 @@ test('what a page does shows at once, reaches the server, can be taken back, and
   })
   await expect(refused).rejects.toMatchObject({ key: 'FORBIDDEN' })
   await expect.poll(titles).toEqual(['Logo', 'Crate', 'Bag'])
+})
+
+test('whoever takes back waits for a change that a busy store is slow to note, but not for ever', async () => {
+  const { store, onAnswer } = await openTestStore({ entries: [anEntry('Logo', { title_text: 'Logo' })] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  let note = () => {}
+  onAnswer(({ type }) => type === 'dispatchRequest' && new Promise<void>(resolve => (note = resolve)))
+  const rename = (title_text: string) => store.dispatch(store.entry({ listId: 1, uuid: 'Logo' }).update({ title_text }))
+  const noted: string[] = []
+  const follow = (name: string) => store.whenChangesAreNoted().then(() => noted.push(name))
+
+  const renamed = rename('New')
+  void follow('slow')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(noted).toEqual([])
+  note()
+  await renamed
+  await vi.advanceTimersByTimeAsync(0)
+  expect(noted).toEqual(['slow'])
+
+  void rename('Newer')
+  void follow('never')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(noted).toEqual(['slow', 'never'])
 })

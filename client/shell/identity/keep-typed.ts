@@ -23,7 +23,7 @@ export async function keepTyped({ getQueue, onQueueChange, whenChangesAreNoted }
   if (!document.hasFocus())
     for (const type of ['blur', 'focusout']) field.dispatchEvent(new FocusEvent(type, { bubbles: type === 'focusout' }))
   await Promise.race([queued, delay(longestCommit)])
-  // On a busy device a change may still be on its way to the store. Each turn is a second at most.
+  // On a busy device a change may still be on its way to the store.
   for (let turn = 0; turn < 10 && !isQueued(); turn++) await whenChangesAreNoted()
   stop()
 }
