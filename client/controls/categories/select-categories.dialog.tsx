@@ -14,7 +14,7 @@ export interface SelectCategoriesInput {
   initialInput?: string
 }
 
-/** Without a connection nobody is kept here. */
+/** Without a connection nobody is kept here for longer. */
 const longestCreationMs = 3000
 
 /** The categories of one value. Answers with their ids in the order of the choice; leaving it by a press elsewhere counts. */
@@ -24,17 +24,20 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
   (props, scope, $dialog) => {
     const given = peek(props.listElement$)
     const element$ = ObservableValue(given)
-    const accessor = scope.service('TavrikStore').element({ listId: given.listId, uuid: given.uuid })
+    const store = scope.service('TavrikStore')
+    const accessor = store.element({ listId: given.listId, uuid: given.uuid })
     scope.own(accessor.subscribe(element => element$.setValue(element)))
     const initial = peek(props.initial$)
     const selected$ = ObservableValue<readonly Category[]>(initial)
     const idsOf = (categories: readonly Category[]) => categories.flatMap(({ id }) => id ?? [])
 
     let creation: Promise<unknown> = Promise.resolve()
+    const untilOffline = () =>
+      new Promise<void>(resolve => scope.own(ObservableValue.whenNot(store.isOnline$, () => resolve())))
     $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
       if (isCancel && reasonToClose !== reasonsToCloseDialog.clickOutside) return reject()
       // Whoever has just typed a new one means it, however long the server takes.
-      await Promise.race([creation, delay(longestCreationMs)])
+      await Promise.race([creation, delay(longestCreationMs).then(untilOffline)])
       const ids = idsOf(peek(selected$))
       return isEqual(ids, idsOf(initial)) ? reject() : resolve(ids)
     })

@@ -5,8 +5,8 @@
 import { EventKeyCodes, isSomeKindOfInput } from '#client/core'
 import { takeTypedOver } from '../input/autofocus'
 
-/** In milliseconds. Nobody goes on typing into nothing for longer. */
-const longestWait = 5000
+/** In milliseconds. Whoever has typed nothing by then expects no field; what was typed waits for one that is slow to come. */
+const [longestWait, longestWaitWithText] = [5000, 30_000]
 
 export interface TypedAhead {
   /** The dialog stands. Only a form is sure to get a field, perhaps after it has loaded something. */
@@ -88,7 +88,7 @@ export function holdTyping(listening = new AbortController()): TypedAhead {
 
   addEventListener('keydown', hold, options)
   addEventListener('pointerdown', end, options)
-  setTimeout(end, longestWait)
+  setTimeout(() => (typed ? setTimeout(end, longestWaitWithText) : end()), longestWait)
   return {
     end,
     hasOpened(isForm) {

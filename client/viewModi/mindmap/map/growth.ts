@@ -22,8 +22,8 @@ interface Growth {
   create(parent: string | undefined, values: NewEntry, place?: NodeOffset): Promise<{ id: string; entry: ListEntry }>
 }
 
-/** In milliseconds: a node that is not drawn by then stands for itself. */
-const longestWait = 3000
+/** In milliseconds: a node that is not drawn by then, however busy the device, stands for itself. */
+const longestWait = 10_000
 
 /** Where new entries are made in a dialog, there is nothing to type on the map: the button in the bar opens that. */
 export function withoutDialogs(scope: Scope, { rights, list$ }: ListViewContext): ListViewContext['rights'] {

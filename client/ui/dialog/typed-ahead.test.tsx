@@ -1,0 +1,29 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { holdTypingForNextField } from './typed-ahead'
+
+test('what was typed waits for a field that is slow to come, and keys are free again where nothing was', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const heard: string[] = []
+  const listener = ({ key }: KeyboardEvent) => void heard.push(key)
+  document.addEventListener('keydown', listener)
+  onTestFinished(() => document.removeEventListener('keydown', listener))
+  const field = document.createElement('input')
+  onTestFinished(() => field.remove())
+
+  holdTypingForNextField()
+  await userEvent.keyboard('Tea')
+  vi.advanceTimersByTime(20_000)
+  await userEvent.keyboard('pot')
+  document.body.append(field)
+  field.focus()
+  await expect.poll(() => field.value).toBe('Teapot')
+  expect(heard).toEqual([])
+
+  field.blur()
+  holdTypingForNextField()
+  vi.advanceTimersByTime(5000)
+  await userEvent.keyboard('n')
+  expect(heard).toEqual(['n'])
+})
