@@ -7,7 +7,7 @@ import { makeTextfieldControlService, type TextType } from '../texts/text-servic
 import { type ButtonInterface, RichTextEditor } from './rich-text-editor'
 
 /** The first editor of a run has to be fetched. */
-const soon = { timeout: 20_000 }
+const soon = { timeout: 60_000 }
 const stored = {
   id: 1,
   shortId: 'abc',
@@ -123,13 +123,14 @@ test('what is typed while the editor is on its way stands in the text', async ()
 
 test('what is typed is kept when the text is closed before the editor is there', async () => {
   const { place, written, focus, buttons } = open('<p>a</p>', 'html')
+  const { waitForText } = buttons()
   await focus()
   await userEvent.keyboard('<b')
   expect(written.text).toBe('<p>a&lt;b</p>')
   await userEvent.keyboard('{Backspace}{Backspace}')
   expect(written.text).toBe('<p>a</p>')
   await userEvent.keyboard('c')
-  await buttons().waitForText()
+  await waitForText()
   expect(place.querySelector('[contenteditable=true]')?.textContent).toBe('ac')
 })
 

@@ -117,7 +117,8 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     if (wantedPlace) element.focus({ preventScroll: true })
     return undefined
   })
-  scope.after(0, () => props.onButtonInterface({ focus, waitForText }))
+  // At once: on a busy machine somebody may save before a timer has run.
+  props.onButtonInterface({ focus, waitForText })
 
   const changeText = (changed: string) => api.setText(changed)
 
