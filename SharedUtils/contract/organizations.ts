@@ -6,7 +6,7 @@ import { fileRequests } from '#contract/files'
 import type { Group } from '#contract/groups'
 import type { List, Stored, Workspace } from '#contract/lists'
 import { invitedPerson, memberProfile, type Person } from '#contract/people'
-import { anyJson, isName, optionalText, uuid } from '#contract/values'
+import { anyJson, isName, optionalText, optionalUuid, uuid } from '#contract/values'
 import type { AccessType } from '#shared/constants/data-model/access'
 
 export interface OrganizationSettings {
@@ -115,6 +115,7 @@ const secret = { type: 'string', isSecret: true } as const
 const anyRole = { roleId: { type: ['string', 'absent'] } } as const
 const organization = { answer: type<Organization>() } as const
 const done = { answer: type<void>() } as const
+const newAccount = { ...invitedPerson, uuid: optionalUuid } as const
 const confirmation = { hash: secret, password: secret, userShortId: { type: ['string', 'absent'] } } as const
 
 export const organizationRequests = requests({
@@ -156,7 +157,8 @@ export const organizationRequests = requests({
 
   /** Accounts that the organization manages. */
   'GET organizations/:organizationId/users': { answer: type<{ users: Member[] }>() },
-  'POST organizations/:organizationId/users': { body: invitedPerson, answer: type<Person>() },
+  /** The answer to one `uuid` is always the same account. */
+  'POST organizations/:organizationId/users': { body: newAccount, answer: type<Person>() },
   'POST organizations/:organizationId/users/import': {
     body: { users: { type: 'array', items: anyJson, max: 1000 } },
     answer: type<ImportedUsers>(),
@@ -183,7 +185,7 @@ const organizationId = integer
 export const organizationCommands = commands({
   syncOrganizations: { result: type<OrganizationsContainer>() },
   getOrganizationUsers: { params: { organizationId }, result: type<Member[]>() },
-  createOrganizationUser: { params: { organizationId, ...invitedPerson }, result: type<Person>() },
+  createOrganizationUser: { params: { organizationId, ...newAccount }, result: type<Person>() },
   deleteOrganizationUser: { params: { organizationId, userId: integer }, result: type<null>() },
   confirmOrganizationInvite: { params: confirmation, result: type<{ email: string }>() },
   confirmOrganizationAcquisition: { params: { organizationId, hash: secret }, result: type<null>() },

@@ -100,7 +100,7 @@ export const findByName = (database: Database, username: string): number | undef
 /** Somebody whose address is not proved yet. */
 export function addPerson(
   database: Database,
-  { fullname, email }: { fullname: string; email: string },
+  { fullname, email, uuid = randomUUID() }: { fullname: string; email: string; uuid?: string | undefined },
   now: string,
 ): number {
   const id = nextHiddenId(database, 'users')
@@ -108,7 +108,7 @@ export function addPerson(
     .prepare(
       'INSERT INTO users (id, uuid, shortId, username, fullname, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?)',
     )
-    .run(id, randomUUID(), makeShortId(), freeUsername(database, email, fullname), fullname, now, now)
+    .run(id, uuid, makeShortId(), freeUsername(database, email, fullname), fullname, now, now)
   database
     .prepare('INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, 1, 0)')
     .run(makeShortId(), id, email)

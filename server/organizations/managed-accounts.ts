@@ -19,6 +19,7 @@ import { noteOrigin } from '../accounts/origins'
 import { checkNewPassword, hashPassword } from '../accounts/passwords'
 import { addPerson, findByAddress, forgetPerson } from '../accounts/people'
 import { countMail } from '../accounts/sent-mails'
+import { uuidFrom } from '../core/uuid-from'
 import { removeOwnFiles } from '../files/receive'
 import { limits } from '../limits/limits'
 import { writeLetter } from '../mail/letters'
@@ -69,14 +70,19 @@ function requireProvisioning(call: Call, organizationId: number): void {
   requireManualProvisioning(call.database, organizationId)
 }
 
-export async function createAccount(call: Call, organizationId: number, { name, email }: Invited): Promise<Person> {
+export async function createAccount(call: Call, organizationId: number, invited: Invited): Promise<Person> {
   const { database, write } = call
+  const { name, email } = invited
   requireProvisioning(call, organizationId)
+  const uuid = invited.uuid && uuidFrom('account', organizationId, call.user.id, invited.uuid)
+  const [made] = uuid ? idsOf(database, 'SELECT id FROM users WHERE uuid = ?', uuid) : []
+  // The answer to an earlier attempt got lost.
+  if (made) return toPerson(getAccount(database, made))
   checkInvitedName(name)
   if (!findKnown(database, email)) countMail(call, call.user, email)
   const account = await write(({ now }) => {
     if (findKnown(database, email)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
-    const id = addPerson(database, { fullname: name.trim(), email }, now)
+    const id = addPerson(database, { fullname: name.trim(), email, uuid }, now)
     claim(database, id, organizationId)
     noteOrigin(database, id, { provider: 'invitation', inviterId: call.user.id })
     const changes = [

@@ -40,6 +40,22 @@ test('an account that an organization makes is managed by it only when its perso
   })
 })
 
+test('an account that is asked for again, since the answer got lost, is the same; nobody gets that of a member', async () => {
+  const { ask, organization, faults } = await openOrganization()
+  const create = (email: string, uuid: string) =>
+    ask('POST organizations/:organizationId/users', { name: 'Ines Park', email, uuid }, organization)
+  const uuid = createUUID()
+  faults.loseNextAnswer('POST organizations/:organizationId/users')
+  await expect(create('ines@example.org', uuid)).rejects.toThrow()
+  const made = await create('ines@example.org', uuid)
+  expect(await create('ines@example.org', createUUID())).toMatchObject({ error: { code: 'C14' } })
+  expect(
+    (await ask('GET organizations/:organizationId/users', organization)).users.filter(
+      ({ fullname }) => fullname === 'Ines Park',
+    ),
+  ).toMatchObject([{ id: made.id }])
+})
+
 test('an account is handed over by its own person; then the rules hold for it, until it is let go', async () => {
   const post = await receiveMails()
   const { ask, organization, jonas, share } = await openOrganization()

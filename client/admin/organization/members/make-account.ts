@@ -1,28 +1,18 @@
 import type { Needs } from '#client/core'
-import { TavrikError } from '#shared/errors/errors'
+import type { Person } from '#contract/people'
+import { createUUID } from '#shared/utils/random'
 
-type Store = Pick<Needs<'TavrikStore'>['TavrikStore'], 'createOrganizationUser' | 'organization'>
+type Store = Pick<Needs<'TavrikStore'>['TavrikStore'], 'createOrganizationUser'>
 
 /**
- * Makes accounts that an organization manages. Where the answer got lost, the next attempt goes on with the account that
- * is there: the server makes none twice, and its person would be left without a place.
+ * Makes accounts that an organization manages. Each has the same uuid at every attempt: where the answer got lost, the
+ * next one goes on with the account that is there, and never with that of somebody who was a member before.
  */
 export function accountMaker(store: Store, organizationId: number) {
-  const unanswered = new Set<string>()
-  const findMember = async (email: string) =>
-    (await store.organization({ id: organizationId }).loadResources()).users.find(({ emails }) =>
-      emails.some(each => each.email.toLowerCase() === email.toLowerCase()),
-    )
-
-  return async ({ name, email }: { name: string; email: string }): Promise<{ id: number; uuid: string }> => {
-    try {
-      return await store.createOrganizationUser({ organizationId, name, email })
-    } catch (error) {
-      const { key } = TavrikError.from(error)
-      if (key === 'NOT_AVAILABLE_OFFLINE' || key === 'TIMEOUT') unanswered.add(email)
-      const made = key === 'RESOURCE_ALREADY_EXISTS' && unanswered.has(email) ? await findMember(email) : undefined
-      if (made) return made
-      throw error
-    }
+  const uuids = new Map<string, string>()
+  return ({ name, email }: { name: string; email: string }): Promise<Person> => {
+    const uuid = uuids.get(email) ?? createUUID()
+    uuids.set(email, uuid)
+    return store.createOrganizationUser({ organizationId, name, email, uuid })
   }
 }

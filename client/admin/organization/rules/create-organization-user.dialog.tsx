@@ -3,6 +3,7 @@ import { type Observable, ObservableValue, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, Form, makeForm, Notice, TextField } from '#client/ui'
 import type { Organization } from '#contract/organizations'
 import type { Person } from '#contract/people'
+import { accountMaker } from '../members/make-account'
 
 interface CreateUserInput {
   organization$: Observable<Organization>
@@ -18,13 +19,13 @@ export const CreateOrganizationUserDialog = defineDialog<CreateUserInput, Person
     const [name$, email$] = [ObservableValue(peek(props.name$) ?? ''), ObservableValue(peek(props.email$) ?? '')]
     const failure$ = ObservableValue('')
     const form = makeForm(scope)
+    const makeAccount = accountMaker(scope.service('TavrikStore'), peek(props.organization$).id)
     $dialog.onConfirm(async resolve => {
       if (!form.check()) return
       failure$.setValue('')
-      const { id: organizationId } = peek(props.organization$)
       const person = { name: peek(name$).trim(), email: peek(email$).trim() }
       try {
-        resolve(await scope.service('TavrikStore').createOrganizationUser({ organizationId, ...person }))
+        resolve(await makeAccount(person))
       } catch (error) {
         failure$.setValue((error as Error).message || text('ADMINISTRATION.NOT_CHANGED'))
       }
