@@ -55,7 +55,7 @@ export interface RichTextEditorProps {
 const { PLAIN, HTML } = textTypes
 /** In pixels. Below it the bar holds the most needed tools only. */
 const narrowWidth = 520
-const longestWaitMs = 10_000
+const longestWaitMs = 30_000
 let count = 0
 
 /** Edits plain text, markdown as its source, and HTML as people see it. */
