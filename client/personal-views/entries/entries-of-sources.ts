@@ -37,6 +37,8 @@ export interface EntriesOfSources {
   entries$: Observable<readonly ListEntry[]>
   /** Of all that belong here, loaded or not. */
   total$: Observable<number>
+  /** The last one of the pages that have come. */
+  lastLoaded$: Observable<ListEntry | undefined>
   hasMore$: Observable<boolean>
   /** Why the next page did not come. */
   moreError$: Observable<TavrikError | null>
@@ -49,12 +51,16 @@ export interface EntriesOfSources {
   hold(uuid: string): Stop
 }
 
-const pageLength = 5000
+const longestPage = 5000
 /** In milliseconds. A new device has a copy of one list after the other, and each says that there is news. */
 const betweenReloads = 3000
 
 /** While the question is null, it is not known yet. */
-export function openEntriesOfSources(scope: Scope, question$: Observable<SourcesQuestion | null>): EntriesOfSources {
+export function openEntriesOfSources(
+  scope: Scope,
+  question$: Observable<SourcesQuestion | null>,
+  pageLength: number = longestPage,
+): EntriesOfSources {
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
   const now$ = followNow(scope)
@@ -97,6 +103,7 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
   const entries$ = ObservableValue<readonly ListEntry[]>([])
   const total$ = ObservableValue(0)
   const hasMore$ = ObservableValue(false)
+  const lastLoaded$ = ObservableValue<ListEntry | undefined>(undefined)
   const moreError$ = ObservableValue<TavrikError | null>(null)
   const missingLists$ = ObservableValue(0)
   let answered: Asked = compile({ sources: [], listElementsByListId: {} })
@@ -144,7 +151,7 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
     total$.setValue(Math.max(all.size, peek(total$) + all.size - before))
   }
 
-  async function ask({ sources }: Asked, skip: number, limit = pageLength) {
+  async function ask({ sources }: Asked, skip: number, limit: number) {
     const { load } = store.globalEntries()
     missingLists$.setValue(0)
     try {
@@ -163,10 +170,12 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
       scope.own(ObservableValue.when(asked$ as Observable<Asked>, resolve)),
     )
     const told = new Map<string, ListEntry | undefined>()
+    // Whoever has scrolled down stays there.
+    const limit = Math.min(longestPage, Math.max(pageLength, position))
     running.add(told)
     try {
       const { listEntries, filteredTotal } = asked.sources.length
-        ? await ask(asked, 0)
+        ? await ask(asked, 0, limit)
         : { listEntries: [], filteredTotal: 0 }
       // Another question was asked meanwhile, and its answer is on its way.
       if (asked !== peek(asked$) || scope.isEnded) return true
@@ -180,7 +189,8 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
       }
       kept = keepEntries(all.values(), asked.order, isShown)
       ;[position, moved] = [listEntries.length, told.size]
-      hasMore$.setValue(listEntries.length === pageLength)
+      lastLoaded$.setValue(listEntries.at(-1))
+      hasMore$.setValue(listEntries.length === limit)
       total$.setValue(Math.max(filteredTotal, all.size))
       moreError$.setValue(null)
       publish()
@@ -194,9 +204,10 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
     const asked = answered
     const skip = Math.max(0, position - moved)
     try {
-      const { listEntries, filteredTotal } = await ask(asked, skip)
+      const { listEntries, filteredTotal } = await ask(asked, skip, pageLength)
       if (asked !== answered || scope.isEnded) return
       ;[position, moved] = [skip + listEntries.length, 0]
+      lastLoaded$.setValue(listEntries.at(-1))
       hasMore$.setValue(listEntries.length === pageLength)
       take(listEntries.filter(({ uuid }) => !all.has(uuid)))
       total$.setValue(Math.max(filteredTotal, all.size))
@@ -245,7 +256,7 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
   scope.listen(window, 'online', () => peek(missingLists$) && reload())
 
   return {
-    ...{ loading, entries$, total$, hasMore$, moreError$, missingLists$, loadMore },
+    ...{ loading, entries$, total$, lastLoaded$, hasMore$, moreError$, missingLists$, loadMore },
     async loadAll() {
       while (peek(hasMore$)) {
         await loadMore()

@@ -120,7 +120,7 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
         ) : (
           <span>{heading}</span>
         )}
-        <Count value={group.entries.length} />
+        {!group.isIncomplete && <Count value={group.entries.length} />}
       </h2>
     )
   }

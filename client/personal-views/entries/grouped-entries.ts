@@ -29,11 +29,17 @@ export interface EntriesQuestion {
   getFilterTree(given: FieldsOfList): FilterTree | null
   getOrderBy?(given: FieldsOfList): OrderBy
   getGroup?(given: FieldsOfList & { listEntry: ListEntry }): EntryGroup
+  /** Whether one group is loaded after the other. Those that are not complete yet then show no count. */
+  isOrderedByGroup?(): boolean
+  /** So many entries are loaded at a time, where only the first ones are in sight. */
+  pageLength?: number
   userTagAssignments$?: Observable<readonly TagAssignment[]>
 }
 
 export interface ShownGroup extends EntryGroup {
   entries: readonly ListEntry[]
+  /** More of its entries are still to be loaded. */
+  isIncomplete?: boolean
 }
 
 export interface GroupedEntries extends EntriesOfSources {
@@ -55,6 +61,7 @@ const byHand: OrderBy = [
 
 export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): GroupedEntries {
   const { lists$, isReady$, getFilterTree, getOrderBy = () => byHand, getGroup, userTagAssignments$ } = asked
+  const { isOrderedByGroup = () => false, pageLength } = asked
   const listIds$ = scope.ComputedObservableValue(() => lists$.getValue().flatMap(({ id }) => id ?? []), {
     distinctUntilChanged: true,
   })
@@ -74,7 +81,7 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
     },
     { distinctUntilChanged: true },
   )
-  const entries = openEntriesOfSources(scope, question$)
+  const entries = openEntriesOfSources(scope, question$, pageLength)
   const listsById$ = scope.ComputedObservableValue(
     (): Readonly<Record<number, List>> => Object.fromEntries(lists$.getValue().map(list => [list.id, list])),
   )
@@ -83,17 +90,24 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
     const all = entries.entries$.getValue()
     const [lists, listElementsByListId] = [listsById$.getValue(), listElementsByListId$.getValue() ?? {}]
     if (!getGroup) return all.length ? [{ id: 'all', title: '', entries: all }] : []
+    const groupOf = (listEntry: ListEntry) => {
+      const list = lists[listEntry.listId]
+      return list && getGroup({ list, listElements: listElementsByListId[listEntry.listId] ?? [], listEntry })
+    }
     const groups = new Map<EntryGroup['id'], EntryGroup & { entries: ListEntry[] }>()
     for (const listEntry of all) {
-      const list = lists[listEntry.listId]
-      // It has just gone, and so will its entries.
-      if (!list) continue
-      const group = getGroup({ list, listElements: listElementsByListId[listEntry.listId] ?? [], listEntry })
+      const group = groupOf(listEntry)
+      // Its list has just gone, and so will its entries.
+      if (!group) continue
       const known = groups.get(group.id)
       if (known) known.entries.push(listEntry)
       else groups.set(group.id, { ...group, entries: [listEntry] })
     }
-    return sortBy([...groups.values()], [({ sortOrder = 0 }) => sortOrder])
+    const sorted = sortBy([...groups.values()], [({ sortOrder = 0 }) => sortOrder])
+    const last = entries.hasMore$.getValue() && entries.lastLoaded$.getValue()
+    if (!last || !pageLength) return sorted
+    const complete = isOrderedByGroup() ? sorted.findIndex(({ id }) => id === groupOf(last)?.id) : 0
+    return sorted.map((group, place) => ({ ...group, isIncomplete: place >= complete }))
   })
 
   return {

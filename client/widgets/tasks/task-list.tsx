@@ -11,6 +11,9 @@ import type { WidgetProps } from '../framework/widgets'
 import { readWidgetFilter } from '../reading/widget-filter'
 import { readTaskSettings, type TaskListSettings } from './task-settings'
 
+/** More than fit into the widget. The others come as somebody scrolls. */
+const pageLength = 100
+
 /** Tasks of several lists, under the names of these or by what they hold in a field. */
 export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (props, scope) => {
   const { widget$, sourceLists$ } = props
@@ -52,6 +55,8 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
 
   const entries = openGroupedEntries(scope, {
     lists$: sourceLists$,
+    pageLength,
+    isOrderedByGroup: () => !settings$.getValue().groupBy,
     isReady$: scope.ComputedObservableValue(() => dashboard.virtualElements$.getValue() !== null),
     getFilterTree: ({ list, listElements }) =>
       readWidgetFilter(scope, dashboard, settings$.getValue().filter)(list, listElements) ?? {},
