@@ -1,5 +1,15 @@
 /** What is done to the fields of a list, and to the order of the columns that their categories make. */
-import { actions, integer, largeBody, loaders, type PayloadOf, requests, resources, type } from '#contract/define'
+import {
+  actions,
+  integer,
+  largeBody,
+  loaders,
+  type PayloadOf,
+  requests,
+  resources,
+  string,
+  type,
+} from '#contract/define'
 import type { CategorySortOrder, ListElement } from '#contract/lists'
 import { anyJson, ids, isName, name, optionalObject, optionalText, uuid } from '#contract/values'
 
@@ -19,6 +29,15 @@ const elementFields = {
   /** Categories are merged by `uuid`; only `deprecated_at` takes one away. */
   elementData: optionalObject,
   formulaData: optionalObject,
+} as const
+export const mostChangedSettings = 10_000
+const changedFields = {
+  ...elementFields,
+  /**
+   * The names of the settings that change, and the uuids of the categories; all others stay as they are stored. Absent:
+   * all are replaced.
+   */
+  changedSettings: { type: ['array', 'absent'], items: string, max: mostChangedSettings },
 } as const
 export const elementKeys = ['name', 'description', 'businessData', 'elementData', 'formulaData'] as const
 const elementIdentifiers = { listId: integer, uuid } as const
@@ -50,7 +69,7 @@ export const elementActions = actions({
   UPDATE_LIST_ELEMENT: {
     resource: 'LIST_ELEMENT',
     identifiers: elementIdentifiers,
-    payload: elementFields,
+    payload: changedFields,
     result: type<ListElement>(),
   },
   /** Names the copy. `newElementParams` may hold its `name` and `description`. */
@@ -142,7 +161,7 @@ export const elementRequests = requests({
     body: elementActions.SORT_LIST_ELEMENT.payload,
     answer: type<ListElement[]>(),
   },
-  'PUT lists/:listAllId/elements/:elementAllId': { body: elementFields, answer: type<ListElement[]>() },
+  'PUT lists/:listAllId/elements/:elementAllId': { body: changedFields, answer: type<ListElement[]>() },
   'DELETE lists/:listAllId/elements/:elementAllId': { answer: type<ListElement[]>() },
   'PUT lists/:listAllId/elements/:elementAllId/restore': { answer: type<ListElement>() },
   'POST lists/:listAllId/elements/:elementAllId/copy': { body: copying, answer: type<ListElement[]>() },

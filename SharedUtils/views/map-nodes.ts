@@ -68,7 +68,7 @@ function mergeNodes(
 }
 
 /** Those that a change is not about stay as others have saved them. */
-function replaceSettings(stored: object, { settings = stored, changedSettings }: SettingsChange): object {
+export function replaceSettings(stored: object, { settings = stored, changedSettings }: SettingsChange): object {
   if (!changedSettings) return settings
   const changed = new Set<unknown>(changedSettings)
   return Object.fromEntries([

@@ -1,6 +1,7 @@
 /** The fields of a list: how they are read, and what becomes of what people say about them. */
 import type { AllId, PayloadOf } from '#contract/define'
 import { type Category, type ElementData, hasAllId, type List, type ListElement } from '#contract/lists'
+import { withOtherSettings } from '#shared/elements/change-settings'
 import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
@@ -105,7 +106,7 @@ export function changeElement(
   given: PayloadOf<'UPDATE_LIST_ELEMENT'>,
 ): ListElement {
   const { database, now } = writing
-  const changes = describe(writing, element, given)
+  const changes = describe(writing, element, withOtherSettings(element, given))
   refuseLostStages(getRecord(database, 'lists', element.listId), element, changes.elementData)
   return changeRecord(database, 'elements', element.id as number, { ...changes, updated_at: now })
 }

@@ -1,0 +1,92 @@
+/**
+ * Several people change the settings of one field at the same time, or without a connection. Each change brings all
+ * settings along, as its maker saw them, and names those that it is about: all others stay as they are stored.
+ *
+ * Categories count one by one, by `uuid`; the name of their setting stands for their order.
+ */
+import { isEqual, omitBy, union, uniq } from 'es-toolkit'
+import { mostChangedSettings } from '#contract/elements'
+import type { Category, ElementData, ListElement } from '#contract/lists'
+import { replaceSettings } from '../views/map-nodes'
+
+type Settings = Readonly<Record<string, unknown>>
+interface FieldChange {
+  elementData?: object | null | undefined
+  businessData?: object | null | undefined
+  changedSettings?: unknown[] | undefined
+}
+type Held = Pick<ListElement, 'elementData' | 'businessData'>
+
+const parts = ['elementData', 'businessData'] as const
+const order = 'predefinedCategories'
+const categoriesOf = (settings: object | null | undefined): readonly Category[] =>
+  (settings as ElementData | null | undefined)?.predefinedCategories ?? []
+const byUuid = (categories: readonly Category[]) => new Map(categories.map(each => [each.uuid, each]))
+
+const isSame = (one: Category, other: Category | undefined): boolean =>
+  one.name === other?.name &&
+  one.colorHex === other.colorHex &&
+  Boolean(one.deprecated_at) === Boolean(other.deprecated_at) &&
+  (one.resourceRole ?? other.resourceRole) === other.resourceRole
+
+function findChangedCategories(held: readonly Category[], given: readonly Category[]): string[] {
+  const [heldByUuid, givenByUuid] = [byUuid(held), byUuid(given)]
+  const inFormerOrder = [
+    ...held.filter(({ uuid }) => givenByUuid.has(uuid)),
+    ...given.filter(({ uuid }) => !heldByUuid.has(uuid)),
+  ]
+  const isMoved = inFormerOrder.some(({ uuid }, place) => uuid !== given[place]?.uuid)
+  const changed = given.filter(category => !isSame(category, heldByUuid.get(category.uuid)))
+  return [...(isMoved ? [order] : []), ...changed.flatMap(({ uuid }) => uuid ?? [])]
+}
+
+/** Leaves out what is no change of this field, and names the settings that are. */
+export function narrowFieldChange<Change extends FieldChange>(held: Held, change: Change): Change {
+  const settings = parts.filter(part => change[part])
+  const areNamed = categoriesOf(change.elementData).every(({ uuid }) => uuid)
+  if (change.changedSettings || !areNamed) return change
+  const changedSettings = settings.flatMap(part => {
+    const [before, after] = [(held[part] ?? {}) as Settings, change[part] as Settings]
+    const names = union(Object.keys(before), Object.keys(after)).filter(
+      name => name !== order && !isEqual(before[name] ?? null, after[name] ?? null),
+    )
+    return order in after ? [...names, ...findChangedCategories(categoriesOf(before), categoriesOf(after))] : names
+  })
+  const narrowed = omitBy(change, (value, name) => isEqual(value, held[name as keyof Held])) as Change
+  const isNamed = settings.length > 0 && changedSettings.length <= mostChangedSettings
+  return isNamed ? { ...narrowed, changedSettings } : narrowed
+}
+
+function changeCategories(held: readonly Category[], given: readonly Category[], changed: ReadonlySet<unknown>) {
+  const [heldByUuid, givenByUuid] = [byUuid(held), byUuid(given)]
+  const choose = (uuid: string) =>
+    (changed.has(uuid) ? givenByUuid.get(uuid) : undefined) ?? heldByUuid.get(uuid) ?? givenByUuid.get(uuid)
+  const inOrder = changed.has(order) ? [...given, ...held] : [...held, ...given]
+  return uniq(inOrder.map(({ uuid }) => uuid)).flatMap(uuid => choose(uuid) ?? [])
+}
+
+/** The change with all settings that the field has after it. */
+export function withOtherSettings<Change extends FieldChange>(
+  held: Held,
+  { changedSettings, ...change }: Change,
+): Omit<Change, 'changedSettings'> {
+  if (!changedSettings) return change
+  const changed = new Set<unknown>(changedSettings)
+  const settings = parts.flatMap(part => {
+    const given = change[part]
+    if (!given) return []
+    const all = replaceSettings(held[part] ?? {}, { settings: given, changedSettings })
+    const categories = changeCategories(categoriesOf(held[part]), categoriesOf(given), changed)
+    return [[part, categories.length ? { ...all, [order]: categories } : all]]
+  })
+  return { ...change, ...Object.fromEntries(settings) }
+}
+
+/** Two changes of the same field as one. Where one of them replaces all settings, so do both. */
+export function joinFieldChanges<Change extends FieldChange>(earlier: Change, later: Change): Change {
+  const { changedSettings: _, ...joined } = { ...earlier, ...later }
+  const both = [earlier, later]
+  const isPartial = both.every(change => change.changedSettings || !parts.some(part => change[part]))
+  const changedSettings = both.flatMap(change => change.changedSettings ?? [])
+  return (isPartial && changedSettings.length ? { ...joined, changedSettings } : joined) as Change
+}
