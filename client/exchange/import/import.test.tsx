@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { peek } from '#client/core'
 import type { List } from '#contract/lists'
@@ -11,8 +11,10 @@ const find = (selector: string, words: string | RegExp) =>
   [...document.querySelectorAll<HTMLElement>(selector)].find(({ textContent }) =>
     typeof words === 'string' ? textContent === words : words.test(textContent ?? ''),
   )
-const need = (selector: string, words: string | RegExp) =>
-  vi.waitUntil(() => find(selector, words), { timeout: 20_000 }) as Promise<HTMLElement>
+async function need(selector: string, words: string | RegExp): Promise<HTMLElement> {
+  await expect.poll(() => find(selector, words)).toBeDefined()
+  return find(selector, words) as HTMLElement
+}
 
 test('the rows of a file become entries, once every matched column fits, and one undo takes them back', async () => {
   const { application, store } = await openTestPage({
@@ -23,8 +25,9 @@ test('the rows of a file become entries, once every matched column fits, and one
   const result = dialogs.show('CSVEntriesImportDialog', { listId: 1 })
   const csv = 'TITLE;Price;Season\nTea;"1.234,56";2031-04-09\n;;\n"=1+1";2;Spring'
   const file = new File([csv], 'teas.csv', { type: 'text/csv' })
-  const input = await vi.waitUntil(() => document.querySelector('[role=dialog] [type=file]'), { timeout: 20_000 })
-  await userEvent.upload(input as Element, file)
+  const findInput = () => document.querySelector('[role=dialog] [type=file]')
+  await expect.poll(findInput).not.toBeNull()
+  await userEvent.upload(findInput() as Element, file)
 
   await need('[role=dialog] td', '1,234.56')
   const due = document.querySelector<HTMLSelectElement>('[aria-label="Column for due"]') as HTMLSelectElement

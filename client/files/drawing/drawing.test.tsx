@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { applicationScope, setTexts } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -37,7 +37,7 @@ async function open(parameters: DrawingParameters = {}) {
     </div>,
     scope,
   )
-  await vi.waitFor(() => expect(logic.initialSizeIsSet$.getValue()).toBe(true), { timeout: 20_000 })
+  await expect.poll(() => logic.initialSizeIsSet$.getValue()).toBe(true)
   /** The colour of a point of the result, in the pixels of its file. */
   async function read(): Promise<{ size: number[]; at: (x: number, y: number) => string }> {
     const { file } = await logic.buildResult()
@@ -83,7 +83,7 @@ test('Escape takes no drawing away without a question', async () => {
     .get('TavrikUiDialogService')
     .createDialog(TavrikUiDrawDialog, {})
   const answer = dialog.open()
-  await vi.waitFor(() => expect(document.querySelector('canvas.upper-canvas')).not.toBeNull(), { timeout: 20_000 })
+  await expect.poll(() => document.querySelector('canvas.upper-canvas')).not.toBeNull()
   drawIn(document, [20, 50], [200, 50])
   const closed = dialog.cancel(reasonsToCloseDialog.escKeyPress)
   await userEvent.click(page.getByRole('alertdialog').getByRole('button', { name: 'Save' }))

@@ -2,7 +2,7 @@ import { keyBy } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { UserView } from '#contract/views'
-import { writeDay } from '#shared/dates/zones'
+import { dayAt, writeDay } from '#shared/dates/zones'
 import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
 import { type UserViewType, viewTypes } from '#shared/views/view-types'
@@ -14,7 +14,8 @@ import { AllView } from './all-view'
 import { AssignmentsView } from './assignments-view'
 import { DoneView } from './done-view'
 
-const today = Math.floor(Date.now() / 86_400_000)
+/** Where the user of these tests lives: for an hour or two each night it is another day there. */
+const today = dayAt(Date.parse(`${Temporal.Now.plainDateISO('Europe/Berlin')}`))
 const day = (away: number) => writeDay(today + away)
 
 /** Each list has its own fields. The last one knows neither days nor people. */

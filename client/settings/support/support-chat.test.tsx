@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { Services } from '#client/core'
 import { openTestPage } from '../../testing'
 import { feedbackNeeds, makeUserFeedbackService } from './user-feedback-service'
@@ -55,7 +55,7 @@ test('the chat knows who asks, comes back after a reload, and shows nobody what 
   heard.splice(0)
   const next = await openChat()
   next.chat.init()
-  await vi.waitUntil(() => heard.includes('toggle "open"'))
+  await expect.poll(() => heard).toContain('toggle "open"')
   expect(heard[0]).toBe('reset ')
   dispatchEvent(new Event('chatwoot:closed'))
   expect(next.chat.isChatVisible$.getValue()).toBe(false)

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { openTestPage } from '../../testing'
 import { DragHandle } from '../drag'
 import { Button } from './button'
@@ -15,7 +15,9 @@ test('on phones a small icon is touched on 40 px, also beside a handle', async (
       </div>,
     )
     for (const label of ['First', 'Last']) {
-      const element = await vi.waitUntil(() => document.querySelector<HTMLElement>(`[aria-label="${label}"]`))
+      const find = () => document.querySelector<HTMLElement>(`[aria-label="${label}"]`)
+      await expect.poll(find).not.toBeNull()
+      const element = find() as HTMLElement
       const { left, right, top, height } = element.getBoundingClientRect()
       const touched = Array.from({ length: right - left + 40 }, (_, x) => left - 20 + x + 0.5).filter(x =>
         element.contains(document.elementFromPoint(x, top + height / 2)),

@@ -56,6 +56,6 @@ test('Back closes a sheet that opened while the one before was taking its entry 
   const filter = await opened
   await stepped
   history.back()
-  await vi.waitFor(() => expect(closed).toEqual(['filter']))
+  await expect.poll(() => closed).toEqual(['filter'])
   filter.end()
 })

@@ -165,11 +165,13 @@ test('a dropdown opens beside its toggle, where there is room; a click outside c
   await settled()
   expect(boxes(), 'a double click opens it').toEqual([outer])
 
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
   void dialogs.show(Rename, { name: 'Inner' }, { mode: 'dropdown', toggleElement: name() })
   await settled()
   document.body.click()
   await settled()
   expect(boxes()).toHaveLength(2) // the click may still belong to what opened them
+  clock.mockRestore()
 
   await new Promise(resolve => setTimeout(resolve, 500))
   document.body.click()

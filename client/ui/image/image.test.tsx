@@ -54,7 +54,7 @@ test('the settings store one change at a time, and none where nothing changes', 
     start(store),
   )
   for (const name of ['Default', 'Holiday', 'Holiday', 'More icons']) await userEvent.click(named(name))
-  await expect.poll(() => document.activeElement).toBe(await vi.waitUntil(() => named('Search'), 20_000))
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Search')
   await userEvent.keyboard('anchor')
   await expect.poll(() => document.querySelector('[role=dialog] [role=toolbar] button')?.ariaLabel).toBe('anchor')
   await userEvent.click(named('anchor'))

@@ -54,8 +54,7 @@ test.each([
 
 test('Enter and Space press an item, and what came first gets the focus by itself', async () => {
   const { press, focused } = open({ autofocus: true })
-  await vi.waitUntil(focused)
-  expect(focused()).toBe('row')
+  await expect.poll(focused).toBe('row')
   await userEvent.keyboard('{Enter} ')
   expect(press).toHaveBeenCalledTimes(2)
 })

@@ -39,7 +39,7 @@ test('a screen hears its own keys, but not those of a text or of a dialog in fro
   await press('{ArrowDown}')
   expect(hear).toHaveBeenCalledOnce()
   await press('{Control>}k{/Control}')
-  await vi.waitUntil(() => dialogs.openDialogContainers$.getValue().length === 2, 10_000)
+  await expect.poll(() => dialogs.openDialogContainers$.getValue().length).toBe(2)
   await press('{Control>}k{/Control}')
   expect(document.querySelectorAll('.tavrik-shortcuts')).toHaveLength(1)
 })

@@ -48,19 +48,22 @@ test('a model is scrolled by the wheel and by a swipe that glides on; while it i
   const place = show(<div ref={directive(customScrolling(scope, { scrollTop$, scrollLeft$, isDisabled$ }))} />, scope)
   const content = place.firstElementChild as HTMLElement
   const wheel = () => content.dispatchEvent(new WheelEvent('wheel', { deltaY: 10, cancelable: true }))
-  const touch = (type: string, screenY?: number) => {
+  const touch = (type: string, screenY?: number, timeStamp?: number) => {
     const touches = screenY === undefined ? [] : [new Touch({ identifier: 1, target: content, screenY })]
-    content.dispatchEvent(new TouchEvent(type, { touches }))
+    const event = new TouchEvent(type, { touches })
+    if (timeStamp) Object.defineProperty(event, 'timeStamp', { value: timeStamp })
+    content.dispatchEvent(event)
   }
   expect(wheel()).toBe(false)
   expect(scrollTop$.getValue()).toBe(10)
 
-  touch('touchstart', 100)
-  await new Promise(resolve => setTimeout(resolve, 10))
-  touch('touchmove', 60)
+  // Later than all that listens: how fast a finger is must not depend on how busy the machine is.
+  const at = performance.now() + 60_000
+  touch('touchstart', 100, at)
+  touch('touchmove', 60, at + 10)
   expect(scrollTop$.getValue()).toBe(50)
   touch('touchend')
-  await vi.waitUntil(() => scrollTop$.getValue() > 100)
+  await expect.poll(() => scrollTop$.getValue()).toBeGreaterThan(100)
   touch('touchstart', 100) // a finger stops the glide
   const stopped = scrollTop$.getValue()
   isDisabled$.setValue(true)

@@ -131,7 +131,8 @@ test('a link is taken once it is a web address, a recording once it is saved, an
   await expect.poll(() => onFiles.mock.calls).toEqual([[[link]]])
 
   await userEvent.click(row('Record audio'))
-  await userEvent.click(await vi.waitUntil(() => row('Save'), 20_000))
+  await expect.poll(() => row('Save')).toBeDefined()
+  await userEvent.click(row('Save'))
   await expect.poll(() => onFiles.mock.lastCall?.[0][0].name).toBe('recording.weba')
   expect(microphone.getTracks().map(({ readyState }) => readyState)).toEqual(['ended'])
 

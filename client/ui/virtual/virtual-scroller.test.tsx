@@ -134,7 +134,7 @@ test('a row held at the edge until hundreds have passed lands where its place wa
   press('pointerdown', 10)
   press('pointermove', 30)
   press('pointermove', 1200)
-  await expect.poll(() => element.scrollTop, { timeout: 30_000 }).toBeGreaterThan(12_000)
+  await expect.poll(() => element.scrollTop).toBeGreaterThan(12_000)
   press('pointermove', 100)
   await settled()
   const slot = element.querySelector('[data-drag-slot]')
