@@ -25,7 +25,8 @@ export async function measureBytes(isEach: boolean, home: 'folders' | 'dashboard
   const runs = isEach ? 1 : 5
   // Data in memory gets no sample.
   const data = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
-  const server = await start({ port: 0, data, client: join(build(), 'client') })
+  // As for a team: what is sent to other machines is packed.
+  const server = await start({ port: 0, data, client: join(build(), 'client'), isOpen: true })
   const origin = `http://localhost:${server.port}`
   const people = accounts(server.runtime)
   const token = people.signInSample('mara')
