@@ -294,10 +294,13 @@ test('an own picture becomes the background, and deleting it brings the bare des
   await press(page, 'Themes 1')
   await expect.poll(() => themeOf(page)).toBe('tron')
   const accents = page.locator('.tavrik-select-theme__sample, body')
-  const [own, ...offered] = await accents.evaluateAll(all =>
-    all.map(each => getComputedStyle(each).getPropertyValue('--tav-accent')),
-  )
-  expect([new Set(offered).size, own]).toEqual([3, offered[0]])
+  const readAccents = async () => {
+    const [own, ...offered] = await accents.evaluateAll(all =>
+      all.map(each => getComputedStyle(each).getPropertyValue('--tav-accent')),
+    )
+    return [new Set(offered).size, own === offered[0]]
+  }
+  await expect.poll(readAccents).toEqual([3, true])
 
   const buffer = await sharp({ create: { width: 60, height: 40, channels: 3, background: 'teal' } })
     .png()

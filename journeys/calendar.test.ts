@@ -66,7 +66,8 @@ async function openCalendar(today: string, timezoneId: string, view: 'week' | 'm
 
 /** To a point of the target, from its upper left corner. */
 async function drag(page: Page, dragged: Locator, target: Locator, point = { x: 60, y: 60 }): Promise<void> {
-  await dragged.waitFor()
+  // Until it stands still: entries come after their days, and what was dropped last finds its place.
+  await dragged.hover()
   const [from, to] = [await dragged.boundingBox(), await target.boundingBox()]
   if (!from || !to) throw new Error('Both have to be in sight')
   const start = { x: from.x + 60, y: from.y + from.height / 2 }
@@ -163,7 +164,7 @@ test('when a colleague archives a stored occurrence, the computed one stands in 
   await show()
   const plants = day('2027-05-19').locator('[data-event]')
   await plants.waitFor()
-  expect(await plants.getAttribute('class')).not.toContain('is-computed')
+  await expect.poll(() => plants.getAttribute('class')).not.toContain('is-computed')
   const stored = (await ask('POST lists/:listAllId/entries/filter', {}, list)).find(
     ({ occurrence }) => occurrence?.sequence === 1,
   )
@@ -171,7 +172,7 @@ test('when a colleague archives a stored occurrence, the computed one stands in 
   const entry = { ...list, entryAllId: stored?.uuid as string }
   await jonas.ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, entry)
   await expect.poll(() => plants.getAttribute('class')).toContain('is-computed')
-  expect(await plants.count()).toBe(1)
+  await expect.poll(() => plants.count()).toBe(1)
 })
 
 test('in a calendar over many lists, what has no date goes from its list onto a day, and alone goes back there', async () => {

@@ -42,8 +42,11 @@ test('two people write to each other: one sees the other typing, what is new, an
   await mara.getByRole('img', { name: 'Read', exact: true }).waitFor()
   await expect.poll(() => newsIn(otherTab).count()).toBe(0)
 
-  await composer(jonas).pressSequentially(' done')
-  await mara.getByRole('status').getByText('is typing').waitFor()
+  // It is told for two seconds only.
+  await Promise.all([
+    mara.getByRole('status').getByText('is typing').waitFor(),
+    composer(jonas).pressSequentially(' done'),
+  ])
   await jonas.keyboard.press('Enter')
   await expect.poll(() => textsIn(mara)).toEqual(['Is the wordmark ready?', 'Nearly done'])
 })
@@ -106,7 +109,7 @@ test('on a phone the address of a list opens its chat once, and the same link op
   const page = await app.visit(`/c/${shortId}/errands?openChat=true`, 'phone')
   for (const time of ['first', 'second']) {
     await composer(page).waitFor()
-    expect([time, page.url()]).toEqual([time, `${app.url}/c/${shortId}/errands`])
+    await expect.poll(() => page.url(), { message: time }).toBe(`${app.url}/c/${shortId}/errands`)
     await page.goBack()
     await composer(page).waitFor({ state: 'detached' })
     if (time === 'second') break
@@ -127,7 +130,8 @@ test('a photo that is sent without a connection arrives once, also after a reloa
   const page = await app.visit(address, { withServiceWorker: true, permissions: ['microphone'] })
   await composer(page).waitFor()
   await page.evaluate(() => navigator.serviceWorker.ready)
-  await page.waitForTimeout(3000)
+  // What it opens with has to lie on the device.
+  await page.evaluate(() => tavrik.syncAllUserResources())
 
   app.faults.cut(true)
   await page.locator('.tavrik-composer input[type=file]').setInputFiles({
@@ -151,7 +155,8 @@ test('a photo that is sent without a connection arrives once, also after a reloa
   await expect.poll(read, { timeout: 60_000 }).toEqual([['The label', 'image/png']])
 
   await page.getByRole('button', { name: 'Record a voice message' }).click()
-  await page.getByText('0:02').waitFor()
+  // A busy device may leave out a second.
+  await page.getByText(/^0:(0[2-9]|[1-5]\d)$/).waitFor()
   await page.getByRole('button', { name: 'Send' }).click()
   const other = await app.visitAs('jonas', address)
   await other.getByRole('button', { name: 'Play' }).click()

@@ -93,7 +93,7 @@ test('a form is built with a rule and published; a guest fills it in across a re
   await guest.getByRole('textbox', { name: 'Where do we answer?' }).fill('ana@example.org')
   await guest.reload()
   await next.click()
-  expect(await guest.getByRole('textbox', { name: 'How many boxes?' }).inputValue()).toBe('12')
+  await expect.poll(() => guest.getByRole('textbox', { name: 'How many boxes?' }).inputValue()).toBe('12')
   await solveCaptcha(app, guest)
 
   const submit = guest.getByRole('button', { name: 'Submit' })

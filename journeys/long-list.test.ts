@@ -86,7 +86,7 @@ test('12,000 entries are all there without the server, and once it is back only 
   traffic.take()
   server = await start({ port, data, client })
 
-  await row('Still the first').waitFor({ timeout: 90_000 })
+  await row('Still the first').waitFor()
   await row('The second').waitFor({ state: 'detached' })
   expect(await countHeld()).toBe(11_999)
   const ofEntries = traffic.take().filter(({ request }) => request.includes('entries'))
