@@ -31,6 +31,7 @@ import type { CategorySortOrder, List, ListElement, Workspace } from '#contract/
 import type { ToClient, ToServer } from '#contract/socket'
 import type {
   ActionErrorDetails,
+  ChangedEntry,
   Changes,
   DispatchedAction,
   QueuedAction,
@@ -284,6 +285,7 @@ export type Acted<Name extends ActionName> = {
   payload: PayloadOf<Name>
   timestamp: string
   uuid: string
+  about?: ChangedEntry | undefined
 }
 
 /** How one action is shown, sent, merged and undone. Files `actions/<area>.handlers.ts` hold those of an area. */

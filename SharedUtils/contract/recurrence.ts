@@ -40,12 +40,15 @@ const changesRule = {
 } as const
 
 export const recurrenceActions = actions({
-  /** The entry is the first of the series, and what it holds now repeats. `rule` is a `NewRecurrenceRule`. */
+  /**
+   * The entry is the first of the series, and what it holds now repeats. `rule` is a `NewRecurrenceRule`. An entry that
+   * was made without a connection has no id yet: then `entryId` is its uuid.
+   */
   CREATE_RECURRENCE_RULE: {
     isOpenToGuests: true,
     resource: 'RECURRENCE_RULES',
     identifiers: ofList,
-    payload: { elementId: integer, entryId: integer, rule: anyJson },
+    payload: { elementId: integer, entryId: { type: ['number', 'string'], max: 100 }, rule: anyJson },
     result: type<ChangedRule>(),
   },
   /** That date leaves the series. */

@@ -27,6 +27,10 @@ export interface RecurrenceRule {
   deprecated_at?: string | null
 }
 
+/** Until the server has made the rule. Real ones are above zero. */
+export const makeProvisionalRuleId = (actionUuid: string): number => -1 - Number.parseInt(actionUuid.slice(0, 8), 16)
+export const isProvisionalRule = ({ id }: Pick<RecurrenceRule, 'id'>): boolean => id < 0
+
 /** An occurrence that nobody stored, worked out from its rule: an entry without `id` and `uuid`. */
 export type VirtualOccurrence = EntryValues &
   Partial<EntryRecord> & { listId: number; occurrence: { ruleId: number; sequence: number; date: string } }

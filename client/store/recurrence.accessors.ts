@@ -1,4 +1,4 @@
-import type { IdentifiersFor } from '#contract/define'
+import type { AllId, IdentifiersFor } from '#contract/define'
 import type { NewRecurrenceRule } from '#contract/recurrence'
 import type { Blocks } from './building-blocks'
 
@@ -6,7 +6,7 @@ import type { Blocks } from './building-blocks'
 const makeRecurrenceAccessors = ({ makeLoader, makeActionBuilder }: Blocks) => ({
   recurrenceRules: ({ listId }: IdentifiersFor<'RECURRENCE_RULES'>) => ({
     load: makeLoader('load', 'RECURRENCE_RULES', { listId }),
-    create: (payload: { elementId: number; entryId: number; rule: NewRecurrenceRule }) =>
+    create: (payload: { elementId: number; entryId: AllId; rule: NewRecurrenceRule }) =>
       makeActionBuilder({ listId }, 'CREATE_RECURRENCE_RULE')(payload),
   }),
 

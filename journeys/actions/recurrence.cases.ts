@@ -37,7 +37,7 @@ const onRule =
 const usual = { allowed: editors, offline: 'refused', canBeUndone: false } as const
 
 export default defineCases({
-  CREATE_RECURRENCE_RULE: { ...usual, prepare: prepareEntry },
+  CREATE_RECURRENCE_RULE: { ...usual, offline: 'shown', prepare: prepareEntry },
   CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE: { ...usual, prepare: onRule(() => ({ sequence: 1 })) },
   CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE: { ...usual, prepare: onRule(() => ({ sequence: 3 })) },
   DEPRECATE_RECURRENCE_RULE_OCCURRENCE: { ...usual, prepare: onRule(occurrenceId => ({ occurrenceId })) },

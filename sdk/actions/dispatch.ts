@@ -9,7 +9,7 @@ import type { Answers } from './answers'
 import type { Changes } from './changes'
 import { ensureStatesAreLoaded } from './ensure-states'
 import type { Flush } from './flush'
-import { type AnyHandler, actedOf, canBeShown, nobody } from './handlers'
+import { type AnyHandler, actedOf, canBeShown, type Handlers, nobody } from './handlers'
 import type { OptimisticView } from './optimistic-view'
 import type { Queue } from './queue'
 import { type Secrets, takeSecrets } from './secrets'
@@ -24,13 +24,14 @@ interface Parts {
   flush: Flush
   loadHandlers(): Promise<void>
   getHandler(name: string): AnyHandler
+  describeChange: Handlers['describeChange']
   /** In the order in which they were made, however long the lists take that they need. */
   inTurn<T>(enter: () => Promise<T>): Promise<T>
 }
 export type Dispatch = (given: DispatchedAction, owner?: string) => Promise<unknown>
 
 export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, parts: Parts): Dispatch {
-  const { queue, changes, view, answers, transactions, flush, loadHandlers, getHandler, inTurn } = parts
+  const { queue, changes, view, answers, transactions, flush, loadHandlers, getHandler, describeChange, inTurn } = parts
 
   /** What a caller gets who does not wait for the server. */
   function answerNow(action: QueuedAction, made: readonly RecordChange[]): unknown {
@@ -58,13 +59,23 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
     }
   }
 
+  function findSubject(action: QueuedAction): QueuedAction['about'] {
+    try {
+      return describeChange(view.getData(), action)
+    } catch (error) {
+      console.error('A change could not be described', action.action, action.uuid, error)
+      return undefined
+    }
+  }
+
   /** Shows the action. Nothing comes between what it finds and what it makes of that. */
   function enter(given: QueuedAction, secrets: Secrets | undefined) {
     const { uuid, transactionId } = given
-    const action = { ...given, availableOffline: canBeShown(getHandler(given.action), view.getData(), given) }
+    const acted = { ...given, availableOffline: canBeShown(getHandler(given.action), view.getData(), given) }
     const place = queue.reserve()
-    const noted = changes.note({ ...place, uuid, ...(transactionId && { transactionId }), undos: findUndos(action) })
-    const made = view.add(action)
+    const noted = changes.note({ ...place, uuid, ...(transactionId && { transactionId }), undos: findUndos(acted) })
+    const made = view.add(acted)
+    const action = { ...acted, about: findSubject(acted) }
     return { action, shown: answerNow(action, made), stored: queue.add({ ...place, action, secrets, changes: noted }) }
   }
 

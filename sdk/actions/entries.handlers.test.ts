@@ -1,5 +1,5 @@
 /** The changes of entries against the real server: what people see at once is what it answers. */
-import { isEqual, uniqWith } from 'es-toolkit'
+import { isEqual, mapKeys, uniqWith } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
@@ -313,17 +313,24 @@ test.each([
   expect(changed(await onServer(listId))).toEqual([])
 })
 
-test('a value whose field is gone by the time that it arrives is told of', async () => {
-  const { ask, addField, list, dispatch, listId, title, events, whenIdle } = await openKitchen()
-  const field = await addField('Number')
-  await ask('DELETE lists/:listAllId/elements/:elementAllId', { ...list, elementAllId: field.uuid })
-  const identifiers = { listId, uuid: milk }
-  const name = toValue(`${title.uuid}_text`, 'Milk')
-  await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { uuid: milk, ...name } })
-  const payload = { ...name, ...toValue(`${field.uuid}_number`, 99) }
-  await dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload })
-  await whenIdle()
-  expect(events.filter(({ name }) => name === 'workerError')).toEqual([
-    { name: 'workerError', workerErrorType: 'FIELD_GONE', data: { message: '99' } },
-  ])
-})
+test.each([
+  ['what was typed', 'Number', { number: 99 }, '99'],
+  ['a date', 'Date', { date: '2031-03-04', hasTime: false }, '03/04/2031'],
+] as const)(
+  '%s for a field that is gone by the time that it arrives is told of',
+  async (_case, type, values, value) => {
+    const { ask, addField, list, dispatch, listId, title, events, inMemoryDb, whenIdle } = await openKitchen()
+    const field = await addField(type)
+    await inMemoryDb.update(step => step.set('LIST_ELEMENT', { listId, uuid: field.uuid }, field))
+    await ask('DELETE lists/:listAllId/elements/:elementAllId', { ...list, elementAllId: field.uuid })
+    const identifiers = { listId, uuid: milk }
+    const name = toValue(`${title.uuid}_text`, 'Milk')
+    const given = mapKeys(values, (_, key) => `${field.uuid}_${key}`)
+    await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { uuid: milk, ...name } })
+    await dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { ...name, ...given } })
+    await whenIdle()
+    expect(events.filter(({ name }) => name === 'workerError')).toEqual([
+      { name: 'workerError', workerErrorType: 'FIELD_GONE', data: { field: type, entry: 'Milk', value } },
+    ])
+  },
+)

@@ -2,7 +2,7 @@
  * Changes of single entries. What they make of the data is written once, for store and server, in
  * `SharedUtils/entries`.
  */
-import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import {
   archiveEntries,
@@ -18,12 +18,11 @@ import { findEntries } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { undosOfUpdateEntry } from '#shared/entries/undo-update'
 import { updateEntry } from '#shared/entries/update'
-import { shorten } from '#shared/text/shorten'
-import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
-import { type Acted, type Ask, type Data, defineHandlers } from '../interfaces'
+import { type Acted, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { at, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
+import { tellOfLostValues } from './lost-values'
 
 /** An entry here and one in another list that it refers to change together: without that list nothing can be shown. */
 const areReferredListsHeld = (data: Data, { identifiers: { listId }, payload }: Acted<'UPDATE_LIST_ENTRY'>): boolean =>
@@ -32,20 +31,6 @@ const areReferredListsHeld = (data: Data, { identifiers: { listId }, payload }: 
       ?.childList
     return !childList || isListKept(data, { listId: childList.id })
   })
-
-/** What a user typed for fields that somebody had archived before it arrived: the server leaves that out. */
-async function findLost(ask: Ask, listId: number, payload: EntryValues, entry: ListEntry): Promise<string[]> {
-  const others = Object.entries(payload).filter(
-    ([name, value]) => /_(text|number|link)$/.test(name) && value && entry[name as keyof EntryValues] !== value,
-  )
-  if (!others.length) return []
-  // The change itself is saved, whatever becomes of this question.
-  const elements = await ask('GET lists/:listAllId/elements', { listAllId: listId }).catch(() => undefined)
-  if (!elements) return []
-  return others
-    .filter(([name]) => !elements.some(({ uuid }) => name.startsWith(`${uuid}_`)))
-    .map(([, value]) => `${value}`)
-}
 
 export default defineHandlers(collaborators => {
   const updating = updatingOne(collaborators)
@@ -58,12 +43,9 @@ export default defineHandlers(collaborators => {
         void updateEntry(entryStep(step, { timestamp }), { ...identifiers, values: payload }),
       getUndoAction: (data, { identifiers, payload }) =>
         undosOfUpdateEntry(entryData(data), { ...identifiers, values: payload }),
-      async save({ ask, identifiers, payload }) {
+      async save({ ask, identifiers, payload, about }) {
         const answer = await ask('PUT lists/:listAllId/entries/:entryAllId', payload, at(identifiers))
-        for (const value of await findLost(ask, identifiers.listId, payload, answer.entry)) {
-          const message = shorten(isMarkup(value) ? withoutMarkup(value) : value)
-          collaborators.emitEvent({ name: 'workerError', workerErrorType: 'FIELD_GONE', data: { message } })
-        }
+        await tellOfLostValues(collaborators, ask, { about, payload }, answer.entry)
         return answer
       },
       getErrorMessage: texts.updating,

@@ -1,5 +1,6 @@
 /** Why a change of entries failed, in words that name what it was about. */
 import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ChangedEntry } from '#contract/store'
 import { getTranslateValues } from '#shared/apps/app-rules'
 import type { AppType } from '#shared/apps/apps'
 import { getDateDisplayString } from '#shared/dates/display'
@@ -28,8 +29,8 @@ export function makeEntryTexts({ settings }: Pick<Collaborators, 'settings'>) {
   /** With the entry's name where that is known. */
   const named =
     (key: 'DEPRECATE_ENTRY_FAILED' | 'DELETE_ENTRY_FAILED' | 'RESTORE_ENTRY_FAILED' | 'REORDER_ENTRIES_FAILED') =>
-    (data: Data, { identifiers }: { identifiers: OfEntry }): ErrorMessage => {
-      const displayString = nameEntry(data, identifiers)
+    (data: Data, { identifiers, about }: { identifiers: OfEntry; about?: ChangedEntry | undefined }): ErrorMessage => {
+      const displayString = nameEntry(data, identifiers) ?? about?.title
       return {
         translateId: `STORE.ERROR_MESSAGES.${key}${displayString ? '' : '_GENERIC'}`,
         translateValues: { ...nameList(data, identifiers.listId), displayString: shortName(displayString) },
@@ -46,7 +47,10 @@ export function makeEntryTexts({ settings }: Pick<Collaborators, 'settings'>) {
         translateValues: { ...nameList(data, listId), displayString: shortName(displayString) },
       }
     },
-    updating(data: Data, { identifiers, payload }: { identifiers: OfEntry; payload: EntryValues }): ErrorMessage {
+    updating(
+      data: Data,
+      { identifiers, payload, about }: { identifiers: OfEntry; payload: EntryValues; about?: ChangedEntry | undefined },
+    ): ErrorMessage {
       const value = Object.entries(payload).find(
         ([name, value]) => name.split('_').length === 2 && name !== 'updated_at' && value,
       )?.[1]
@@ -54,7 +58,7 @@ export function makeEntryTexts({ settings }: Pick<Collaborators, 'settings'>) {
       return {
         translateId: `STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED${isShown ? '_WITH_VALUE' : ''}`,
         translateValues: {
-          displayString: shortName(nameEntry(data, identifiers)),
+          displayString: shortName(nameEntry(data, identifiers) ?? about?.title),
           ...(isShown && { value: shortName(writeValue(data, value)) }),
         },
       }

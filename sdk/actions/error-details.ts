@@ -1,6 +1,6 @@
 import type { ActionErrorDetails, QueuedAction } from '#contract/store'
 import { type ErrorKey, errorKeyOf, TavrikError } from '#shared/errors/errors'
-import type { Data, ErrorMessage } from '../interfaces'
+import type { Collaborators, Data, ErrorMessage } from '../interfaces'
 import { type AnyHandler, actedOf, canBeShown } from './handlers'
 
 /** So the server refuses a list that was archived, or is not shared with the user any more. */
@@ -38,4 +38,20 @@ export function explainFailure(
     ...(isListGone && { isListGone }),
     ...explain(),
   }
+}
+
+/** The server alone knows: what is held here is older than its refusal. */
+export async function findWhetherEntryIsGone(
+  { tavrikFetch }: Pick<Collaborators, 'tavrikFetch'>,
+  action: QueuedAction | undefined,
+): Promise<boolean> {
+  if (!action?.about || !action.error || !goneErrors.includes(errorKeyOf(action.error.code))) return false
+  const { listId } = action.identifiers as { listId: number }
+  const address = { listAllId: listId, entryAllId: action.about.uuid }
+  return tavrikFetch
+    .forAction(action)('GET lists/:listAllId/entries/:entryAllId', address)
+    .then(
+      () => false,
+      error => TavrikError.from(error).key === 'NOT_FOUND',
+    )
 }

@@ -1,7 +1,8 @@
 /** What the areas say about their actions, for those who carry out any of them. */
-import type { QueuedAction } from '#contract/store'
+import type { ChangedEntry, QueuedAction } from '#contract/store'
 import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
 import type { AnyAction, Ask, Data, DataState, ErrorMessage, Step } from '../interfaces'
+import type { describeChange } from './describe-change'
 import type { joinRun } from './join-run'
 
 /** An action as those see it who carry out any of them. */
@@ -10,6 +11,7 @@ export interface AnyActed {
   payload: unknown
   timestamp: string
   uuid: string
+  about?: ChangedEntry | undefined
 }
 /** `ActionHandler` for the same eyes. */
 export interface AnyHandler {
@@ -31,6 +33,7 @@ export interface Handlers {
   load(): Promise<void>
   /** Also only then: no queue needs it before, and signing in does not wait for it. */
   joinRun: typeof joinRun
+  describeChange: typeof describeChange
 }
 
 /**
@@ -40,11 +43,12 @@ export const nobody: AnyHandler = {
   save: async () => Promise.reject(new TavrikError('NOT_FOUND', 'Nobody carries out this action')),
 }
 
-export const actedOf = ({ identifiers, payload, timestamp, uuid }: QueuedAction): AnyActed => ({
+export const actedOf = ({ identifiers, payload, timestamp, uuid, about }: QueuedAction): AnyActed => ({
   identifiers,
   payload,
   timestamp,
   uuid,
+  about,
 })
 
 export const canBeShown = (handler: AnyHandler, data: Data, action: QueuedAction): boolean =>

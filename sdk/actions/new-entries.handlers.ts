@@ -15,6 +15,7 @@ import { type AnyAction, type Data, defineHandlers, type Step } from '../interfa
 import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, createOrGet, type EntryIdentifiers, isEntryHeld, makeReduce, takeEntries } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
+import { tellOfLostValues } from './lost-values'
 
 const archive = (listId: number, listEntryUuids: string[]): AnyAction => ({
   action: 'DEPRECATE_LIST_ENTRIES',
@@ -45,12 +46,14 @@ export default defineHandlers(collaborators => {
       optimistic: (step, { identifiers, payload, timestamp }) => create(step, identifiers, timestamp, payload),
       optimisticServerResponse: (data, { identifiers, payload }) => shownEntry(data, identifiers, payload),
       getUndoAction: (_, { identifiers: { listId, uuid } }) => archive(listId, [uuid]),
-      async save({ data, ask, identifiers, payload }) {
+      async save({ data, ask, identifiers, payload, about }) {
         const { listId } = identifiers
         const reduce = await makeReduce(ask, data, listId)
-        return createOrGet(ask, identifiers, () =>
+        const entry = await createOrGet(ask, identifiers, () =>
           ask('POST lists/:listAllId/entries', reduce({ ...payload, ...identifiers }), { listAllId: listId }),
         )
+        await tellOfLostValues(collaborators, ask, { about, payload }, entry)
+        return entry
       },
       getErrorMessage: (data, { identifiers, payload }, error) =>
         texts.creating(data, identifiers.listId, error, payload),

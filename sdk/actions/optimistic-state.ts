@@ -15,7 +15,7 @@ import { makeAnswers } from './answers'
 import { makeChanges } from './changes'
 import { makeDispatch } from './dispatch'
 import { ensureStatesAreLoaded } from './ensure-states'
-import { explainFailure } from './error-details'
+import { explainFailure, findWhetherEntryIsGone } from './error-details'
 import { makeFlush } from './flush'
 import { type AnyHandler, type Handlers, nobody } from './handlers'
 import { makeView } from './optimistic-view'
@@ -53,6 +53,7 @@ export function makeOptimisticState(
     flush,
     loadHandlers,
     getHandler,
+    describeChange: (...given) => getHandlers().describeChange(...given),
     inTurn,
   })
   const revertAction = makeUndo({ changes, queue, flush, transactions, dispatch, drop })
@@ -191,7 +192,12 @@ export function makeOptimisticState(
     beginTransaction: () => transactions.beginTransaction(),
     commitTransaction: transactions.commitTransaction,
     rollbackTransaction: transactions.rollbackTransaction,
-    getActionErrorDetails: async ({ uuid }) => explainFailure(queue.find(uuid), view.getData(), getHandler),
+    async getActionErrorDetails({ uuid }) {
+      const action = queue.find(uuid)
+      const details = explainFailure(action, view.getData(), getHandler)
+      const isEntryGone = !details.isListGone && (await findWhetherEntryIsGone(collaborators, action))
+      return isEntryGone ? { ...details, isEntryGone } : details
+    },
     async setOwner(owner) {
       flush.changeOwner(owner ?? '')
       await initialLoad

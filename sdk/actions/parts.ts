@@ -18,6 +18,7 @@ function makeLateHandlers(collaborators: Collaborators): Handlers {
   return {
     get: name => getLoaded().get(name),
     joinRun: (...given) => getLoaded().joinRun(...given),
+    describeChange: (...given) => getLoaded().describeChange(...given),
     load() {
       loading ??= import('./find-handlers').then(({ makeHandlers }) => {
         handlers = makeHandlers(collaborators)

@@ -1,6 +1,8 @@
-/** All of these wait for the server, which works out the dates. */
-import type { ChangedRule } from '#contract/recurrence'
-import { defineHandlers, type Step } from '../interfaces'
+/** The server works out the dates. Without it, a new rule is shown by itself, and all others wait. */
+import type { ListEntry } from '#contract/entries'
+import type { ChangedRule, NewRecurrenceRule } from '#contract/recurrence'
+import { makeProvisionalRuleId, type RecurrenceRule } from '#shared/recurrence/rule'
+import { type Acted, type Data, defineHandlers, type Step } from '../interfaces'
 import { takeEntries } from '../storage/merge'
 import { takeSome } from '../storage/views.take'
 
@@ -13,9 +15,49 @@ const changing = {
 }
 const pathOf = ({ listId, id }: { listId: number; id: number }) => ({ listId, ruleId: id })
 
+type Creation = Acted<'CREATE_RECURRENCE_RULE'>
+
+function findEntry(data: Data, { identifiers: { listId }, payload: { entryId } }: Creation): ListEntry | undefined {
+  if (typeof entryId === 'string') return data.get('LIST_ENTRY', { listId, uuid: entryId })
+  for (const entry of data.get('LIST_ENTRIES', { listId })?.values() ?? []) if (entry.id === entryId) return entry
+  return undefined
+}
+
+/** Without a template nothing is shown of what is to come. */
+function makeRule(data: Data, { identifiers: { listId }, payload, timestamp, uuid }: Creation): RecurrenceRule {
+  const given = payload.rule as NewRecurrenceRule
+  const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(({ id }) => id === payload.elementId)
+  const date =
+    element && findEntry(data, { identifiers: { listId }, payload, timestamp, uuid })?.[`${element.uuid}_date`]
+  return {
+    ...given,
+    id: makeProvisionalRuleId(uuid),
+    listId,
+    elementId: payload.elementId,
+    type: given.type ?? 'auto',
+    dateTimeStart: new Date(given.dateTimeStart || date || timestamp).toISOString(),
+    exceptionDates: [],
+    template: {},
+  }
+}
+
 export default defineHandlers(() => ({
   CREATE_RECURRENCE_RULE: {
     ...changing,
+    isOptimisticUpdatePossible: (data, action) => Boolean(findEntry(data, action)),
+    optimistic(step, action) {
+      const entry = findEntry(step, action)
+      if (!entry) return
+      const { listId, uuid } = entry
+      const rule = makeRule(step, action)
+      const occurrence = { ruleId: rule.id, sequence: rule.type === 'task' ? 1 : 0, date: rule.dateTimeStart }
+      step.set('RECURRENCE_RULE', { listId, id: rule.id }, rule)
+      step.set('LIST_ENTRY', { listId, uuid }, { ...entry, occurrence: { ...occurrence, id: entry.id } })
+    },
+    optimisticServerResponse: (data, action) => ({
+      rule: makeRule(data, action),
+      entries: [findEntry(data, action) ?? []].flat(),
+    }),
     save: ({ ask, identifiers, payload }) => ask('POST lists/:listId/recurrence/rules', payload, identifiers),
     getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.CREATE_RECURRENCE_RULE_FAILED' }),
   },

@@ -16,6 +16,7 @@ import type { List, ListElement, Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
 import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
+import { describeChange } from '../actions/describe-change'
 import { makeHandlers } from '../actions/find-handlers'
 import { type AnyActed, type AnyHandler, canBeShown, type Handlers } from '../actions/handlers'
 import { joinRun } from '../actions/join-run'
@@ -213,6 +214,7 @@ export function makeAgreeingServer(
     handlers: {
       load: async () => {},
       joinRun,
+      describeChange,
       get(name: string): AnyHandler | undefined {
         const handler = findHandler(name)
         if (handler && !agreeingHandlers.has(name)) agreeingHandlers.set(name, agreeing(name, handler))

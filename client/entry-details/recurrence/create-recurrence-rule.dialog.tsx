@@ -1,5 +1,5 @@
 import './recurrence.css'
-import { findServerId, readValue } from '#client/controls'
+import { readValue } from '#client/controls'
 import { getLanguage, type Observable, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
@@ -111,13 +111,12 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
       })
       $dialog.onSubmit(async resolve => {
         const elementId = peek(element$)?.id
-        const entryId = await findServerId(scope, entry)
-        if (elementId === undefined || entryId === undefined) return
+        if (elementId === undefined) return
         resolve(
           await service.createRecurrenceRule({
             listId: list.id as number,
             elementId,
-            entryId,
+            entryId: entry.id ?? entry.uuid,
             rule: planRule(form()),
           }),
         )

@@ -1,11 +1,12 @@
 /** `RecurrenceService`: the rules by which entries repeat, and when they do next. */
 import { getLocale, type Needs } from '#client/core'
+import type { AllId } from '#contract/define'
 import type { NewRecurrenceRule } from '#contract/recurrence'
 import { type RecurrenceFrequency, type RecurrenceWeekday, recurrence } from '#shared/constants/data-model/recurrence'
 import { findDurationUnit } from '#shared/dates/durations'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import { getStartOfTheWeek } from '#shared/formats/dates'
-import type { RecurrenceRule } from '#shared/recurrence/rule'
+import { isProvisionalRule, makeProvisionalRuleId, type RecurrenceRule } from '#shared/recurrence/rule'
 import { validateParameters } from '#shared/utils/validate'
 
 export type RecurrenceService = ReturnType<typeof makeRecurrenceService>
@@ -42,7 +43,7 @@ export const isValidRule = (rule: Partial<NewRecurrenceRule>): boolean =>
 const newRule = {
   listId: number,
   elementId: number,
-  entryId: number,
+  entryId: { type: ['number', 'string'] },
   rule: { type: 'object', customCheck: isValidRule },
 } as const
 
@@ -81,16 +82,26 @@ export function makeRecurrenceService({
     createRecurrenceRule: async (given: {
       listId: number
       elementId: number
-      entryId: number
+      entryId: AllId
       rule: NewRecurrenceRule
     }) => {
       validateParameters(given, newRule)
       const { listId, ...payload } = given
-      return dispatch(recurrenceRules({ listId }).create(payload))
+      // The server knows the dates, so it is asked where that is possible.
+      return dispatch(
+        recurrenceRules({ listId }).create(payload),
+        TavrikStore.isOnline() ? { waitForServerResponse: true } : {},
+      )
     },
     deleteRecurrenceRule: async (given: { listId: number; ruleId: number; deprecateEntries?: boolean }) => {
       const { listId, ruleId, deprecateEntries = false } = given
       validateParameters({ listId, ruleId }, { listId: number, ruleId: number })
+      const queued = isProvisionalRule({ id: ruleId })
+        ? TavrikStore.getQueue().find(
+            ({ action, uuid }) => action === 'CREATE_RECURRENCE_RULE' && makeProvisionalRuleId(uuid) === ruleId,
+          )
+        : undefined
+      if (queued) return TavrikStore.dropAction(queued)
       return dispatch(recurrenceRule({ listId, id: ruleId }).deprecate({ deprecateEntries }))
     },
 

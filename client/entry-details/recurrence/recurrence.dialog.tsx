@@ -13,7 +13,7 @@ import {
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { getDateDisplayString } from '#shared/dates/display'
-import type { RecurrenceRule } from '#shared/recurrence/rule'
+import { isProvisionalRule, type RecurrenceRule } from '#shared/recurrence/rule'
 import { writeRule } from './entry-recurrence'
 
 export interface RecurrenceInput {
@@ -112,7 +112,7 @@ export const RecurrenceDialog = withWholeInput(
                 {text('RECURRENCE.STOP')}
               </Button>
             )}
-            {canUpdate$.getValue() && canArchive$.getValue() && (
+            {canUpdate$.getValue() && canArchive$.getValue() && !isProvisionalRule(rule) && (
               <Button kind="quiet-danger" icon="archive" onPress={() => void remove({ deprecateEntries: true })}>
                 {text('RECURRENCE.STOP_AND_ARCHIVE')}
               </Button>

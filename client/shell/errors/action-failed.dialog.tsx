@@ -1,14 +1,15 @@
 import './errors.css'
-import { type Needs, ObservableValue, peek, text } from '#client/core'
+import { copyToClipboardWithToast, type Needs, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogContent, DialogFooter, defineDialog, Field, Form, makeForm, PasswordInput } from '#client/ui'
 import type { ActionErrorDetails, QueuedAction } from '#contract/store'
-import { TavrikError } from '#shared/errors/errors'
+import { errorKeyOf, TavrikError } from '#shared/errors/errors'
+import { textEllipsis } from '#shared/formats/entries'
 import { getTranslatedErrorMessage } from './error-words'
 import { dropOrSayWhy } from './failed-actions'
 import { isByPerson } from './follow-queue'
-import { findTyped, nameChange } from './queued-changes'
+import { findAllTyped, nameChange } from './queued-changes'
 
-export type Decision = { is: 'drop' } | { is: 'retry'; secrets?: Record<string, string> }
+export type Decision = { is: 'drop' } | { is: 'wait' } | { is: 'retry'; secrets?: Record<string, string> }
 
 interface ActionFailedInput {
   action: QueuedAction
@@ -37,8 +38,22 @@ async function findOthersOfList(
   )
 }
 
+/** With the entry go also the ones that were made below it. */
+function findOthersOfEntry({ TavrikStore }: Needs<'TavrikStore'>, action: QueuedAction): readonly QueuedAction[] {
+  const gone = new Set([action.about?.uuid])
+  return TavrikStore.getQueue().filter(other => {
+    if (!isByPerson(other) || !other.about || !gone.has(other.about.uuid)) return false
+    const { subentry, subentryWrappers = [] } = (other.payload ?? {}) as {
+      subentry?: { uuid: string }
+      subentryWrappers?: readonly { entry: { uuid: string } }[]
+    }
+    for (const each of [subentry, ...subentryWrappers.map(({ entry }) => entry)]) if (each) gone.add(each.uuid)
+    return other.uuid !== action.uuid
+  })
+}
+
 /**
- * Closes by its two buttons alone: a key or a click that was meant for something else must not decide about somebody's
+ * Closes by its buttons alone: a key or a click that was meant for something else must not decide about somebody's
  * work.
  */
 export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
@@ -46,14 +61,20 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
   { mode: 'alert', size: 'small', showHeader: false, swipeToDismiss: false, title: () => text('ACTION_FAILED.TITLE') },
   ({ action$, details$ }, scope, $dialog) => {
     const action = peek(action$)
+    const { isListGone, isEntryGone, code } = peek(details$)
     const names = action.missingSecrets ?? []
     // The answer to a captcha holds once, and only the form that showed it has another.
-    const canRetry = !names.includes('captcha')
+    const canRetry = !names.includes('captcha') && !isEntryGone
     const secrets = canRetry ? names.map(name => ({ name, value$: ObservableValue('') })) : []
     const form = makeForm(scope)
     const needed = { TavrikStore: scope.service('TavrikStore'), Injector: scope.service('Injector') }
+    const { isOnline$ } = needed.TavrikStore
+    /** Nothing is gained by trying again before there is a connection, and then the store does it. */
+    const canWait = () => errorKeyOf(code) === 'NOT_AVAILABLE_OFFLINE' && !isOnline$.getValue()
     /** Undefined while that is not known. Else there is nothing to wait for. */
-    const others$ = ObservableValue<readonly QueuedAction[] | undefined>(peek(details$).isListGone ? undefined : [])
+    const others$ = ObservableValue<readonly QueuedAction[] | undefined>(
+      isEntryGone ? findOthersOfEntry(needed, action) : isListGone ? undefined : [],
+    )
     if (!peek(others$)) void findOthersOfList(needed, action).then(others => others$.setValue(others))
 
     $dialog.setCloseHandler(async ({ reasonToClose, resolve, reject }) => {
@@ -64,9 +85,18 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
         for (const { uuid } of (peek(others$) ?? []).toReversed()) await dropOrSayWhy(needed, uuid)
         resolve({ is: 'drop' })
       }
+      if (reasonToClose === 'wait') resolve({ is: 'wait' })
       if (reasonToClose === 'retry' && form.check()) resolve({ is: 'retry', ...(secrets.length && { secrets: typed }) })
     })
     const retry = () => void $dialog.submit('retry')
+    const copy = (changes: readonly QueuedAction[]) =>
+      void copyToClipboardWithToast(changes.map(findAllTyped).filter(Boolean).join('\n'), scope.service('ToastService'))
+
+    function explain(others: readonly QueuedAction[]): string {
+      if (isEntryGone) return text('ACTION_FAILED.ENTRY_GONE', { name: action.about?.title || textEllipsis })
+      if (others.length) return text('ACTION_FAILED.LIST_GONE')
+      return canWait() ? text('ACTION_FAILED.OFFLINE') : getTranslatedErrorMessage(details$.getValue())
+    }
 
     return () => {
       const known = others$.getValue()
@@ -78,12 +108,12 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
               {others.length ? text('SHELL.NOT_SAVED', { count: others.length + 1 }) : text('ACTION_FAILED.TITLE')}
             </h2>
             <p class="ui-secondary" dir="auto">
-              {others.length ? text('ACTION_FAILED.LIST_GONE') : getTranslatedErrorMessage(details$.getValue())}
+              {explain(others)}
             </p>
             <div class="tavrik-action-failed__change">
               {[action, ...others].map(each => (
                 <p key={each.uuid} dir="auto">
-                  <span class="ui-muted">{nameChange(each)}</span> {findTyped(each)}
+                  <span class="ui-muted">{nameChange(each)}</span> {findAllTyped(each)}
                 </p>
               ))}
             </div>
@@ -101,8 +131,13 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
             <DialogFooter class="tavrik-action-failed__answers">
               {/* First, so that the focus is on what does no harm. */}
               {canRetry && (
-                <Button size="l" kind="primary" onPress={retry}>
-                  {text('BUTTONS.TRY_AGAIN')}
+                <Button size="l" kind="primary" onPress={canWait() ? () => void $dialog.submit('wait') : retry}>
+                  {text(canWait() ? 'ACTION_FAILED.WAIT' : 'BUTTONS.TRY_AGAIN')}
+                </Button>
+              )}
+              {isEntryGone && (
+                <Button size="l" kind="primary" onPress={() => copy([action, ...others])}>
+                  {text('CONTROLS.COPY_TEXT')}
                 </Button>
               )}
               <Button size="l" kind="quiet-danger" onPress={() => void $dialog.submit('drop')}>

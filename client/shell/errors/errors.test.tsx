@@ -67,6 +67,7 @@ test.each([
     isApp: false,
     isUsingSharedWorker: true,
     findWorkspaceName: id => (id === 5 ? 'Notes' : undefined),
+    copy: () => {},
   })
   expect(toast?.message).toContain(words)
 })

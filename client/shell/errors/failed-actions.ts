@@ -4,7 +4,7 @@
 import { isCancel, type Needs, text } from '#client/core'
 import type { Dialog } from '#client/ui'
 import type { QueuedAction } from '#contract/store'
-import { TavrikError } from '#shared/errors/errors'
+import { errorKeyOf, TavrikError } from '#shared/errors/errors'
 import type { Decision } from './action-failed.dialog'
 import { describeError } from './error-words'
 
@@ -25,15 +25,25 @@ export const dropOrSayWhy = (
 export const carryOut = (
   needed: Needs<'TavrikStore' | 'Injector'>,
   uuid: string,
-  decision: Decision,
+  decision: Exclude<Decision, { is: 'wait' }>,
 ): Promise<unknown> =>
   decision.is === 'drop'
     ? dropOrSayWhy(needed, uuid)
     : needed.TavrikStore.retryAction({ uuid, secrets: decision.secrets })
 
+/** The store sends it by itself as soon as there is a connection. */
+const failedOffline = ({ error }: QueuedAction): boolean => errorKeyOf(error?.code) === 'NOT_AVAILABLE_OFFLINE'
+
 export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>): void {
   const { TavrikStore, Injector } = needed
-  const findFirst = () => TavrikStore.getQueue().find(isForTheShell)
+  /** The user knows of these. */
+  const waiting = new Set(
+    TavrikStore.getQueue()
+      .filter(failedOffline)
+      .map(({ uuid }) => uuid),
+  )
+  const findFirst = () =>
+    TavrikStore.getQueue().find(action => isForTheShell(action) && !(waiting.has(action.uuid) && failedOffline(action)))
   let asked: { uuid: string; dialog?: Dialog<Decision> } | undefined
 
   async function ask(action: QueuedAction): Promise<void> {
@@ -44,7 +54,9 @@ export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>)
       const details = await TavrikStore.getActionErrorDetails({ uuid }).catch(() => ({}))
       if (findFirst()?.uuid === uuid) {
         question.dialog = Injector.get('TavrikUiDialogService').createDialog('ActionFailedDialog', { action, details })
-        await carryOut(needed, uuid, await question.dialog.open())
+        const decision = await question.dialog.open()
+        if (decision.is === 'wait') waiting.add(uuid)
+        else await carryOut(needed, uuid, decision)
       }
     } catch (reason) {
       // A dialog that can't be loaded is tried with the next change of the queue.

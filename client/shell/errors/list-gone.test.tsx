@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { text } from '#client/core'
 import { aList, anEntry } from '#shared/entries/testing'
+import { TavrikError } from '#shared/errors/errors'
 import { openTestPage } from '../../testing'
 
 test('changes of a list that was archived meanwhile are asked about once, and all are named', async () => {
@@ -39,4 +40,46 @@ test('of a list that is shared by a link each change is asked about for itself',
     [...document.querySelectorAll('[role=alertdialog] button')].map(({ textContent }) => textContent)
   await expect.poll(buttons).toContain(text('ACTION_FAILED.DROP'))
   expect(document.querySelector('[role=alertdialog]')?.textContent).not.toContain(titles[1])
+})
+
+test('changes of an entry that was deleted meanwhile are asked about once, by its name', async () => {
+  const { store, server } = await openTestPage({ entries: [anEntry('logo', { title_text: 'Logo' })] })
+  const entry = store.entry({ listId: 1, uuid: 'logo' })
+  server.cut(true)
+  for (const change of [{ title_text: 'Logo for the van' }, { due_date: '2031-03-04', due_hasTime: false }])
+    await store.dispatch(entry.update(change))
+  await server.doElsewhere(entry.delete())
+  server.answer('GET lists/:listAllId/entries/:entryAllId', () => {
+    throw new TavrikError('NOT_FOUND')
+  })
+  // Once more than it is sent again by itself.
+  server.refuseNext('UPDATE_LIST_ENTRY', 'NOT_FOUND', 2)
+  server.cut(false)
+  const question = () => document.querySelector<HTMLElement>('[role=alertdialog]')
+  await expect.poll(() => question()?.textContent).toContain('“Logo for the van” was deleted')
+  expect(question()?.textContent).toContain('03/04/2031')
+  const drop = [...(question()?.querySelectorAll('button') ?? [])].find(
+    button => button.textContent === text('ACTION_FAILED.DROP_ALL'),
+  )
+  await userEvent.click(drop as HTMLElement)
+  await expect.poll(() => store.getQueue()).toEqual([])
+})
+
+test('what needs the server can wait for a connection', async () => {
+  const { store, server } = await openTestPage({ entries: [anEntry('logo')] })
+  server.answer('DELETE workspaces/:workspaceAllId', () => store.workspace({ id: 1 }).load())
+  server.cut(true)
+  const archived = store.dispatch(store.workspace({ id: 1 }).deprecate())
+  const question = () => document.querySelector<HTMLElement>('[role=alertdialog]')
+  const wait = () =>
+    [...(question()?.querySelectorAll('button') ?? [])].find(
+      button => button.textContent === text('ACTION_FAILED.WAIT'),
+    )
+  await expect.poll(wait).toBeTruthy()
+  await userEvent.click(wait() as HTMLElement)
+  await expect.poll(question).toBeNull()
+  expect(store.getQueue()).toHaveLength(1)
+  server.cut(false)
+  await archived
+  expect(store.getQueue()).toEqual([])
 })

@@ -1,4 +1,6 @@
 /** The changes that the server does not have yet, in words. */
+
+import { isPlainObject } from 'es-toolkit'
 import { type TextKey, text } from '#client/core'
 import type { QueuedAction } from '#contract/store'
 import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
@@ -27,13 +29,34 @@ export function nameChange({ action }: { action: string }): string {
   return text('QUEUE.CHANGE', { subject, verb: verbs.exec(action)?.[0] ?? 'other' })
 }
 
-/** What the person typed, by which he knows the change. */
-export function findTyped({ payload }: Pick<QueuedAction, 'payload'>): string {
-  const isTyped = ([key, value]: [string, unknown]) =>
-    /(^name|^fullname|^message|_text|_link|_number)$/.test(key) && value !== null
-  const typed = String(Object.entries(payload ?? {}).find(isTyped)?.[1] ?? '')
-  return isMarkup(typed) ? withoutMarkup(typed) : typed
+const isTyped = (key: string, value: unknown) =>
+  /(^name|^fullname|^message|^text|_text|_link|_number)$/.test(key) && ['string', 'number'].includes(typeof value)
+const readTyped = (typed: unknown) => (isMarkup(String(typed)) ? withoutMarkup(String(typed)) : String(typed))
+
+/** What was there before, and what says again what other values say. */
+const isOfOthers = (key: string) => key === 'seen' || key.endsWith('_sort')
+function collectTyped(value: unknown): string[] {
+  if (Array.isArray(value)) return value.flatMap(collectTyped)
+  if (!isPlainObject(value)) return []
+  return Object.entries(value).flatMap(([key, each]) => {
+    if (isOfOthers(key)) return []
+    return isTyped(key, each) ? readTyped(each) : collectTyped(each)
+  })
 }
+
+type Changed = Pick<QueuedAction, 'payload' | 'about'>
+const findChosen = ({ about }: Changed) =>
+  (about?.fields ?? []).flatMap(({ name, value }) => (value ? `${name}: ${value}` : []))
+
+/** What the person typed, by which he knows the change, or else chose. */
+export function findTyped(action: Changed): string {
+  const typed = Object.entries(action.payload ?? {}).find(([key, value]) => isTyped(key, value))?.[1]
+  return typed === undefined ? findChosen(action).join('\n') : readTyped(typed)
+}
+
+/** All that would be lost with a change of an entry. */
+export const findAllTyped = (action: Changed): string =>
+  action.about ? [...collectTyped(action.payload), ...findChosen(action)].join('\n') : findTyped(action)
 
 /** The store keeps secrets out of the queue, so none stands in here. */
 export function writeSupportMail({

@@ -1,4 +1,4 @@
-import { module } from '#client/core'
+import { copyToClipboardWithToast, module } from '#client/core'
 import type texts from '#localization/en/shell.errors.json'
 import type storeTexts from '#localization/en/store.json'
 import { tavrikIsInsideDesktopShell } from '../platform/constants'
@@ -14,6 +14,7 @@ export default module('tavrik.errors', { requires: ['tavrik.localization', 'tavr
         isUsingSharedWorker: TavrikStore.isUsingSharedWorker(),
         findWorkspaceName: id =>
           Injector.get('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[id ?? Number.NaN]?.name,
+        copy: copied => void copyToClipboardWithToast(copied, Injector.get('ToastService')),
       })
       if (toast) Injector.get('ToastService').create(toast)
     })

@@ -1,15 +1,18 @@
 /** What goes wrong in the store beside every request, told in a notice. */
 import { text } from '#client/core'
 import type { ToastOptions } from '#client/ui'
-import type { WorkerErrorType } from '#contract/store'
+import type { LostValue, WorkerErrorType } from '#contract/store'
+import { textEllipsis } from '#shared/formats/entries'
+import { shorten } from '#shared/text/shorten'
 
 interface Surroundings {
   /** The phone app or the desktop app. */
   isApp: boolean
   isUsingSharedWorker: boolean
   findWorkspaceName(id: number | undefined): string | undefined
+  copy(text: string): void
 }
-interface Told {
+interface Told extends Partial<LostValue> {
   name?: string
   message?: string
   error?: { name?: string; message?: string; description?: string }
@@ -42,12 +45,18 @@ const toasts: Record<WorkerErrorType, (data: Told, surroundings: Surroundings) =
     showReloadButton: true,
     uniqueKey: 'tavrik-sdk-shared-worker-alive-request-failed',
   }),
-  FIELD_GONE: ({ message }) => ({
-    title: text('CONTROLS.NOT_SAVED'),
-    message: `${text('ELEMENT_NOT_FOUND')}: ${message}`,
-    showOkayButton: true,
-    uniqueKey: `tavrik-field-gone ${message}`,
-  }),
+  FIELD_GONE({ field = '', entry, value = '' }, { copy }) {
+    const message = text('ACTION_FAILED.FIELD_GONE', { field, entry: entry || textEllipsis, value: shorten(value) })
+    return {
+      title: text('CONTROLS.NOT_SAVED'),
+      message,
+      showCustomButton: true,
+      customButtonText: text('CONTROLS.COPY_TEXT'),
+      onCustomButtonClicked: () => copy(value),
+      showOkayButton: true,
+      uniqueKey: `tavrik-field-gone ${message}`,
+    }
+  },
   DOCUMENT_SYNC_ERROR({ error, incomingMessage }, { findWorkspaceName }) {
     const name = findWorkspaceName(incomingMessage?.data?.workspaceId)
     return {

@@ -9,7 +9,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { openSeries } from '#shared/recurrence/series'
 import { type ActionCall, defineAction } from '../../action'
 import type { Work } from '../../entries/entry-action'
-import { getVisibleList } from '../../entries/visible-list'
+import { getVisibleList, type VisibleList } from '../../entries/visible-list'
 import { checkRule, checkSeries } from '../check-rule'
 import { buildOccurrence, findNext, makeTemplate } from '../occurrences'
 import { getSeenRule, requirePermission, workOnRule } from '../rule-action'
@@ -17,8 +17,12 @@ import { recurrenceRules, type StoredRule } from '../rules'
 
 type Call = ActionCall<'CREATE_RECURRENCE_RULE'>
 
-function getEntryAndField({ sight }: Work, { database, payload }: Call): { entry: ListEntry; element: ListElement } {
-  const entry = sight.getEntry([...sight.list.values()].find(({ id }) => id === payload.entryId)?.uuid ?? '')
+const findEntry = ({ list }: Pick<VisibleList, 'list'>, { payload: { entryId } }: Pick<Call, 'payload'>) =>
+  typeof entryId === 'string' ? list.get(entryId) : [...list.values()].find(({ id }) => id === entryId)
+
+function getEntryAndField({ sight }: Work, call: Call): { entry: ListEntry; element: ListElement } {
+  const { database, payload } = call
+  const entry = sight.getEntry(findEntry(sight, call)?.uuid ?? '')
   const element = sight.elements.find(({ id }) => id === payload.elementId)
   if (!element || typeNameOf(element) !== 'Date') throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   const present = entry.occurrence && recurrenceRules.find(database, entry.occurrence.ruleId)
@@ -92,7 +96,7 @@ export default defineAction(
   {
     onRepeat(call) {
       const { listId } = call.identifiers
-      const entry = [...getVisibleList(call, listId).list.values()].find(({ id }) => id === call.payload.entryId)
+      const entry = findEntry(getVisibleList(call, listId), call)
       return { rule: getSeenRule(call, listId, entry?.occurrence?.ruleId ?? 0).shown, entries: [] }
     },
   },

@@ -1,0 +1,49 @@
+/**
+ * What people know a change of an entry by, in their own notation. It is worked out while entry and fields are there:
+ * by the time that the server refuses the change, somebody may have deleted them.
+ */
+import type { ListEntry } from '#contract/entries'
+import type { ChangedEntry, QueuedAction } from '#contract/store'
+import { typeNameOf } from '#shared/entries/rules'
+import { betweenValues } from '#shared/exchange/cells'
+import { type Manner, makeValueWriter } from '#shared/exchange/write-values'
+import { decimalFormats } from '#shared/formats/numbers'
+import { getUserSettingsWithDefaults } from '#shared/settings/settings'
+import { shorten } from '#shared/text/shorten'
+import type { Data } from '../interfaces'
+
+/** Their words stand in the change itself, and can be long. */
+const typedFields: readonly string[] = ['Textfield', 'Number', 'Link']
+
+function findManner(data: Data): Manner {
+  const user = data.get('CURRENT_USER', {})
+  const { dateFormat, timeFormat, decimalFormat } = getUserSettingsWithDefaults(user?.settings)
+  const hasDecimalComma = decimalFormat === decimalFormats.DECIMAL_COMMA
+  return { dateFormat, timeFormat, timezone: user?.timezone, hasDecimalComma, betweenValues, yes: '✓', no: '✗' }
+}
+
+/** `data` shows the change already. */
+export function describeChange(
+  data: Data,
+  { resource, identifiers, payload }: Pick<QueuedAction, 'resource' | 'identifiers' | 'payload'>,
+): ChangedEntry | undefined {
+  const named = identifiers as { listId?: number; uuid?: string; listEntryUuid?: string }
+  const { listId, listEntryUuid: uuid = resource === 'LIST_ENTRY' ? named.uuid : undefined } = named
+  const entry = listId !== undefined && uuid ? data.get('LIST_ENTRY', { listId, uuid }) : undefined
+  if (listId === undefined || !entry) return undefined
+  const changed = new Set(Object.keys(payload ?? {}).map(name => name.slice(0, name.indexOf('_'))))
+  const fields = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).filter(field => changed.has(field.uuid))
+  const manner = fields.length ? findManner(data) : undefined
+  return {
+    uuid: entry.uuid,
+    title: shorten(entry.displayString),
+    fields: fields.map(field => ({
+      uuid: field.uuid,
+      name: field.name,
+      ...(manner &&
+        !typedFields.includes(typeNameOf(field)) && {
+          value: shorten(makeValueWriter(field, manner)(entry as ListEntry)),
+        }),
+    })),
+  }
+}

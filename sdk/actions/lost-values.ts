@@ -1,0 +1,48 @@
+/** What a user gave to fields that somebody had archived before it arrived: the server leaves that out, and says nothing. */
+import { isEqual } from 'es-toolkit'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ChangedEntry, LostValue } from '#contract/store'
+import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
+import type { Ask, Collaborators } from '../interfaces'
+
+interface Change {
+  about?: ChangedEntry | undefined
+  payload: EntryValues
+}
+
+const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
+/** The server writes moments in its own way. */
+const isSame = (one: unknown, other: unknown) =>
+  isEqual(one, other) || (typeof one === 'string' && Date.parse(one) === Date.parse(String(other)))
+
+/** Fields of which the server's answer lacks something that was given. */
+const findSuspects = ({ about, payload }: Change, entry: ListEntry) =>
+  (about?.fields ?? []).filter(({ uuid }) =>
+    Object.entries(payload).some(
+      ([name, value]) =>
+        name.startsWith(`${uuid}_`) && !isEmpty(value) && !isSame(value, entry[name as keyof EntryValues]),
+    ),
+  )
+
+function findTyped({ payload }: Change, uuid: string): string {
+  const typed = ['text', 'number', 'link'].map(key => payload[`${uuid}_${key}` as keyof EntryValues])
+  const value = String(typed.find(Boolean) ?? '')
+  return isMarkup(value) ? withoutMarkup(value) : value
+}
+
+export async function tellOfLostValues(
+  { emitEvent }: Pick<Collaborators, 'emitEvent'>,
+  ask: Ask,
+  change: Change,
+  entry: ListEntry,
+): Promise<void> {
+  const suspects = findSuspects(change, entry)
+  if (!suspects.length) return
+  // The change itself is saved, whatever becomes of this question.
+  const elements = await ask('GET lists/:listAllId/elements', { listAllId: entry.listId }).catch(() => undefined)
+  for (const { uuid, name, value } of elements ? suspects : []) {
+    if (elements?.some(element => element.uuid === uuid)) continue
+    const data: LostValue = { field: name, entry: change.about?.title ?? '', value: value ?? findTyped(change, uuid) }
+    if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'FIELD_GONE', data })
+  }
+}
