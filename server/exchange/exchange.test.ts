@@ -43,9 +43,11 @@ test.each([
   ['lines', '\n', 'at most'],
   ['quotation marks', '"', 'at most'],
 ])('a file of nothing but %s is refused before it is taken apart', async (_case, piece, reason) => {
-  const [start, csvString] = [performance.now(), piece.repeat(4_000_000 / piece.length)]
+  const csvString = piece.repeat(4_000_000 / piece.length)
+  // The work that it costs: on a busy machine the same work takes longer.
+  const before = process.cpuUsage()
   await expect(readCsv({ csvString }, { timezone: 'UTC' } as User)).rejects.toThrow(reason)
-  expect(performance.now() - start).toBeLessThan(3000)
+  expect(process.cpuUsage(before).user).toBeLessThan(3_000_000)
 })
 
 test('quotation marks, empty lines and blanks are read as other programs write them', async () => {
