@@ -49,7 +49,7 @@ test('an automation is built by mouse and keys, asks before it is given up, and 
     .or(page.getByRole('option', { name: 'Title' }))
     .first()
     .click()
-  await page.getByRole('dialog').getByRole('textbox').last().fill('Order')
+  await page.locator('.tavrik-term').getByRole('textbox').fill('Order')
   await expect.poll(() => page.getByLabel('It matches now').textContent()).toContain('Order')
   await page.keyboard.press('Escape')
   await press(page, 'Save')
@@ -102,8 +102,8 @@ test('each run tells what became of its actions, and a rule that failed five tim
   await page.getByRole('button', { name: /^Tidy up\s*Inactive/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Activities' }).click()
   const runs = page.getByRole('button', { name: /^Run failed/ })
+  await expect.poll(() => runs.count()).toBe(5)
   await runs.first().click()
-  expect(await runs.count()).toBe(5)
   const steps = page.getByRole('listitem').filter({ has: runs.first() }).getByRole('listitem')
   await expect
     .poll(async () => (await steps.allTextContents()).map(step => /Done|Failed/.exec(step)?.[0]))

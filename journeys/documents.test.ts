@@ -58,11 +58,14 @@ test('three people type, format and edit one table at random, one without a conn
   async function work(page: Page, count: number, isOffline = false): Promise<void> {
     for (let step = 0; step < count; step++) {
       const places = textOf(page).locator('p')
-      await places.nth(random.below(await places.count())).click()
+      const index = random.below(await places.count())
+      // Somebody may take rows back meanwhile, and their paragraphs with them.
+      const place = places.nth(index).or(places.last()).first()
+      await place.click()
       const what = random.below(isOffline ? 3 : 5)
       if (what === 0) await page.keyboard.press('Control+b')
-      if (what === 3 && (await page.getByRole('button', { name: 'Table', exact: true, pressed: true }).count())) {
-        await page.getByRole('button', { name: 'Table', exact: true }).click()
+      if (what === 3 && (await place.evaluate(paragraph => paragraph.closest('table') !== null))) {
+        await page.getByRole('button', { name: 'Table', exact: true, pressed: true }).click()
         await page.getByRole('menuitem', { name: 'Insert row below' }).click()
       }
       if (what === 4) await page.keyboard.press('Control+z')
@@ -143,7 +146,7 @@ test('a version brings a paragraph back for both, a comment stays on its words, 
   // He goes on typing while he is made a reader.
   await act('UPDATE_WORKSPACE_ACCESS', { workspaceId }, { ...access, roleId: 'readOnlyWorkspaceUser' })
   await jonas.getByText('You can read this document now, but no longer change it.').waitFor()
-  expect(await textOf(jonas).getAttribute('contenteditable')).toBe('false')
+  await expect.poll(() => textOf(jonas).getAttribute('contenteditable')).toBe('false')
 })
 
 test('a printed document has each of its paragraphs once, in order, on as many pages as it needs', {
