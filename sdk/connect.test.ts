@@ -1,12 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { connect } from './connect'
-import { type Call, lineName, pageLock, storeName, type ToThread } from './host/lines'
+import { type Call, type FromThread, lineName, pageLock, storeName, type ToThread } from './host/lines'
 
 /**
  * A page whose own thread waits, while the store of another tab serves it. Messages arrive at once, or never where
- * nobody listens. With `others`, the locks of all others, that store says nothing.
+ * nobody listens. With `others`, the locks of all others, that store says nothing. With `isKeeper` the page's own thread
+ * keeps the store, and says nothing either.
  */
-async function open(others?: LockInfo[]) {
+async function open(others?: LockInfo[], isKeeper = false) {
   const channels = new Set<Channel>()
   class Channel extends EventTarget {
     readonly name: string
@@ -22,10 +23,18 @@ async function open(others?: LockInfo[]) {
     close = () => channels.delete(this)
   }
   const takeOvers: number[] = []
-  class WaitingThread extends EventTarget {
+  const build = JSON.stringify([new URL('./connect.ts', import.meta.url), {}])
+  const hello: FromThread = isKeeper ? { type: 'here', store: 'own', build } : { type: 'waiting' }
+  let threads = 0
+  class SilentThread extends EventTarget {
+    terminate = () => {}
+    constructor() {
+      super()
+      threads++
+    }
     postMessage({ type }: ToThread) {
       if (type === 'takeOver') takeOvers.push(Date.now())
-      this.dispatchEvent(new MessageEvent('message', { data: { type: 'waiting' } }))
+      if (type === 'open') this.dispatchEvent(new MessageEvent('message', { data: hello }))
     }
   }
   const locks = {
@@ -35,7 +44,7 @@ async function open(others?: LockInfo[]) {
   vi.useFakeTimers()
   for (const [name, value] of Object.entries({
     BroadcastChannel: Channel,
-    Worker: WaitingThread,
+    Worker: SilentThread,
     navigator: others ? { locks } : {},
     window: new EventTarget(),
   }))
@@ -54,13 +63,13 @@ async function open(others?: LockInfo[]) {
   const [onMessage, onStore] = [vi.fn(), vi.fn()]
   connect({ place: 'dedicated', settings: {} as never, onMessage, onStore, isWaiting: () => true })
   await vi.advanceTimersByTimeAsync(0)
-  const giveLine = () =>
-    call({ type: 'line', page, store: 'one', build: JSON.stringify([new URL('./connect.ts', import.meta.url), {}]) })
-  if (!others) {
+  const giveLine = () => call({ type: 'line', page, store: 'one', build })
+  if (!others && !isKeeper) {
     giveLine()
     expect(onStore).toHaveBeenCalledOnce()
   }
-  return { onMessage, onStore, takeOvers, call, giveLine, line: new Channel(lineName('one', page)) }
+  const countThreads = () => threads
+  return { onMessage, onStore, takeOvers, countThreads, call, giveLine, line: new Channel(lineName('one', page)) }
 }
 
 test('the answers of a store that was only busy arrive, and nothing is asked twice', async () => {
@@ -82,9 +91,21 @@ test('each store that does not answer has more time than the one before: on a bu
   expect(pauses[2]).toBeGreaterThan(10_000)
 })
 
+test.each([
+  ['has time for its work', false, 1],
+  ['is given up soon when another one has begun meanwhile', true, 2],
+])("the store of a page's own thread %s", async (_case, hasRival, threads) => {
+  const { call, countThreads } = await open(undefined, true)
+  call({ type: 'started', store: hasRival ? 'other' : 'own' })
+  await vi.advanceTimersByTimeAsync(8000)
+  expect(countThreads()).toBe(threads)
+  await vi.advanceTimersByTimeAsync(8000)
+  expect(countThreads()).toBeGreaterThan(1)
+})
+
 test('what went past a page without a line is asked again, also of the same store', async () => {
   const { onStore, call, giveLine } = await open()
-  call({ type: 'started' })
+  call({ type: 'started', store: 'one' })
   giveLine()
   expect(onStore).toHaveBeenCalledTimes(2)
 })

@@ -39,7 +39,7 @@ export type FromThread = { type: 'waiting' } | { type: 'spent' } | ({ type: 'her
 /** On the channel that everybody hears. */
 export type Call =
   /** From a new store: whoever has no line to it, call. */
-  | { type: 'started' }
+  | { type: 'started'; store: string }
   | { type: 'page'; page: string }
   /** To that page: a line is open for it. */
   | ({ type: 'line'; page: string } & StoreIdentity)

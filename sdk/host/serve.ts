@@ -95,7 +95,7 @@ function keep(build: string, settings: Settings): Stop {
 
   kept = { endpoint, identity }
   for (const port of ports.values()) introduce(port)
-  call({ type: 'started' })
+  call({ type: 'started', store: identity.store })
   return () => {
     kept = undefined
     endpoint.end()
