@@ -18,6 +18,8 @@ export interface Cells {
   write(resource: ResourceName, cell: CellId, value: unknown): void
   /** The list's entries as this step may write to them. */
   edit(listId: number): EditedBuckets
+  /** The same for records by one of their fields. They are copied once a step, not for each record. */
+  editRecords(resource: ResourceName, cell: CellId): Record<string, unknown>
 }
 
 export type Scope = 'listId' | 'workspaceId' | 'organizationId'
@@ -87,9 +89,11 @@ export const memberOf = (home: ResourceName, keyField: string, scope?: Scope): S
     get: (cells, identifiers) =>
       (cells.read(home, cellOf(identifiers)) as RecordMap | undefined)?.[identifiers[keyField] as string],
     set(cells, identifiers, value) {
-      const { [identifiers[keyField] as string]: _old, ...others } = (cells.read(home, cellOf(identifiers)) ??
-        {}) as RecordMap
-      cells.write(home, cellOf(identifiers), value ? { ...others, [identifiers[keyField] as string]: value } : others)
+      const records = cells.editRecords(home, cellOf(identifiers))
+      const key = identifiers[keyField] as string
+      // What has changed comes last.
+      delete records[key]
+      if (value) records[key] = value
     },
   }
 }

@@ -48,10 +48,13 @@ export class State implements Data {
   }
 }
 
+/** Whoever gets what a step has made so far can go on reading it: the step then leaves that as it is. */
 class Draft implements Step, Cells {
   readonly #base: State
   #written = new Map<ResourceName, Map<CellId, unknown>>()
   #edited = new Map<number, EditedBuckets>()
+  /** Records that nobody else has yet. */
+  #own = new WeakSet<object>()
   #changes = new Map<string, RecordChange>()
 
   constructor(base: State) {
@@ -59,7 +62,9 @@ class Draft implements Step, Cells {
   }
 
   get<Name extends ResourceName>(resource: Name, identifiers: IdentifiersFor<Name>): Resources[Name] | undefined {
-    return placeOf(resource).get(this, identifiers as Identifiers) as Resources[Name] | undefined
+    const found = placeOf(resource).get(this, identifiers as Identifiers)
+    if (typeof found === 'object' && found) this.#own.delete(found)
+    return found as Resources[Name] | undefined
   }
 
   set<Name extends ResourceName>(
@@ -97,6 +102,15 @@ class Draft implements Step, Cells {
       this.#edited.set(listId, edited)
     }
     return edited
+  }
+
+  editRecords(resource: ResourceName, cell: CellId): Record<string, unknown> {
+    const present = this.read(resource, cell) as Record<string, unknown> | undefined
+    if (present && this.#own.has(present)) return present
+    const records = { ...present }
+    this.#own.add(records)
+    this.write(resource, cell, records)
+    return records
   }
 
   finish(resources: ReadonlyMap<ResourceName, CellsOfResource>): { state: State; changes: RecordChange[] } {
