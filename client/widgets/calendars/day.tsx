@@ -59,6 +59,7 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
       filterByListId => filterByListId && { filterByListId },
     ),
     listElementsByListId$,
+    isOnlyInSight: true,
   })
 
   const today = () => {

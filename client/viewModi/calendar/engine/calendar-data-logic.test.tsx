@@ -14,7 +14,7 @@ const dayOf = (text: string) => Date.parse(text) / 86_400_000
 const dated = (name: string, date: string, more: object = {}): ListEntry =>
   anEntry(name, { title_text: name, due_date: date, due_hasTime: false, ...more } as EntryValues)
 
-async function open(entries: ListEntry[]) {
+async function open(entries: ListEntry[], isOnlyInSight = false) {
   const page = await openTestPage({ elements, entries })
   const asked: string[] = []
   page.onAnswer(request => {
@@ -25,7 +25,7 @@ async function open(entries: ListEntry[]) {
   const filterData$ = ObservableValue<CalendarFilterData | null>(null)
   const externalCalendars$ = ObservableValue<readonly ExternalCalendar[] | null>(null)
   const data = CalendarDataLogic(page.scope, {
-    ...{ sources$, filterData$, externalCalendars$ },
+    ...{ sources$, filterData$, externalCalendars$, isOnlyInSight },
     listElementsByListId$: ObservableValue({ [listId]: elements }),
   })
   const show = (firstDay: string, lastDay: string) =>
@@ -52,6 +52,15 @@ test('each month is asked for once, and one that failed again', async () => {
   sources$.setValue([{ listId, dateElementId: 7, color: '#007aff' }])
   await expect.poll(shown).toEqual([])
   expect(asked.length).toBe(2)
+})
+
+test('the calendar of one day loads no other days', async () => {
+  const { asked, show, shown } = await open([dated('Logo', '2031-01-29'), dated('Box', '2031-01-30')], true)
+  for (const [day, name] of Object.entries({ '2031-01-29': 'Logo', '2031-01-30': 'Box' })) {
+    show(day, day)
+    await expect.poll(shown).toEqual([name])
+  }
+  expect(asked).toEqual(['2031-01-28T23', '2031-01-29T23'])
 })
 
 test('without a connection the lists on this device are shown, and why others are missing', async () => {

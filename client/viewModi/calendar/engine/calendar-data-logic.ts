@@ -32,6 +32,8 @@ export interface CalendarInputs {
   /** Null while they load. */
   listElementsByListId$: Observable<FieldsByListId | null>
   externalCalendars$?: Observable<readonly ExternalCalendar[] | null>
+  /** Loads no more than the days in sight. Else whole months are loaded, for whoever goes through them. */
+  isOnlyInSight?: boolean
 }
 
 export type CalendarData = ReturnType<typeof CalendarDataLogic>
@@ -43,7 +45,7 @@ const rulesSettle = 100
 const betweenReloads = 3000
 
 export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
-  const { sources$, filterData$, listElementsByListId$ } = inputs
+  const { sources$, filterData$, listElementsByListId$, isOnlyInSight = false } = inputs
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
   const range$ = ObservableValue.withOptions<DayRange | null>(null, { distinctUntilChanged: true })
@@ -55,6 +57,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   const external = followExternalEvents(scope, inputs.externalCalendars$ ?? ObservableValue(null), range$, zone$)
 
   // ---- Loading
+  const partsOf = (range: DayRange): DayRange[] => (isOnlyInSight ? [range] : monthsOf(range))
   /** By the first day of each. */
   let months = new Map<number, MonthState>()
   let question = 0
@@ -101,7 +104,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   }
   function tellState(): void {
     const range = peek(range$)
-    const states = (range ? monthsOf(range) : []).map(({ firstDay }) => months.get(firstDay))
+    const states = (range ? partsOf(range) : []).map(({ firstDay }) => months.get(firstDay))
     if (!states.includes('failed')) error$.setValue(null)
     isLoading$.setValue(states.includes('loading'))
     if (states.length && states.every(state => state === 'loaded')) loaded.dropExpired()
@@ -110,7 +113,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   function ensureRangeIsLoaded(): void {
     const range = peek(range$)
     if (!range || !peek(asked$).length) return
-    for (const month of monthsOf(range)) {
+    for (const month of partsOf(range)) {
       const state = months.get(month.firstDay)
       if (state === undefined || state === 'failed') loading = Promise.all([loading, loadMonth(month)])
     }
