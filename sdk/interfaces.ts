@@ -302,6 +302,8 @@ export interface ActionHandler<Name extends ActionName = ActionName> {
   save(call: SaveCall<Name>): Promise<ResultOf<Name> | null>
   /** Lays the server's answer into the confirmed data; else the answer is the action's own record. */
   merge?(step: Step, result: ResultOf<Name>, action: Acted<Name>): void
+  /** What is left of the payload when it says nothing that is so already. Worked out once, before the action applies. */
+  narrow?(data: Data, action: Acted<Name>): PayloadOf<Name>
   /** Worked out before the action applies. Several are sent together. Null: it can't be undone. */
   getUndoAction?(data: DataState, action: Acted<Name>): AnyAction | AnyAction[] | null
   /**

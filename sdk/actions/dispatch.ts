@@ -71,7 +71,9 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
   /** Shows the action. Nothing comes between what it finds and what it makes of that. */
   function enter(given: QueuedAction, secrets: Secrets | undefined) {
     const { uuid, transactionId } = given
-    const acted = { ...given, availableOffline: canBeShown(getHandler(given.action), view.getData(), given) }
+    const handler = getHandler(given.action)
+    const payload = handler.narrow?.(view.getData(), actedOf(given)) ?? given.payload
+    const acted = { ...given, payload, availableOffline: canBeShown(handler, view.getData(), given) } as QueuedAction
     const place = queue.reserve()
     const noted = changes.note({ ...place, uuid, ...(transactionId && { transactionId }), undos: findUndos(acted) })
     const made = view.add(acted)

@@ -3,6 +3,7 @@ import { isUndefined, omitBy, pick, sortBy } from 'es-toolkit'
 import type { IdentifiersFor, PayloadOf } from '#contract/define'
 import { elementKeys } from '#contract/elements'
 import type { Category, ElementData, ListElement } from '#contract/lists'
+import { narrowFieldChange, withOtherSettings } from '#shared/elements/change-settings'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikErrorCodes } from '#shared/errors/errors'
 import { readColumns } from '#shared/queries/kanban'
@@ -99,9 +100,13 @@ export default defineHandlers(() => ({
       ((action.payload.elementData as ElementData | undefined)?.predefinedCategories ?? []).every(
         ({ id }) => id !== undefined,
       ),
+    narrow(data, { identifiers, payload }) {
+      const held = data.get('LIST_ELEMENT', identifiers)
+      return held ? narrowFieldChange(held, payload) : payload
+    },
     optimistic: (step, action) =>
       change(step, action, held => {
-        const body = bodyOf(action.payload)
+        const body = bodyOf(withOtherSettings(held, action.payload))
         if (!body.elementData || typeNameOf(held) !== 'Categories') return body
         const categories = mergeCategories(
           body.elementData.predefinedCategories ?? [],
@@ -113,7 +118,11 @@ export default defineHandlers(() => ({
     isReplacedByLater: true,
     save: async ({ ask, identifiers, payload }) =>
       pickOut(
-        await ask('PUT lists/:listAllId/elements/:elementAllId', bodyOf(payload), pathOf(identifiers)),
+        await ask(
+          'PUT lists/:listAllId/elements/:elementAllId',
+          { ...bodyOf(payload), ...pick(payload, ['changedSettings']) },
+          pathOf(identifiers),
+        ),
         identifiers,
       ),
     merge: takeOne,

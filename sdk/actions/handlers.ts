@@ -22,6 +22,7 @@ export interface AnyHandler {
     call: AnyActed & { data: Data; ask: Ask; askQuietly: Ask; updatePayload(payload: unknown): Promise<void> },
   ): Promise<unknown>
   merge?(step: Step, result: unknown, action: AnyActed): void
+  narrow?(data: Data, action: AnyActed): unknown
   getUndoAction?(data: DataState, action: AnyActed): AnyAction | AnyAction[] | null
   isReplacedByLater?: boolean | 'wholly'
   getErrorMessage?(data: Data, action: AnyActed, error: ErrorRecord): ErrorMessage

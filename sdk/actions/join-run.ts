@@ -1,6 +1,7 @@
 /** Changes of one record that follow each other directly go to the server as one. */
 import { isEqual, isPlainObject, pick } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
+import { joinFieldChanges } from '#shared/elements/change-settings'
 import { canJoinFormChanges, type FormChange, joinFormChanges } from '#shared/forms/form-change'
 import { joinSettingsChanges } from '#shared/settings/chat-settings'
 import { joinViewChanges } from '#shared/views/map-nodes'
@@ -31,6 +32,7 @@ function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
       ? { ...joined, formChange: joinFormChanges(under.formChange as FormChange, over.formChange as FormChange) }
       : joined
   }
+  if (later.resource === 'LIST_ELEMENT') return joinFieldChanges(under, over)
   const payload: Fields = joinSettingsChanges(under, over) as Fields
   if (isPlainObject(under.settings) && isPlainObject(over.settings))
     payload.settings = { ...under.settings, ...over.settings }
