@@ -55,8 +55,10 @@ export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>)
       if (findFirst()?.uuid === uuid) {
         question.dialog = Injector.get('TavrikUiDialogService').createDialog('ActionFailedDialog', { action, details })
         const decision = await question.dialog.open()
-        if (decision.is === 'wait') waiting.add(uuid)
-        else await carryOut(needed, uuid, decision)
+        if (decision.is === 'wait') {
+          waiting.add(uuid)
+          Injector.get('TavrikUiDialogService').leaveSubmittedDialogs()
+        } else await carryOut(needed, uuid, decision)
       }
     } catch (reason) {
       // A dialog that can't be loaded is tried with the next change of the queue.

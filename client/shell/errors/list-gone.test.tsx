@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { text } from '#client/core'
+import { isCancel, text } from '#client/core'
+import { DialogHeader, defineDialog } from '#client/ui'
 import { aList, anEntry } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
 import { openTestPage } from '../../testing'
@@ -66,10 +67,21 @@ test('changes of an entry that was deleted meanwhile are asked about once, by it
 })
 
 test('what needs the server can wait for a connection', async () => {
-  const { store, server } = await openTestPage({ entries: [anEntry('logo')] })
+  const { store, server, scope } = await openTestPage({ entries: [anEntry('logo')] })
   server.answer('DELETE workspaces/:workspaceAllId', () => store.workspace({ id: 1 }).load())
   server.cut(true)
-  const archived = store.dispatch(store.workspace({ id: 1 }).deprecate())
+  let archived: Promise<unknown> | undefined
+  const Archiving = defineDialog('Archiving', {}, (_, __, $dialog) => {
+    $dialog.onSubmit(async resolve => {
+      archived = store.dispatch(store.workspace({ id: 1 }).deprecate())
+      await archived
+      resolve(null)
+    })
+    return () => <DialogHeader title="Archive it" submit="Archive" />
+  })
+  const dialog = scope.service('TavrikUiDialogService').createDialog(Archiving)
+  const answer = dialog.open()
+  void dialog.submit()
   const question = () => document.querySelector<HTMLElement>('[role=alertdialog]')
   const wait = () =>
     [...(question()?.querySelectorAll('button') ?? [])].find(
@@ -77,7 +89,8 @@ test('what needs the server can wait for a connection', async () => {
     )
   await expect.poll(wait).toBeTruthy()
   await userEvent.click(wait() as HTMLElement)
-  await expect.poll(question).toBeNull()
+  // Whoever waits for the answer would keep its dialog open all day.
+  await expect(answer).rejects.toSatisfy(isCancel)
   expect(store.getQueue()).toHaveLength(1)
   server.cut(false)
   await archived

@@ -33,18 +33,22 @@ const isTyped = (key: string, value: unknown) =>
   /(^name|^fullname|^message|^text|_text|_link|_number)$/.test(key) && ['string', 'number'].includes(typeof value)
 const readTyped = (typed: unknown) => (isMarkup(String(typed)) ? withoutMarkup(String(typed)) : String(typed))
 
+type Changed = Pick<QueuedAction, 'payload' | 'about'>
+
 /** What was there before, and what says again what other values say. */
 const isOfOthers = (key: string) => key === 'seen' || key.endsWith('_sort')
-function collectTyped(value: unknown): string[] {
-  if (Array.isArray(value)) return value.flatMap(collectTyped)
+function collectTyped(value: unknown, about: Changed['about']): string[] {
+  if (Array.isArray(value)) return value.flatMap(each => collectTyped(each, about))
   if (!isPlainObject(value)) return []
   return Object.entries(value).flatMap(([key, each]) => {
     if (isOfOthers(key)) return []
-    return isTyped(key, each) ? readTyped(each) : collectTyped(each)
+    if (!isTyped(key, each)) return collectTyped(each, about)
+    // A number says little by itself.
+    const field = about?.fields.find(({ uuid }) => key === `${uuid}_number`)
+    return field ? `${field.name}: ${each}` : readTyped(each)
   })
 }
 
-type Changed = Pick<QueuedAction, 'payload' | 'about'>
 const findChosen = ({ about }: Changed) =>
   (about?.fields ?? []).flatMap(({ name, value }) => (value ? `${name}: ${value}` : []))
 
@@ -56,7 +60,7 @@ export function findTyped(action: Changed): string {
 
 /** All that would be lost with a change of an entry. */
 export const findAllTyped = (action: Changed): string =>
-  action.about ? [...collectTyped(action.payload), ...findChosen(action)].join('\n') : findTyped(action)
+  action.about ? [...collectTyped(action.payload, action.about), ...findChosen(action)].join('\n') : findTyped(action)
 
 /** The store keeps secrets out of the queue, so none stands in here. */
 export function writeSupportMail({

@@ -96,6 +96,13 @@ export class DialogPages {
       this.#close(dialog, () => this.#resolve(dialog, result, 'submit'), reasonToClose)
   }
 
+  /** Closes the page that is being submitted: what it waits for comes later, without it. */
+  leaveSubmitted(): void {
+    const asked = this.#asked
+    if (asked && peek(this.inProgress$) === 'submit')
+      this.#close(asked, () => asked.reject(reasonsToCloseDialog.cancelButtonClicked))
+  }
+
   /** The pages above go first. One that stays open, such as over unsaved changes, keeps those below it. */
   async #request(dialog: OpenDialog, verb: Verb, reasonToClose?: string): Promise<void> {
     if (dialog.isClosed || peek(this.inProgress$)) return

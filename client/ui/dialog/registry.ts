@@ -19,6 +19,8 @@ export interface DialogRegistry {
   isDialogContainerOnTopOfTheStack(controller: DialogContainer): boolean
   /** Counts docked ones and those inside a screen too. */
   areThereOpenDialogs(): boolean
+  /** Those whose answer has to wait for a connection. */
+  leaveSubmittedDialogs(): void
   /** One after the other. Rejects at the first that fails to close, and leaves the rest open. */
   closeAllDialogs(): Promise<void>
   closeDialogByContainerKey(close: { containerKey: string; closeWhenDocked?: boolean }): Promise<void>
@@ -41,6 +43,9 @@ export function makeDialogRegistry() {
     isDialogContainerOnTopOfTheStack: controller =>
       getOpen().findLast(({ controller }) => controller.isFloating)?.controller === controller,
     areThereOpenDialogs: () => containers$.getValue().length > 0,
+    leaveSubmittedDialogs() {
+      for (const { pages } of getOpen().map(({ controller }) => controller)) pages.leaveSubmitted()
+    },
     async closeAllDialogs() {
       for (const { controller } of peek(containers$)) await cancel(controller, 'closeAllDialogs')
     },
