@@ -23,8 +23,6 @@ import {
 } from './account-steps'
 import { openApp } from './testing'
 
-vi.setConfig({ testTimeout: 180_000 })
-
 const themeOf = (page: Page) => page.evaluate(() => /tavrik-([\w-]+)-theme(?!-)/.exec(document.body.className)?.[1])
 
 test.each(devices)(

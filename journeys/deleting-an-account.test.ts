@@ -1,11 +1,9 @@
 /** Somebody leaves, and what others work in stays with them. */
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { createUUID } from '#shared/utils/random'
 import { anja, registerAnja } from '../server/accounts/testing'
 import { accountMenu, choose, makeList } from './account-steps'
 import { openApp, tokenCookieFor } from './testing'
-
-vi.setConfig({ testTimeout: 180_000 })
 
 test('the owner of a shared list deletes the account, a wrong password costs nothing, and the colleague owns the list', async () => {
   const app = await openApp()

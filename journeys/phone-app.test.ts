@@ -1,12 +1,10 @@
 /** The phone app, on a phone that exists in memory: what the server sends to it, and what somebody taps there. */
 import type { Page } from 'playwright'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { startPushService } from '../server/pushes/testing'
 import { accountMenu, choose, makeList, openWithAnja, signIn, withGlobals } from './account-steps'
-
-vi.setConfig({ testTimeout: 180_000 })
 
 /** The start page as it lies in the app. */
 const asPhoneApp = (page: Page) =>
@@ -48,7 +46,7 @@ test('a comment reaches the phone of a colleague, who opens its entry from it, a
 
   const page = await app.visitAs(undefined, '/#/login', 'phone', asPhoneApp)
   await signIn(page)
-  await expect.poll(phones, { timeout: 60_000 }).toBe(1)
+  await expect.poll(phones).toBe(1)
   const shows = (name: string) =>
     page.getByRole('textbox').filter({ hasText: name }).or(page.getByRole('heading', { name })).first().waitFor()
 
@@ -86,7 +84,7 @@ test('a comment reaches the phone of a colleague, who opens its entry from it, a
   await accountMenu(page).click()
   await choose(page, 'Sign out')
   await page.getByLabel('Password', { exact: true }).waitFor()
-  expect(phones()).toBe(0)
+  await expect.poll(phones).toBe(0)
   await say('Garden', 'gone?')
   expect(service.pushes).toEqual([])
 })

@@ -24,8 +24,6 @@ import {
 } from './account-steps'
 import { openApp, tokenCookieFor } from './testing'
 
-vi.setConfig({ testTimeout: 180_000 })
-
 /** What a page's own thread asks can be held back, that of a shared one can't. */
 const inOwnThread = (page: Page) => page.addInitScript(() => localStorage.setItem('tavrik-sdk-thread', 'dedicated'))
 const readCookie = async (page: Page) => (await page.context().cookies()).find(({ name }) => name === 'access_token')
@@ -49,7 +47,7 @@ test('a store that is slow to start makes nobody a stranger', async () => {
     await page.clock.install()
     page.on('framenavigated', frame => visited.push(new URL(frame.url()).pathname))
   })
-  await vi.waitUntil(() => held.length, 30_000)
+  await expect.poll(() => held.length).toBeGreaterThan(0)
   await page.clock.fastForward(60_000)
   await page.getByRole('link', { name: 'Try again' }).waitFor()
 
@@ -69,9 +67,7 @@ test('a server that fails to say who somebody is shows an error, and trying agai
   failing.mockRestore()
   await press(page, 'Try again')
   await fill(page, { 'Full name': 'Mara Holm' })
-  await expect
-    .poll(async () => (await app.signIn()('GET auth/currentuser')).fullname, { timeout: 20_000 })
-    .toBe('Mara Holm')
+  await expect.poll(async () => (await app.signIn()('GET auth/currentuser')).fullname).toBe('Mara Holm')
 })
 
 test('a new password signs the other devices out, and no window here, also with a change that meets the old token', async () => {
@@ -103,9 +99,7 @@ test('a new password signs the other devices out, and no window here, also with 
   expect(await change(anja.password)).toMatchObject({ username: expect.any(String) })
 
   const token = await tokenOf(other)
-  await expect
-    .poll(async () => (await app.signIn(token as string)('GET auth/currentuser')).fullname, { timeout: 10_000 })
-    .toBe('Anja Holm')
+  await expect.poll(async () => (await app.signIn(token as string)('GET auth/currentuser')).fullname).toBe('Anja Holm')
   expect([token === oldToken, (await readCookie(page))?.value]).toEqual([false, token])
   expect(await elsewhere('GET auth/currentuser')).toHaveProperty('error')
   expect([
@@ -188,7 +182,7 @@ test('the desktop app keeps the cookie itself, and says when there is a newer on
     )
   })
   await press(page, 'Download')
-  expect(await page.title()).toMatch(/^https:\/\/site\.example\/.*page_id=12/)
+  await expect.poll(() => page.title()).toMatch(/^https:\/\/site\.example\/.*page_id=12/)
 
   await signIn(page)
   await accountMenu(page).waitFor()
@@ -197,8 +191,8 @@ test('the desktop app keeps the cookie itself, and says when there is a newer on
   await comeBack(page)
   await expect.poll(() => readCookie(page)).toMatchObject(own)
   await useMenu(page, 'Sign out')
-  expect(await page.getByLabel('E-mail or user name').inputValue()).toBe(anja.email)
-  expect(await readCookie(page)).toBeUndefined()
+  await expect.poll(() => page.getByLabel('E-mail or user name').inputValue()).toBe(anja.email)
+  await expect.poll(() => readCookie(page)).toBeUndefined()
 })
 
 test('a provider refuses somebody once and then lets her in, to where she was going', async () => {
@@ -223,7 +217,7 @@ test('a provider refuses somebody once and then lets her in, to where she was go
   await press(page, 'Continue with Google')
   await page.getByText('Allow').click()
   expect(await page.getByLabel('Full name').inputValue()).toBe(anja.fullname)
-  expect(page.url()).toBe(`${app.url}/profile`)
+  await expect.poll(() => page.url()).toBe(`${app.url}/profile`)
 })
 
 /** A site with a link for each answer, which leads back to where the app asked to be answered. */

@@ -1,11 +1,8 @@
 /** Sharing a list as people do it: with somebody new, with strangers, and for good. */
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { receiveMails } from '../server/mail/testing'
 import { choose, fill, follow, makeList, press } from './account-steps'
 import { openApp } from './testing'
-
-// Signing up on a busy machine takes its time.
-vi.setConfig({ testTimeout: 180_000 })
 
 const wide = { viewport: { width: 1400, height: 900 } }
 

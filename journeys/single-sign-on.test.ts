@@ -1,12 +1,10 @@
 /** An organization is connected with an identity provider that is another program, and its members come in by that. */
 import type { Page } from 'playwright'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { startIdentityProvider } from '../server/identity/testing'
 import { startProvider } from '../server/identity/testing-provider'
 import { accountMenu, fill, press, reads, useMenu } from './account-steps'
 import { openApp } from './testing'
-
-vi.setConfig({ testTimeout: 180_000 })
 
 const lea = { email: 'lea@example.org', name: 'Lea Braun' }
 
@@ -59,5 +57,5 @@ test('a provider of accounts is offered where it is set up: newcomers begin, and
   app.runtime.database.exec(`UPDATE users SET appTypes = '["base"]'`)
   const page = await comeIn()
   expect(await page.getByLabel('Full name').inputValue()).toBe(lea.name)
-  expect(page.url()).toBe(`${app.url}/profile`)
+  await expect.poll(() => page.url()).toBe(`${app.url}/profile`)
 })

@@ -5,8 +5,6 @@ import { openSite } from '../server/links/testing'
 import { teamsScript } from '../server/webhooks/fake-teams'
 import { openWithAnja, signIn } from './account-steps'
 
-vi.setConfig({ testTimeout: 180_000 })
-
 /** A page that plays Microsoft Teams around one of ours. */
 const around = (context: object, configuration: object) => `<!doctype html>
   <iframe id="frame" style="width: 100%; height: 700px"></iframe>

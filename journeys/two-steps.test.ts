@@ -5,13 +5,11 @@
 import { cp, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { watchWire } from '../bench/start/wire'
 import { codeAt, stepAt } from '../server/accounts/one-time-codes'
 import { anja, registerAnja } from '../server/accounts/testing'
 import { client, openApp } from './testing'
-
-vi.setConfig({ testTimeout: 90_000 })
 
 test('signing in weighs at most 200 kB and needs nothing of the areas, which may come late', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'tavrik-client-'))
@@ -48,10 +46,11 @@ test('signing in weighs at most 200 kB and needs nothing of the areas, which may
   // A text that only the areas have would stand there as its key.
   expect(await page.locator('body').innerText()).not.toMatch(/[A-Z_]{2,}\.[A-Z_]{2,}/)
 
+  // It comes three seconds after the failure, whether anybody waits for it or not.
+  const renewed = page.waitForEvent('worker')
   await send('Code', backupCodes[0] as string)
   await page.getByText(/connection|offline/i).waitFor()
   expect(await page.evaluate(() => tavrik.accessToken().get())).toBeFalsy()
-  const renewed = page.waitForEvent('worker')
   await cp(client, folder, { recursive: true, filter: path => isOfAreas(path) || !path.includes('.', client.length) })
   await renewed
   await send('Code', backupCodes[1] as string)

@@ -1,10 +1,6 @@
 /** A server, and somebody to register there, for the tests of accounts. */
-import { vi } from 'vitest'
 import { askedFor } from '#contract/define'
 import { type AskAs, startServer } from '../testing'
-
-// Passwords are slow on purpose.
-vi.setConfig({ testTimeout: 30_000 })
 
 export const anja = { fullname: 'Anja Berg', email: 'anja@example.org', password: 'green7kettle' }
 
