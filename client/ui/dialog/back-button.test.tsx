@@ -1,10 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { Scope } from '#client/core'
+import { type Injector, Scope, ServicesContext } from '#client/core'
 import { holdBackButton } from './back-button'
 
 let closed: string[] = []
-function open(name: string): Scope {
+function open(name: string, router?: object): Scope {
   const scope = new Scope(name)
+  if (router) scope.offer(ServicesContext, { has: () => true, get: () => router } as unknown as Injector)
   holdBackButton(scope, async () => {
     closed.push(name)
     return false
@@ -58,4 +59,29 @@ test('Back closes a sheet that opened while the one before was taking its entry 
   history.back()
   await expect.poll(() => closed).toEqual(['filter'])
   filter.end()
+})
+
+test('a screen that opens while a sheet is taking its entry along stays, and nobody asks for the one before', async () => {
+  const { href } = location
+  onTestFinished(() => history.replaceState(null, '', href))
+  let hasOpened = () => {}
+  const onSuccess = (_: object, listener: () => void) => {
+    hasOpened = listener
+    return () => {}
+  }
+  const askRouter = vi.fn()
+  addEventListener('popstate', askRouter)
+  onTestFinished(() => removeEventListener('popstate', askRouter))
+
+  history.pushState('archived', '', '#archived')
+  const push = vi.spyOn(history, 'pushState')
+  vi.spyOn(history, 'back').mockImplementationOnce(() => {
+    history.go(-1)
+    history.replaceState('home', '', '#home')
+    hasOpened()
+  })
+  open('question', { globals: {}, transitionService: { onSuccess } }).end()
+  await expect.poll(() => push.mock.lastCall?.[0]).toBe('home')
+  expect([history.state, location.hash]).toEqual(['home', '#home'])
+  expect(askRouter).not.toHaveBeenCalled()
 })

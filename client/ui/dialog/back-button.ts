@@ -5,7 +5,7 @@
  * hears of it. A sheet that closes in another way takes its entry along, unless a new screen has come on top of it: then
  * the entry is passed over when the user comes back to it.
  */
-import { findService, type Scope } from '#client/core'
+import { findService, type Scope, type Stop } from '#client/core'
 
 const mark = 'tavrikSheet'
 const markOf = (state: unknown): number | undefined => (state as Record<string, number> | null)?.[mark]
@@ -17,6 +17,9 @@ const timeToMoveOn = 100
 let held: { id: number; goBack(): Promise<unknown> }[] = []
 /** Of the entries that sheets remove themselves. */
 let ownSteps = 0
+/** The next screen, when it came during such a step: that leads back to the one before, which may be archived by now. */
+let cameMeanwhile: { state: unknown; address: string } | undefined
+let stopWatching: Stop | undefined
 /** Of sheets that opened during such a step: it would go back past an entry that is added before it ends. */
 let late: typeof held = []
 /** Two sheets can open within one millisecond. */
@@ -40,6 +43,12 @@ function hear(event: PopStateEvent): void {
   }
   if (ownSteps > 0) {
     ownSteps--
+    stopWatching?.()
+    if (cameMeanwhile) {
+      event.stopImmediatePropagation()
+      history.pushState(cameMeanwhile.state, '', cameMeanwhile.address)
+      cameMeanwhile = undefined
+    }
     const opened = late.filter(entry => held.includes(entry))
     late = []
     opened.forEach(add)
@@ -76,8 +85,13 @@ export function holdBackButton(scope: Scope, close: () => Promise<boolean>): voi
     setTimeout(() => {
       if (passed === entry.id) return
       // A screen that is just opening comes on top of the entry.
-      if (markOf(history.state) !== entry.id || findService(scope, 'TavrikRouter')?.globals.transition) return
+      const router = findService(scope, 'TavrikRouter')
+      if (markOf(history.state) !== entry.id || router?.globals.transition) return
       ownSteps++
+      const noteScreen = () => {
+        cameMeanwhile = { state: history.state, address: location.href }
+      }
+      stopWatching = router?.transitionService.onSuccess({}, noteScreen) as Stop | undefined
       history.back()
     }, timeToMoveOn)
   })
