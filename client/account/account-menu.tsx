@@ -1,7 +1,7 @@
 import { component, ignoreCancel, text } from '#client/core'
 import { classes, type MenuItems, MenuToggle } from '#client/ui'
 import { findOtherApps } from '#shared/apps/served-apps'
-import { CurrentUserAvatar, CurrentUserStatusHeader } from './current-user'
+import { CurrentUserAvatar, CurrentUserStatusHeader, followStatusLine } from './current-user'
 
 /**
  * The person's face, with `showsName` also his name and how the connection stands. Behind it lie his settings, and the
@@ -55,6 +55,11 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
     ]
   }
 
+  const status$ = followStatusLine(scope)
+  /** All that the button shows: else nobody could ask for it by what they read there. */
+  const labelOf = (name: string) =>
+    text('ACCOUNT.MENU.TITLE', { name: [name, status$.getValue()].filter(Boolean).join(' ') })
+
   return () => {
     const [name, showsName] = [authentication.getFullname(authentication.currentUser), showsName$.getValue()]
     return (
@@ -62,7 +67,7 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
         <button
           type="button"
           class={classes('ui-button ui-button--quiet', showsName ? 'tavrik-account-menu--named' : 'ui-button--icon')}
-          aria-label={showsName ? text('ACCOUNT.MENU.TITLE', { name }) : undefined}
+          aria-label={showsName ? labelOf(name) : undefined}
         >
           {showsName ? <CurrentUserStatusHeader /> : <CurrentUserAvatar />}
           {!showsName && <span class="ui-hidden-text">{text('ACCOUNT.MENU.TITLE', { name })}</span>}
