@@ -191,6 +191,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
   let stopWaiting = () => {}
   scope.own(
     surface.zoom$.onChange(zoomFactor => {
+      if (!surface.isOpen()) return
       stopWaiting()
       stopWaiting = scope.after(beforeSavingZoom, () => {
         view.extendSettings({ zoomFactor })

@@ -12,6 +12,7 @@ import {
   type Point,
   peek,
   type Scope,
+  tavrikIsOnMobilePhone,
   tweenTranslate,
 } from '#client/core'
 import { pinchToZoom } from '#client/ui'
@@ -32,8 +33,12 @@ interface SurfaceInputs {
 const margin = 300
 /** It grows by whole steps, so that a node on its way out does not change it in every frame. */
 const step = 500
+/** Around a map that fits into sight, in map units. */
+const edge = 20
 /** In milliseconds without a turn of the wheel. */
 const gestureEnd = 200
+/** Smaller than this the titles on a phone can't be read. */
+const leastLegible = 0.45
 /** So near to full size people mean full size. */
 const magnetism = 0.04
 
@@ -77,6 +82,7 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
   /** While people zoom: the spot of the map that they hold, and where it is in sight. */
   let held: { spot: Point; at: Point } | undefined
   let stopScrolling: (() => void) | undefined
+  let isOpen = false
 
   const scrollTo = ({ x, y }: Point) => {
     if (!scroller) return
@@ -143,6 +149,14 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
     })
   }
 
+  /** At full size the root would stand alone on a phone: what surrounds it comes into sight, as on a computer. */
+  function showSurroundings(width: number): void {
+    const reach = peek(reach$).width
+    if (reach <= 0) return
+    const whole = 2 * (reach - middleOfRoot.x) + 2 * edge
+    pinched$.setValue(Math.min(peek(zoom$), Math.max(width / whole, leastLegible)))
+  }
+
   function attach(element: HTMLElement) {
     const life = scope.child('surface')
     const canvas = element.firstElementChild as HTMLElement
@@ -153,7 +167,10 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
       observeSize({}, ({ width, height }) => {
         const isFirst = peek(viewport$).width === 0
         viewport$.setValue({ width, height })
-        if (isFirst) void center()
+        if (!isFirst) return
+        if (tavrikIsOnMobilePhone) showSurroundings(width)
+        isOpen = true
+        void center()
       })(element),
     )
     life.listen(element, 'scroll', readScroll)
@@ -195,6 +212,8 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
     scroll$: scroll$.readOnly(),
     attach: directive(attach),
     getElement: () => scroller,
+    /** Before, its zoom is nobody's choice. */
+    isOpen: () => isOpen,
     getMiddle: () => spotAt(middle()),
     showInMiddle: (spot: Point) => showAt(spot, middle()),
     /** The spot of the map under a point of the window. */
