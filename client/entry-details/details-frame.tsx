@@ -13,6 +13,9 @@ interface DetailsFrameProps {
   children: () => ComponentChildren
 }
 
+/** Cards, events, and the field in which a selected cell waits for keys. */
+const opensByKeys = ':is([list-entry-uuid], [data-event]):focus-visible, .tavrik-cell-editor > [data-takes-no-text]'
+
 /** The frame of both details dialogs: a head, the entry at the start, what was said and done at the end. */
 export const DetailsFrame = component<DetailsFrameProps>(
   'tavrikDetailsFrame',
@@ -25,10 +28,10 @@ export const DetailsFrame = component<DetailsFrameProps>(
       main = element
       return scope.listen(element, 'scroll', () => scrollTop$.setValue(element.scrollTop), { passive: true })
     })
-    // Beside the page it leaves the focus where it is. Whoever opened it from a card by keys would have to pass all other
-    // cards to come here; Escape leads back.
+    // Beside the page it leaves the focus where it is. Whoever opened it from a card or cell by keys would have to pass
+    // all others to come here; Escape leads back.
     const takesKeys = directive((element: HTMLElement) => {
-      if (document.activeElement?.matches(':is([list-entry-uuid], [data-event]):focus-visible'))
+      if (document.activeElement?.matches(opensByKeys))
         scope.after(0, () => element.closest<HTMLElement>('.tavrik-ui-dialog')?.focus({ preventScroll: true }))
       return undefined
     })

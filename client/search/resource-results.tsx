@@ -45,6 +45,21 @@ interface Question {
   close: () => void
 }
 
+/** Of the search, in frames. */
+const longestClosing = 60
+
+/** Unless people are at work elsewhere by then. */
+async function focusScreen(): Promise<void> {
+  const isIn = (selector: string) => document.activeElement?.closest(selector)
+  // A dialog keeps the focus until it is gone, and gives it back.
+  for (let frame = 0; frame < longestClosing && (frame === 0 || isIn('.tavrik-ui-dialog')); frame++)
+    await new Promise(requestAnimationFrame)
+  const screen = document.querySelector<HTMLElement>('main')
+  if (!screen || isIn('main, .tavrik-ui-dialog, .tavrik-docked-chat')) return
+  screen.tabIndex = -1
+  screen.focus({ preventScroll: true })
+}
+
 /** So many of a kind are shown, and so many more when asked. */
 const [first, step] = [10, 50]
 /** In milliseconds. */
@@ -152,13 +167,15 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     close()
     void go()
   }
+  /** People go on there, and not at the button that had opened the search. */
+  const openScreen = (go: () => Promise<unknown>) => openPlace(() => go().then(focusScreen))
   const drawList = (list: List): Result => ({
     key: list.uuid,
     sign: <ResourceIcon resource={list} resourceType="list" size="bare" />,
     title: list.name,
     text: textOf(list),
     where: nameWorkspace(list.workspaceId),
-    open: () => openPlace(() => urls.goToListState({ listShortId: allIdOf(list) })),
+    open: () => openScreen(() => urls.goToListState({ listShortId: allIdOf(list) })),
   })
   const drawWorkspace = (workspace: Workspace): Result => ({
     key: workspace.uuid,
@@ -166,7 +183,7 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     title: getWorkspaceName(workspace),
     text: textOf(workspace),
     where: nameWorkspace(workspace.parentWorkspaceId),
-    open: () => openPlace(() => urls.goToWorkspaceState({ workspaceShortId: allIdOf(workspace) })),
+    open: () => openScreen(() => urls.goToWorkspaceState({ workspaceShortId: allIdOf(workspace) })),
   })
   /** Only where the words stand in it. */
   function textOf({ name, description }: List | Workspace): string | undefined {

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
 import { anEntry } from '#shared/entries/testing'
@@ -45,6 +45,23 @@ test('the arrows and Enter open what was found, and Escape leaves', async () => 
   await expect.element(page.getByRole('option', { name: list?.name }).first()).toBeVisible()
   await userEvent.keyboard('{Escape}{Escape}')
   await expect.poll(() => search.isDialogOpen$.getValue()).toBe(false)
+})
+
+test('whoever opens a list from the search goes on in its screen', async () => {
+  const { application, server, show } = await openTestPage()
+  server.answer('GET users', () => ({ users: [] }))
+  vi.spyOn(application.get('TavrikUrlService'), 'goToListState').mockResolvedValue(undefined as never)
+  const screen = show('The list')
+  const button = document.body.appendChild(document.createElement('button'))
+  onTestFinished(() => button.remove())
+  button.focus()
+  application.get('GlobalSearchService').handleShortcut()
+  await expect.element(page.getByRole('combobox', { name: 'Search' })).toHaveFocus()
+  const [list] = application.get('WorkspacesAndListsLiveCache').lists$.getValue()
+  await userEvent.keyboard(list?.name ?? '')
+  // The line that makes a new entry of the words is there before.
+  await page.getByRole('option', { name: new RegExp(`^${list?.name}`) }).click()
+  await expect.poll(() => document.activeElement).toBe(screen)
 })
 
 test('a search that fails says so, and what was found for other words is gone', async () => {
