@@ -50,6 +50,16 @@ export const WidgetGrid = component<WidgetGridProps>(
       const forwards = isRightToLeft() ? -1 : 1
       const top = grid.getBoundingClientRect().top
       scrollAtEdges(drag, { direction: 'y' })
+      let said = ''
+      /** Where it would stand now, or how large it would be. */
+      function tell({ x, y, w, h }: Tile): void {
+        const place = isResized
+          ? text('DOCUMENT.TABLE_SIZE', { rows: h, columns: w })
+          : text('TABLE_EDITOR.CELL', { row: y + 1, column: x + 1 })
+        if (place === said) return
+        said = place
+        drag.tell(place)
+      }
 
       function show(by: Point): void {
         held$.setValue({ uuid: (tile as Tile).uuid, by, isResized })
@@ -58,7 +68,9 @@ export const WidgetGrid = component<WidgetGridProps>(
         const moved = isResized
           ? { ...(tile as Tile), w: Math.min(Math.max(w + columns, 1), columnCount - x), h: Math.max(h + rows, 2) }
           : { ...(tile as Tile), x: x + columns, y: y + rows }
-        planned$.setValue(moveTile(before, moved))
+        const planned = moveTile(before, moved)
+        planned$.setValue(planned)
+        tell(planned.find(({ uuid }) => uuid === moved.uuid) ?? moved)
       }
       return {
         onMove({ x, y }) {
