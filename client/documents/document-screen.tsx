@@ -210,10 +210,10 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
             isBusy={isPrinting$.getValue()}
             onPress={() => void print()}
           />
-          <Button kind="quiet" icon="history" onPress={() => openVersions(synced)}>
+          <Button kind="quiet" icon="history" class="tavrik-document__worded" onPress={() => openVersions(synced)}>
             <span class="tavrik-document__words">{text('DOCUMENT.VERSIONS')}</span>
           </Button>
-          <Button kind="quiet" icon="message-circle" onPress={openChat}>
+          <Button kind="quiet" icon="message-circle" class="tavrik-document__worded" onPress={openChat}>
             <span class="tavrik-document__words">{text('DOCUMENT.CHAT')}</span>
           </Button>
         </span>

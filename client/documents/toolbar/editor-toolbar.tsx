@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
+import { Fragment } from 'preact'
 import { component, ignoreCancel, type Observable, peek, text } from '#client/core'
-import { Button } from '#client/ui'
+import { Button, classes, MenuToggle } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { type EditorOption, EditorOptions, editorOptionTags } from './editor-options'
 
@@ -10,7 +11,7 @@ interface ToolbarProps {
   workspace$: Observable<Workspace>
 }
 
-const groups = editorOptionTags.map(tag => EditorOptions.filter(option => option.tag === tag))
+const groups = editorOptionTags.map(tag => ({ tag, options: EditorOptions.filter(option => option.tag === tag) }))
 const ctrl = /Mac|iP(hone|ad)/.test(navigator.platform) ? '⌘' : 'Ctrl '
 
 /** Of a dialog, in frames. */
@@ -51,11 +52,36 @@ export const DocumentEditorToolbar = component<ToolbarProps>(
         />
       )
     }
+    /** Of alignments one holds at a time: where the bar is short, they share a button. */
+    function drawChoice(options: readonly EditorOption[]) {
+      const editor = editor$.getValue()
+      const isChosen = ({ isActive }: EditorOption) => Boolean(editor && isActive?.(editor))
+      const chosen = options.find(isChosen) ?? options[0]
+      const items = () =>
+        options.map(option => ({
+          title: text(option.titleTranslateId),
+          icon: option.icon,
+          isSelected: isChosen(option),
+          onPress: () => void run(option, document.body),
+        }))
+      return (
+        chosen && (
+          <div class="ui-toolbar__group tavrik-document__choice">
+            <MenuToggle items={items}>
+              <Button kind="quiet" icon={chosen.icon} label={text(chosen.titleTranslateId)} disabled={!editor} />
+            </MenuToggle>
+          </div>
+        )
+      )
+    }
     return () =>
-      groups.map((options, index) => (
-        <div key={index} class="ui-toolbar__group">
-          {options.map(drawButton)}
-        </div>
+      groups.map(({ tag, options }) => (
+        <Fragment key={tag}>
+          <div class={classes('ui-toolbar__group', tag === 'alignment' && 'tavrik-document__choices')}>
+            {options.map(drawButton)}
+          </div>
+          {tag === 'alignment' && drawChoice(options)}
+        </Fragment>
       ))
   },
 )
