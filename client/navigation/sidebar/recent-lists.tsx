@@ -1,5 +1,7 @@
 import { component, stateLink, text } from '#client/core'
 import { Icon, ResourceIcon } from '#client/ui'
+import type { List } from '#contract/lists'
+import { findWorkspacesAbove } from '../bar/path'
 
 const key = 'recent-lists'
 /** The sidebar is for finding the way back: what was opened longer ago stands in the tree. */
@@ -13,6 +15,13 @@ export const RecentLists = component('tavrikNavigationRecentLists', (_, scope) =
   const { recentLists$, workspaces$, workspacesById$ } = scope.service('SelectedOrganizationService')
   const urls = scope.service('TavrikUrlService')
   const { list$ } = scope.service('NavigationBarParameterService')
+
+  /** The tree marks it, unless a closed folder hides it there. */
+  const isMarked = (list: List) =>
+    list$.getValue()?.uuid === list.uuid &&
+    findWorkspacesAbove(workspacesById$.getValue()[list.workspaceId] ?? null, list, workspacesById$.getValue()).some(
+      ({ id }) => collapse.isWorkspaceCollapsed({ id: id as number }),
+    )
 
   return () => {
     const count = workspaces$.getValue().reduce((sum, { lists = [] }) => sum + lists.length, 0)
@@ -35,7 +44,7 @@ export const RecentLists = component('tavrikNavigationRecentLists', (_, scope) =
             <a
               key={list.uuid}
               {...stateLink(scope, urls.getResourceState({ list }), { class: 'ui-nav-row' })}
-              aria-current={list$.getValue()?.uuid === list.uuid ? 'page' : undefined}
+              aria-current={isMarked(list) ? 'page' : undefined}
               title={workspacesById$.getValue()[list.workspaceId]?.name ?? text('ERRORS.NOT_FOUND.NAME')}
             >
               <ResourceIcon resource={list} resourceType="list" size="bare" />

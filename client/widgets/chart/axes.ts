@@ -13,7 +13,7 @@ import { isElementDueDate } from '#shared/elements/elements'
 import type { FilterTerm } from '#shared/filters/filter-tree'
 import { categoryColors } from '#shared/formats/colors'
 import { getTaskData, isCategoryDone } from '#shared/tasks/tasks'
-import { getTransparentColor } from '#shared/utils/colors'
+import { getLighterColor, getTransparentColor } from '#shared/utils/colors'
 
 export interface Axis {
   key: string
@@ -37,6 +37,15 @@ const unknown = 'unknown'
 const paletteColor = (index: number) => categoryColors[index % categoryColors.length]?.colorHex ?? ''
 const quiet = (color: string) => getTransparentColor(color, 0.7)
 const noCategoryColor = quiet(paletteColor(0))
+
+/** From 0 to 255, as bright as people see it. */
+function brightnessOf(color: string): number {
+  const [red = 0, green = 0, blue = 0] = (color.match(/[\da-f]{2}/gi) ?? []).map(pair => Number.parseInt(pair, 16))
+  return 0.3 * red + 0.59 * green + 0.11 * blue
+}
+/** The deepest colours of the palette can't be told apart on a dark sheet. */
+const colorFor = ({ isDark }: Names, color: string) =>
+  isDark() && brightnessOf(color) < 75 ? getLighterColor(color, 0.35) : color
 
 interface Names {
   listNames: () => Readonly<Record<number, { name: string } | undefined>>
@@ -69,7 +78,7 @@ const byList = (names: Names): Axis => ({
   ask: ({ id }) => ({ all: id ?? null }),
   read: key => key,
   label: value => names.listNames()[value as number]?.name ?? text('ERRORS.NOT_FOUND.NAME'),
-  color: (_, index) => paletteColor(index),
+  color: (_, index) => colorFor(names, paletteColor(index)),
   terms: () => [],
 })
 const byOrganization = (names: Names): Axis => ({
@@ -157,7 +166,8 @@ function byField(names: Names, { key, name, typeName, term, find, readCategory, 
       if (isPeople) return names.personName(value as number) ?? text('STORE.USER_NOT_CACHED')
       return findCategory(value)?.name ?? text('UNKNOWN_CATEGORY')
     },
-    color: (value, index) => (isPeople ? paletteColor(index) : (findCategory(value)?.colorHex ?? noCategoryColor)),
+    color: (value, index) =>
+      colorFor(names, isPeople ? paletteColor(index) : (findCategory(value)?.colorHex ?? noCategoryColor)),
     terms: value => [
       {
         ...term,
