@@ -16,6 +16,10 @@ async function answerQuestions(page: Page, view: string): Promise<void> {
   await reads(page, 'Create your first project')
   await page.keyboard.type('Gift boxes\nFernhill\n')
   await page.getByRole('textbox', { name: 'First task' }).waitFor()
+  if (view === 'List') {
+    await press(page, 'Continue')
+    await reads(page, 'Third task is missing')
+  }
   for (const task of tasks) {
     await page.keyboard.type(task)
     if (task !== tasks.at(-1)) await page.keyboard.press('Tab')

@@ -1,5 +1,5 @@
 import { ObservableValue, peek, text } from '#client/core'
-import { defineDialog, Input } from '#client/ui'
+import { defineDialog, Field, Input } from '#client/ui'
 import type { SetupInputs, SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
 import { keepTyped, leadBack, leadOn, makeTracking, stepOptions } from './wizard'
@@ -22,11 +22,16 @@ export const BasePreAppSetupAddTasksDialog = defineDialog<Given, SetupResult>(
     const lead = leadOn($dialog)
     const tasks = places.map(place => keepTyped(scope, `task ${place}`, ''))
     const current$ = ObservableValue<number | undefined>(0)
+    const wasAsked$ = ObservableValue(false)
     const goBack = leadBack(scope, $dialog, () => track({ name: 'pre-app-add-tasks-back' }))
 
+    const areAllNamed = () => tasks.every(task$ => peek(task$).trim())
+    /** Enter leads from one to the next. */
+    const goDown = () => (areAllNamed() ? next() : focusFirstEmpty())
     function next(): void {
+      wasAsked$.setValue(true)
+      if (!areAllNamed()) return void focusFirstEmpty()
       const titles = tasks.map(task$ => peek(task$).trim())
-      if (!titles.every(Boolean)) return void focusFirstEmpty()
       track({ name: 'pre-app-add-tasks-completed', tasks: titles })
       const given = { debugMode, projectName, organizationName, tasks: titles }
       void lead(options => dialogs.show('BasePreAppSetupChooseViewDialog', given, options))
@@ -38,6 +43,7 @@ export const BasePreAppSetupAddTasksDialog = defineDialog<Given, SetupResult>(
         lead={text('PRE_APP_SETUP.TASKS_TEXT')}
         back={{ label: text('PRE_APP_SETUP.BACK'), onPress: goBack }}
         next={{ label: text('BUTTONS.CONTINUE'), onPress: next }}
+        onEnter={goDown}
         preview={{
           projectName,
           organizationName,
@@ -46,15 +52,21 @@ export const BasePreAppSetupAddTasksDialog = defineDialog<Given, SetupResult>(
         }}
       >
         {places.map((place, index) => (
-          <Input
+          <Field
             key={place}
-            value$={tasks[index] as ObservableValue<string>}
             label={text('PRE_APP_SETUP.TASK', { place })}
-            placeholder={text('PRE_APP_SETUP.TASK', { place })}
-            attributes={{ maxLength: 500, autocomplete: 'off' }}
-            autofocus={index === 0}
-            onFocus={() => current$.setValue(index)}
-          />
+            isLabelHidden
+            isRequired
+            showErrors={wasAsked$.getValue()}
+          >
+            <Input
+              value$={tasks[index] as ObservableValue<string>}
+              placeholder={text('PRE_APP_SETUP.TASK', { place })}
+              attributes={{ maxLength: 500, autocomplete: 'off' }}
+              autofocus={index === 0}
+              onFocus={() => current$.setValue(index)}
+            />
+          </Field>
         ))}
       </SetupStep>
     )
