@@ -25,3 +25,28 @@ test('reading the rest of a list in the middle of a write brings back nothing th
   expect(list.get(removed.uuid)).toBeUndefined()
   expect([...list.values()].map(({ displayString }) => displayString).sort()).toEqual(['Anew', 'Untouched'])
 })
+
+test('where memory is short, the lists leave that nobody has used the longest, and all can still be read', async () => {
+  const { runtime, ask, workspaceId, listId, act, addEntry } = await openContent()
+  const { database } = runtime
+  // Long enough to be read in several pieces.
+  for (const title of ['A', 'B', 'C', 'D']) await addEntry(title, { notes_text: 'x'.repeat(900_000) })
+  const { id: copyId = 0 } = await act('CLONE_LIST', { id: listId }, { workspaceId })
+  const { id: emptyId = 0 } = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Empty' },
+    { workspaceAllId: workspaceId },
+  )
+
+  const lists = new HeldLists(database)
+  const changed = lists.open(emptyId)
+  changed.change('new', { uuid: 'new' } as ListEntry, '2031-03-03')
+  const [used, unused] = [lists.open(listId), lists.open(copyId)]
+  unused.usedAt = 0
+  lists.noteMemory(true)
+  expect([lists.count, lists.open(listId) === used, lists.open(emptyId) === changed]).toEqual([2, true, true])
+
+  lists.leave([listId])
+  await Promise.all([listId, copyId].map(id => lists.prepare(id)))
+  expect([listId, copyId].map(id => lists.open(id).size)).toEqual([4, 4])
+})

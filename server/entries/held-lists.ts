@@ -1,7 +1,6 @@
 /**
  * The entries of lists in use, in memory: one by one until somebody needs them all, and left when nobody has asked for
- * them
- * for ten minutes. Each thread holds its own.
+ * them for ten minutes, or sooner where memory gets short. Each thread holds its own.
  *
  * Always true: what lies here is what the database says. Whoever begins to read or write opens the list anew, and
  * whatever
@@ -9,6 +8,9 @@
  */
 // Node.js has no dates of that kind yet, and filters and values rest on them.
 import 'temporal-polyfill/global'
+import { constants, PerformanceObserver } from 'node:perf_hooks'
+import { setTimeout as wait } from 'node:timers/promises'
+import { getHeapStatistics } from 'node:v8'
 import type { Account } from '#contract/accounts'
 import type { EntryMap, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -37,6 +39,10 @@ const findElementsTime = remembered(
 const minute = 60_000
 const listRests = 10 * minute
 const resultRests = minute
+/** Of the memory that a thread may use. Beyond it lists leave early: the rest is for the next one, and for answers. */
+const fullShare = 0.6
+/** In milliseconds, for whoever waits until another list is read. */
+const turnRests = 20
 /** Reading so many entries at once holds nobody up. */
 const pieceLength = 500
 
@@ -81,6 +87,10 @@ export class HeldList implements EntryMap {
     this.#changedAt = rows.findChangeTime(listId)
   }
 
+  /** What a write has changed here does not stand in the database yet. */
+  get isSettled(): boolean {
+    return this.#unsettled.size === 0
+  }
   get size(): number {
     while (this.readOn());
     return this.#entries.size
@@ -114,10 +124,10 @@ export class HeldList implements EntryMap {
   readOn(): boolean {
     if (this.#readTo === 'end') return false
     if (this.#elementsChangedAt === undefined) this.#renewElements()
-    const entries = this.#rows.readAfter(this.listId, this.#readTo, pieceLength)
+    const { entries, isEnd } = this.#rows.readAfter(this.listId, this.#readTo, pieceLength)
     for (const entry of entries) if (!this.#knows(entry.uuid)) this.#putRead(entry.uuid, entry)
-    this.#readTo = entries.length < pieceLength ? 'end' : (entries.at(-1) as Watermark)
-    return this.#readTo !== 'end'
+    this.#readTo = isEnd ? 'end' : (entries.at(-1) as Watermark)
+    return !isEnd
   }
   /** In the middle of a write the database is behind: it still has what was removed here. */
   #knows(uuid: string): boolean {
@@ -228,6 +238,7 @@ export class HeldLists {
   readonly rows: Rows
   readonly #lists = new Map<number, HeldList>()
   readonly #preparing = new Map<number, Promise<void>>()
+  #isMemoryShort = false
   #lastEntryId = 0
   /** Hears of the changes that no time in the database shows. Without a list they concern all. */
   onOutdated?: (listId?: number) => void
@@ -258,13 +269,20 @@ export class HeldLists {
   }
   /** Lets others have their turn while a long list is read. */
   async prepare(listId: number): Promise<void> {
-    if (!this.#preparing.has(listId) && this.#hold(listId).readOn()) this.#preparing.set(listId, this.#readRest(listId))
+    if (!this.#preparing.has(listId) && (this.#isMemoryShort || this.#hold(listId).readOn()))
+      this.#preparing.set(listId, this.#readRest(listId))
     await this.#preparing.get(listId)
+  }
+  /** The first of those that are being read. */
+  #isNext(listId: number): boolean {
+    return this.#preparing.keys().next().value === listId
   }
   async #readRest(listId: number): Promise<void> {
     try {
-      do await new Promise(resolve => setImmediate(resolve))
-      while (this.#database.isOpen && this.#hold(listId).readOn())
+      do {
+        await new Promise(resolve => setImmediate(resolve))
+        while (this.#isMemoryShort && !this.#isNext(listId)) await wait(turnRests)
+      } while (this.#database.isOpen && this.#hold(listId).readOn())
     } finally {
       this.#preparing.delete(listId)
     }
@@ -296,6 +314,17 @@ export class HeldLists {
   leave(listIds: readonly number[]): void {
     for (const listId of listIds) this.#lists.delete(listId)
   }
+  /**
+   * Where memory is short, half of the lists leave each time, those first that nobody has asked for the longest. The
+   * others are read one after the other, and begin anew if they have begun.
+   */
+  noteMemory(isShort: boolean): void {
+    this.#isMemoryShort = isShort
+    if (!isShort) return
+    const free = [...this.#lists.values()].filter(list => list.isSettled && !this.#isNext(list.listId))
+    const oldestFirst = free.sort((one, other) => one.usedAt - other.usedAt)
+    this.leave(oldestFirst.slice(0, Math.ceil(free.length / 2)).map(({ listId }) => listId))
+  }
   leaveUnused(): void {
     for (const [listId, list] of this.#lists) {
       if (list.usedAt < performance.now() - listRests) this.#lists.delete(listId)
@@ -307,7 +336,18 @@ export class HeldLists {
 /** Lists that nobody uses leave memory. Answers with how to end that. */
 export function keepTidy(lists: HeldLists): () => void {
   const tidying = setInterval(() => lists.leaveUnused(), 30_000)
-  return () => clearInterval(tidying)
+  // What a full collection has left is in use.
+  const watching = new PerformanceObserver(collections => {
+    const kinds = collections.getEntries().map(entry => (entry as { detail?: { kind?: number } }).detail?.kind)
+    if (!kinds.includes(constants.NODE_PERFORMANCE_GC_MAJOR)) return
+    const { used_heap_size, heap_size_limit } = getHeapStatistics()
+    lists.noteMemory(used_heap_size > fullShare * heap_size_limit)
+  })
+  watching.observe({ entryTypes: ['gc'] })
+  return () => {
+    clearInterval(tidying)
+    watching.disconnect()
+  }
 }
 
 const known = new WeakMap<Database, HeldLists>()

@@ -27,6 +27,9 @@ type Values = Record<string, unknown>
 /** In one write: a long text that is given to many entries takes its place in each of them. */
 const mostWritten = 250_000_000
 
+/** In characters. Reading them holds nobody up. */
+const mostReadAtOnce = 2_000_000
+
 /** What a list may hold before anybody has looked how much it is. */
 const firstRoom = 10_000_000
 /** In bytes. So much longer an entry may become in a list that is full: people go on ticking and sorting what is there. */
@@ -147,12 +150,19 @@ export class Rows {
       deprecated_at,
     }) as unknown as ListEntry
   }
-  /** By the time of their last change. */
-  readAfter(listId: number, { updated_at, id }: Watermark, limit: number): ListEntry[] {
+  /** By the time of their last change: so many at most, or fewer long ones. */
+  readAfter(listId: number, { updated_at, id }: Watermark, limit: number): { entries: ListEntry[]; isEnd: boolean } {
     const rows = this.#database
       .prepare('SELECT * FROM entries WHERE listId = ? AND (updated_at, id) > (?, ?) ORDER BY updated_at, id LIMIT ?')
-      .all(listId, updated_at, id, limit)
-    return rows.map(row => this.#read(row as unknown as Row))
+      .iterate(listId, updated_at, id, limit) as Iterable<unknown>
+    const entries: ListEntry[] = []
+    let length = 0
+    for (const row of rows) {
+      entries.push(this.#read(row as Row))
+      length += (row as Row).fields.length
+      if (length > mostReadAtOnce) return { entries, isEnd: false }
+    }
+    return { entries, isEnd: entries.length < limit }
   }
   find(listId: number, uuid: string): ListEntry | undefined {
     const row = this.#database.prepare('SELECT * FROM entries WHERE listId = ? AND uuid = ?').get(listId, uuid) as
