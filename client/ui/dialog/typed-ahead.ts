@@ -14,8 +14,13 @@ export interface TypedAhead {
   end(): void
 }
 
-/** Lines behind an Enter, while that is carried out: if it opens the next dialog at once, they belong there. */
+/** Lines behind an Enter, while that is carried out: what it opens or creates at once gets them. */
 let following = ''
+export function takeFollowingLines(): string {
+  const lines = following
+  following = ''
+  return lines
+}
 let heldBefore: { typing: TypedAhead; signal: AbortSignal } | undefined
 
 /**
@@ -49,19 +54,19 @@ async function pour(text: string, element: HTMLElement): Promise<void> {
   following = others.join('\n')
   const enter = { key: 'Enter', keyCode: EventKeyCodes.Enter, bubbles: true, cancelable: true }
   element.dispatchEvent(new KeyboardEvent('keydown', enter))
-  const rest = following
-  following = ''
-  // Some dialogs lead to their next field by it. Where it finished one, nothing typed later can belong there.
+  // Some dialogs lead to their next field by it.
   const next = document.activeElement
-  if (rest && next instanceof HTMLInputElement && isTextField(next) && !next.value) await pour(rest, next)
+  if (next instanceof HTMLInputElement && isTextField(next) && !next.value) {
+    const rest = takeFollowingLines()
+    if (rest) await pour(rest, next)
+  } else setTimeout(takeFollowingLines)
 }
 
 export function holdTyping(listening = new AbortController()): TypedAhead {
   const held = heldBefore
   heldBefore = undefined
   if (held && !held.signal.aborted) return held.typing
-  let typed = following
-  following = ''
+  let typed = takeFollowingLines()
   const options = { capture: true, signal: listening.signal }
   const end = () => listening.abort()
 

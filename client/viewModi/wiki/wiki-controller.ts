@@ -1,6 +1,7 @@
 /** The pages of a list, how they are grouped, and which one is open. Renders nothing. */
-import { allIdOf, peek, type Scope, text } from '#client/core'
+import { allIdOf, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
+import { holdTypingFor, takeTypingFor } from '#client/ui'
 import { openMarkedEntries } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -87,9 +88,16 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
       .catch(() => '')
     if (!title.trim()) return
     const uuid = createUUID()
+    // Whoever has named a page writes on it next.
+    if (!tavrikIsOnMobilePhone) holdTypingFor(uuid, scope)
     const values = collection.getListEntryUpdateOrCreateParams({ text: title, list, listElements: peek(listElements$) })
-    await store.dispatch(store.entry({ listId, uuid }).create(values))
-    void urls.goToEntryState({ entryAllId: uuid, entryName: title })
+    try {
+      await store.dispatch(store.entry({ listId, uuid }).create(values))
+      await urls.goToEntryState({ entryAllId: uuid, entryName: title })
+    } catch (error) {
+      takeTypingFor(uuid)
+      throw error
+    }
   }
   commands.onCreateEntry(() => void Promise.allSettled([createPage()]))
 

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { component, ObservableValue } from '#client/core'
+import { holdTypingFor } from '#client/ui'
+import { anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 import { WikiText, type WrittenText } from './wiki-text'
 
@@ -40,4 +42,15 @@ test('saving keeps what others have saved meanwhile, and asks where both changed
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('button', { name: 'Replace their text' }).click()
   await expect.poll(() => stored$.getValue().text).toContain('Or three, never less.')
+})
+
+test('what is typed while a new page is on its way begins its text', async () => {
+  const { show, scope } = await openTestPage()
+  holdTypingFor('cakes', scope)
+  await userEvent.keyboard('Lemon.{Enter}Pop')
+  const props = { title: 'Cakes', placeholder: '', tools: null, head: null, onSave: async () => {} }
+  show(<WikiText {...props} canEdit stored={{ text: '', textType: 'html' }} listEntry={anEntry('cakes')} />)
+  await userEvent.keyboard('py seed.')
+  const paragraphs = () => [...document.querySelectorAll('.ProseMirror p')].map(({ textContent }) => textContent)
+  await expect.poll(paragraphs).toEqual(['Lemon.', 'Poppy seed.'])
 })

@@ -16,7 +16,7 @@ import {
   type TextType,
 } from '#client/rich-text'
 import { describeError } from '#client/shell'
-import { Button, Notice, ScrollPane } from '#client/ui'
+import { Button, insertTypingFor, isTypingHeldFor, Notice, ScrollPane } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -204,6 +204,11 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
     uploadFile: peek(props.upload$)?.file,
   }
 
+  // Its editor gets what its author has typed since it was named.
+  const uuid = peek(listEntry$)?.uuid
+  if (isTypingHeldFor(uuid)) void edit()
+  const takeTyping = () => uuid !== undefined && insertTypingFor(uuid)
+
   const drawTools = () => {
     if (!draft$.getValue())
       return (
@@ -256,7 +261,11 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
     )
   }
   return () => (
-    <article class="tavrik-wiki__reader" onKeyDown={draft$.getValue() ? press : undefined}>
+    <article
+      class="tavrik-wiki__reader"
+      onKeyDown={draft$.getValue() ? press : undefined}
+      onFocusIn={draft$.getValue() ? takeTyping : undefined}
+    >
       <header class="ui-bar tavrik-wiki__bar">{drawTools()}</header>
       {problem$.getValue() && (
         <Notice

@@ -1,6 +1,6 @@
 /** What people can do with every dashboard: add widgets, and have them arranged or left alone. */
-import { ignoreCancel, type Observable, type Scope, text } from '#client/core'
-import type { MenuItems } from '#client/ui'
+import { ignoreCancel, type Observable, type Scope, tavrikIsOnMobile, text } from '#client/core'
+import { holdTypingFor, type MenuItems } from '#client/ui'
 import { type Arrangement, openArrangement } from '../framework/arrangement'
 import type { Dashboard, WidgetRecord } from '../framework/widgets'
 
@@ -38,6 +38,8 @@ export function openDashboardHost(scope: Scope, given: Given): DashboardHost {
         .open()
         .catch(ignoreCancel)
       if (!widget) return
+      const definition = scope.service('WidgetService').getWidgetDefinitionFor(widget.type)
+      if (definition?.beginsWithWriting && !tavrikIsOnMobile) holdTypingFor(widget.uuid, scope)
       arrangement.add(widget)
       scope.after(afterAdding, () => scrollToNew.run?.(widget.uuid))
     },

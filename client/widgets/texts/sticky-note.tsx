@@ -1,6 +1,6 @@
 import './texts.css'
-import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, ColorPicker, DialogToggle, selectDialog } from '#client/ui'
+import { component, directive, ObservableValue, peek, text } from '#client/core'
+import { Button, ColorPicker, DialogToggle, insertTypingFor, isTypingHeldFor, selectDialog } from '#client/ui'
 import type { WidgetProps } from '../framework/widgets'
 import { settingOf } from '../reading/widget-filter'
 import { fontOf, StickyNoteFonts } from './note-fonts'
@@ -39,6 +39,14 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
   // Whatever is answered.
   scope.listen(window, 'beforeunload', save)
 
+  const beginsWriting = directive<HTMLTextAreaElement>(field => {
+    const { uuid } = peek(widget$)
+    if (!isTypingHeldFor(uuid)) return undefined
+    field.focus({ preventScroll: true })
+    insertTypingFor(uuid)
+    return undefined
+  })
+
   const openColors = () => {
     const input = { selected: read<string>('backgroundColor') ?? papers[0], moreColors: papers, extendedPicker: true }
     return dialogs.createDialog('TavrikUiColorSelectDialog', input, { mode: 'dropdown' })
@@ -61,6 +69,7 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
     return (
       <div class="tavrik-note" style={{ backgroundColor, color, fontFamily: fontOf(read('font')).value }}>
         <textarea
+          ref={beginsWriting}
           aria-label={widget$.getValue().title}
           value={typed$.getValue() ?? read<string>('text') ?? ''}
           readOnly={!canEdit}

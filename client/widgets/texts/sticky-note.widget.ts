@@ -6,6 +6,7 @@ export default defineWidget({
   widgetScope: 'universal',
   component: () => import('./sticky-note').then(file => file.StickyNoteWidget),
   showHeader: false,
+  beginsWithWriting: true,
   getPresets: (_, getImage) => [
     {
       ...{ widgetType: widgetTypes.stickyNote, groupId: 'utilities', columns: 3, height: 240 },
