@@ -189,7 +189,7 @@ test('a refused move goes back; without a connection a board opens, and a card m
   await expect.poll(() => readHeads(jonas)).toEqual(before)
 
   const mara = await visit('mara', { withServiceWorker: true })
-  await mara.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
+  await mara.evaluate(async () => void (await navigator.serviceWorker.ready))
   await expect
     .poll(() =>
       mara.evaluate(async () =>

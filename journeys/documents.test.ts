@@ -51,7 +51,7 @@ test('three people type, format and edit one table at random, one without a conn
   const pages = [mara, await enter('jonas'), await enter('amira', true)]
   for (const page of pages) await textOf(page).getByRole('table').waitFor()
   const amira = pages[2] as Page
-  await amira.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
+  await amira.evaluate(async () => void (await navigator.serviceWorker.ready))
 
   const random = makeRandom(7)
   const words = [] as string[]

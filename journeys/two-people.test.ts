@@ -63,7 +63,7 @@ async function workTogether(place: string): Promise<void> {
       Object.values(await tavrik.getActiveListSynchronizations()).map(copy => copy?.wasSynchronizedAtLeastOnce),
     )
   await expect.poll(async () => [...new Set(await copies())]).toEqual([true])
-  await mara.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
+  await mara.evaluate(async () => void (await navigator.serviceWorker.ready))
   app.faults.cut(true)
   await here.write('Shelf audit', '€ 950.00', 'Budget', '975')
   await mara.getByText('1 change will be sent').waitFor()

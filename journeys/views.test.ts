@@ -2,6 +2,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { isEqual } from 'es-toolkit'
 import type { Locator, Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
 import { openApp } from './testing'
@@ -13,7 +14,6 @@ async function openSample() {
   return openApp({ data })
 }
 const open = async (page: Page, view: string) => {
-  page.setDefaultTimeout(20_000)
   await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).first().click()
   const tab = page.getByRole('tab', { name: view, exact: true })
   await tab.waitFor()
@@ -22,6 +22,8 @@ const open = async (page: Page, view: string) => {
 }
 const card = (page: Page, title: string) => page.locator('.tavrik-badge').filter({ hasText: title }).first()
 const dragBehind = async (page: Page, dragged: Locator, target: Locator, sideways = 0) => {
+  // Until it stands still.
+  await dragged.hover()
   const [from, to] = [await dragged.boundingBox(), await target.boundingBox()]
   if (!from || !to) throw new Error('Both have to be in sight')
   await page.mouse.move(from.x + 100, from.y + from.height / 2)
@@ -91,15 +93,17 @@ test('a branch that is moved by keys and by dragging is the same for a colleague
         .sort((one, other) => one.top - other.top)
         .map(({ text }) => text),
     )
+  const bothShowTheSame = () =>
+    expect.poll(() => Promise.all([page, colleague].map(read))).toSatisfy(([here, there]) => isEqual(here, there))
   await card(page, 'Brand guide').waitFor()
   await dragBehind(page, card(page, 'Brand guide'), card(page, 'Interviews'), 30)
   await expect.poll(() => read(page)).toContain('2 Brand guide, first draft')
-  expect(await read(page)).toContain('3 Colours for print and screen')
-  await expect.poll(() => read(colleague)).toEqual(await read(page))
+  await expect.poll(() => read(page)).toContain('3 Colours for print and screen')
+  await bothShowTheSame()
 
   await page.keyboard.press('Escape')
   for (let row = 0; row < 2; row++) await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Alt+ArrowRight')
   await expect.poll(() => read(page)).toContain('2 Shelf audit in six shops')
-  await expect.poll(() => read(colleague)).toEqual(await read(page))
+  await bothShowTheSame()
 })

@@ -61,7 +61,9 @@ test('of twenty files one is refused and named, one is deleted from the preview,
   await mara.locator('.tavrik-files__tools input[type=file]').setInputFiles(files)
   const refusal = mara.getByText(/“Sketch \d+\.txt” was not uploaded/)
   await refusal.waitFor()
-  await expect.poll(() => tiles.count(), { timeout: 30_000 }).toBe(before + 19)
+  await expect.poll(() => tiles.count()).toBe(before + 19)
+  // Their order is that in which the server got them.
+  await expect.poll(() => mara.evaluate(() => tavrik.isQueueEmpty())).toBe(true)
   const [name = ''] = /Sketch \d+\.txt/.exec(await refusal.innerText()) ?? []
   expect(await tiles.filter({ hasText: name }).count()).toBe(0)
 

@@ -75,7 +75,8 @@ test('swiping shows nothing, nor do links and ignored places inside', () => {
 
 test('a pointer of its own follows the mouse over an element, and goes with it', async () => {
   const place = show(
-    <div style={{ width: '100px', height: '100px' }}>
+    // Known by its id: where the mouse lies over it already, the pointer may come while the test looks for it.
+    <div id="area" style={{ width: '100px', height: '100px' }}>
       <CustomCursor>◯</CustomCursor>
     </div>,
     applicationScope(pageServices()),
