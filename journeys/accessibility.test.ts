@@ -45,8 +45,7 @@ test('tables, boards, timelines and open entries can be used by everybody', { ti
       if (view.type !== viewTypes.KANBAN) continue
 
       const card = page.locator('.tavrik-badge').first()
-      await card.focus()
-      await page.keyboard.press('Enter')
+      await card.press('Enter')
       const details = page.locator('.tavrik-ui-dialog--entry')
       const hasFocus = () => details.evaluate(element => element.contains(document.activeElement))
       await expect.poll(hasFocus, { message: 'keys lead into the entry' }).toBe(true)

@@ -51,12 +51,11 @@ test('widgets stay where they are dropped, follow what colleagues do, and lead t
   await page.mouse.down()
   await page.mouse.move(goal.x + 60, goal.y + 40, { steps: 8 })
   await page.mouse.up()
-  await expect.poll(() => placesOf(page)).not.toEqual(before)
+  const savedWidgets = async () => (await ask('GET auth/currentuser')).settings?.projectsDashboardWidgets
+  await expect.poll(savedWidgets).toBeTruthy()
   await expect.poll(() => page.evaluate(() => document.getAnimations().length)).toBe(0)
   const after = await placesOf(page)
   expect(after).not.toEqual(before)
-  const savedWidgets = async () => (await ask('GET auth/currentuser')).settings?.projectsDashboardWidgets
-  await expect.poll(savedWidgets).toBeTruthy()
   await page.reload()
   await expect.poll(() => placesOf(page)).toEqual(after)
 

@@ -28,7 +28,11 @@ async function putIntoDesktop(page: Page, system: 'macos' | 'windows'): Promise<
 }
 const entriesOf = (page: Page) => page.evaluate(() => virtualDesktop.getEntries())
 const choose = (page: Page, path: string) => page.evaluate(path => virtualDesktop.press(path), path)
-const opened = (page: Page) => page.evaluate(() => virtualDesktop.seen.opened.splice(0))
+/** All since it was last asked, once that many are there. */
+async function takeOpened(page: Page, count = 1): Promise<string[]> {
+  await expect.poll(() => page.evaluate(() => virtualDesktop.seen.opened.length)).toBe(count)
+  return page.evaluate(() => virtualDesktop.seen.opened.splice(0))
+}
 
 test('every entry of the menus does its work, and the badge follows what is new', async () => {
   const app = await openApp()
@@ -51,11 +55,11 @@ test('every entry of the menus does its work, and the badge follows what is new'
   }
   const shows = (title: string) => expect.poll(() => page.title()).toBe(title)
   const leadsTo = (page_id: number) => async () =>
-    expect(await opened(page)).toEqual([`https://site.example/en/?page_id=${page_id}`])
+    expect(await takeOpened(page)).toEqual([`https://site.example/en/?page_id=${page_id}`])
   const steps: Record<string, () => Promise<unknown>> = {
     'Tavrik / Settings': () => page.getByLabel('Full name').waitFor().then(closeDialog),
-    'File / New window': async () =>
-      expect(await page.evaluate(() => virtualDesktop.seen.windows)).toEqual(['/', '/login']),
+    'File / New window': () =>
+      expect.poll(() => page.evaluate(() => virtualDesktop.seen.windows)).toEqual(['/', '/login']),
     'File / Search': () => isThere('[role=dialog] input').then(closeDialog),
     'File / New entry': () => isThere('[role=dialog]').then(closeDialog),
     'Lists / Team / Harbour': () => shows('Harbour'),
@@ -65,19 +69,19 @@ test('every entry of the menus does its work, and the badge follows what is new'
     'Help / Tutorials': leadsTo(7),
     'Help / Integrations': leadsTo(4),
     'Help / Privacy policy': leadsTo(5),
-    'Help / About us': async () => expect(await opened(page)).toEqual([`${app.url}/about-us`]),
+    'Help / About us': async () => expect(await takeOpened(page)).toEqual([`${app.url}/about-us`]),
   }
   const otherLists = /^Lists \/ (?!Team)/
-  expect((await entriesOf(page)).filter(path => !otherLists.test(path)).sort()).toEqual(
-    [...Object.keys(steps), 'File / Sign out'].sort(),
-  )
+  await expect
+    .poll(async () => (await entriesOf(page)).filter(path => !otherLists.test(path)).sort())
+    .toEqual([...Object.keys(steps), 'File / Sign out'].sort())
   for (const [path, proveIt] of Object.entries(steps)) {
     await choose(page, path)
     await proveIt()
   }
 
   const badge = () => page.evaluate(() => virtualDesktop.seen.badge)
-  expect(await badge()).toBe(0)
+  await expect.poll(badge).toBe(0)
   await jonas('POST users/me/lists/:listAllId/activities', { message: 'Tea, @mara?' }, place)
   await expect.poll(badge).toBe(1)
   await ask('POST workspaces/:workspaceAllId/lists', { name: 'Lighthouse' }, { workspaceAllId: list.workspaceId })
@@ -86,8 +90,8 @@ test('every entry of the menus does its work, and the badge follows what is new'
   await choose(page, 'File / Sign out')
   await page.getByRole('heading', { name: 'Sign in' }).waitFor()
   await expect.poll(() => entriesOf(page)).toEqual(expect.arrayContaining(['Go / Back', 'Help / Tutorials']))
-  expect((await entriesOf(page)).filter(path => /^(File|Lists)/.test(path))).toEqual([])
-  expect(await badge()).toBe(0)
+  await expect.poll(async () => (await entriesOf(page)).filter(path => /^(File|Lists)/.test(path))).toEqual([])
+  await expect.poll(badge).toBe(0)
 })
 
 test('links to other sites leave the app where it is, and no file gets out of the folder of downloads', async () => {
@@ -116,7 +120,7 @@ test('links to other sites leave the app where it is, and no file gets out of th
     link.remove()
     location.assign('https://elsewhere.example/c')
   })
-  await expect.poll(() => opened(page)).toEqual(['a', 'b', 'c'].map(path => `https://elsewhere.example/${path}`))
+  expect(await takeOpened(page, 3)).toEqual(['a', 'b', 'c'].map(path => `https://elsewhere.example/${path}`))
   expect(page.url()).toBe(`${app.url}/home`)
 
   await page.goto(`${app.url}/c/${list.shortId}/i/${uuid}`)
@@ -153,13 +157,12 @@ test('whoever has an account elsewhere signs in through the browser of the syste
     virtualDesktop.shell.startOAuthServer = async () => address
   }, `${waitingAt}/login`)
   await press(page, 'Continue with Google')
-  await expect.poll(() => page.evaluate(() => virtualDesktop.seen.opened.length)).toBe(1)
+  const [begin = ''] = await takeOpened(page)
   expect(page.url()).toBe(`${app.url}/login`)
 
   const systemBrowser = await browser.newContext()
   systemBrowser.setDefaultTimeout(longestWait)
   onTestFinished(() => systemBrowser.close())
-  const begin = (await opened(page))[0] as string
   /** The app opens where the system's browser has ended. */
   async function comeBack(begin: string) {
     answer = ''

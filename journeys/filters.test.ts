@@ -75,13 +75,16 @@ test('a filter for any field shows the same entries at once, from the server, an
     await press(page, 'Save')
     await page.getByRole('dialog').getByText(`By ${field}`).waitFor()
     await close()
-    await expect.poll(async () => (await readTitles()).length, { message: field }).toBe(count)
-    expected[field] = await readTitles()
-  }
-
-  for (const { name, filterTree } of await ask('GET users/me/lists/:listAllId/filters', list)) {
-    const found = await ask('POST lists/:listAllId/entries/filter', { filter: filterTree }, list)
-    expect(found.map(({ displayString }) => displayString).sort(), name).toEqual(expected[name.replace('By ', '')])
+    const findSaved = async () =>
+      (await ask('GET users/me/lists/:listAllId/filters', list)).find(({ name }) => name === `By ${field}`)
+    await expect.poll(findSaved).toBeDefined()
+    const filter = (await findSaved())?.filterTree
+    const found = (await ask('POST lists/:listAllId/entries/filter', { filter }, list)).map(
+      ({ displayString }) => displayString as string,
+    )
+    expect(found.length, field).toBe(count)
+    expected[field] = found.sort()
+    await expect.poll(readTitles, { message: field }).toEqual(expected[field])
   }
 
   await page.evaluate(() => navigator.serviceWorker.ready)

@@ -168,7 +168,7 @@ test.each<Way>(['mouse', 'keys', 'finger'])(
     await allClosed()
     await page.goBack()
     await soon(() => namesIn('Recently opened')).toEqual(['Hiring'])
-    expect(await main.getByText('New', { exact: true }).count()).toBe(0)
+    await soon(() => main.getByText('New', { exact: true }).count()).toBe(0)
 
     await command('Bakery', 'Rename')
     await enterName('Café')
@@ -302,7 +302,7 @@ test('among 300 lists one is found by its name, and what others add is marked un
   await page.getByRole('heading', { level: 1, name: 'Plan 49.5b' }).waitFor()
   await page.goBack()
   await soon(() => main.getByRole('link', { name: 'Plan 49.5b' }).count()).toBe(2)
-  expect(await main.getByText('New', { exact: true }).count()).toBe(0)
+  await soon(() => main.getByText('New', { exact: true }).count()).toBe(0)
 })
 
 test('a newcomer is led to his first list, and a failure loses nothing that he typed', slowly, async () => {
@@ -325,7 +325,8 @@ test('a newcomer is led to his first list, and a failure loses nothing that he t
   await front.getByRole('button', { name: 'Project' }).click()
   await enterName('Pond')
   await page.getByRole('heading', { level: 1, name: 'Pond' }).waitFor()
-  expect([await stored(), errors]).toEqual([['Garden: Pond'], []])
+  await soon(stored).toEqual(['Garden: Pond'])
+  expect(errors).toEqual([])
 })
 
 test('a colleague finds what is shared with him, and is offered only what he may do', slowly, async () => {
@@ -430,6 +431,7 @@ test('a home screen that could not be loaded says so, and tries again', slowly, 
   await main.getByText('This could not be loaded').waitFor()
   clearInterval(refusing)
   await app.signIn()('GET users/me/workspacesWithLists')
-  await main.getByRole('button', { name: 'Try again' }).click()
+  // After a while it tries by itself, and the button goes.
+  await main.getByRole('button', { name: 'Try again' }).evaluateAll(([button]) => (button as HTMLElement)?.click())
   await link('Bakery').waitFor()
 })

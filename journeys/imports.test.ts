@@ -30,13 +30,14 @@ test('pasted rows become a list, which is then exported as a PDF and printed', a
   const readLists = () => ask('GET workspaces/:workspaceAllId/lists', { workspaceAllId: workspaceId })
   await expect.poll(async () => (await readLists()).map(({ name }) => name)).toContain('Imported list')
 
-  // What is still leaving has the keys.
+  // What is still leaving has the keys. Once the list has taken them, the dialog may be long in coming.
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+  await page.evaluate(() => addEventListener('keydown', event => Reflect.set(window, 'lastPress', event), true))
   const print = async () => {
     await page.keyboard.press('Control+p')
-    return page.getByRole('dialog').count()
+    return page.evaluate(() => Reflect.get(window, 'lastPress').defaultPrevented)
   }
-  await expect.poll(print, { interval: 5000, timeout: 60_000 }).toBe(1)
+  await expect.poll(print).toBe(true)
   await press('Generate')
   const [file] = await Promise.all([page.waitForEvent('download'), press('Download')])
   expect(file.suggestedFilename()).toBe('Imported_list.pdf')

@@ -4,13 +4,18 @@ import { expect, test } from 'vitest'
 import { eachOpener, nameOf, openCatalogue, press, shown, type Way, ways } from './catalogue'
 
 async function leave(page: Page, way: Way): Promise<void> {
+  // The shortest toasts go by themselves, at any moment; the way of keys to the others is tested beside them.
+  const wasToast = await page.locator(shown).evaluateAll(pieces => {
+    const last = pieces.at(-1) as HTMLElement | undefined
+    if (last && !last.classList.contains('ui-toast')) return false
+    last?.click()
+    return true
+  })
+  if (wasToast) return
   const piece = page.locator(shown).last()
   const button = piece.getByRole('button', { name: /^(Close|Cancel|Keep it|Keep them|Discard|OK)$/ }).first()
-  const isToast = await piece.evaluate(({ classList }) => classList.contains('ui-toast'))
-  const isDialog = !isToast && (await piece.getAttribute('role')) !== null
-  // The shortest ones go by themselves; the way of keys to the others is tested beside them.
-  if (isToast) await piece.evaluate(toast => (toast as HTMLElement).click())
-  else if (way === 'keys' && isDialog) {
+  const isDialog = (await piece.getAttribute('role')) !== null
+  if (way === 'keys' && isDialog) {
     // Some questions take no answer in their first moment.
     await expect.poll(() => page.keyboard.press('Escape').then(() => page.locator(shown).count())).toBe(0)
   } else if (await button.count()) await press(button, way)
@@ -28,11 +33,12 @@ async function findSerious(page: Page): Promise<string[]> {
         .flatMap(each => (Number.isFinite(each.effect?.getComputedTiming().endTime) ? each.finished : [])),
     ),
   )
-  const { violations } = await page.evaluate(
-    shown => (window as unknown as { axe: typeof axe }).axe.run(shown, { resultTypes: ['violations'] }),
-    shown,
-  )
-  return violations
+  const result = await page.evaluate(async shown => {
+    // A toast may have gone by itself.
+    if (!document.querySelector(shown)) return undefined
+    return (window as unknown as { axe: typeof axe }).axe.run(shown, { resultTypes: ['violations'] })
+  }, shown)
+  return (result?.violations ?? [])
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 160)}`))
 }
@@ -53,7 +59,7 @@ test.each(ways)(
       await press(opener, way)
       await expect.poll(() => page.locator(shown).count(), { message: `${name} opens` }).toBe(1)
       errors.push(...(await findSerious(page)).map(found => `${name}: ${found}`))
-      if (await page.locator(shown).count()) await leave(page, way)
+      await leave(page, way)
       await expect.poll(() => page.locator(shown).count(), { message: `${name} closes` }).toBe(0)
       const isFocusBack = () => opener.evaluate(element => element === document.activeElement)
       if (way === 'keys') await expect.poll(isFocusBack, { message: `${name} gets the focus back` }).toBe(true)
