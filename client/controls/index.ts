@@ -14,6 +14,7 @@ export { getNearDate } from './date/near-date'
 export { CellEditor, type CellEditorProps, type CellPlace } from './edit/cell-editor'
 export { type CellTyping, type CellTypingHost, type EditEnd, makeCellTyping } from './edit/cell-typing'
 export { type EditModeParameters, enterControlEditMode } from './edit/enter-control-edit-mode'
+export { offerReplacedText } from './edit/line-draft'
 export { EntryCellContent } from './entry-cell-content'
 export { FieldInput } from './field-input'
 export {

@@ -1,5 +1,5 @@
 import './display-string.css'
-import { readValue, valuesFor } from '#client/controls'
+import { offerReplacedText, readValue, valuesFor } from '#client/controls'
 import { component, directive, getEntryDisplayString, type Observable, peek } from '#client/core'
 import { classes, inlineEdit } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -76,7 +76,11 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
           void editInLargeEditor().catch(console.error)
           return false
         },
-        onEditEnd: ({ newValue, oldValue }) => (newValue === oldValue ? undefined : save(newValue)),
+        onEditEnd({ newValue, oldValue }) {
+          if (newValue === oldValue) return undefined
+          offerReplacedText(scope, peek(entry$), { before: oldValue, present: read('text') ?? '', typed: newValue })
+          return save(newValue)
+        },
       }),
     )
     const style = () => {

@@ -27,11 +27,14 @@ const fields: Record<string, ListElement> = {
   sum: field('sum', 'Formula'),
 }
 
+const ownId = 1
+
 /** Cells are known as "row field". Enter goes on to the row below; below the last one a new row has to be made first. */
 async function open(rows: Record<string, NewEntry>) {
   setTexts({ ...coreTexts, ...uiTexts, ...controlTexts })
   const application = pageServices()
   application.add([toasts])
+  application.provide('AuthenticationService', { getCurrentUserId: () => ownId } as never)
   const scope = applicationScope(application)
   const entries$ = ObservableValue(rows)
   const saved: unknown[] = []
@@ -99,6 +102,26 @@ test('what somebody types stands until he is done, whatever arrives meanwhile', 
   expect(input.value).toBe('Later')
   typing.select(null)
   expect(saved).toEqual([])
+})
+
+test('what a colleague has written while somebody typed can be copied when it is replaced', async () => {
+  const { typing, saved, entries$ } = await open({ a: { title_text: 'One' }, b: { title_text: 'Two' } })
+  const toast = () => document.querySelector('.ui-toast')?.textContent ?? ''
+  const change = (title_text: string, updated_by: number) =>
+    entries$.setValue({ ...peek(entries$), a: { title_text, updated_by } as NewEntry })
+  // One's own earlier change comes back from the server, and is nobody else's.
+  typing.edit('a title')
+  await userEvent.keyboard('Mine')
+  change('Earlier', ownId)
+  await userEvent.keyboard('{Enter}')
+  expect(toast()).toBe('')
+
+  typing.edit('a title')
+  await userEvent.keyboard('Latest')
+  change('Theirs', ownId + 1)
+  await userEvent.keyboard('{Enter}')
+  expect(saved).toEqual([{ title_text: 'Mine' }, { title_text: 'Latest' }])
+  await expect.poll(toast).toContain('Theirs')
 })
 
 test('a wrong value keeps its editor, and a cell that can’t be changed says why', async () => {

@@ -3,10 +3,11 @@
  * in a cell or in the details, keeps to these rules by using it.
  *
  * Always true: a change from outside replaces the text only until the user has typed; nothing is saved that says what
- * was there before; what can't be read stays, with a sentence; and before a page goes that holds unsaved text, the
- * browser asks.
+ * was there before; what can't be read stays, with a sentence; what somebody else has written meanwhile is replaced, but
+ * can be copied; and before a page goes that holds unsaved text, the browser asks.
  */
 import { copyToClipboardWithToast, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import type { ListEntry } from '#contract/entries'
 import type { CellProps, LineEditor } from '../field-view'
 
 export interface LineDraft {
@@ -30,11 +31,15 @@ export function makeLineDraft(
   const problem$ = ObservableValue<string | undefined>(undefined)
   let isTouched = initialInput !== undefined
   let isOver = false
+  /** What stood there when the typing began. Unknown from a save until that shows. */
+  let before: string | undefined = line.write(peek(cell$))
   const wasArchived = Boolean(peek(cell$).entry.deprecated_at)
 
   scope.own(
     cell$.onChange(cell => {
-      if (!isTouched) typed$.setValue(line.write(cell))
+      if (isTouched && before !== undefined) return
+      before = line.write(cell)
+      if (!isTouched) typed$.setValue(before)
     }),
   )
   const events = scope.service('TavrikGlobalEventService')
@@ -53,6 +58,8 @@ export function makeLineDraft(
     if (!read) return true
     if (cell.entry.deprecated_at && !wasArchived) offerText(scope, typed)
     else if (scope.isEnded) void offerTextOfLostField(scope, cell, typed)
+    else if (before !== undefined) offerReplacedText(scope, cell.entry, { before, present: line.write(cell), typed })
+    before = undefined
     void cell.context.save(cell.entry, read)
     return true
   }
@@ -85,6 +92,17 @@ export function offerText(scope: Scope, typed: string, title = text('CONTROLS.AR
     message: typed,
     action: { title: text('CONTROLS.COPY_TEXT'), onPress: () => void copyToClipboardWithToast(typed, toasts) },
   })
+}
+
+/** Somebody else has changed the value while this was typed: the later text stands, and theirs is not lost. */
+export function offerReplacedText(
+  scope: Scope,
+  { updated_by }: ListEntry,
+  { before, present, typed }: { before: string; present: string; typed: string },
+): void {
+  const isReplaced = present.trim() && ![before.trim(), typed.trim()].includes(present.trim())
+  if (isReplaced && updated_by && updated_by !== scope.service('AuthenticationService').getCurrentUserId())
+    offerText(scope, present, text('CONTROLS.REPLACED'))
 }
 
 /**
