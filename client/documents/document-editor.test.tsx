@@ -4,13 +4,13 @@ import { page, userEvent } from 'vitest/browser'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { ObservableValue } from '#client/core'
+import { holdTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { openTestPage } from '../testing'
 import { DocumentEditor } from './document-editor'
 
-test('restoring once too often takes nothing back', async () => {
-  const { show } = await openTestPage()
-  const doc = new Y.Doc()
+async function open(doc = new Y.Doc()) {
+  const { show, scope } = await openTestPage()
   const awareness = new Awareness(doc)
   const synced = {
     ...{ doc, awareness, whenLoaded: Promise.resolve() },
@@ -18,15 +18,33 @@ test('restoring once too often takes nothing back', async () => {
     initialLoadDone$: ObservableValue(true),
     destroy: () => awareness.destroy(),
   }
-  show(
-    <DocumentEditor
-      workspace={{ id: 7, uuid: 'minutes', name: 'Minutes' } as Workspace}
-      synced={synced}
-      user={{ id: 1, name: 'Mara', color: '#34c77c' }}
-      canEdit$={ObservableValue<boolean | null>(true)}
-      editor$={ObservableValue<Editor | null>(null)}
-    />,
-  )
+  const appear = () =>
+    show(
+      <DocumentEditor
+        workspace={{ id: 7, uuid: 'minutes', name: 'Minutes' } as Workspace}
+        synced={synced}
+        user={{ id: 1, name: 'Mara', color: '#34c77c' }}
+        canEdit$={ObservableValue<boolean | null>(true)}
+        editor$={ObservableValue<Editor | null>(null)}
+      />,
+    )
+  return { scope, appear }
+}
+
+test('what is typed while a new document is on its way begins its text', async () => {
+  const doc = new Y.Doc()
+  const { scope, appear } = await open(doc)
+  holdTypingFor('minutes', scope, 'Ag')
+  await userEvent.keyboard('enda{Enter}Pri')
+  appear()
+  await userEvent.keyboard('nters')
+  const stored = () => doc.getXmlFragment('default').toString()
+  await expect.poll(stored).toMatch(/>Agenda<.*>Printers</)
+})
+
+test('restoring once too often takes nothing back', async () => {
+  const { appear } = await open()
+  appear()
   const written = page.getByRole('textbox', { name: 'Minutes' })
   await written.click()
   await userEvent.keyboard('Agenda')

@@ -2,7 +2,7 @@ import { Editor } from '@tiptap/core'
 import { Collaboration } from '@tiptap/extension-collaboration'
 import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
 import { component, directive, type ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
-import { MenuDialog } from '#client/ui'
+import { isTypingHeldFor, MenuDialog, takeTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { EditorTrailingNodeExtension, Placeholder } from './schema/behaviour'
 import { EditorCommonExtensions } from './schema/common-extensions'
@@ -102,6 +102,15 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
     }
     for (const event of ['transaction', 'selectionUpdate', 'focus', 'blur'] as const) editor.on(event, tell)
     editor$.setValue(editor)
+    // Once the shared text stands in it.
+    life.after(0, () => {
+      if (!isTypingHeldFor(workspace.uuid)) return
+      editor.view.focus()
+      for (const [index, line] of takeTypingFor(workspace.uuid).split('\n').entries()) {
+        if (index) editor.commands.splitBlock()
+        if (line) editor.commands.insertContent({ type: 'text', text: line })
+      }
+    })
     const stop = canEdit$.onChange(canEdit => {
       editor.setEditable(canEdit === true, false)
       tell()

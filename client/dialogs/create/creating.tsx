@@ -2,9 +2,19 @@
  * What the dialogs that make a list or a workspace have in common: a name, one request, and what to say when it fails.
  */
 import type { ComponentChildren } from 'preact'
-import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { type Observable, ObservableValue, peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
 import { DynamicComponent, describeError, findLazyService } from '#client/shell'
-import { DialogContent, type DialogHandle, DialogHeader, Form, makeForm, Notice, TextField } from '#client/ui'
+import {
+  DialogContent,
+  type DialogHandle,
+  DialogHeader,
+  Form,
+  holdTypingFor,
+  makeForm,
+  Notice,
+  TextField,
+  typedSince,
+} from '#client/ui'
 import type { PreparedAccess } from '#contract/accesses'
 import type { ActionName, ActionObject, ResultOf } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
@@ -16,12 +26,14 @@ interface Creation<Name extends ActionName> {
   /** Nothing while something is missing, which the dialog shows. */
   getAction(values: { uuid: string; name: string }): ActionObject<Name> | undefined
   onCreated(record: ResultOf<Name>): unknown
+  /** Whoever has named it writes in it next: what is typed meanwhile belongs there. */
+  beginsWithWriting?: boolean
 }
 
 export function creating<Name extends ActionName>(
   scope: Scope,
   $dialog: DialogHandle<ResultOf<Name>>,
-  { name = '', getAction, onCreated }: Creation<Name>,
+  { name = '', getAction, onCreated, beginsWithWriting }: Creation<Name>,
 ) {
   const store = scope.service('TavrikStore')
   const name$ = ObservableValue(name)
@@ -32,7 +44,8 @@ export function creating<Name extends ActionName>(
 
   $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
     if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
-    const action = form.check() && peek(store.isOnline$) && getAction({ uuid, name: peek(name$).trim() })
+    const named = peek(name$)
+    const action = form.check() && peek(store.isOnline$) && getAction({ uuid, name: named.trim() })
     if (!action) return
     failure$.setValue(undefined)
     const record = await store
@@ -40,6 +53,8 @@ export function creating<Name extends ActionName>(
       .catch(error => void failure$.setValue(TavrikError.from(error)))
     if (!record) return
     await onCreated(record)
+    if (beginsWithWriting && !tavrikIsOnMobile)
+      holdTypingFor(uuid, scope.service('PageScope'), typedSince(named, peek(name$)))
     resolve(record)
   })
 

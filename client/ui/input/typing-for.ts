@@ -11,12 +11,12 @@ const longestWait = 30_000
 
 let held: { uuid: string; field: HTMLTextAreaElement; life: Scope } | undefined
 
-/** Call it within the press that creates. `scope` outlives the screen on which that happens. */
-export function holdTypingFor(uuid: string, scope: Scope): void {
+/** Call it within the press that creates. `scope` outlives the screen on which that happens; `typed` came before. */
+export function holdTypingFor(uuid: string, scope: Scope, typed = ''): void {
   if (held) takeTypingFor(held.uuid)
   const field = document.createElement('textarea')
   field.setAttribute('aria-hidden', 'true')
-  field.value = takeFollowingLines()
+  field.value = typed + takeFollowingLines()
   // In the middle of the window, since browsers scroll to where somebody types.
   Object.assign(field.style, {
     ...{ position: 'fixed', top: '50%', width: '1px', height: '1px', padding: '0', border: '0' },
@@ -29,6 +29,8 @@ export function holdTypingFor(uuid: string, scope: Scope): void {
     // Nothing that is typed here is a shortcut of the screen behind it.
     event.stopPropagation()
     if (event.key === 'Tab') event.preventDefault()
+    // Whoever wants to go elsewhere is not to be held where nothing comes.
+    if (['Tab', 'Escape'].includes(event.key) && !field.value) takeTypingFor(uuid)
   })
   life.after(longestWait, () => takeTypingFor(uuid))
   document.body.append(field)
