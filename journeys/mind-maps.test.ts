@@ -19,6 +19,8 @@ const mapOf = (page: Page) => {
       return box && other && { x: Math.round(box.x - other.x), y: Math.round(box.y - other.y) }
     },
     async drag(title: string, x: number, y: number) {
+      // Until the map stands still.
+      await card(title).hover()
       const box = await card(title).boundingBox()
       const [left, top] = [(box?.x ?? 0) + 10, (box?.y ?? 0) + 5]
       await page.mouse.move(left, top)
@@ -94,8 +96,9 @@ test('a former map grows for both, keeps the last edit, and moves to the new kin
   await mara.getByRole('button', { name: 'New flavour' }).last().waitFor()
   for (let step = 0; step < 4; step++) await mara.getByRole('button', { name: 'Zoom out' }).click()
   for (const name of names) await here.node(name).waitFor()
-  const after = await here.placeOf('Flowers', 'Coffee')
-  expect(Math.abs((after?.x ?? 0) - (before?.x ?? 0) / 2)).toBeLessThanOrEqual(1)
-  expect(Math.abs((after?.y ?? 0) - (before?.y ?? 0) / 2)).toBeLessThanOrEqual(1)
+  const near = (half: number) => expect.toSatisfy((value: number) => Math.abs(value - half) <= 1)
+  await expect
+    .poll(() => here.placeOf('Flowers', 'Coffee'))
+    .toEqual({ x: near((before?.x ?? 0) / 2), y: near((before?.y ?? 0) / 2) })
   expect((await here.placeOf('Nuts', 'Coffee'))?.x).toBeLessThan(0)
 })
