@@ -246,6 +246,7 @@ export interface OptimisticState {
   /** Gives another payload to an action of which the server has not heard. False: it is too late for that. */
   amendAction(action: { uuid: string; payload: object }): Promise<boolean>
   dropAction(action: { uuid: string }): Promise<null>
+  letActionWait(action: { uuid: string }): Promise<null>
   /**
    * `wasDropped`: the caller has taken it back before it was sent, and wants it again. Tells a repeat from the
    * opposite.

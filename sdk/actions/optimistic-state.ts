@@ -188,6 +188,10 @@ export function makeOptimisticState(
       )
       return null
     },
+    async letActionWait({ uuid }) {
+      answers.reject(uuid, new TavrikError('NOT_AVAILABLE_OFFLINE'))
+      return null
+    },
     revertAction,
     beginTransaction: () => transactions.beginTransaction(),
     commitTransaction: transactions.commitTransaction,

@@ -4,6 +4,7 @@ export default defineCommands(({ optimisticState, actionHandlers }) => ({
   revertAction: action => optimisticState.revertAction(action),
   retryAction: action => optimisticState.retryAction(action),
   dropAction: action => optimisticState.dropAction(action),
+  letActionWait: action => optimisticState.letActionWait(action),
   getActionErrorDetails: action => optimisticState.getActionErrorDetails(action),
   isQueueEmpty: () => optimisticState.isQueueEmpty(),
   async prepareForChanges() {

@@ -57,7 +57,9 @@ export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>)
         const decision = await question.dialog.open()
         if (decision.is === 'wait') {
           waiting.add(uuid)
+          // What would follow on it comes hours later, in the middle of something else: a new view opens, say.
           Injector.get('TavrikUiDialogService').leaveSubmittedDialogs()
+          await TavrikStore.letActionWait({ uuid })
         } else await carryOut(needed, uuid, decision)
       }
     } catch (reason) {

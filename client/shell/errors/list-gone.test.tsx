@@ -70,18 +70,16 @@ test('what needs the server can wait for a connection', async () => {
   const { store, server, scope } = await openTestPage({ entries: [anEntry('logo')] })
   server.answer('DELETE workspaces/:workspaceAllId', () => store.workspace({ id: 1 }).load())
   server.cut(true)
-  let archived: Promise<unknown> | undefined
   const Archiving = defineDialog('Archiving', {}, (_, __, $dialog) => {
     $dialog.onSubmit(async resolve => {
-      archived = store.dispatch(store.workspace({ id: 1 }).deprecate())
-      await archived
+      await store.dispatch(store.workspace({ id: 1 }).deprecate())
       resolve(null)
     })
     return () => <DialogHeader title="Archive it" submit="Archive" />
   })
   const dialog = scope.service('TavrikUiDialogService').createDialog(Archiving)
   const answer = dialog.open()
-  void dialog.submit()
+  const submitted = dialog.submit().catch(error => error)
   const question = () => document.querySelector<HTMLElement>('[role=alertdialog]')
   const wait = () =>
     [...(question()?.querySelectorAll('button') ?? [])].find(
@@ -91,8 +89,8 @@ test('what needs the server can wait for a connection', async () => {
   await userEvent.click(wait() as HTMLElement)
   // Whoever waits for the answer would keep its dialog open all day.
   await expect(answer).rejects.toSatisfy(isCancel)
+  expect(await submitted).toMatchObject({ key: 'NOT_AVAILABLE_OFFLINE' })
   expect(store.getQueue()).toHaveLength(1)
   server.cut(false)
-  await archived
-  expect(store.getQueue()).toEqual([])
+  await expect.poll(() => store.getQueue()).toEqual([])
 })
