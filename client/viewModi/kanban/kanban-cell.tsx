@@ -111,7 +111,7 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
 
   const renderEmpty = () => {
     const { total } = board.figuresOf(column, section)
-    const name = nameInSentence(list$.getValue(), 2)
+    const name = nameInSentence(list$.getValue(), total || 2)
     return (
       <p class="tavrik-kanban-view__empty">
         {total > 0 ? text('KANBAN_VIEW.HIDDEN', { count: total, name }) : text('KANBAN_VIEW.EMPTY', { name })}{' '}

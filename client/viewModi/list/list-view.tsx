@@ -201,8 +201,8 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
     </div>
   )
   const renderNothing = () => {
-    const name = nameInSentence(list$.getValue(), 2)
     const count = entries.total$.getValue()
+    const name = nameInSentence(list$.getValue(), count || 2)
     return count ? (
       <NothingFound text={text('LIST_VIEW.HIDDEN', { count, name })} onClear={commands.clearFilter} />
     ) : (
