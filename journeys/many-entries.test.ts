@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { toValue } from '#shared/entries/rules'
 import { keepOffline } from '../bench/reads/app'
 import { openList } from '../server/lists/testing'
-import { browser, client, tokenCookieFor } from './testing'
+import { browser, client, longestWait, tokenCookieFor } from './testing'
 
 async function choose(page: Page, opener: string | RegExp, option: string): Promise<void> {
   await page.getByRole('button', { name: opener }).first().click()
@@ -27,6 +27,7 @@ async function openTasks(onTestFinished: (end: () => Promise<void>) => void, cou
 
   const context = await browser.newContext({ locale: 'en', viewport: { width: 1600, height: 900 } })
   onTestFinished(() => context.close())
+  context.setDefaultTimeout(longestWait)
   await context.addCookies([tokenCookieFor(url, signInSample('mara'))])
   const page = await context.newPage()
   const { shortId } = await ask('GET lists/:listAllId', list)
@@ -75,23 +76,23 @@ async function openTasks(onTestFinished: (end: () => Promise<void>) => void, cou
   }
 }
 
-test('of 12,000 entries exactly those change that are selected among those that pass the filter', {
-  timeout: 240_000,
-}, async ({ onTestFinished }) => {
+test('of 12,000 entries exactly those change that are selected among those that pass the filter', async ({
+  onTestFinished,
+}) => {
   const { countStages, finishAllButTwo } = await openTasks(onTestFinished, 3000)
   await finishAllButTwo()
-  await expect.poll(countStages, { timeout: 60_000 }).toEqual([9000, 2, 2998])
+  await expect.poll(countStages).toEqual([9000, 2, 2998])
 })
 
-test('one undo takes back the change of 300 entries of a list that is kept on the device', {
-  timeout: 120_000,
-}, async ({ onTestFinished }) => {
+test('one undo takes back the change of 300 entries of a list that is kept on the device', async ({
+  onTestFinished,
+}) => {
   const { page, listId, countStages, finishAllButTwo } = await openTasks(onTestFinished, 302)
   await keepOffline(page, [listId])
   await finishAllButTwo()
-  await expect.poll(countStages, { timeout: 30_000 }).toEqual([906, 2, 300])
+  await expect.poll(countStages).toEqual([906, 2, 300])
   // Behind a question nothing is undone, and its dialog may outlast the change.
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
   await page.keyboard.press('Control+z')
-  await expect.poll(countStages, { timeout: 30_000 }).toEqual([906, 302, 0])
+  await expect.poll(countStages).toEqual([906, 302, 0])
 })
