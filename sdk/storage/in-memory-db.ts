@@ -16,6 +16,7 @@ import { keptPlaces, readCells, type Uuids } from './device'
 import type { OfflineDatabase, Write } from './offline-database'
 import { planWrites } from './plan-writes'
 import { allPlaces, placeOf, State } from './state'
+import { makeTurns } from './turns'
 import { makeWriter } from './writer'
 
 type Owner = { listId: number } | { workspaceId: number }
@@ -46,6 +47,11 @@ declare module '../interfaces' {
   }
 }
 
+/** So many lists are read at a time: hundreds at once would keep all other questions waiting. */
+const mostReads = 10
+/** Whoever needs more than these looks through everything, and lets others go first. */
+const mostUrgent = 20
+
 /** A deactivated one says that the list is not wanted here. */
 const isActive = (synchronization: unknown) =>
   Boolean(synchronization && !(synchronization as ListSynchronization).deactivated_at)
@@ -73,6 +79,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   /** Lists of which the device has more than memory, since they could not be read. */
   const unread = new Set<number>()
   const writer = makeWriter(database)
+  const reads = makeTurns(mostReads)
   /** Until then the device has what belongs to the one before. */
   let emptied: Promise<unknown> | undefined
 
@@ -203,12 +210,14 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   }
   const keyOfList = (listId: number) => `list-${listId}`
 
-  async function readList(listId: number) {
+  async function readList(listId: number, isUrgent: boolean) {
     await changing.get(listId)
     if (!isSupported) return undefined
     const isKeptHere = isActive(state.get('LIST_SYNCHRONIZATION', { listId }))
     try {
-      const lay = await readCells(database, 'listId', listId, 'all', isKeptHere ? undefined : keptOfEveryList)
+      const lay = isKeptHere
+        ? await reads.run(listId, isUrgent, () => readCells(database, 'listId', listId))
+        : await readCells(database, 'listId', listId, 'all', keptOfEveryList)
       unread.delete(listId)
       return lay
     } catch (error) {
@@ -218,8 +227,10 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     }
   }
 
-  const ensureListStateIsLoaded = ({ listId }: { listId: number }) =>
-    loadOnce(keyOfList(listId), () => readList(listId))
+  function ensureListStateIsLoaded({ listId }: { listId: number }, isUrgent = true): Promise<void> {
+    if (isUrgent) reads.hurry(listId)
+    return loadOnce(keyOfList(listId), () => readList(listId, isUrgent))
+  }
   const ensureWorkspaceStateIsLoaded = ({ workspaceId }: { workspaceId: number }) =>
     loadOnce(`workspace-${workspaceId}`, async () =>
       isSupported ? readCells(database, 'workspaceId', workspaceId) : undefined,
@@ -285,7 +296,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     isListAvailableOffline,
     isWorkspaceAvailableOffline: ({ workspaceId }) =>
       Boolean(state.get('WORKSPACE_SYNCHRONIZATION', { workspaceId })?.wasSynchronizedAtLeastOnce),
-    ensureListStateIsLoaded,
+    ensureListStateIsLoaded: list => ensureListStateIsLoaded(list),
     ensureWorkspaceStateIsLoaded,
     ensureOrganizationStateIsLoaded: ({ organizationId }) =>
       loadOnce(`organization-${organizationId}`, async () =>
@@ -293,7 +304,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
       ),
     async ensureStatesAreLoaded({ listIds = [], workspaceIds = [] }) {
       await Promise.all([
-        ...listIds.map(listId => ensureListStateIsLoaded({ listId })),
+        ...listIds.map(listId => ensureListStateIsLoaded({ listId }, listIds.length <= mostUrgent)),
         ...workspaceIds.map(workspaceId => ensureWorkspaceStateIsLoaded({ workspaceId })),
       ])
     },
