@@ -4,6 +4,7 @@
  * else. They are asked for page by page, by the time of their last change.
  */
 import { isEqual, takeWhile } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
 import type { ListSynchronization, ListTimes } from '#contract/synchronization'
 import { dropActivitiesOfEntries } from '../activities/take'
 import { takeEntries, takeManyEntries } from '../storage/merge'
@@ -19,6 +20,17 @@ const hasNewDeletions = (
   { deletedListEntries }: ListTimes,
 ) => isNewer(deletedListEntries, nextDeletedEntriesWatermark?.updated_at) && isNewer(deletedListEntries, created_at)
 
+/** So many are asked for first. From these follows how many the next pages can have. */
+const firstPage = 500
+/** In characters. While it reads a longer answer, the store would say nothing to anybody. */
+const longestPage = 4_000_000
+
+function fitPage(entries: readonly ListEntry[], pageLength: number): number {
+  const some = entries.slice(0, 10)
+  const size = JSON.stringify(some).length / some.length
+  return Math.min(pageLength, Math.max(100, Math.floor(longestPage / size)))
+}
+
 async function copyEntries(
   { subject, ask, pageLength, arrivedPages, getRecord, write, note }: Replica<ListSubject>,
   times?: ListTimes,
@@ -33,15 +45,19 @@ async function copyEntries(
   let watermark = pages.at(-1)?.nextWatermark ?? before
   const entries = pages.flatMap(({ listEntries }) => listEntries)
   let isKept = Promise.resolve()
+  let arePagesKept = left.length > 0
+  let limit = Math.min(pageLength, firstPage)
 
   for (let page = pages.length; ; page++) {
-    const body = { watermark, limit: pageLength, excludeDeprecatedBefore: created_at }
+    const body = { watermark, limit, excludeDeprecatedBefore: created_at }
     const { listEntries, nextWatermark } = await ask('POST lists/:listAllId/entries/sync', body, { listAllId: listId })
     await isKept
     watermark = nextWatermark ?? watermark
     entries.push(...listEntries)
-    if (listEntries.length < pageLength || !nextWatermark) break
+    if (listEntries.length < limit || !nextWatermark) break
     getRecord()
+    limit = fitPage(listEntries, pageLength)
+    arePagesKept = true
     // The next page is on its way meanwhile.
     isKept = arrivedPages.add({ listId, page }, { created_at, listEntries, nextWatermark })
     isKept.catch(() => {})
@@ -57,7 +73,7 @@ async function copyEntries(
   // An empty list has no last entry, and is not to be asked for again and again.
   const mark = watermark ?? (times?.listEntries ? { id: 0, updated_at: times.listEntries } : undefined)
   if (mark && !isEqual(mark, before)) await note({ nextWatermark: mark })
-  if (left.length || entries.length >= pageLength) await arrivedPages.clear(subject)
+  if (arePagesKept) await arrivedPages.clear(subject)
 }
 
 async function removeDeletedEntries({ subject, ask, getRecord, write, note }: Replica<ListSubject>): Promise<void> {
