@@ -23,7 +23,12 @@ export interface EntrySection {
 /** In milliseconds: typing asks for nothing until it rests. */
 export const restOfTyping = 500
 const page = 20
+/** With more lists the ones that were opened last are searched ahead: reading all of them can take a while. */
+const manyLists = 20
 let count = 0
+
+const join = (shown: readonly ListEntry[], found: readonly ListEntry[]) =>
+  uniqBy([...shown, ...found], ({ uuid }) => uuid)
 
 /** The entries of these lists that hold every word. An answer that came too late changes nothing. */
 export function searchEntries(
@@ -39,7 +44,9 @@ export function searchEntries(
   },
 ): EntrySection {
   const store = scope.service('TavrikStore')
+  const { recentLists$ } = scope.service('TavrikRecentListsService')
   const abortKey = `tavrikGlobalResourceSearchResults-entries-${++count}`
+  const aheadKey = `${abortKey}-ahead`
   const entries$ = ObservableValue<readonly ListEntry[] | null>(null)
   const [loading$, loadingMore$, canLoadMore$] = [
     ObservableValue(false),
@@ -49,6 +56,8 @@ export function searchEntries(
   const hasFailed$ = ObservableValue(false)
   /** The words of what is shown. */
   let foundFor = ''
+  /** So many of all that there are have come, besides those that were found ahead. */
+  let position = 0
   let latest = 0
   let wait = () => {}
 
@@ -67,15 +76,36 @@ export function searchEntries(
   /** One list that is too long for this device leaves the others to be searched without a connection. */
   const findKept = (sources: readonly SearchSource[]): Promise<SearchSource[]> =>
     filterAsync(sources, ({ listId }) => store.isListAvailableOffline({ listId }))
+  async function searchAhead(query: string): Promise<readonly ListEntry[]> {
+    const recent = new Set(peek(recentLists$).map(({ id }) => id))
+    const sources = peek(sources$).filter(({ listId, orderBy }) => recent.has(listId) && !orderBy)
+    if (!sources.length || peek(sources$).length < manyLists) return []
+    const question = { query, sources, limit: page, abortKey: aheadKey }
+    return (await store.globalEntries().load(question as never)).listEntries
+  }
   async function reload(): Promise<void> {
     const question = ++latest
     const query = peek(query$)
+    const isOver = () => question !== latest || scope.isEnded
+    let ahead: readonly ListEntry[] | undefined
+    const showAhead = (found: readonly ListEntry[]) => {
+      if (isOver() || ahead || !found.length) return
+      ahead = found
+      entries$.setValue(found)
+      canLoadMore$.setValue(false)
+      foundFor = query
+    }
+    // The whole search tells of a failure.
+    searchAhead(query).then(showAhead, () => {})
     const answer = await load(0).catch(() => undefined)
-    if (question !== latest || scope.isEnded) return
+    if (isOver()) return
+    // These stay where people see them.
+    ahead ??= []
     hasFailed$.setValue(!answer)
     // What was found for other words is no answer to these.
     if (answer || query !== foundFor) {
-      entries$.setValue(answer?.found ?? [])
+      entries$.setValue(join(ahead, answer?.found ?? []))
+      position = answer?.found.length ?? 0
       canLoadMore$.setValue(answer?.hasMore ?? false)
       foundFor = query
     }
@@ -86,10 +116,11 @@ export function searchEntries(
     const question = latest
     loadingMore$.setValue(true)
     const shown = peek(entries$) ?? []
-    const answer = await load(shown.length).catch(() => undefined)
+    const answer = await load(position).catch(() => undefined)
     loadingMore$.setValue(false)
     if (!answer || question !== latest || scope.isEnded) return
-    entries$.setValue(uniqBy([...shown, ...answer.found], ({ uuid }) => uuid))
+    entries$.setValue(join(shown, answer.found))
+    position += answer.found.length
     canLoadMore$.setValue(answer.hasMore)
   }
 
@@ -113,6 +144,8 @@ export function searchEntries(
       entries$.setValue([])
     }),
   )
-  scope.own(() => void store.abort({ abortKey }).catch(() => {}))
+  scope.own(() => {
+    for (const key of [abortKey, aheadKey]) void store.abort({ abortKey: key }).catch(() => {})
+  })
   return { entries$, loading$, loadingMore$, canLoadMore$, hasFailed$, loadMore }
 }

@@ -1,0 +1,42 @@
+import { range } from 'es-toolkit'
+import { expect, test, vi } from 'vitest'
+import { ObservableValue } from '#client/core'
+import { aList, anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../testing'
+import { type SearchSource, searchEntries } from './entry-section'
+
+test('among many lists the ones opened last answer first, and what they found stays in its place', async () => {
+  const { application, scope, store } = await openTestPage({
+    lists: [aList({ shortId: 'recent' })],
+    user: { settings: { recentListShortIds: ['recent'] } as never },
+  })
+  const { recentLists$ } = application.get('TavrikRecentListsService')
+  await expect.poll(() => recentLists$.getValue()).toHaveLength(1)
+  let answerWhole = () => {}
+  const whole = new Promise<void>(resolve => {
+    answerWhole = resolve
+  })
+  const load = async ({ sources, skip = 0 }: { sources: readonly SearchSource[]; skip?: number }) => {
+    if (sources.length === 1) return { listEntries: ['recent'].map(uuid => anEntry(uuid)) }
+    await whole
+    return {
+      listEntries: [...range(30).map(number => `other ${number}`), 'recent']
+        .slice(skip, skip + 21)
+        .map(uuid => anEntry(uuid)),
+    }
+  }
+  vi.spyOn(store, 'globalEntries').mockReturnValue({ load } as never)
+  const { entries$, loading$, canLoadMore$, loadMore } = searchEntries(scope, {
+    query$: ObservableValue('label'),
+    sources$: ObservableValue(range(30).map(index => ({ listId: 1 + index, filter: null }))),
+    isShown$: ObservableValue(true),
+  })
+  const shown = () => entries$.getValue()?.map(({ uuid }) => uuid)
+  await expect.poll(shown).toEqual(['recent'])
+  expect([loading$.getValue(), canLoadMore$.getValue()]).toEqual([true, false])
+  answerWhole()
+  await expect.poll(() => loading$.getValue()).toBe(false)
+  expect(shown()).toEqual(['recent', ...range(20).map(number => `other ${number}`)])
+  await loadMore()
+  expect([shown()?.length, canLoadMore$.getValue()]).toEqual([31, false])
+})
