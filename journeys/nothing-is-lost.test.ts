@@ -9,7 +9,7 @@ import type { EntryValues } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../server/lists/testing'
-import { browser, client, putOnDevice, tokenCookieFor } from './testing'
+import { browser, client, longestWait, putOnDevice, tokenCookieFor } from './testing'
 
 /** The store runs in the page, so that a test can reach its database and its requests. Jonas works in Mara's list. */
 async function openDevice() {
@@ -23,6 +23,7 @@ async function openDevice() {
   }
   const context = await browser.newContext({ locale: 'en' })
   onTestFinished(() => context.close())
+  context.setDefaultTimeout(longestWait)
   await context.addInitScript(() => localStorage.setItem('tavrik-sdk-thread', 'page'))
   const logged: Promise<unknown>[] = []
   context.on('console', message =>
@@ -242,7 +243,8 @@ test('a batch that is refused changes nothing, is asked about after a restart to
   await expect.poll(device.readAll).toContain('"code":"D2"')
   await device.restart()
   // What the page keeps by itself may stand behind them.
-  expect([(await device.queue()).slice(0, 2), device.countChanges()]).toEqual([['failed', 'waiting'], 0])
+  await expect.poll(async () => (await device.queue()).slice(0, 2)).toEqual(['failed', 'waiting'])
+  expect(device.countChanges()).toBe(0)
   faults.loseNextAnswer('POST actions')
   await retryByDialog(device)
   await expect.poll(device.queue).toEqual([])
@@ -368,7 +370,7 @@ test.each<[string, (device: Device) => Promise<unknown>]>([
   await expect.poll(device.queue).toEqual([])
   const find = async () =>
     [...new Set((await device.readAll()).match(/Oat milk|Rice milk|Tasks|In progress|Lindqvist/g))].sort()
-  expect(await find()).toHaveLength(5)
+  await expect.poll(find).toHaveLength(5)
   await leave(device).catch(() => {})
   await expect.poll(() => find().catch(String)).toEqual([])
 })
