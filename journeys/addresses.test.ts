@@ -3,7 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { isWorkspaceFolder } from '#shared/lists/resource-types'
 import { viewTypes } from '#shared/views/view-types'
 import { browser, longestWait, openApp } from './testing'
@@ -166,6 +166,21 @@ test('an address that is handed on opens the same view on the phone of a colleag
   const other = await app.visitAs('chiara', handedOn)
   await other.getByRole('alert').getByRole('button', { name: 'Go home' }).waitFor()
   expect(await other.content()).not.toContain(newest)
+})
+
+test('a list that moves into a new folder stays open, however long that folder is in coming', async () => {
+  const { app, ask, path, list } = await openSample()
+  const page = await app.visit(path)
+  await showsEntries(page)
+  await page.waitForFunction(async () => (await tavrik.getSyncStatus()).todo.length === 0)
+  vi.spyOn(app.faults, 'meetRequest').mockImplementation(async request => {
+    if (request === 'GET users/me/workspacesWithLists') await new Promise(resolve => setTimeout(resolve, 2000))
+  })
+  const { uuid: workspaceAllId } = await ask('POST workspaces', { name: 'Later' })
+  await ask('PUT lists/:listAllId/move/:workspaceAllId', {}, { ...list, workspaceAllId })
+  await page.getByRole('link', { name: 'Later' }).first().waitFor()
+  await arrivesAt(page, `${path}/rebrand`)
+  await showsEntries(page)
 })
 
 test('a list that is still being imported opens by no way, and can be given up', async () => {

@@ -44,9 +44,13 @@ const grace = 500
 export function leaveWhenGone({ service }: StateContext, findHeld: () => { name: string } | undefined): Stop {
   const scope = new Scope('leaveWhenGone')
   const name$: Observable<string | undefined> = scope.ComputedObservableValue(() => findHeld()?.name)
-  const leave = (name: string) => {
+  const leave = async (name: string) => {
+    if (findHeld()) return
+    // It may have moved into a new folder that is still on its way.
+    await Promise.allSettled([service('TavrikStore').syncAllUserResources()])
     // Whoever was signed out is told so, and finds his way back here.
     if (
+      scope.isEnded ||
       findHeld() ||
       !service('AuthenticationService').isAuthenticated() ||
       service('AuthenticationService').isInterrupted()
