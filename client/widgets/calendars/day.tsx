@@ -119,12 +119,13 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
               {formatDay(day, { weekday: 'short', day: 'numeric', month: 'short' })}
             </Button>
           </DialogToggle>
-          <span class="ui-push" />
-          <Button kind="quiet" size="s" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} onPress={step(-1)} />
-          <Button kind="quiet" size="s" onPress={() => selectedDay$.setValue(today())}>
-            {text('DATE_AND_TIME.TODAY')}
-          </Button>
-          <Button kind="quiet" size="s" icon="chevron-right" label={text('UI.DATE.NEXT')} onPress={step(1)} />
+          <span class="tavrik-month__steps">
+            <Button kind="quiet" size="s" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} onPress={step(-1)} />
+            <Button kind="quiet" size="s" onPress={() => selectedDay$.setValue(today())}>
+              {text('DATE_AND_TIME.TODAY')}
+            </Button>
+            <Button kind="quiet" size="s" icon="chevron-right" label={text('UI.DATE.NEXT')} onPress={step(1)} />
+          </span>
         </div>
         <div class="tavrik-calendar">
           <div class="tavrik-calendar__body" aria-busy={data.isLoading$.getValue()}>

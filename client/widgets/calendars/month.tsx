@@ -129,24 +129,25 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
           <span class="ui-meta ui-truncate" title={weeks}>
             {weeks}
           </span>
-          <span class="ui-push" />
-          <Button
-            kind="quiet"
-            size="s"
-            icon="chevron-left"
-            label={text('UI.DATE.PREVIOUS')}
-            onPress={() => shown$.setValue(first - 1)}
-          />
-          <Button kind="quiet" size="s" onPress={() => shown$.setValue(today)}>
-            {text('DATE_AND_TIME.TODAY')}
-          </Button>
-          <Button
-            kind="quiet"
-            size="s"
-            icon="chevron-right"
-            label={text('UI.DATE.NEXT')}
-            onPress={() => shown$.setValue(next)}
-          />
+          <span class="tavrik-month__steps">
+            <Button
+              kind="quiet"
+              size="s"
+              icon="chevron-left"
+              label={text('UI.DATE.PREVIOUS')}
+              onPress={() => shown$.setValue(first - 1)}
+            />
+            <Button kind="quiet" size="s" onPress={() => shown$.setValue(today)}>
+              {text('DATE_AND_TIME.TODAY')}
+            </Button>
+            <Button
+              kind="quiet"
+              size="s"
+              icon="chevron-right"
+              label={text('UI.DATE.NEXT')}
+              onPress={() => shown$.setValue(next)}
+            />
+          </span>
         </div>
         <div class="tavrik-month__days" aria-busy={state.at === 'loading'}>
           {all.slice(0, 7).map(day => (
