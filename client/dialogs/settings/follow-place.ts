@@ -16,7 +16,13 @@ export function followPlace<Place extends object>(
 ): Observable<Place> {
   const found$ = scope.ComputedObservableValue(find)
   let last = peek(found$) ?? given
-  scope.own(found$.stream(place => place || scope.after(graceMs, () => peek(found$) || void $dialog.cancel())))
+  async function leaveWhenGone(): Promise<void> {
+    if (peek(found$)) return
+    // It may have moved into a new folder that is still on its way.
+    await Promise.allSettled([scope.service('TavrikStore').syncAllUserResources()])
+    if (!scope.isEnded && !peek(found$)) void $dialog.cancel()
+  }
+  scope.own(found$.stream(place => place || scope.after(graceMs, leaveWhenGone)))
   return scope.ComputedObservableValue(() => {
     last = found$.getValue() ?? last
     return last as Place
