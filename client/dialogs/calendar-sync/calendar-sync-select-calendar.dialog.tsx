@@ -13,6 +13,7 @@ import {
 } from '#client/ui'
 import type { CalendarAuthorization } from '#contract/calendar-connections'
 import type { List, Workspace } from '#contract/lists'
+import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import {
   type CalendarSyncAddonService,
@@ -51,11 +52,13 @@ export const CalendarSyncSelectCalendarDialog = defineDialog<Input, unknown>(
     const form = makeForm(scope)
     let isBusy = false
 
+    /** The same at every attempt: one whose answer got lost has made the list all the same, and maybe its calendar. */
+    const uuid = createUUID()
     async function createListFromCalendar(): Promise<List> {
       const service = await openService()
       return service.createListFromCalendar(workspace?.id as number, {
         ...chosen(),
-        listPrototype: { name, defaultViewModus: viewTypes.CALENDAR, resourceType: 'database' },
+        listPrototype: { uuid, name, defaultViewModus: viewTypes.CALENDAR, resourceType: 'database' },
       })
     }
     const chosen = () => {

@@ -5,7 +5,7 @@ import { viewTypes } from '#shared/views/view-types'
 import { getElementFor, readElements } from '../../elements/elements'
 import { getVisibleList } from '../../entries/visible-list'
 import { checkNewList } from '../../exchange/import-csv'
-import { listOf, workspaceOf } from '../../lists/changing'
+import { findMadeLists, listOf, workspaceOf } from '../../lists/changing'
 import { listTarget, type ReadContext, requireRight, workspaceTarget } from '../../rights/rights'
 import { defineRoutes } from '../../routes'
 import { translatorFor } from '../../texts'
@@ -69,6 +69,9 @@ export default defineRoutes({
       { name: body.calendarName ?? translate('VIEW_MODI.CALENDAR'), ...pickNameAndUuid(body.listPrototype) },
       workspaceId,
     )
+    // The answer to an earlier attempt got lost.
+    const [made] = findMadeLists(call, [{ uuid }])
+    if (made) return made
     const chosen = await chooseCalendar(runtime, user, body)
     const list = await write(({ act, now }) => {
       const { id } = act('CREATE_LIST', {}, { name, uuid, workspaceId, defaultViewModus: viewTypes.CALENDAR })

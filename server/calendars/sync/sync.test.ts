@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/utils/random'
 import { openContent } from '../../lists/testing-content'
 import { calendarSync } from './calendar-sync.service'
 import { openGoogle } from './testing'
@@ -204,11 +205,16 @@ test('only the server says what a list is in step with, and a permission is good
   await ask('PUT lists/:listAllId', { settings: { calendarSync: { provider: 'google' }, colour: 'red' } }, list)
   expect((await ask('GET lists/:listAllId', list)).settings).toEqual({ colour: 'red' })
 
-  const made = await ask(
-    'POST workspaces/:workspaceAllId/connections/calendar',
-    { provider: 'google', refreshToken, calendarId: 'mara@example.com', listPrototype: { name: 'Dates' } },
-    { workspaceAllId: workspaceId },
-  )
+  const listPrototype = { name: 'Dates', uuid: createUUID() }
+  const make = () =>
+    ask(
+      'POST workspaces/:workspaceAllId/connections/calendar',
+      { provider: 'google', refreshToken, calendarId: 'mara@example.com', listPrototype },
+      { workspaceAllId: workspaceId },
+    )
+  const made = await make()
+  // Whoever did not hear of it asks again.
+  expect((await make()).id).toBe(made.id)
   expect(made).toMatchObject({ name: 'Dates', settings: { calendarSync: { calendarName: 'mara@example.com' } } })
   expect(JSON.stringify(made)).not.toContain('refresh-me')
   await calendarSync(runtime).syncNow(made.id)
