@@ -37,6 +37,7 @@ export function describeChange(
   return {
     uuid: entry.uuid,
     title: shorten(entry.displayString),
+    ...(entry.deprecated_at && { isArchived: true }),
     fields: fields.map(field => ({
       uuid: field.uuid,
       name: field.name,

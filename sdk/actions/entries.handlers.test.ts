@@ -334,3 +334,18 @@ test.each([
     ])
   },
 )
+
+test('a change of an entry that somebody has archived meanwhile says where it is', async () => {
+  const { ask, list, dispatch, listId, title, events, whenIdle } = await openKitchen()
+  const identifiers = { listId, uuid: milk }
+  const named = (name: string) => toValue(`${title.uuid}_text`, name)
+  await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { uuid: milk, ...named('Milk') } })
+  await whenIdle()
+  await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...list, entryAllId: milk })
+  await dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: named('Oat milk') })
+  await whenIdle()
+  const data = { field: '', entry: 'Oat milk', value: 'Oat milk' }
+  expect(events.filter(({ name }) => name === 'workerError')).toEqual([
+    { name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data },
+  ])
+})

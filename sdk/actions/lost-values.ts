@@ -1,4 +1,7 @@
-/** What a user gave to fields that somebody had archived before it arrived: the server leaves that out, and says nothing. */
+/**
+ * What a user gave to fields that somebody had archived before it arrived: the server leaves that out, and says nothing.
+ * Or to an archived entry, which has left the screen.
+ */
 import { isEqual } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ChangedEntry, LostValue } from '#contract/store'
@@ -36,6 +39,12 @@ export async function tellOfLostValues(
   change: Change,
   entry: ListEntry,
 ): Promise<void> {
+  const { about } = change
+  if (about && entry.deprecated_at && !about.isArchived) {
+    const values = about.fields.map(({ uuid, value }) => value ?? findTyped(change, uuid)).filter(Boolean)
+    const data: LostValue = { field: '', entry: about.title, value: values.join('\n') }
+    if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
+  }
   const suspects = findSuspects(change, entry)
   if (!suspects.length) return
   // The change itself is saved, whatever becomes of this question.

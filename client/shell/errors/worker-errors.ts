@@ -26,6 +26,20 @@ export const noSpaceLeft = (): ToastOptions => ({
   uniqueKey: 'tavrik-offline-storage-quota-exceeded',
 })
 
+const nameLost = ({ entry, value }: Told) => ({
+  name: entry || textEllipsis,
+  entry: entry || textEllipsis,
+  value: shorten(value),
+})
+const offerValue = ({ value = '' }: Told, { copy }: Surroundings, words: ToastOptions): ToastOptions => ({
+  ...words,
+  showCustomButton: true,
+  customButtonText: text('CONTROLS.COPY_TEXT'),
+  onCustomButtonClicked: () => copy(value),
+  showOkayButton: true,
+  uniqueKey: `tavrik-lost-value ${words.message}`,
+})
+
 const toasts: Record<WorkerErrorType, (data: Told, surroundings: Surroundings) => ToastOptions> = {
   QUOTA_EXCEEDED: noSpaceLeft,
   SOCKET_ERROR(data) {
@@ -45,18 +59,13 @@ const toasts: Record<WorkerErrorType, (data: Told, surroundings: Surroundings) =
     showReloadButton: true,
     uniqueKey: 'tavrik-sdk-shared-worker-alive-request-failed',
   }),
-  FIELD_GONE({ field = '', entry, value = '' }, { copy }) {
-    const message = text('ACTION_FAILED.FIELD_GONE', { field, entry: entry || textEllipsis, value: shorten(value) })
-    return {
+  FIELD_GONE: (told, surroundings) =>
+    offerValue(told, surroundings, {
       title: text('CONTROLS.NOT_SAVED'),
-      message,
-      showCustomButton: true,
-      customButtonText: text('CONTROLS.COPY_TEXT'),
-      onCustomButtonClicked: () => copy(value),
-      showOkayButton: true,
-      uniqueKey: `tavrik-field-gone ${message}`,
-    }
-  },
+      message: text('ACTION_FAILED.FIELD_GONE', { field: told.field ?? '', ...nameLost(told) }),
+    }),
+  ENTRY_ARCHIVED: (told, surroundings) =>
+    offerValue(told, surroundings, { message: text('ACTION_FAILED.ENTRY_ARCHIVED', nameLost(told)) }),
   DOCUMENT_SYNC_ERROR({ error, incomingMessage }, { findWorkspaceName }) {
     const name = findWorkspaceName(incomingMessage?.data?.workspaceId)
     return {
