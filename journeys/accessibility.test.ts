@@ -18,7 +18,7 @@ async function findSerious(page: Page): Promise<string[]> {
     .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 160)}`))
 }
 
-test('tables, boards, timelines and open entries can be used by everybody', { timeout: 300_000 }, async () => {
+test('tables, boards, timelines and open entries can be used by everybody', async () => {
   const data = await mkdtemp(join(tmpdir(), 'tavrik-accessibility-'))
   onTestFinished(() => rm(data, { recursive: true }))
   const app = await openApp({ data })

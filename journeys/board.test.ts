@@ -41,9 +41,7 @@ const scrollCards = (cell: Locator, top: number) =>
     element.scrollTop = top
   }, top)
 
-test('a card from far down is dragged to a cell out of sight, and is found there anew', {
-  timeout: 300_000,
-}, async () => {
+test('a card from far down is dragged to a cell out of sight, and is found there anew', async () => {
   const { visit } = await openBoard({ columns: 8, sections: 2, count: 1200 })
   const page = await visit()
   const source = cellOf(page, 'Stage 1')
@@ -99,12 +97,10 @@ test('a card from far down is dragged to a cell out of sight, and is found there
   await expect.poll(() => look(fresh).then(({ around }) => around)).toContain(title)
   const expected = await look(fresh)
   expect(expected.heads.length).toBe(4)
-  await expect.poll(() => look(page), { timeout: 60_000 }).toEqual(expected)
+  await expect.poll(() => look(page)).toEqual(expected)
 })
 
-test('what a colleague changes, archives and adds at random is counted in every head', {
-  timeout: 300_000,
-}, async () => {
+test('what a colleague changes, archives and adds at random is counted in every head', async () => {
   const { visit, act, listId, x, number, title, uuids } = await openBoard({
     columns: 4,
     count: 1200,
@@ -133,7 +129,7 @@ test('what a colleague changes, archives and adds at random is counted in every 
   }
   const fresh = await visit('jonas')
   const expected = await readHeads(fresh)
-  await expect.poll(() => readHeads(page), { timeout: 60_000 }).toEqual(expected)
+  await expect.poll(() => readHeads(page)).toEqual(expected)
   // And so do the cards.
   for (const column of ['Stage 1', 'Stage 4'])
     await expect
@@ -141,7 +137,7 @@ test('what a colleague changes, archives and adds at random is counted in every 
       .toEqual((await readTitles(cellOf(fresh, column))).slice(0, 8))
 })
 
-test('a colleague sees columns moved and deleted, and no entry is gone', { timeout: 300_000 }, async () => {
+test('a colleague sees columns moved and deleted, and no entry is gone', async () => {
   const { visit, uuids } = await openBoard({ columns: 4, count: 60 })
   const [mara, jonas] = [await visit('mara'), await visit('jonas')]
   const columns = (page: Page) =>
@@ -174,9 +170,7 @@ test('a colleague sees columns moved and deleted, and no entry is gone', { timeo
   }
 })
 
-test('a refused move goes back; without a connection a board opens, and a card moved by keys arrives later', {
-  timeout: 300_000,
-}, async () => {
+test('a refused move goes back; without a connection a board opens, and a card moved by keys arrives later', async () => {
   const { visit, faults } = await openBoard({ columns: 3, count: 30 })
   const jonas = await visit('jonas')
   const before = await readHeads(jonas)
@@ -206,5 +200,5 @@ test('a refused move goes back; without a connection a board opens, and a card m
   await mara.keyboard.press('Alt+ArrowRight')
   await expect.poll(async () => (await readTitles(cellOf(mara, 'Stage 2')))[0]).toBe(title)
   faults.cut(false)
-  await expect.poll(async () => (await readTitles(cellOf(jonas, 'Stage 2')))[0], { timeout: 60_000 }).toBe(title)
+  await expect.poll(async () => (await readTitles(cellOf(jonas, 'Stage 2')))[0]).toBe(title)
 })

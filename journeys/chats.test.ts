@@ -98,7 +98,7 @@ test('from a message in the middle of a thousand, paging both ways shows each on
   await page.getByRole('button', { name: 'To the newest message' }).click()
   await expect.poll(async () => (await numbers()).at(-1)).toBe(written - 1)
   expect(isWhole(await numbers())).toBe(true)
-}, 300_000)
+})
 
 test('on a phone the address of a list opens its chat once, and the same link opens it again', async () => {
   const app = await openApp()
@@ -152,7 +152,7 @@ test('a photo that is sent without a connection arrives once, also after a reloa
     (
       await jonas('GET workspaces/:workspaceAllId/activities', { workspaceAllId: workspaceId, filter: 2 })
     ).activities.map(({ message, enrichments }) => [message, enrichments?.[0]?.file?.mimetype])
-  await expect.poll(read, { timeout: 60_000 }).toEqual([['The label', 'image/png']])
+  await expect.poll(read).toEqual([['The label', 'image/png']])
 
   await page.getByRole('button', { name: 'Record a voice message' }).click()
   // A busy device may leave out a second.
@@ -163,7 +163,7 @@ test('a photo that is sent without a connection arrives once, also after a reloa
   await other.getByRole('button', { name: 'Pause' }).waitFor()
   await other.getByRole('button', { name: 'Play' }).waitFor()
   expect(await read()).toHaveLength(2)
-}, 300_000)
+})
 
 test('a message that the server refuses stays in its chat, also after a reload, until it is sent again', async () => {
   const app = await openApp()

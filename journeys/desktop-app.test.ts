@@ -1,14 +1,12 @@
 /** The page inside a desktop app that exists in memory: its menus, badge, links, downloads and sign-in. */
 import type { Page } from 'playwright'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { createUUID } from '#shared/utils/random'
 import { makeVirtualDesktop, type VirtualDesktop } from '../client/shell/desktop/virtual-desktop'
 import { startProvider } from '../server/identity/testing-provider'
 import { openSite } from '../server/links/testing'
 import { accountMenu, makeList, press, reads, withGlobals } from './account-steps'
 import { browser, longestWait, openApp } from './testing'
-
-vi.setConfig({ testTimeout: 180_000 })
 
 declare global {
   var virtualDesktop: VirtualDesktop

@@ -5,7 +5,7 @@ import { createUUID, makeRandom } from '#shared/utils/random'
 import { openDocument } from '../server/documents/testing'
 import { openApp } from './testing'
 
-const patiently = { timeout: 60_000, interval: 100 }
+const patiently = { interval: 100 }
 const textOf = (page: Page) => page.getByRole('textbox', { name: 'Minutes' })
 const paragraph = (page: Page, words: string) => textOf(page).locator('p', { hasText: words }).first()
 /** What the editor holds, without the names at the carets, and what lies below it: the same for everybody. */
@@ -149,9 +149,7 @@ test('a version brings a paragraph back for both, a comment stays on its words, 
   await expect.poll(() => textOf(jonas).getAttribute('contenteditable')).toBe('false')
 })
 
-test('a printed document has each of its paragraphs once, in order, on as many pages as it needs', {
-  timeout: 300_000,
-}, async () => {
+test('a printed document has each of its paragraphs once, in order, on as many pages as it needs', async () => {
   const { enter } = await openMinutes()
   const mara = await enter('mara')
   // The frame is printed by the browser, which shows nobody a dialog here.

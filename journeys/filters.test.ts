@@ -40,9 +40,7 @@ const terms: Record<string, [setValue: (page: Page) => Promise<unknown>, count: 
   'Waits for': [choose('Entry', 'Wordmark, round'), 2],
 }
 
-test('a filter for any field shows the same entries at once, from the server, and after a reload without a connection', {
-  timeout: 240_000,
-}, async () => {
+test('a filter for any field shows the same entries at once, from the server, and after a reload without a connection', async () => {
   const data = mkdtempSync(join(tmpdir(), 'tavrik-filters-'))
   onTestFinished(() => rmSync(data, { recursive: true }))
   const app = await openApp({ data })

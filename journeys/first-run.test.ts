@@ -1,11 +1,9 @@
 /** What a newcomer meets: a project of their own, a tour of it, and templates for those who looked around before. */
 import type { Page } from 'playwright'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { anja } from '../server/accounts/testing'
 import { endTour, fill, press, reads } from './account-steps'
 import { openApp } from './testing'
-
-vi.setConfig({ testTimeout: 180_000 })
 
 const tasks = ['Sketch three shapes', 'Ask the printer', 'Show Ana']
 const register = (page: Page) =>

@@ -43,9 +43,7 @@ async function openTree() {
   return { ...{ app, hours, leaf, branch, tree, cellOf, findField }, path: `/c/${shortId}` }
 }
 
-test('the open hours of a tree are typed as a formula, and follow what others tick and what was changed offline', {
-  timeout: 240_000,
-}, async () => {
+test('the open hours of a tree are typed as a formula, and follow what others tick and what was changed offline', async () => {
   const { app, path, hours, leaf, branch, tree, cellOf, findField } = await openTree()
   const page = await app.visit(path, { viewport: { width: 2000, height: 900 } })
   const dialog = page.getByRole('dialog')

@@ -10,7 +10,6 @@ import type { SampleName } from '../server/accounts/samples'
 import { openApp } from './testing'
 
 type Way = 'mouse' | 'keys' | 'finger'
-const slowly = { timeout: 300_000 }
 const soon = <T>(read: () => Promise<T>) => expect.poll(read)
 
 /** Mara's folders, each with its lists. */
@@ -135,7 +134,6 @@ function screenOf(page: Page, way: Way = 'mouse') {
 
 test.each<Way>(['mouse', 'keys', 'finger'])(
   'by %s, lists and folders are made, named, moved, nested and archived',
-  slowly,
   async way => {
     const { ask, idOf, errors, visit, stored } = await openHome()
     const page = await visit(way)
@@ -233,7 +231,7 @@ test.each<Way>(['mouse', 'keys', 'finger'])(
   },
 )
 
-test('cards are dragged: in their folder at once, into another after a question', slowly, async () => {
+test('cards are dragged: in their folder at once, into another after a question', async () => {
   const { errors, visit, stored } = await openHome()
   const page = await visit()
   const { link, namesIn, answer, allClosed } = screenOf(page)
@@ -271,7 +269,7 @@ test('cards are dragged: in their folder at once, into another after a question'
   expect([new URL(page.url()).pathname, errors]).toEqual(['/home', []])
 })
 
-test('among 300 lists one is found by its name, and what others add is marked until it is opened', slowly, async () => {
+test('among 300 lists one is found by its name, and what others add is marked until it is opened', async () => {
   const numbers = (count: number) => Array.from({ length: count }, (_, index) => index)
   const { ask, idOf, visit } = await openHome(
     Object.fromEntries(numbers(50).map(at => [`Team ${at}`, numbers(6).map(each => `Plan ${at}.${each}`)])),
@@ -305,7 +303,7 @@ test('among 300 lists one is found by its name, and what others add is marked un
   await soon(() => main.getByText('New', { exact: true }).count()).toBe(0)
 })
 
-test('a newcomer is led to his first list, and a failure loses nothing that he typed', slowly, async () => {
+test('a newcomer is led to his first list, and a failure loses nothing that he typed', async () => {
   const { app, errors, visit, stored } = await openHome({})
   const page = await visit()
   const { main, front, answer, enterName, expectAccessible } = screenOf(page)
@@ -329,7 +327,7 @@ test('a newcomer is led to his first list, and a failure loses nothing that he t
   expect(errors).toEqual([])
 })
 
-test('a colleague finds what is shared with him, and is offered only what he may do', slowly, async () => {
+test('a colleague finds what is shared with him, and is offered only what he may do', async () => {
   const { app, ask, idOf, visit } = await openHome()
   const { uuid: userUUID } = await app.signIn(app.signInSample('amira'))('GET auth/currentuser')
   await ask(
@@ -353,7 +351,7 @@ test('a colleague finds what is shared with him, and is offered only what he may
   ])
 })
 
-test('offline names change and the rest waits; the archive restores and deletes', slowly, async () => {
+test('offline names change and the rest waits; the archive restores and deletes', async () => {
   const { app, ask, idOf, errors, visit, stored } = await openHome()
   for (const name of ['Museum', 'Zoo']) await ask('DELETE lists/:listAllId', { listAllId: idOf(name) })
   const page = await visit()
@@ -383,7 +381,7 @@ test('offline names change and the rest waits; the archive restores and deletes'
   expect(errors).toEqual([])
 })
 
-test('a folder keeps files, says when they did not load, and makes a dashboard of former widgets', slowly, async () => {
+test('a folder keeps files, says when they did not load, and makes a dashboard of former widgets', async () => {
   const { app, ask, idOf, errors, visit } = await openHome()
   const [studio, widgets] = [{ workspaceAllId: idOf('Studio') }, [{ type: 'note' }]]
   await ask('PUT workspaces/:workspaceAllId', { settings: { projectsWidgets: widgets, kept: true } }, studio)
@@ -422,7 +420,7 @@ test('a folder keeps files, says when they did not load, and makes a dashboard o
   expect(errors).toEqual([])
 })
 
-test('a home screen that could not be loaded says so, and tries again', slowly, async () => {
+test('a home screen that could not be loaded says so, and tries again', async () => {
   const { app, visit } = await openHome()
   // The store asks more than once by itself.
   const refusing = setInterval(() => app.faults.refuseNext('GET users/me/workspacesWithLists', 'UNKNOWN_ERROR'), 1)

@@ -50,7 +50,7 @@ test('12,000 entries are all there without the server, and once it is back only 
   // As long as it is not kept here, the open list asks what has changed.
   // The first question reaches back to before the list was opened, when all entries were new.
   for (const title of ['The second, once', 'The second, twice']) {
-    await expect.poll(() => traffic.isQuietFor(3000), { timeout: 60_000 }).toBe(true)
+    await expect.poll(() => traffic.isQuietFor(3000)).toBe(true)
     traffic.take()
     await rename(second, title)
     await row(title).waitFor()

@@ -56,7 +56,7 @@ const kinds: [selector: string, use: (control: Locator, way: Way) => Promise<unk
   ],
 ]
 
-test.each(ways)('by %s, every kind of control changes', { timeout: 300_000 }, async way => {
+test.each(ways)('by %s, every kind of control changes', async way => {
   const { page, errors } = await openCatalogue(way)
   const tried = new Set<string>()
   const samples = page.locator('.tavrik-catalogue__sample', {

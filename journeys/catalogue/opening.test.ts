@@ -43,28 +43,24 @@ async function findSerious(page: Page): Promise<string[]> {
     .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 160)}`))
 }
 
-test.each(ways)(
-  'by %s, whatever opens can be opened, is accessible, and can be left',
-  { timeout: 300_000 },
-  async way => {
-    const { page, errors } = await openCatalogue(way)
-    await page.evaluate(axe.source)
-    // Keys find what the mouse finds, so they look at the other theme.
-    if (way === 'keys')
-      await page.evaluate(() => document.body.classList.replace('tavrik-light-theme', 'tavrik-dark-theme'))
-    let count = 0
-    for await (const opener of eachOpener(page)) {
-      count++
-      const name = await nameOf(opener)
-      await press(opener, way)
-      await expect.poll(() => page.locator(shown).count(), { message: `${name} opens` }).toBe(1)
-      errors.push(...(await findSerious(page)).map(found => `${name}: ${found}`))
-      await leave(page, way)
-      await expect.poll(() => page.locator(shown).count(), { message: `${name} closes` }).toBe(0)
-      const isFocusBack = () => opener.evaluate(element => element === document.activeElement)
-      if (way === 'keys') await expect.poll(isFocusBack, { message: `${name} gets the focus back` }).toBe(true)
-    }
-    expect(count).toBeGreaterThan(30)
-    expect(errors).toEqual([])
-  },
-)
+test.each(ways)('by %s, whatever opens can be opened, is accessible, and can be left', async way => {
+  const { page, errors } = await openCatalogue(way)
+  await page.evaluate(axe.source)
+  // Keys find what the mouse finds, so they look at the other theme.
+  if (way === 'keys')
+    await page.evaluate(() => document.body.classList.replace('tavrik-light-theme', 'tavrik-dark-theme'))
+  let count = 0
+  for await (const opener of eachOpener(page)) {
+    count++
+    const name = await nameOf(opener)
+    await press(opener, way)
+    await expect.poll(() => page.locator(shown).count(), { message: `${name} opens` }).toBe(1)
+    errors.push(...(await findSerious(page)).map(found => `${name}: ${found}`))
+    await leave(page, way)
+    await expect.poll(() => page.locator(shown).count(), { message: `${name} closes` }).toBe(0)
+    const isFocusBack = () => opener.evaluate(element => element === document.activeElement)
+    if (way === 'keys') await expect.poll(isFocusBack, { message: `${name} gets the focus back` }).toBe(true)
+  }
+  expect(count).toBeGreaterThan(30)
+  expect(errors).toEqual([])
+})
