@@ -13,6 +13,7 @@ import {
   makeForm,
   Notice,
   TextField,
+  takeFollowingLines,
   typedSince,
 } from '#client/ui'
 import type { PreparedAccess } from '#contract/accesses'
@@ -41,10 +42,13 @@ export function creating<Name extends ActionName>(
   const form = makeForm(scope)
   /** The same at every attempt: one whose answer got lost has made the record all the same. */
   const uuid = createUUID()
+  /** Lines that were typed behind the name before this dialog was there. */
+  let ahead = ''
 
   $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
     if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
     const named = peek(name$)
+    if (beginsWithWriting) ahead += takeFollowingLines()
     const action = form.check() && peek(store.isOnline$) && getAction({ uuid, name: named.trim() })
     if (!action) return
     failure$.setValue(undefined)
@@ -54,7 +58,7 @@ export function creating<Name extends ActionName>(
     if (!record) return
     await onCreated(record)
     if (beginsWithWriting && !tavrikIsOnMobile)
-      holdTypingFor(uuid, scope.service('PageScope'), typedSince(named, peek(name$)))
+      holdTypingFor(uuid, scope.service('PageScope'), ahead + typedSince(named, peek(name$)))
     resolve(record)
   })
 

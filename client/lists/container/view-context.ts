@@ -1,6 +1,6 @@
 import { allIdOf, batch, type CallbackSet, type Observable, peek, type Scope, type Stop } from '#client/core'
 import { DefaultListFilter } from '#client/filters'
-import { hasDialog } from '#client/ui'
+import { hasDialog, holdTypingForNextField } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
@@ -61,6 +61,7 @@ function makeCommands(
       return void Promise.allSettled([entryService.openCreateEntryDialogForList(request)])
     }
     isAskedFor = createInView === undefined
+    if (isAskedFor) holdTypingForNextField()
     createInView?.()
   }
   function onCreateEntry(create: () => void, getValues = noValues): Stop {

@@ -19,4 +19,4 @@ export { InlineDialog } from './inline-dialog'
 
 export { DialogContent, DialogFooter, DialogHeader } from './page-parts'
 export { DialogToggle } from './toggle'
-export { holdTypingForNextDialog, holdTypingForNextField } from './typed-ahead'
+export { holdTypingForNextDialog, holdTypingForNextField, takeFollowingLines } from './typed-ahead'

@@ -1,5 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
+import { show } from '../../core/testing'
+import { DynamicInput } from '../input'
 import { holdTypingForNextField } from './typed-ahead'
 
 test('what was typed waits for a field that is slow to come, and keys are free again where nothing was', async () => {
@@ -26,4 +29,21 @@ test('what was typed waits for a field that is slow to come, and keys are free a
   vi.advanceTimersByTime(5000)
   await userEvent.keyboard('n')
   expect(heard).toEqual(['n'])
+})
+
+test('lines that were typed before the line for new entries was there make one entry each', async () => {
+  const text$ = ObservableValue('')
+  const made: string[] = []
+  const take = (typed: string, event: KeyboardEvent) => {
+    event.preventDefault()
+    made.push(typed)
+    text$.setValue('')
+  }
+  holdTypingForNextField()
+  await userEvent.keyboard('Tea{Enter}Coffee{Enter}Mi')
+  const shown = show(<DynamicInput value$={text$} label="New" isPlain onEnter={take} />)
+  const field = shown.querySelector('textarea') as HTMLTextAreaElement
+  field.focus()
+  await userEvent.keyboard('lk')
+  await expect.poll(() => [...made, field.value]).toEqual(['Tea', 'Coffee', 'Milk'])
 })

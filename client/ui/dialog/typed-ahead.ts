@@ -37,15 +37,22 @@ export function holdTypingForNextDialog(): () => void {
   }
 }
 
-/** For a press that brings a field whose code may have to come first. */
-export const holdTypingForNextField = (): void => holdTyping().hasOpened(true)
+/** For a press that brings a field, or a dialog with one, whose code may have to come first. */
+export function holdTypingForNextField(): void {
+  holdTypingForNextDialog()
+  heldBefore?.typing.hasOpened(true)
+}
 
 const isTextField = (element: Element | null): element is HTMLElement =>
   element !== null && isSomeKindOfInput(element) && !element.matches('[type=checkbox], [type=radio]')
 
+/** Enter may end its text: that of a line for new entries, for instance. */
+const isLine = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement =>
+  element instanceof HTMLInputElement || element?.matches('textarea.tavrik-ui-dynamic-input') === true
+
 /** As if it were typed: undo and the field's own listeners know of it. */
 async function pour(text: string, element: HTMLElement): Promise<void> {
-  const [line = '', ...others] = element instanceof HTMLInputElement ? text.split('\n') : [text]
+  const [line = '', ...others] = isLine(element) ? text.split('\n') : [text]
   if (line && element instanceof HTMLInputElement && takeTypedOver(element)) element.select()
   if (line) document.execCommand('insertText', false, line)
   if (!others.length) return
@@ -53,10 +60,14 @@ async function pour(text: string, element: HTMLElement): Promise<void> {
   await undefined
   following = others.join('\n')
   const enter = { key: 'Enter', keyCode: EventKeyCodes.Enter, bubbles: true, cancelable: true }
-  element.dispatchEvent(new KeyboardEvent('keydown', enter))
+  const isFree = element.dispatchEvent(new KeyboardEvent('keydown', enter))
+  if (isFree && element instanceof HTMLTextAreaElement) {
+    document.execCommand('insertText', false, `\n${takeFollowingLines()}`)
+    return
+  }
   // Some dialogs lead to their next field by it.
   const next = document.activeElement
-  if (next instanceof HTMLInputElement && isTextField(next) && !next.value) {
+  if (isLine(next) && isTextField(next) && !next.value) {
     const rest = takeFollowingLines()
     if (rest) await pour(rest, next)
   } else setTimeout(takeFollowingLines)
@@ -88,6 +99,8 @@ export function holdTyping(listening = new AbortController()): TypedAhead {
     if (!isTextField(element)) return false
     end()
     void pour(typed, element)
+    // The dialog that brought the field asks, too.
+    typed = ''
     return true
   }
 
