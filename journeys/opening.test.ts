@@ -25,17 +25,21 @@ test('a newer build opens with the next page, also without the server, and open 
   const app = await openApp({ client: folder })
   const page = await app.visit('/profile', { withServiceWorker: true })
   await page.getByLabel('Full name').click()
-  await page.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
   await page.reload()
   await page.getByLabel('Full name').click()
 
   const [oldFile] = await readdir(join(folder, 'assets'))
   await bringNewerBuild(folder)
   const next = await page.context().newPage()
-  await next.goto(`${app.url}/profile`)
+  let visits = 0
+  next.on('request', request => {
+    if (request.isNavigationRequest()) visits++
+  })
+  await next.goto(`${app.url}/profile`, { waitUntil: 'commit' })
   // Nobody has touched it, so it changes over by itself. Asking it anything would count as a touch.
-  await next.waitForEvent('load')
-  expect(await next.title()).toBe('Newer')
+  await expect.poll(() => visits).toBe(2)
+  await expect.poll(() => next.title()).toBe('Newer')
   expect(await page.title()).toBe('Tavrik')
   expect((await fetch(`${app.url}/assets/${oldFile}`)).status).toBe(404)
   expect(await page.evaluate(async file => (await fetch(`/assets/${file}`)).status, oldFile)).toBe(200)

@@ -2,12 +2,14 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { openList } from '../server/lists/testing'
-import { browser, client, tokenCookieFor } from './testing'
+import { browser, client, longestWait, tokenCookieFor } from './testing'
 
 const headerOn = (page: Page) => page.getByRole('columnheader').filter({ hasText: 'Status' })
 const widthOn = async (page: Page) => Math.round((await headerOn(page).boundingBox())?.width ?? 0)
 
 async function widen(page: Page, by: number): Promise<void> {
+  // Until it stands still.
+  await headerOn(page).hover()
   const { x, y, width, height } = (await headerOn(page).boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
   await page.mouse.move(x + width - 1, y + height / 2)
   await page.mouse.down()
@@ -15,9 +17,9 @@ async function widen(page: Page, by: number): Promise<void> {
   await page.mouse.up()
 }
 
-test('a column that was widened stays so for everybody; who only reads widens it for himself', {
-  timeout: 60_000,
-}, async ({ onTestFinished }) => {
+test('a column that was widened stays so for everybody; who only reads widens it for himself', async ({
+  onTestFinished,
+}) => {
   const { ask, list, listId, url, share, signInSample, field, runtime } = await openList({ client })
   const user = await ask('GET auth/currentuser')
   await runtime.actAs({ user })('CREATE_LIST_ENTRY', { listId, uuid: crypto.randomUUID() }, {})
@@ -25,6 +27,7 @@ test('a column that was widened stays so for everybody; who only reads widens it
   async function visit(token: string): Promise<Page> {
     const context = await browser.newContext({ locale: 'en', viewport: { width: 1600, height: 900 } })
     onTestFinished(() => context.close())
+    context.setDefaultTimeout(longestWait)
     const page = await context.newPage()
     await context.addCookies([tokenCookieFor(url, token)])
     await page.goto(`${url}/c/${shortId}/tasks`)
@@ -41,7 +44,7 @@ test('a column that was widened stays so for everybody; who only reads widens it
   await expect.poll(readSaved).toMatchObject([{ width: `${width}px` }])
   await expect.poll(() => widthOn(jonas)).toBe(width)
   await mara.reload()
-  await expect.poll(() => widthOn(mara), { timeout: 10_000 }).toBe(width)
+  await expect.poll(() => widthOn(mara)).toBe(width)
 
   await jonas.evaluate(() => {
     const { dispatch } = tavrik

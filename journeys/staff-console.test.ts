@@ -30,9 +30,9 @@ test('staff find an organization by an address, and move a workspace and a perso
   await main.locator('.ui-row', { hasText: 'Posters' }).getByRole('button', { name: 'Transfer', exact: true }).click()
   await answer(page, 'Transfer')
   await main.getByText('In this organization').waitFor()
-  expect(await mara('GET workspaces/:workspaceAllId', { workspaceAllId: workspaceId })).toMatchObject({
-    organizationId,
-  })
+  await expect
+    .poll(() => mara('GET workspaces/:workspaceAllId', { workspaceAllId: workspaceId }))
+    .toMatchObject({ organizationId })
 
   await main.getByRole('button', { name: 'Organization Members' }).click()
   await main.getByText('Transfer users to this organization').click()
@@ -42,7 +42,7 @@ test('staff find an organization by an address, and move a workspace and a perso
   await answer(page, 'Transfer')
   // The other page shows it without having been loaded anew.
   await main.getByText('2 Members').waitFor()
-  expect(await amira('GET auth/currentuser')).toMatchObject({ organizationId })
+  await expect.poll(() => amira('GET auth/currentuser')).toMatchObject({ organizationId })
 })
 
 test('a theme that staff make is in everybody’s gallery, and nobody else loads the console', async () => {
