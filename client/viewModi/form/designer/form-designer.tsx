@@ -36,7 +36,7 @@ export const FormDesigner = component<FormDesignerProps>('tavrikFormDesigner', (
     <>
       <Hints />
       <div
-        class={classes('tavrik-form-board', tavrikIsOnMobilePhone && 'tavrik-form-board--stacked')}
+        class={classes('tavrik-form-board ui-scroll', tavrikIsOnMobilePhone && 'tavrik-form-board--stacked')}
         ref={bringsNewIntoView}
       >
         <Sortable
