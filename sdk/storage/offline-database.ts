@@ -3,6 +3,7 @@
  * Every write is one transaction, and carries the term of the store that writes: a store that another one has replaced
  * while it slept writes nothing.
  */
+import { chunk } from 'es-toolkit'
 import { deleteDB, type IDBPDatabase, openDB } from 'idb'
 import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import { isGuestFrame } from '#shared/people/guest-frame'
@@ -54,6 +55,7 @@ const stores: Record<string, { keyFields: readonly string[]; indices?: readonly 
 const values = 'keyValue'
 /** Milliseconds for which a long write may keep the thread to itself. */
 const longestTurn = 8
+const bucketsAtOnce = 16
 const storageVersion = 35
 /** What every reset leaves in place. */
 const lasting = ['db-version', 'writer-term', 'tavrik-offline-storage-queue']
@@ -201,12 +203,14 @@ export function makeOfflineDatabase(): OfflineDatabase {
       // Most lists fill few of them, and asking for one that is not there takes as long.
       const all = async () =>
         ((await store.getAllKeys(startingWith(listId))) as [number, number][]).map(([, number]) => number)
-      // One by one, so that no answer holds up the thread until all of a long list is unpacked.
-      await Promise.all(
-        Array.from(numbers === 'all' ? await all() : numbers, async number => {
-          buckets[number] = await store.get([listId, number])
-        }),
-      )
+      // One by one, so that no answer holds up the thread until all of a long list is unpacked; and few at a time, since
+      // whoever asks something meanwhile has to wait for all that were asked for before.
+      for (const some of chunk(Array.from(numbers === 'all' ? await all() : numbers), bucketsAtOnce))
+        await Promise.all(
+          some.map(async number => {
+            buckets[number] = await store.get([listId, number])
+          }),
+        )
       return buckets
     },
     write: writes =>
