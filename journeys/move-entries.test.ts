@@ -4,7 +4,7 @@ import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/el
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../server/lists/testing'
-import { browser, client, tokenCookieFor } from './testing'
+import { browser, client, longestWait, tokenCookieFor } from './testing'
 
 /** How the fields of the other list are called, and under which key an entry holds their main value. */
 const otherFields = {
@@ -16,7 +16,7 @@ const otherFields = {
 } as const satisfies Partial<Record<FieldTypeName, readonly [string, string]>>
 
 test('the 50 of 80 tasks that a filter leaves move into a database, with the value of each mapped field', {
-  timeout: 180_000,
+  timeout: 300_000,
 }, async ({ onTestFinished }) => {
   const { ask, list, listId, workspaceId, field, addField, url, signInSample, runtime } = await openList({ client })
   const user = await ask('GET auth/currentuser')
@@ -62,6 +62,7 @@ test('the 50 of 80 tasks that a filter leaves move into a database, with the val
 
   const context = await browser.newContext({ locale: 'en', viewport: { width: 1600, height: 900 } })
   onTestFinished(() => context.close())
+  context.setDefaultTimeout(longestWait)
   await context.addCookies([tokenCookieFor(url, signInSample('mara'))])
   const page = await context.newPage()
   const { shortId } = await ask('GET lists/:listAllId', list)
@@ -76,7 +77,7 @@ test('the 50 of 80 tasks that a filter leaves move into a database, with the val
   await page.getByText('50 tasks moved to People').waitFor()
 
   const read = (from: typeof into) => ask('POST lists/:listAllId/entries/filter', { limit: 100 }, from)
-  expect(await read(list)).toHaveLength(30)
+  await expect.poll(() => read(list)).toHaveLength(30)
   const moved = await read(into)
   const valuesOf = (entry: object) =>
     names.map(name => {

@@ -29,25 +29,20 @@ async function openStudio() {
 
 /** Behind the name may stand how much is new there. */
 const row = (page: Page, name: string) => page.getByRole('treeitem', { name: new RegExp(`^${name}( \\d+)?$`) })
-const patience = { timeout: 60_000 }
 const slowly = { timeout: 300_000 }
 /** A dot for each level. */
 const showsTree = (page: Page, expected: string) =>
   expect
-    .poll(
-      () =>
-        page
-          .getByRole('treeitem')
-          .evaluateAll(rows =>
-            rows.map(each => '.'.repeat(Number(each.ariaLevel) - 1) + each.ariaLabel?.replace(/ \d+$/, '')).join(' '),
-          ),
-      patience,
+    .poll(() =>
+      page
+        .getByRole('treeitem')
+        .evaluateAll(rows =>
+          rows.map(each => '.'.repeat(Number(each.ariaLevel) - 1) + each.ariaLabel?.replace(/ \d+$/, '')).join(' '),
+        ),
     )
     .toBe(expected)
 const showsPlace = (page: Page, expected: string) =>
-  expect
-    .poll(async () => (await page.locator('.tavrik-navigation-bar__place').allTextContents()).join(), patience)
-    .toBe(expected)
+  expect.poll(async () => (await page.locator('.tavrik-navigation-bar__place').allTextContents()).join()).toBe(expected)
 const canDrag = (page: Page) => page.locator('[tavrik-navigation-tree-drag-and-drop]').waitFor()
 const hasSettled = (page: Page) => page.locator('[data-drag-slot]').waitFor({ state: 'detached' })
 const hasFocus = (element: Locator) =>
@@ -67,9 +62,9 @@ async function drag(
   beforeRelease?: () => Promise<unknown>,
   down = 0.5,
 ): Promise<void> {
+  await canDrag(page)
   const start = await pointIn(row(page, name))
   await page.mouse.move(start.x, start.y)
-  await canDrag(page)
   await page.mouse.down()
   await page.mouse.move(start.x, start.y + 6)
   // A folder closes while it is held: the rows below it move up.
@@ -153,11 +148,13 @@ test('with keys alone people walk the tree, move its rows, and put the sidebar a
     ['ArrowLeft ArrowDown', 'Studio'],
     ['Home ArrowRight ArrowRight', 'Rebrand'],
     ['End ArrowLeft', 'Studio'],
-    ['s i', 'Signs'],
   ] as const) {
     await press(keys)
     await hasFocus(row(page, focused))
   }
+  // They are one word only when the second follows soon.
+  await Promise.all(['s', 'i'].map(letter => page.keyboard.press(letter)))
+  await hasFocus(row(page, 'Signs'))
   await press('Enter')
   await showsPlace(page, 'Clients/Signs')
 

@@ -40,6 +40,8 @@ test('views are named, put in order and deleted for everybody, by those who may'
   // For a reader the open tab leads nowhere.
   await tab(reader, 'Finished').click()
 
+  // Until they stand still.
+  await tab(page, 'All').hover()
   const [dragged, first] = [await tab(page, 'All').boundingBox(), await tab(page, 'Today').boundingBox()]
   if (!dragged || !first) throw new Error('Both have to be in sight')
   await page.mouse.move(dragged.x + 20, dragged.y + 10)
