@@ -8,6 +8,7 @@ import type { AddressInfo } from 'node:net'
 import type { Page, Route } from 'playwright'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import { issueKey } from '../server/accounts/keys'
 import { anja } from '../server/accounts/testing'
 import {
@@ -127,20 +128,29 @@ test('what is being typed when the session ends is sent after the next sign-in',
   await reads(await app.visit(`/c/${list.shortId}/list`), 'Order the ropes')
 })
 
-test('what is being typed in another window is saved before its user signs out', async () => {
-  const app = await openApp()
-  const { list } = await makeList(app)
-  const page = await app.visit('/home')
-  await accountMenu(page).waitFor()
-  const other = await page.context().newPage()
-  await other.goto(`${app.url}/c/${list.shortId}/list`)
-  await beginEntry(other)
-  await other.keyboard.type('Order the ropes')
-  await putBehind(other)
-  await useMenu(page, 'Sign out')
-  await page.getByRole('heading', { name: 'Sign in' }).waitFor()
-  await reads(await app.visit(`/c/${list.shortId}/list`), 'Order the ropes')
-})
+test.each(['list', 'notes'])(
+  'what is being typed in another window, in its %s, is saved before its user signs out',
+  async place => {
+    const app = await openApp()
+    const { ask, list } = await makeList(app)
+    const uuid = createUUID()
+    const address = `/c/${list.shortId}/${place === 'notes' ? `i/${uuid}` : place}`
+    if (place === 'notes') await ask('POST lists/:listAllId/entries', { uuid }, { listAllId: list.id as number })
+    const page = await app.visit('/home')
+    await accountMenu(page).waitFor()
+    const other = await page.context().newPage()
+    await other.goto(app.url + address)
+    if (place === 'notes') {
+      await other.getByText('Write something', { exact: true }).click()
+      await other.getByRole('textbox', { name: 'Notes' }).waitFor()
+    } else await beginEntry(other)
+    await other.keyboard.type('Order the ropes')
+    await putBehind(other)
+    await useMenu(page, 'Sign out')
+    await page.getByRole('heading', { name: 'Sign in' }).waitFor()
+    await reads(await app.visit(address), 'Order the ropes')
+  },
+)
 
 test('a window that comes to the front follows the cookie: to somebody else, and out', async () => {
   const app = await openApp()

@@ -22,6 +22,8 @@ export async function keepTyped({ getQueue, onQueueChange, whenChangesAreNoted }
   // In a window in the background no browser tells the field.
   if (!document.hasFocus())
     for (const type of ['blur', 'focusout']) field.dispatchEvent(new FocusEvent(type, { bubbles: type === 'focusout' }))
+  // Notes are left by a press elsewhere: their own tools take the focus, too.
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   await Promise.race([queued, delay(longestCommit)])
   // On a busy device a change may still be on its way to the store.
   for (let turn = 0; turn < 10 && !isQueued(); turn++) await whenChangesAreNoted()
