@@ -89,7 +89,9 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
 
     async function give(command: () => Promise<unknown>): Promise<void> {
       await command()
-      if (!current) await $dialog.cancel()
+      // Asked for, since a busy store may not have told yet that the field is archived.
+      const elements = await store.elements({ listId }).load()
+      if (!elements.some(({ uuid }) => uuid === before.uuid)) await $dialog.cancel()
     }
 
     const type = describeElementType(before)
