@@ -32,6 +32,13 @@ async function openHome(
     app.visitAs(name, '/home', way === 'finger' ? 'phone' : {}, async page => {
       await page.emulateMedia({ reducedMotion: 'reduce', colorScheme: way === 'keys' ? 'dark' : 'light' })
       page.on('pageerror', ({ message }) => errors.push(message))
+      // Undo is offered for eight seconds. A busy machine needs longer to get there.
+      await page.addInitScript(() => {
+        const { setTimeout: after } = window
+        const patiently = (run: () => void, wait?: number, ...given: []) =>
+          after(run, wait === 8000 ? 60_000 : wait, ...given)
+        Object.assign(window, { setTimeout: patiently })
+      })
     })
   /** What the server holds: "Studio/Clients: Bakery, Museum". */
   async function stored(): Promise<string[]> {

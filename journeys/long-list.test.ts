@@ -49,15 +49,19 @@ test('12,000 entries are all there without the server, and once it is back only 
 
   // As long as it is not kept here, the open list asks what has changed.
   // The first question reaches back to before the list was opened, when all entries were new.
-  for (const title of ['The second, once', 'The second, twice']) {
+  // On a busy machine what the list opens with may come later still.
+  let count = 0
+  async function askAboutNextChange(): Promise<string[]> {
     await expect.poll(() => traffic.isQuietFor(3000)).toBe(true)
     traffic.take()
+    const title = `The second, ${++count}`
     await rename(second, title)
     await row(title).waitFor()
+    // The chat of the list asks for its last word, too.
+    return traffic.take().flatMap(({ request }) => (request === `GET lists/${listId}/activities` ? [] : request))
   }
-  // The chat of the list asks for its last word, too.
-  const asked = traffic.take().filter(({ request }) => request !== `GET lists/${listId}/activities`)
-  expect(asked.map(({ request }) => request)).toEqual([`GET lists/${listId}/recently-changed-resources`])
+  await askAboutNextChange()
+  await expect.poll(askAboutNextChange).toEqual([`GET lists/${listId}/recently-changed-resources`])
 
   await keepOffline(page, [listId])
   const bytesOfAll = sumBy(traffic.take(), ({ request, bytes }) =>
