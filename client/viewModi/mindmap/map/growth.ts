@@ -115,6 +115,8 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
   const parentOf = (id: string) => peek(scene.nodes$).get(id)?.path.at(-1)
   async function run(from: string | undefined, first: EndKey | 'Root', at?: NodeOffset): Promise<void> {
     let [id, key, place] = [from, first, at]
+    // Asked for before the map was drawn: until then its list holds what is typed.
+    if (!surface.getElement()) await waitFor(surface.getElement)
     typing.hold()
     try {
       for (;;) {
