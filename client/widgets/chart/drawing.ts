@@ -79,7 +79,8 @@ const datasetsOf = ({ type, data, look, isFilled }: Drawing) =>
       data: [...amounts],
       label: layer?.label ?? '',
       backgroundColor: colors,
-      ...(hasSlices(type) && { borderColor: look.surface, borderWidth: 2 }),
+      // Alone a slice has nobody to be parted from.
+      ...(hasSlices(type) && { borderColor: look.surface, borderWidth: amounts.filter(Boolean).length > 1 ? 2 : 0 }),
       ...(type === 'bar' && {
         borderColor: look.surface,
         borderWidth: { top: 1 },

@@ -131,7 +131,7 @@ const MindmapRoot = component<ScreenProps>('tavrikMindmapRoot', props => {
         )}
         style={style}
       >
-        {zoom === 1 && <ResourceIcon resource={list} />}
+        {zoom === 1 && <ResourceIcon resource={list} resourceType="list" />}
         <span class="ui-truncate" dir="auto">
           {list.name}
         </span>
