@@ -237,6 +237,6 @@ test.each<[string, string, (socket: WebSocket) => void]>([
   const socket = new WebSocket(`${url.replace('http', 'ws')}${socketPath}${query}`)
   await once(socket, 'open')
   say(socket)
-  await expect.poll(() => socket.readyState, { timeout: 5000 }).toBe(WebSocket.CLOSED)
+  await expect.poll(() => socket.readyState).toBe(WebSocket.CLOSED)
   expect(await ask('GET auth/ip')).toHaveProperty('ip')
 })
