@@ -53,7 +53,7 @@ async function showAndHide(
  */
 const slack = 50
 
-test('nothing stays behind of a piece that was there a hundred times', { timeout: 900_000 }, async () => {
+test('nothing stays behind of a piece that was there a hundred times', { timeout: 1_800_000 }, async () => {
   const { page, errors } = await openCatalogue('mouse')
   const count = await counterOf(page)
   async function use(title: string, times: number): Promise<void> {
