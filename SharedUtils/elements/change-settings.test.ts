@@ -66,3 +66,10 @@ test('a change that names nothing replaces all settings', () => {
   expect(withOtherSettings(start, change)).toEqual(change)
   expect(joinFieldChanges<object>({ ...change, changedSettings: ['multiple'] }, change)).toEqual(change)
 })
+
+test('what is no list of categories is left to the check of the settings', () => {
+  for (const predefinedCategories of ['A', [null]]) {
+    const change = { elementData: { predefinedCategories } }
+    expect(withOtherSettings(start, { ...change, changedSettings: ['A'] })).toEqual(change)
+  }
+})

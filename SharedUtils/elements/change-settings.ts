@@ -4,7 +4,7 @@
  *
  * Categories count one by one, by `uuid`; the name of their setting stands for their order.
  */
-import { isEqual, omitBy, union, uniq } from 'es-toolkit'
+import { isEqual, isPlainObject, omitBy, union, uniq } from 'es-toolkit'
 import { mostChangedSettings } from '#contract/elements'
 import type { Category, ElementData, ListElement } from '#contract/lists'
 import { replaceSettings } from '../views/map-nodes'
@@ -21,6 +21,10 @@ const parts = ['elementData', 'businessData'] as const
 const order = 'predefinedCategories'
 const categoriesOf = (settings: object | null | undefined): readonly Category[] =>
   (settings as ElementData | null | undefined)?.predefinedCategories ?? []
+const isWellFormed = (settings: object): boolean => {
+  const categories: unknown = categoriesOf(settings)
+  return Array.isArray(categories) && categories.every(isPlainObject)
+}
 const byUuid = (categories: readonly Category[]) => new Map(categories.map(each => [each.uuid, each]))
 
 const isSame = (one: Category, other: Category | undefined): boolean =>
@@ -74,7 +78,8 @@ export function withOtherSettings<Change extends FieldChange>(
   const changed = new Set<unknown>(changedSettings)
   const settings = parts.flatMap(part => {
     const given = change[part]
-    if (!given) return []
+    // Whoever checks the settings afterwards refuses what is no list of categories.
+    if (!given || !isWellFormed(given)) return []
     const all = replaceSettings(held[part] ?? {}, { settings: given, changedSettings })
     const categories = changeCategories(categoriesOf(held[part]), categoriesOf(given), changed)
     return [[part, categories.length ? { ...all, [order]: categories } : all]]
