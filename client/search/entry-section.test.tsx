@@ -13,11 +13,17 @@ test('among many lists the ones opened last answer first, and what they found st
   const { recentLists$ } = application.get('TavrikRecentListsService')
   await expect.poll(() => recentLists$.getValue()).toHaveLength(1)
   let answerWhole = () => {}
-  const whole = new Promise<void>(resolve => {
-    answerWhole = resolve
-  })
+  const hold = () =>
+    new Promise<void>(resolve => {
+      answerWhole = resolve
+    })
+  let whole = hold()
+  let aheadCount = 0
   const load = async ({ sources, skip = 0 }: { sources: readonly SearchSource[]; skip?: number }) => {
-    if (sources.length === 1) return { listEntries: ['recent'].map(uuid => anEntry(uuid)) }
+    if (sources.length === 1) {
+      aheadCount++
+      return { listEntries: ['recent'].map(uuid => anEntry(uuid)) }
+    }
     await whole
     return {
       listEntries: [...range(30).map(number => `other ${number}`), 'recent']
@@ -26,9 +32,11 @@ test('among many lists the ones opened last answer first, and what they found st
     }
   }
   vi.spyOn(store, 'globalEntries').mockReturnValue({ load } as never)
+  const sourcesOf = (count: number) => range(count).map(index => ({ listId: 1 + index, filter: null }))
+  const sources$ = ObservableValue<readonly SearchSource[]>(sourcesOf(30))
   const { entries$, loading$, canLoadMore$, loadMore } = searchEntries(scope, {
     query$: ObservableValue('label'),
-    sources$: ObservableValue(range(30).map(index => ({ listId: 1 + index, filter: null }))),
+    sources$,
     isShown$: ObservableValue(true),
   })
   const shown = () => entries$.getValue()?.map(({ uuid }) => uuid)
@@ -39,4 +47,13 @@ test('among many lists the ones opened last answer first, and what they found st
   expect(shown()).toEqual(['recent', ...range(20).map(number => `other ${number}`)])
   await loadMore()
   expect([shown()?.length, canLoadMore$.getValue()]).toEqual([31, false])
+
+  // Another list has come: nothing leaves while all of them are searched again.
+  whole = hold()
+  sources$.setValue(sourcesOf(31))
+  await expect.poll(() => aheadCount).toBe(2)
+  expect(shown()).toHaveLength(31)
+  answerWhole()
+  await expect.poll(() => loading$.getValue()).toBe(false)
+  expect(shown()).toHaveLength(21)
 })

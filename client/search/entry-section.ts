@@ -91,6 +91,8 @@ export function searchEntries(
     const showAhead = (found: readonly ListEntry[]) => {
       if (isOver() || ahead || !found.length) return
       ahead = found
+      // Asked anew, since the lists have changed: until the answer comes, all that is shown stays.
+      if (query === foundFor) return
       entries$.setValue(found)
       canLoadMore$.setValue(false)
       foundFor = query
