@@ -40,12 +40,16 @@ export function explainFailure(
   }
 }
 
+/** They name an entry that the server gets with them: refused, it was never there. */
+const creatingActions: readonly string[] = ['CREATE_LIST_ENTRY', 'SUBMIT_LIST_ENTRY_FORM']
+
 /** The server alone knows: what is held here is older than its refusal. */
 export async function findWhetherEntryIsGone(
   { tavrikFetch }: Pick<Collaborators, 'tavrikFetch'>,
   action: QueuedAction | undefined,
 ): Promise<boolean> {
   if (!action?.about || !action.error || !goneErrors.includes(errorKeyOf(action.error.code))) return false
+  if (creatingActions.includes(action.action)) return false
   const { listId } = action.identifiers as { listId: number }
   const address = { listAllId: listId, entryAllId: action.about.uuid }
   return tavrikFetch

@@ -106,6 +106,22 @@ test.each([
   expect([await answer, title(), store.isQueueEmpty()]).toEqual(['API_LIMIT_EXCEEDED', 'aa', true])
 })
 
+test.each([
+  ['an entry that somebody has deleted is gone', rename('New'), true],
+  [
+    'a new entry that the server refuses is not',
+    { action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: 'cc' }, payload: { title_text: 'New' } },
+    undefined,
+  ],
+] as [string, AnyAction, true | undefined][])('%s', async (_case, action, isEntryGone) => {
+  const { dispatch, store, server } = await open()
+  // It is also asked for the entry.
+  server.refuseNext('NOT_FOUND', 10)
+  await dispatch(action)
+  await expect.poll(() => store.getQueue()[0]?.error).toBeTruthy()
+  expect((await store.getActionErrorDetails(store.getQueue()[0] as QueuedAction)).isEntryGone).toBe(isEntryGone)
+})
+
 test('a failed change holds back the later ones, an upload does not, and a retry lets all go on', async () => {
   const { dispatch, store, server, whenIdle } = await open()
   const release = server.hold()
