@@ -11,7 +11,8 @@ const timeToPress = 250
 export const MobileAccessoryBar = component('tavrikMobileAccessoryBar', (_, scope) => {
   // Browsers on iOS have such a bar, and it can't be taken away.
   const isOffered = !device.isIOS || scope.service('DeviceShell') !== undefined
-  const isWanted$ = followAccessoryBar(scope, scope.service('TavrikGlobalEventService').focusedElement$)
+  const { focusedElement$ } = scope.service('TavrikGlobalEventService')
+  const isWanted$ = followAccessoryBar(scope, focusedElement$)
   const isVisible$ = ObservableValue.withOptions(false, { distinctUntilChanged: true })
   scope.own(
     isWanted$.stream(isWanted => {
@@ -22,6 +23,17 @@ export const MobileAccessoryBar = component('tavrikMobileAccessoryBar', (_, scop
   // Screens and dialogs end above it, and the footer gives way.
   const { classList } = document.body
   scope.own(isVisible$.stream(isVisible => void classList.toggle('tavrik-has-keyboard-bar', isVisible)))
+  // Not every browser says that a field went with the focus in it, as the one for the password does after signing in.
+  const watch = new MutationObserver(() => {
+    if (peek(focusedElement$)?.isConnected === false) document.dispatchEvent(new FocusEvent('focusout'))
+  })
+  scope.own(
+    isVisible$.stream(isVisible => {
+      watch.disconnect()
+      if (isVisible) watch.observe(document.body, { childList: true, subtree: true })
+    }),
+  )
+  scope.own(() => watch.disconnect())
   // The field keeps the focus, and the keyboard stays, until somebody is done.
   const keepsFocus = directive((bar: HTMLElement) => scope.listen(bar, 'mousedown', event => event.preventDefault()))
   function finish(): void {
