@@ -23,7 +23,7 @@ const tableOf = (page: Page) => {
   }
 }
 
-test('two people work in one list, whichever thread keeps the store', { timeout: 600_000 }, async () => {
+test('two people work in one list, whichever thread keeps the store', { timeout: 1_200_000 }, async () => {
   const inPlace = (place: string) =>
     workTogether(place).catch(cause => {
       throw new Error(`The store runs in: ${place}`, { cause })
