@@ -59,9 +59,10 @@ export function makeFlush(
     const skipped = new Set(queue.getAll().flatMap(action => (isLeftToCaller(action) && action.transactionId) || []))
     let first: QueuedAction | undefined
     for (const action of queue.getAll()) {
-      const { transactionId, dependentOnTransactionId } = action
+      const { transactionId, dependentOnTransactionId, availableOffline, error } = action
       if (isLeftToCaller(action) || skipped.has(transactionId ?? dependentOnTransactionId ?? '')) continue
-      const isWaiting = isOpen(action) || (!isOnline && (action.availableOffline || transactionId))
+      // Without a connection one that failed holds nobody back: whoever needs the server is to hear that at once, too.
+      const isWaiting = isOpen(action) || (!isOnline && (availableOffline || transactionId || error))
       if (!isWaiting && (!first || priorityOf(action) > priorityOf(first))) first = action
     }
     if (!first || first.error) return undefined

@@ -150,8 +150,10 @@ test.each(['again', 'after a restart'])(
     const { dispatch, store, server, look, whenIdle, end } = await open({ disk })
     server.cut(true)
     await look()
-    const upload = dispatch({ action: 'UPLOAD_USER_FILE', identifiers: {}, payload: { file: new File([], 'a') } })
-    await expect.poll(() => store.getQueue()[0]?.error?.code).toBe('S6')
+    const [upload] = ['a', 'b'].map(name =>
+      dispatch({ action: 'UPLOAD_USER_FILE', identifiers: {}, payload: { file: new File([], name) } }),
+    )
+    await expect.poll(() => store.getQueue().map(({ error }) => error?.code)).toEqual(['S6', 'S6'])
     expect(server.heard).toEqual([])
     server.cut(false)
     if (when === 'again') {
@@ -162,7 +164,7 @@ test.each(['again', 'after a restart'])(
       end()
       await (await open({ disk, server })).whenIdle()
     }
-    expect([server.heard.length, disk.kept.actions.size, disk.kept.states.size]).toEqual([1, 0, 0])
+    expect([server.heard.length, disk.kept.actions.size, disk.kept.states.size]).toEqual([2, 0, 0])
   },
 )
 
