@@ -67,6 +67,14 @@ test('a change that names nothing replaces all settings', () => {
   expect(joinFieldChanges<object>({ ...change, changedSettings: ['multiple'] }, change)).toEqual(change)
 })
 
+test('changes that wait together keep the new categories of each, though the later one was made without the first', () => {
+  const [first, second] = ['D', 'E'].map(name =>
+    narrowFieldChange(start, field([...start.elementData.predefinedCategories, category(name)], { multiple: true })),
+  ) as [object, object]
+  const { elementData } = withOtherSettings(start, joinFieldChanges<Partial<typeof start>>(first, second))
+  expect(elementData?.predefinedCategories.map(({ uuid }) => uuid)).toEqual(['A', 'B', 'C', 'D', 'E'])
+})
+
 test('what is no list of categories is left to the check of the settings', () => {
   for (const predefinedCategories of ['A', [null]]) {
     const change = { elementData: { predefinedCategories } }

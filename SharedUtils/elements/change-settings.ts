@@ -87,11 +87,15 @@ export function withOtherSettings<Change extends FieldChange>(
   return { ...change, ...Object.fromEntries(settings) }
 }
 
-/** Two changes of the same field as one. Where one of them replaces all settings, so do both. */
+/**
+ * Two changes of the same field as one. Where one of them replaces all settings, so do both. The later one may lack what
+ * the earlier one has made: new categories are seen once the server has them.
+ */
 export function joinFieldChanges<Change extends FieldChange>(earlier: Change, later: Change): Change {
   const { changedSettings: _, ...joined } = { ...earlier, ...later }
   const both = [earlier, later]
   const isPartial = both.every(change => change.changedSettings || !parts.some(part => change[part]))
   const changedSettings = both.flatMap(change => change.changedSettings ?? [])
-  return (isPartial && changedSettings.length ? { ...joined, changedSettings } : joined) as Change
+  if (!isPartial || !changedSettings.length) return joined as Change
+  return { ...joined, ...withOtherSettings({ ...later, ...earlier } as Held, later), changedSettings } as Change
 }
