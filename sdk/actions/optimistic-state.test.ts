@@ -168,6 +168,21 @@ test.each(['again', 'after a restart'])(
   },
 )
 
+test('an entry that was made without a connection, and repeats, is still an entry of its own', async () => {
+  const { dispatch, server, look, entry } = await open()
+  server.cut(true)
+  await look()
+  await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: 'cc' }, payload: { title_text: 'New' } })
+  const rule = { frequency: 'weekly', type: 'task', dateTimeStart: '2031-03-03T00:00:00.000Z' }
+  await dispatch({
+    action: 'CREATE_RECURRENCE_RULE',
+    identifiers: { listId },
+    payload: { elementId: 1, entryId: 'cc', rule },
+  })
+  // Those that are only worked out have none.
+  expect(entry('cc')?.occurrence?.id).toBeTruthy()
+})
+
 test('nobody is told that a change is kept when the disk is full', async () => {
   const { dispatch, disk, title, store, whenIdle } = await open()
   disk.fill(true)

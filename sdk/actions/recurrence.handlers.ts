@@ -51,8 +51,10 @@ export default defineHandlers(() => ({
       const { listId, uuid } = entry
       const rule = makeRule(step, action)
       const occurrence = { ruleId: rule.id, sequence: rule.type === 'task' ? 1 : 0, date: rule.dateTimeStart }
+      // One without an id would be taken for an occurrence that is not stored, and could not be opened.
+      const id = entry.id ?? rule.id
       step.set('RECURRENCE_RULE', { listId, id: rule.id }, rule)
-      step.set('LIST_ENTRY', { listId, uuid }, { ...entry, occurrence: { ...occurrence, id: entry.id } })
+      step.set('LIST_ENTRY', { listId, uuid }, { ...entry, occurrence: { ...occurrence, id } })
     },
     optimisticServerResponse: (data, action) => ({
       rule: makeRule(data, action),
