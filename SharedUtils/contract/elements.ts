@@ -34,8 +34,8 @@ export const mostChangedSettings = 10_000
 const changedFields = {
   ...elementFields,
   /**
-   * The names of the settings that change, and the uuids of the categories; all others stay as they are stored. Absent:
-   * all are replaced.
+   * The names of the settings that change, and what changes of the categories: the `uuid` of a new one, and such as
+   * `<uuid>_name`. All others stay as they are stored. Absent: all are replaced.
    */
   changedSettings: { type: ['array', 'absent'], items: string, max: mostChangedSettings },
 } as const

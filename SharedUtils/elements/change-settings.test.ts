@@ -20,7 +20,9 @@ test('a change of some settings leaves those alone that others have changed sinc
   )
   const renamed = {
     name: 'Stage',
-    ...field([category('A'), category('B', { name: 'Mine' }), category('C')], { multiple: false }),
+    ...field([category('A', { colorHex: '#ffffff' }), category('B', { name: 'Mine' }), category('C')], {
+      multiple: false,
+    }),
   }
   const added = {
     ...renamed,
@@ -35,7 +37,7 @@ test('a change of some settings leaves those alone that others have changed sinc
       allowInlineCreation: false,
       predefinedCategories: [
         category('C'),
-        category('A', { name: 'Theirs' }),
+        category('A', { name: 'Theirs', colorHex: '#ffffff' }),
         category('B', { name: 'Mine' }),
         category('D'),
         category('E'),

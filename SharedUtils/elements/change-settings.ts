@@ -2,9 +2,10 @@
  * Several people change the settings of one field at the same time, or without a connection. Each change brings all
  * settings along, as its maker saw them, and names those that it is about: all others stay as they are stored.
  *
- * Categories count one by one, by `uuid`; the name of their setting stands for their order.
+ * Categories count one by one: a new one is named by its `uuid`, of the others each part by itself, `<uuid>_name`. The
+ * name of their setting stands for their order.
  */
-import { isEqual, isPlainObject, omitBy, union, uniq } from 'es-toolkit'
+import { isEqual, isPlainObject, omitBy, pick, union, uniq } from 'es-toolkit'
 import { mostChangedSettings } from '#contract/elements'
 import type { Category, ElementData, ListElement } from '#contract/lists'
 import { replaceSettings } from '../views/map-nodes'
@@ -27,11 +28,19 @@ const isWellFormed = (settings: object): boolean => {
 }
 const byUuid = (categories: readonly Category[]) => new Map(categories.map(each => [each.uuid, each]))
 
-const isSame = (one: Category, other: Category | undefined): boolean =>
-  one.name === other?.name &&
-  one.colorHex === other.colorHex &&
-  Boolean(one.deprecated_at) === Boolean(other.deprecated_at) &&
-  (one.resourceRole ?? other.resourceRole) === other.resourceRole
+const categoryParts = ['name', 'colorHex', 'deprecated_at', 'resourceRole'] as const
+const nameOfPart = (uuid: string | undefined, part: (typeof categoryParts)[number]) => `${uuid}_${part}`
+
+function findChangedParts(before: Category | undefined, after: Category): string[] {
+  if (!before) return [after.uuid]
+  return categoryParts
+    .filter(part =>
+      part === 'deprecated_at'
+        ? Boolean(before[part]) !== Boolean(after[part])
+        : (after[part] ?? before[part]) !== before[part],
+    )
+    .map(part => nameOfPart(after.uuid, part))
+}
 
 function findChangedCategories(held: readonly Category[], given: readonly Category[]): string[] {
   const [heldByUuid, givenByUuid] = [byUuid(held), byUuid(given)]
@@ -40,8 +49,8 @@ function findChangedCategories(held: readonly Category[], given: readonly Catego
     ...given.filter(({ uuid }) => !heldByUuid.has(uuid)),
   ]
   const isMoved = inFormerOrder.some(({ uuid }, place) => uuid !== given[place]?.uuid)
-  const changed = given.filter(category => !isSame(category, heldByUuid.get(category.uuid)))
-  return [...(isMoved ? [order] : []), ...changed.flatMap(({ uuid }) => uuid ?? [])]
+  const changed = given.flatMap(category => findChangedParts(heldByUuid.get(category.uuid), category))
+  return [...(isMoved ? [order] : []), ...changed]
 }
 
 /** Leaves out what is no change of this field, and names the settings that are. */
@@ -63,8 +72,17 @@ export function narrowFieldChange<Change extends FieldChange>(held: Held, change
 
 function changeCategories(held: readonly Category[], given: readonly Category[], changed: ReadonlySet<unknown>) {
   const [heldByUuid, givenByUuid] = [byUuid(held), byUuid(given)]
-  const choose = (uuid: string) =>
-    (changed.has(uuid) ? givenByUuid.get(uuid) : undefined) ?? heldByUuid.get(uuid) ?? givenByUuid.get(uuid)
+  const choose = (uuid: string) => {
+    const [theirs, mine] = [heldByUuid.get(uuid), givenByUuid.get(uuid)]
+    if (!theirs || !mine || changed.has(uuid)) return mine ?? theirs
+    return {
+      ...theirs,
+      ...pick(
+        mine,
+        categoryParts.filter(part => changed.has(nameOfPart(uuid, part))),
+      ),
+    }
+  }
   const inOrder = changed.has(order) ? [...given, ...held] : [...held, ...given]
   return uniq(inOrder.map(({ uuid }) => uuid)).flatMap(uuid => choose(uuid) ?? [])
 }
