@@ -8,6 +8,7 @@ import type { ErrorRecord } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { changeList } from '../lists/changing'
 import { openList } from '../lists/testing'
+import { openOrganization } from '../organizations/testing'
 import { startServer } from '../testing'
 
 type World = Awaited<ReturnType<typeof openList>>
@@ -246,6 +247,30 @@ test('guests and whoever sees a part of a list get none of its keys', async () =
   expect(settings).toEqual([{ ...keys, colour: 'red' }, { colour: 'red' }, { colour: 'red' }])
   const [{ lists = [] } = {}] = await jonas.ask('GET users/me/workspacesWithLists')
   expect(lists[0]?.settings).toEqual({ colour: 'red' })
+})
+
+test('a list that is named among other things brings none of its keys along', async () => {
+  const { ask, list, listId, workspaceId, organization, share } = await openOrganization()
+  const keys = { icalLink: { hash: 'k1' }, emails: [{ hash: 'k2' }] }
+  await ask('PUT lists/:listAllId', { settings: { ...keys, colour: 'red' } }, list)
+  const jonas = await share('jonas', 'listUser', { elementRestrictions: { mode: 'allowList', elementIds: [] } })
+  const administration = { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationAdmin' }
+  await ask('POST organizations/:organizationId/accesses', administration, organization)
+  const { lists } = await jonas.ask('GET organizations/:organizationId/resources', organization)
+
+  const { id: own = 0 } = await jonas.ask('POST workspaces', { name: 'His' })
+  const { id = 0 } = await jonas.ask('POST workspaces/:workspaceAllId/lists', { name: 'Bait' }, { workspaceAllId: own })
+  const his = { listAllId: id }
+  const { uuid } = await jonas.ask('POST lists/:listAllId/entries', newEntry({}), his)
+  await jonas.ask('PUT lists/:listAllId/entries-bulk/move', { listEntryUuids: [uuid], targetListId: listId }, his)
+  const target = await jonas.ask('GET lists/:listAllId/lastTargetList', his)
+
+  const team = { workspaceAllId: workspaceId }
+  await ask('PUT workspaces/:workspaceAllId/owner', { userId: jonas.userId }, team)
+  await jonas.ask('DELETE workspaces/:workspaceAllId', team)
+  const [archived] = await jonas.ask('GET users/me/deprecated-workspaces')
+  const shown = [lists.find(each => each.id === listId), target, archived?.lists?.[0]]
+  expect(shown.map(each => each?.settings)).toEqual(Array(3).fill({ colour: 'red' }))
 })
 
 test('wrong guesses keep out their own network only', async () => {

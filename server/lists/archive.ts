@@ -16,6 +16,7 @@ import {
 } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findRecords, getRecord } from './records'
+import { showList } from './show-list'
 
 const permissionFor = ({ resourceType }: AccessTarget) =>
   resourceType === 'List' ? 'deprecateList' : 'deprecateWorkspace'
@@ -51,7 +52,9 @@ export function readArchivedWorkspaces(from: ReadContext): Workspace[] {
       'workspaceId = ? AND deprecated_at = ? ORDER BY sortOrder, id',
       id as number,
       deprecated_at as string,
-    ).filter(list => findRight(from, listTarget(list.id as number), evenIfArchived))
+    )
+      .filter(list => findRight(from, listTarget(list.id as number), evenIfArchived))
+      .map(list => showList(from, list))
   return findRecords(
     database,
     'workspaces',

@@ -7,6 +7,7 @@ import type { Change } from '../action'
 import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { changeRecord, findRecords, getId, getRecord } from './records'
+import { showList } from './show-list'
 
 export interface Changed<T> {
   result: T
@@ -35,7 +36,10 @@ export const readListsIn = (database: Database, workspaceId: number): List[] =>
 export const readWorkspacesIn = (database: Database, parentId: number): Workspace[] =>
   inOrder(findRecords(database, 'workspaces', 'parentWorkspaceId = ? AND deprecated_at IS NULL', parentId))
 
-/** Those that this person has made under these uuids before: the answer got lost, and the same is asked for again. */
+/**
+ * Those that this person has made under these uuids before, as he may see them now: the answer got lost, and the same is
+ * asked for again.
+ */
 export const findMadeLists = (from: ReadContext, wanted: readonly { uuid?: string | undefined }[]): List[] =>
   findRecords(
     from.database,
@@ -43,7 +47,9 @@ export const findMadeLists = (from: ReadContext, wanted: readonly { uuid?: strin
     'created_by = ? AND deprecated_at IS NULL AND uuid IN (SELECT value FROM json_each(?))',
     from.caller.user?.id ?? 0,
     JSON.stringify(wanted.map(({ uuid }) => uuid)),
-  ).filter(({ id }) => permits(findRight(from, listTarget(id as number)), 'getList'))
+  )
+    .filter(({ id }) => permits(findRight(from, listTarget(id as number)), 'getList'))
+    .map(list => showList(from, list))
 
 /** The workspace and all below it, archived ones too, each behind its parent. */
 export function readBranch(database: Database, id: number): Workspace[] {

@@ -8,6 +8,7 @@ import { readElements } from '../elements/elements'
 import { findRight, listTarget, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import { getRecord } from './records'
 import { seesElement } from './restrictions'
+import { showList } from './show-list'
 
 type Mapping = ElementMapSuggestions['suggestionsMap']
 
@@ -41,7 +42,7 @@ export function findLastTarget(from: ReadContext, listId: number): List | null {
   const last = readMappings(from, listId).find(({ targetListId }) =>
     permits(findRight(from, listTarget(targetListId)), 'createListEntries'),
   )
-  return last ? getRecord(from.database, 'lists', last.targetListId) : null
+  return last ? showList(from, getRecord(from.database, 'lists', last.targetListId)) : null
 }
 
 /** The better reasons first: a field that has one of them is not taken away by a weaker one. */

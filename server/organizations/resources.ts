@@ -7,6 +7,7 @@ import { type AccessTarget, findAccesses, findAccessOf, toAccess } from '../acce
 import { rules } from '../accesses/rules'
 import type { Change } from '../action'
 import { findRecords } from '../lists/records'
+import { showList } from '../lists/show-list'
 import { listTarget, organizationTarget, type ReadContext, type WriteContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findMemberIds, readGroupsOf } from './records'
@@ -84,7 +85,7 @@ export function readResources(from: ReadContext, organizationId: number): Organi
     groups: readGroupsOf(database, organizationId).map(group => ({ ...group, roleId: roleOf(group.id) })),
     accesses,
     workspaces,
-    lists,
+    lists: lists.map(list => showList(from, list)),
   }
 }
 

@@ -15,9 +15,10 @@ test.each<[string, string[], boolean]>([
 ])('%s among %j: %s', (address, addresses, isAdmitted) => expect(admits(addresses, address)).toBe(isAdmitted))
 
 test('from elsewhere a member keeps what is their own, and sees public lists as any visitor does', async () => {
-  const { ask, url, runtime, listen, field, organization, jonas, list, workspaceId } = await openOrganization({
-    isBehindProxy: true,
-  })
+  const { ask, url, runtime, signInSample, listen, field, organization, jonas, list, workspaceId } =
+    await openOrganization({
+      isBehindProxy: true,
+    })
   await ask(
     'POST workspaces/:workspaceAllId/accesses',
     { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' },
@@ -65,6 +66,25 @@ test('from elsewhere a member keeps what is their own, and sees public lists as 
   await ask('PUT lists/:listAllId', { settings: { icalLink } }, list)
   expect([await read(`${path}/ical/abc`, away, ''), await read(`${path}/ical/abc`, home, '')]).toEqual([404, 'BEGIN'])
 
+  // Nor does whoever made a list get it by asking for that again.
+  const { uuid } = await ask('GET lists/:listAllId', list)
+  const entries = Array.from({ length: 501 }, () => ({ uuid: createUUID() }))
+  await ask('POST lists/:listAllId/entries-bulk', entries, list)
+  const copyAgain = async () => {
+    const response = await fetch(`${url}/api/v1/clone/list/${list.listAllId}/workspace/${workspaceId}`, {
+      method: 'POST',
+      headers: {
+        authorization: `Bearer ${signInSample()}`,
+        'content-type': 'application/json',
+        'x-forwarded-for': away,
+      },
+      body: JSON.stringify({ uuid }),
+    })
+    return response.json()
+  }
+  expect(await copyAgain()).toMatchObject({ error: { statusCode: 404 } })
+
   await ask('PUT lists/:listAllId/publish', { roleId: 'readOnlyListUser' }, list)
   expect(await read(path, away)).toMatchObject({ id: list.listAllId })
+  expect((await copyAgain()).settings).not.toHaveProperty('icalLink')
 })

@@ -9,8 +9,8 @@ import { countsMoreThan } from '../../entries/rows'
 import { removeEmptyFolders, removeUnfinished } from '../../exchange/build-list'
 import { log } from '../../log'
 import type { RouteCall } from '../../routes'
-import { type Changed, changeList } from '../changing'
-import { findRecords, getRecord } from '../records'
+import { type Changed, changeList, findMadeLists } from '../changing'
+import { getRecord } from '../records'
 import { cloneStepwise } from './clone-lists'
 import type { CloningCall, CloningSteps } from './cloning'
 
@@ -68,14 +68,13 @@ export async function cloneInSteps<Result>(
 }
 
 export async function cloneList(call: Call, id: number, payload: PayloadOf<'CLONE_LIST'>): Promise<List> {
-  const { database, user } = call
   const { cloneEntries = true, ...wanted } = payload
   if (!cloneEntries || !needsSteps(call, [id])) return call.act('CLONE_LIST', { id }, payload)
   // The answer was lost, and the device asks again.
-  const [known] = wanted.uuid ? findRecords(database, 'lists', 'uuid = ? AND created_by = ?', wanted.uuid, user.id) : []
+  const [known] = findMadeLists(call, [wanted])
   if (known) return known
   const [copy] = await cloneInSteps(call, current =>
     cloneStepwise(current, [{ id, ...wanted, isBuilding: true }], true),
   )
-  return getRecord(database, 'lists', copy?.id as number)
+  return getRecord(call.database, 'lists', copy?.id as number)
 }
