@@ -1,7 +1,15 @@
 import './create-resource.css'
 import { sortBy } from 'es-toolkit'
 import { directive, EventKeyCodes, ObservableValue, peek, text } from '#client/core'
-import { DialogContent, DialogHeader, defineDialog, NothingFound, PlaceholderImage, SearchField } from '#client/ui'
+import {
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  holdTypingForNextDialog,
+  NothingFound,
+  PlaceholderImage,
+  SearchField,
+} from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { type CreationOption, getCreationOptions } from './options'
 
@@ -25,8 +33,9 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
     })
     /** A double click opens one page. */
     let choosing: Promise<void> | undefined
-    function choose({ onSelect }: CreationOption): void {
+    function choose({ onSelect }: CreationOption): Promise<void> {
       choosing ??= onSelect({ containerKey: $dialog.containerKey }).finally(() => (choosing = undefined))
+      return choosing
     }
     /** What Enter chooses: the first that a search finds. */
     const active$ = scope.ComputedObservableValue(() => (query$.getValue().trim() ? options$.getValue()[0] : undefined))
@@ -36,7 +45,10 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
         const isInSearch = event.target instanceof HTMLInputElement
         if (!isInSearch || event.keyCode !== EventKeyCodes.Enter || event.repeat || !active) return
         event.preventDefault()
-        choose(active)
+        if (choosing) return
+        // The focus stays in the search until the next page is there, and what is typed belongs to that one.
+        const letTypingGo = holdTypingForNextDialog(event.target)
+        void choose(active).finally(letTypingGo)
       }),
     )
 
@@ -56,7 +68,7 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
                     type="button"
                     class="tavrik-create-resource__option"
                     aria-current={option === active$.getValue() || undefined}
-                    onClick={() => choose(option)}
+                    onClick={() => void choose(option)}
                   >
                     <span class="tavrik-create-resource__image">
                       <PlaceholderImage {...option.image} />

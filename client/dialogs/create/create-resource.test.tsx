@@ -21,6 +21,9 @@ test('Enter chooses the first that a search finds, and nothing before anybody se
   await expect.poll(findMarked).toEqual(['File'])
   await userEvent.keyboard('{Control>}a{/Control}folder')
   await expect.poll(findMarked).toEqual(['Folder'])
-  await userEvent.keyboard('{Enter}')
+  // Whoever knows what comes types its name at once.
+  await userEvent.keyboard('{Enter}Plans')
   await expect.poll(findTitle).toBe('New folder')
+  const findName = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog form input')?.value
+  await expect.poll(findName).toBe('Plans')
 })

@@ -44,6 +44,8 @@ export function creating<Name extends ActionName>(
   const uuid = createUUID()
   /** Lines that were typed behind the name before this dialog was there. */
   let ahead = ''
+  /** The name that is on its way. */
+  let sent: string | undefined
 
   $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
     if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
@@ -52,15 +54,27 @@ export function creating<Name extends ActionName>(
     const action = form.check() && peek(store.isOnline$) && getAction({ uuid, name: named.trim() })
     if (!action) return
     failure$.setValue(undefined)
+    sent = named
     const record = await store
       .dispatch(action, { waitForServerResponse: true, manualErrorHandling: true })
       .catch(error => void failure$.setValue(TavrikError.from(error)))
-    if (!record) return
+    if (!record) {
+      sent = undefined
+      return
+    }
     await onCreated(record)
     if (beginsWithWriting && !tavrikIsOnMobile)
       holdTypingFor(uuid, scope.service('PageScope'), ahead + typedSince(named, peek(name$)))
     resolve(record)
   })
+
+  function submit(): void {
+    if (sent === undefined || !beginsWithWriting) return void $dialog.submit()
+    // Its name is on its way already, so this Enter ends a line of its text.
+    const line = typedSince(sent, peek(name$))
+    if (line || ahead) ahead += `${line}\n`
+    name$.setValue(sent)
+  }
 
   /** For the drawing: the whole page, with these fields below the name. */
   return (title: string, fields: ComponentChildren) => {
@@ -69,7 +83,7 @@ export function creating<Name extends ActionName>(
       <>
         <DialogHeader title={title} submit={text('BUTTONS.CREATE')} />
         <DialogContent>
-          <Form of={form} onSubmit={() => $dialog.submit()}>
+          <Form of={form} onSubmit={submit}>
             <TextField
               label={text('PLACES.NAME')}
               value$={name$}

@@ -24,13 +24,13 @@ export function takeFollowingLines(): string {
 let heldBefore: { typing: TypedAhead; signal: AbortSignal } | undefined
 
 /**
- * For a press whose dialog can open only once more code is there. The next dialog that opens gets what was typed. Call
- * what it returns as soon as none can come any more.
+ * For a press whose dialog can open only once more code is there. The next dialog that opens gets what was typed, also
+ * in the field that was left by Enter. Call what it returns as soon as none can come any more.
  */
-export function holdTypingForNextDialog(): () => void {
+export function holdTypingForNextDialog(leftField?: Element): () => void {
   heldBefore = undefined
   const listening = new AbortController()
-  const held = { typing: holdTyping(listening), signal: listening.signal }
+  const held = { typing: holdTyping(listening, leftField), signal: listening.signal }
   heldBefore = held
   return () => {
     if (heldBefore === held) held.typing.end()
@@ -73,7 +73,7 @@ async function pour(text: string, element: HTMLElement): Promise<void> {
   } else setTimeout(takeFollowingLines)
 }
 
-export function holdTyping(listening = new AbortController()): TypedAhead {
+export function holdTyping(listening = new AbortController(), leftField?: Element): TypedAhead {
   const held = heldBefore
   heldBefore = undefined
   if (held && !held.signal.aborted) return held.typing
@@ -85,7 +85,7 @@ export function holdTyping(listening = new AbortController()): TypedAhead {
     const { target, key, ctrlKey, metaKey, altKey } = event
     // Many keyboards write "@" with a key that counts as Ctrl and Alt.
     const isShortcut = (ctrlKey || metaKey || altKey) && !event.getModifierState('AltGraph')
-    if (isShortcut || (target instanceof Element && isSomeKindOfInput(target))) return
+    if (isShortcut || (target instanceof Element && target !== leftField && isSomeKindOfInput(target))) return
     // Enter and Space after a text belong to the field as well; before one they press what has the focus.
     if (key === ' ' && typed === '') return
     const isEnter = key === 'Enter' && typed !== ''
