@@ -93,11 +93,12 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
     const values = collection.getListEntryUpdateOrCreateParams({ text: title, list, listElements: peek(listElements$) })
     try {
       await store.dispatch(store.entry({ listId, uuid }).create(values))
-      await urls.goToEntryState({ entryAllId: uuid, entryName: title })
     } catch (error) {
       takeTypingFor(uuid)
       throw error
     }
+    // A question about the page that is left may come first: what was typed for this one waits behind it.
+    await urls.goToEntryState({ entryAllId: uuid, entryName: title })
   }
   commands.onCreateEntry(() => void Promise.allSettled([createPage()]))
 
