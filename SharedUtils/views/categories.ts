@@ -6,8 +6,10 @@ import type { Category } from '#contract/lists'
  * Nobody loses a category by not knowing of it: only `deprecated_at` takes one away.
  */
 export function mergeCategories(given: readonly Category[], held: readonly Category[], now: string): Category[] {
+  const byUuid = new Map(held.map(category => [category.uuid, category]))
+  const byId = new Map(held.map(category => [category.id, category]))
   const named = given.map(category => {
-    const before = held.find(({ id, uuid }) => uuid === category.uuid || id === category.id)
+    const before = byUuid.get(category.uuid) ?? byId.get(category.id)
     return {
       uuid: category.uuid,
       ...before,
@@ -16,6 +18,7 @@ export function mergeCategories(given: readonly Category[], held: readonly Categ
       deprecated_at: category.deprecated_at ? (before?.deprecated_at ?? now) : null,
     }
   })
-  const others = held.filter(({ id }) => !named.some(category => category.id === id))
+  const namedIds = new Set(named.map(({ id }) => id))
+  const others = held.filter(({ id }) => !namedIds.has(id))
   return [...named, ...others].map((category, sortOrder) => ({ ...category, sortOrder }))
 }

@@ -36,10 +36,12 @@ export function takeDefaultCategories(
 ): Record<string, unknown> {
   const { categories } = businessData
   if (!Array.isArray(categories)) return businessData
-  const find = (named: unknown) =>
-    elementData?.predefinedCategories?.find(({ id, uuid }) => named === (typeof named === 'string' ? uuid : id))
-  const live = categories.filter(named => !find(named)?.deprecated_at)
-  return { ...businessData, categories: live.map(named => (typeof named === 'string' ? find(named)?.id : named)) }
+  const held = elementData?.predefinedCategories ?? []
+  const byName = new Map<unknown, Category>(
+    held.flatMap(category => [category.id, category.uuid].map(name => [name, category])),
+  )
+  const live = categories.filter(named => !byName.get(named)?.deprecated_at)
+  return { ...businessData, categories: live.map(named => (typeof named === 'string' ? byName.get(named)?.id : named)) }
 }
 
 const isObject = (value: unknown) => typeof value === 'object' && !Array.isArray(value)
@@ -79,10 +81,13 @@ export function completeElementData(writing: WriteContext, element: Element, unc
     : given
 }
 
+/** More have no room in a record. */
+const mostCategories = 40_000
+
 function takeCategories({ database, now }: WriteContext, given: unknown, held: readonly Category[]): Category[] {
   const isCategory = (category: Partial<Category> | null) =>
     typeof category?.name === 'string' && typeof category.colorHex === 'string'
-  if (!Array.isArray(given) || !given.every(isCategory))
+  if (!Array.isArray(given) || given.length > mostCategories || !given.every(isCategory))
     throw new TavrikError('API_VALIDATION_FAILED', 'predefinedCategories is no list of categories')
   return mergeCategories(given, held, now).map(category => ({
     ...category,

@@ -3,7 +3,9 @@ import type { PayloadOf } from '#contract/define'
 import type { Category } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
+import { mergeCategories } from '#shared/views/categories'
 import { openList } from '../lists/testing'
+import { takeDefaultCategories } from './element-data'
 
 test('a field is made with its default category, and new entries hold it until it is archived', async () => {
   const { ask, list } = await openList()
@@ -85,4 +87,20 @@ test('a list keeps what its entries rest on', async () => {
     childListUUID: clients.uuid,
     mirrorElementUUID: references.elementData?.mirrorElementUUID,
   })
+})
+
+test('a field of many labels is gone through a few times, and not once for each that is named', () => {
+  let looks = 0
+  const held = Array.from({ length: 300 }, (_, id) => ({
+    ...{ id, name: 'A', colorHex: '#ffffff' },
+    get uuid() {
+      looks++
+      return `label ${id}`
+    },
+  }))
+  const given = held.map(({ id }) => ({ uuid: `new ${id}`, name: 'B', colorHex: '#ffffff' }))
+  expect(mergeCategories(given, held, '')).toHaveLength(600)
+  const categories = given.map(({ uuid }) => uuid)
+  takeDefaultCategories({ elementData: { predefinedCategories: held } }, { categories })
+  expect(looks).toBeLessThan(3000)
 })
