@@ -107,6 +107,19 @@ test.each<[string, (world: World) => Promise<Answer>, string]>([
     },
     tooMuch,
   ],
+  [
+    'a field of 60,000 labels',
+    world => {
+      const { listId, field } = world
+      const elementData = { predefinedCategories: Array(60_000).fill({ name: '', colorHex: '' }) }
+      return act(world, {
+        action: 'UPDATE_LIST_ELEMENT',
+        identifiers: { listId, uuid: field('stage').uuid },
+        payload: { elementData },
+      })
+    },
+    wrong,
+  ],
   ['a name of a megabyte', ({ ask, list }) => ask('PUT lists/:listAllId', { name: 'x'.repeat(900_000) }, list), wrong],
   [
     'settings that grow with each request',
@@ -257,6 +270,8 @@ test('a list that is named among other things brings none of its keys along', as
   const administration = { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationAdmin' }
   await ask('POST organizations/:organizationId/accesses', administration, organization)
   const { lists } = await jonas.ask('GET organizations/:organizationId/resources', organization)
+  const removed = await jonas.ask('DELETE lists/:listAllId', list)
+  const restored = await jonas.ask('PUT deprecated-lists/:listAllId/restore', list)
 
   const { id: own = 0 } = await jonas.ask('POST workspaces', { name: 'His' })
   const { id = 0 } = await jonas.ask('POST workspaces/:workspaceAllId/lists', { name: 'Bait' }, { workspaceAllId: own })
@@ -269,8 +284,8 @@ test('a list that is named among other things brings none of its keys along', as
   await ask('PUT workspaces/:workspaceAllId/owner', { userId: jonas.userId }, team)
   await jonas.ask('DELETE workspaces/:workspaceAllId', team)
   const [archived] = await jonas.ask('GET users/me/deprecated-workspaces')
-  const shown = [lists.find(each => each.id === listId), target, archived?.lists?.[0]]
-  expect(shown.map(each => each?.settings)).toEqual(Array(3).fill({ colour: 'red' }))
+  const shown = [lists.find(each => each.id === listId), removed, restored, target, archived?.lists?.[0]]
+  expect(shown.map(each => each?.settings)).toEqual(Array(5).fill({ colour: 'red' }))
 })
 
 test('wrong guesses keep out their own network only', async () => {
