@@ -4,6 +4,7 @@
 import type { Checklist, EntryRecord } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type ValueKey } from '../elements/element-categories'
+import { findCategory } from '../elements/find-category'
 
 type Test = (value: unknown) => boolean
 
@@ -94,10 +95,8 @@ const formOfRecord: { readonly [Key in keyof EntryRecord]-?: Test } = {
 }
 
 /** Also archived ones: a field never loses a category. */
-function hasCategories({ elementData }: ListElement, ids: unknown): boolean {
-  const known = elementData?.predefinedCategories
-  return !known || !Array.isArray(ids) || ids.every(id => known.some(category => category.id === id))
-}
+const hasCategories = (element: ListElement, ids: unknown): boolean =>
+  !element.elementData?.predefinedCategories || !Array.isArray(ids) || ids.every(id => findCategory(element, id))
 
 /** The names of the wrong ones; none where all is well. Every value may be null. */
 export function checkEntryValues(values: object, fields: Readonly<Record<string, ListElement>>): string[] {

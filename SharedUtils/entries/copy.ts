@@ -3,6 +3,7 @@ import { pick, uniq } from 'es-toolkit'
 import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '../elements/element-categories'
+import { findCategory } from '../elements/find-category'
 import { TavrikError } from '../errors/errors'
 import { createUUID } from '../utils/random'
 import { archiveEntries } from './archive'
@@ -37,37 +38,46 @@ interface Copying {
   ownValues(entry: ListEntry): Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>
 }
 
-/** The same stage or label there: by its role, else by its name. */
-function findCategory([from, to]: Pair, id: number): number | undefined {
-  const category = from.elementData?.predefinedCategories?.find(category => category.id === id)
-  const others = to.elementData?.predefinedCategories?.filter(other => !other.deprecated_at) ?? []
-  const same = others.find(other => category?.resourceRole && other.resourceRole === category.resourceRole)
-  return (same ?? others.find(({ name }) => name.toLowerCase() === category?.name.toLowerCase()))?.id
+/** The same stage or label there: by its role, else by its name. Of several the first. */
+function matchCategories([from, to]: Pair): (id: number) => number | undefined {
+  const others = (to.elementData?.predefinedCategories ?? []).filter(other => !other.deprecated_at).reverse()
+  const byRole = new Map(others.map(({ resourceRole, id }) => [resourceRole, id]))
+  const byName = new Map(others.map(({ name, id }) => [name.toLowerCase(), id]))
+  return id => {
+    const category = findCategory(from, id)
+    const same = category?.resourceRole && byRole.get(category.resourceRole)
+    return same || (category && byName.get(category.name.toLowerCase()))
+  }
 }
 
 /** References among the entries are left out: they can only be made when all copies are there. */
-function translateValues(entry: ListEntry, pair: Pair): EntryValues {
+function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
   const [from, to] = pair
   const { name, businessDataDefinition } = elementcategoriesById[from.elementcategory]
   const isInsideList = name === 'Subentries' || name === 'Dependencies'
   const keys = Object.keys(businessDataDefinition).filter(
     key => !isInsideList || (key !== 'references' && key !== 'tags'),
   )
-  const values = Object.fromEntries(
-    keys.map(key => [`${to.uuid}_${key}`, entry[`${from.uuid}_${key}` as keyof ListEntry]]),
-  ) as EntryValues
-  if (name !== 'Categories' || from === to) return values
-  // One without a counterpart stays behind. The field's default in its place would say what nobody said of this entry.
-  const categories = uniq((entry[`${from.uuid}_categories`] ?? []).flatMap(id => findCategory(pair, id) ?? []))
-  return { ...values, [`${to.uuid}_categories`]: categories }
+  const translate = (entry: ListEntry) =>
+    Object.fromEntries(
+      keys.map(key => [`${to.uuid}_${key}`, entry[`${from.uuid}_${key}` as keyof ListEntry]]),
+    ) as EntryValues
+  if (name !== 'Categories' || from === to) return translate
+  const match = matchCategories(pair)
+  return entry => {
+    // One without a counterpart stays behind. The field's default in its place would say what nobody said of this entry.
+    const categories = uniq((entry[`${from.uuid}_categories`] ?? []).flatMap(id => match(id) ?? []))
+    return { ...translate(entry), [`${to.uuid}_categories`]: categories }
+  }
 }
 
 /** Writes the copies, and what they are to each other: none of them has a place in the tree yet. */
 function writeCopies(step: EntryStep, copying: Copying, originals: readonly ListEntry[]): void {
   const { from, to, fields, uuids, ownValues } = copying
   const write = openNewEntries(step, to)
+  const translators = fields.map(translateValues)
   for (const entry of originals) {
-    const values = Object.assign({}, ...fields.map(pair => translateValues(entry, pair)))
+    const values = Object.assign({}, ...translators.map(translate => translate(entry)))
     write(uuids.get(entry.uuid), { ...values, checklists: entry.checklists }, ownValues(entry))
   }
   for (const [own, theirs] of fields) {

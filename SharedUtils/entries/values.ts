@@ -6,6 +6,7 @@ import { toISODateString } from '../dates/days'
 import { getZone, readMoment } from '../dates/zones'
 import { elementcategoriesById, type FieldTypeName, type ValueKey } from '../elements/element-categories'
 import { hasFormula } from '../elements/elements'
+import { findCategory } from '../elements/find-category'
 import { unescapeHtml } from '../text/escape'
 import type { EntryData, Person } from './data'
 import { getMinimalEntryForReferencesSort, getReferenceInList, referenceKeysOf } from './references'
@@ -92,9 +93,9 @@ const deriveByType: { readonly [Name in FieldTypeName]?: (given: Given) => objec
   Persons: ({ data, element: { uuid }, entry }) => ({
     [`${uuid}_persons_sort`]: findAll(entry[`${uuid}_persons`], (id: number) => getPerson(data, id)),
   }),
-  Categories: ({ element: { uuid, elementData }, entry }) => ({
-    [`${uuid}_categories_sort`]: findAll(entry[`${uuid}_categories`], (id: number) =>
-      elementData?.predefinedCategories?.find(category => category.id === id),
+  Categories: ({ element, entry }) => ({
+    [`${element.uuid}_categories_sort`]: findAll(entry[`${element.uuid}_categories`], (id: number) =>
+      findCategory(element, id),
     ),
   }),
   Files({ data, element: { uuid }, entry, before }) {

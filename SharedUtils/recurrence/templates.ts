@@ -2,6 +2,7 @@
 import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeName } from '../elements/element-categories'
+import { findCategory } from '../elements/find-category'
 import type { Person } from '../entries/data'
 import { getMinimalEntryForReferencesSort } from '../entries/references'
 import { toValue } from '../entries/rules'
@@ -55,7 +56,7 @@ export function joinComputedValuesToVirtualOccurrences({
     switch (elementcategoriesById[elementcategory].name) {
       case 'Categories': {
         const categories = (occurrence[`${uuid}_categories`] ?? []).flatMap(
-          id => elementData?.predefinedCategories?.find(category => category.id === id) ?? [],
+          id => findCategory({ elementData }, id) ?? [],
         )
         return toValue(`${uuid}_categories_sort`, categories)
       }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { PayloadOf } from '#contract/define'
-import type { Category } from '#contract/lists'
+import type { Category, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { checkEntryValues } from '#shared/entries/check-values'
 import { createUUID } from '#shared/utils/random'
 import { mergeCategories } from '#shared/views/categories'
 import { openList } from '../lists/testing'
@@ -91,16 +92,26 @@ test('a list keeps what its entries rest on', async () => {
 
 test('a field of many labels is gone through a few times, and not once for each that is named', () => {
   let looks = 0
-  const held = Array.from({ length: 300 }, (_, id) => ({
-    ...{ id, name: 'A', colorHex: '#ffffff' },
+  const look = <T>(value: T) => {
+    looks++
+    return value
+  }
+  const held = Array.from({ length: 300 }, (_, place) => ({
+    ...{ name: 'A', colorHex: '#ffffff' },
+    get id() {
+      return look(place)
+    },
     get uuid() {
-      looks++
-      return `label ${id}`
+      return look(`label ${place}`)
     },
   }))
   const given = held.map(({ id }) => ({ uuid: `new ${id}`, name: 'B', colorHex: '#ffffff' }))
   expect(mergeCategories(given, held, '')).toHaveLength(600)
   const categories = given.map(({ uuid }) => uuid)
-  takeDefaultCategories({ elementData: { predefinedCategories: held } }, { categories })
-  expect(looks).toBeLessThan(3000)
+  const elementData = { predefinedCategories: held }
+  takeDefaultCategories({ elementData }, { categories })
+  const field = { uuid: 'a', elementcategory: elementcategoriesByName.Categories.id, elementData }
+  const ids = held.map(({ id }) => id)
+  expect(checkEntryValues({ a_categories: ids }, { a: field as ListElement })).toEqual([])
+  expect(looks).toBeLessThan(5000)
 })

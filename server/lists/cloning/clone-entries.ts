@@ -5,6 +5,7 @@
 import { chunk, pick, pickBy } from 'es-toolkit'
 import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { findCategory } from '#shared/elements/find-category'
 import { getReferenceInList } from '#shared/entries/references'
 import { byUser, getEntry, readRules, typeNameOf } from '#shared/entries/rules'
 import { changeEntries, type Step } from '../../entries/step'
@@ -31,9 +32,7 @@ function valuesOf(
     if (categories) {
       const ids = categories.flatMap(id => categoryIds.get(id) ?? [])
       values[`${uuid}_categories`] = ids
-      values[`${uuid}_categories_sort`] = ids.flatMap(
-        id => elementData?.predefinedCategories?.find(category => category.id === id) ?? [],
-      )
+      values[`${uuid}_categories_sort`] = ids.flatMap(id => findCategory({ elementData }, id) ?? [])
     }
     if (files) {
       const copies = files.flatMap(id => copyFile(id) ?? [])
