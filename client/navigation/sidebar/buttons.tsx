@@ -16,10 +16,12 @@ export async function openSearch(scope: Scope): Promise<void> {
 export const CreateButton = component<{ children?: VNode }>('tavrikNavigationCreateButton', ({ children$ }, scope) => {
   const create = findDialog(scope, 'CreateResourceDialog')
   const { workspace$ } = scope.service('NavigationBarParameterService')
-  /** What is made belongs beside what is open. */
+  const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+  /** What is made belongs beside what is open: a document or a dashboard lies in a folder, too. */
   function findOpenFolder() {
-    const workspace = peek(workspace$)
-    return workspace && isWorkspaceFolder(workspace) ? workspace : undefined
+    const open = peek(workspace$)
+    const above = peek(allWorkspacesById$)[open?.parentWorkspaceId ?? Number.NaN]
+    return [open, above].find(workspace => workspace && isWorkspaceFolder(workspace))
   }
   return () =>
     create && (
