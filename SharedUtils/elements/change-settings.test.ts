@@ -63,6 +63,12 @@ test.each([
   ).toEqual(expected)
 })
 
+test('new categories without a uuid are all kept', () => {
+  const predefinedCategories = ['D', 'E'].map(name => ({ name, colorHex: '#000000' }))
+  const change = { elementData: { predefinedCategories }, changedSettings: ['predefinedCategories'] }
+  expect(withOtherSettings(start, change).elementData).toEqual({ multiple: true, predefinedCategories })
+})
+
 test('a change that names nothing replaces all settings', () => {
   const change = { elementData: { multiple: false } }
   expect(withOtherSettings(start, change)).toEqual(change)

@@ -71,6 +71,8 @@ export function narrowFieldChange<Change extends FieldChange>(held: Held, change
 }
 
 function changeCategories(held: readonly Category[], given: readonly Category[], changed: ReadonlySet<unknown>) {
+  // Other programs may leave the uuids to the server, and then mean all that they bring.
+  if (!given.every(({ uuid }) => uuid)) return given
   const [heldByUuid, givenByUuid] = [byUuid(held), byUuid(given)]
   const choose = (uuid: string) => {
     const [theirs, mine] = [heldByUuid.get(uuid), givenByUuid.get(uuid)]
