@@ -96,12 +96,9 @@ export const CloneListDialog = defineDialog<CloneListInput>(
       const folderId = await findFolderId()
       if (folderId === undefined) return
       resolve(null)
-      // From the gallery of templates nobody sees what they have got.
-      if (isTemplate)
-        void scope
-          .service('TavrikUrlService')
-          .goToState({ name: 'index', params: { scrollDownToWorkspaceById: folderId } })
-          .catch(() => {})
+      // In the gallery of templates nobody sees what they have got.
+      const folder = peek(folder$)
+      if (isTemplate && folder) void scope.service('TavrikUrlService').goToResourceState({ workspace: folder })
       const toasts = scope.service('ToastService')
       const copying = clone(folderId)
       toasts.createSpinner(copying, { title: text('PLACES.DUPLICATING', { name: peek(name$) }) }).catch(() => {
