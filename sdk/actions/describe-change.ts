@@ -10,7 +10,8 @@ import { type Manner, makeValueWriter } from '#shared/exchange/write-values'
 import { decimalFormats } from '#shared/formats/numbers'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { shorten } from '#shared/text/shorten'
-import type { Data } from '../interfaces'
+import type { Acted, Data } from '../interfaces'
+import { findRepeating } from './recurrence.handlers'
 
 /** Their words stand in the change itself, and can be long. */
 const typedFields: readonly string[] = ['Textfield', 'Number', 'Link']
@@ -22,15 +23,22 @@ function findManner(data: Data): Manner {
   return { dateFormat, timeFormat, timezone: user?.timezone, hasDecimalComma, betweenValues, yes: '✓', no: '✗' }
 }
 
+type Change = Pick<QueuedAction, 'action' | 'resource' | 'identifiers' | 'payload'>
+
+function findEntry(data: Data, change: Change): ListEntry | undefined {
+  if (change.action === 'CREATE_RECURRENCE_RULE')
+    return findRepeating(data, change as unknown as Acted<'CREATE_RECURRENCE_RULE'>)
+  const named = change.identifiers as { listId?: number; uuid?: string; listEntryUuid?: string }
+  const { listId, listEntryUuid: uuid = change.resource === 'LIST_ENTRY' ? named.uuid : undefined } = named
+  return listId !== undefined && uuid ? data.get('LIST_ENTRY', { listId, uuid }) : undefined
+}
+
 /** `data` shows the change already. */
-export function describeChange(
-  data: Data,
-  { resource, identifiers, payload }: Pick<QueuedAction, 'resource' | 'identifiers' | 'payload'>,
-): ChangedEntry | undefined {
-  const named = identifiers as { listId?: number; uuid?: string; listEntryUuid?: string }
-  const { listId, listEntryUuid: uuid = resource === 'LIST_ENTRY' ? named.uuid : undefined } = named
-  const entry = listId !== undefined && uuid ? data.get('LIST_ENTRY', { listId, uuid }) : undefined
-  if (listId === undefined || !entry) return undefined
+export function describeChange(data: Data, change: Change): ChangedEntry | undefined {
+  const { payload } = change
+  const entry = findEntry(data, change)
+  if (!entry) return undefined
+  const { listId } = entry
   const changed = new Set(Object.keys(payload ?? {}).map(name => name.slice(0, name.indexOf('_'))))
   const fields = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).filter(field => changed.has(field.uuid))
   const manner = fields.length ? findManner(data) : undefined

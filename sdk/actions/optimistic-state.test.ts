@@ -109,6 +109,15 @@ test.each([
 test.each([
   ['an entry that somebody has deleted is gone', rename('New'), true],
   [
+    'so is one that was to repeat',
+    {
+      action: 'CREATE_RECURRENCE_RULE',
+      identifiers: { listId },
+      payload: { elementId: 1, entryId: 'aa', rule: { frequency: 'daily', interval: 1 } },
+    },
+    true,
+  ],
+  [
     'a new entry that the server refuses is not',
     { action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: 'cc' }, payload: { title_text: 'New' } },
     undefined,

@@ -17,7 +17,10 @@ const pathOf = ({ listId, id }: { listId: number; id: number }) => ({ listId, ru
 
 type Creation = Acted<'CREATE_RECURRENCE_RULE'>
 
-function findEntry(data: Data, { identifiers: { listId }, payload: { entryId } }: Creation): ListEntry | undefined {
+export function findRepeating(
+  data: Data,
+  { identifiers: { listId }, payload: { entryId } }: Pick<Creation, 'identifiers' | 'payload'>,
+): ListEntry | undefined {
   if (typeof entryId === 'string') return data.get('LIST_ENTRY', { listId, uuid: entryId })
   for (const entry of data.get('LIST_ENTRIES', { listId })?.values() ?? []) if (entry.id === entryId) return entry
   return undefined
@@ -27,8 +30,7 @@ function findEntry(data: Data, { identifiers: { listId }, payload: { entryId } }
 function makeRule(data: Data, { identifiers: { listId }, payload, timestamp, uuid }: Creation): RecurrenceRule {
   const given = payload.rule as NewRecurrenceRule
   const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(({ id }) => id === payload.elementId)
-  const date =
-    element && findEntry(data, { identifiers: { listId }, payload, timestamp, uuid })?.[`${element.uuid}_date`]
+  const date = element && findRepeating(data, { identifiers: { listId }, payload })?.[`${element.uuid}_date`]
   return {
     ...given,
     id: makeProvisionalRuleId(uuid),
@@ -44,9 +46,9 @@ function makeRule(data: Data, { identifiers: { listId }, payload, timestamp, uui
 export default defineHandlers(() => ({
   CREATE_RECURRENCE_RULE: {
     ...changing,
-    isOptimisticUpdatePossible: (data, action) => Boolean(findEntry(data, action)),
+    isOptimisticUpdatePossible: (data, action) => Boolean(findRepeating(data, action)),
     optimistic(step, action) {
-      const entry = findEntry(step, action)
+      const entry = findRepeating(step, action)
       if (!entry) return
       const { listId, uuid } = entry
       const rule = makeRule(step, action)
@@ -58,7 +60,7 @@ export default defineHandlers(() => ({
     },
     optimisticServerResponse: (data, action) => ({
       rule: makeRule(data, action),
-      entries: [findEntry(data, action) ?? []].flat(),
+      entries: [findRepeating(data, action) ?? []].flat(),
     }),
     save: ({ ask, identifiers, payload }) => ask('POST lists/:listId/recurrence/rules', payload, identifiers),
     getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.CREATE_RECURRENCE_RULE_FAILED' }),

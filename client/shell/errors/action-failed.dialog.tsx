@@ -113,7 +113,7 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
             <div class="tavrik-action-failed__change">
               {[action, ...others].map(each => (
                 <p key={each.uuid} dir="auto">
-                  <span class="ui-muted">{nameChange(each)}</span> {findAllTyped(each)}
+                  <span class="ui-muted">{nameChange(each)}</span> {findAllTyped(each) || each.about?.title}
                 </p>
               ))}
             </div>
@@ -135,7 +135,7 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
                   {text(canWait() ? 'ACTION_FAILED.WAIT' : 'BUTTONS.TRY_AGAIN')}
                 </Button>
               )}
-              {isEntryGone && (
+              {isEntryGone && [action, ...others].some(findAllTyped) && (
                 <Button size="l" kind="primary" onPress={() => copy([action, ...others])}>
                   {text('CONTROLS.COPY_TEXT')}
                 </Button>

@@ -47,6 +47,7 @@ test('of each priority the first change that has not failed is on its way, and n
 test.each([
   ['CREATE_LIST_ENTRY', { uuid: 'u1', f1_text: 'Call the printer' }, 'Entry created: Call the printer'],
   ['DEPRECATE_LIST_ENTRY_FILE', { fileId: 4 }, 'File archived: '],
+  ['CREATE_RECURRENCE_RULE', { entryId: 4 }, 'Entry changed: '],
   ['UPDATE_CURRENT_USER_SETTINGS', undefined, 'Settings changed: '],
   ['UPDATE_LIST_ENTRY', { notes_text: '<p>Tea &amp; milk</p>' }, 'Entry changed: Tea & milk'],
 ])('%s is known by its words', (action, payload, words) => {

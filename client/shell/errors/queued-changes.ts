@@ -24,9 +24,11 @@ const verbs = /^(CREATE|DEPRECATE|RESTORE|DELETE|MOVE|REORDER|UPLOAD)/
 
 /** "Entry changed". */
 export function nameChange({ action }: { action: string }): string {
-  const named: readonly string[] = action.match(subjects) ?? []
+  // That it repeats is a change of an entry.
+  const name = action.includes('RECURRENCE_RULE') ? 'UPDATE_ENTRY' : action
+  const named: readonly string[] = name.match(subjects) ?? []
   const subject = subjects.source.split('|').find(each => named.includes(each)) ?? 'other'
-  return text('QUEUE.CHANGE', { subject, verb: verbs.exec(action)?.[0] ?? 'other' })
+  return text('QUEUE.CHANGE', { subject, verb: verbs.exec(name)?.[0] ?? 'other' })
 }
 
 const isTyped = (key: string, value: unknown) =>

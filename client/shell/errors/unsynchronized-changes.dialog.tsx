@@ -90,7 +90,7 @@ const QueuedChange = component<{ action: QueuedAction; status: ReturnType<typeof
       return (
         <ListRow title={nameChange(action)} right={status && text(status)}>
           <span class="ui-row__sub" dir="auto">
-            {shorten(findTyped(action))}
+            {shorten(findTyped(action) || action.about?.title)}
           </span>
           {!status && details && <span class="ui-field__error">{getTranslatedErrorMessage(details)}</span>}
           {action.error && (
