@@ -184,8 +184,11 @@ function inNewFolders<Group extends { lists: readonly ((workspaceId: number) => 
     )
     return present ? getRecord(from.database, 'workspaces', present.workspaceId) : makeFolder(group)
   })
-  const lists = groups.flatMap((group, place) =>
-    group.lists.map(toList => ({ ...toList((made[place] as Workspace).id), hasNewFolder: true })),
-  )
+  const lists = groups.flatMap((group, place) => {
+    const { id, created_by } = made[place] as Workspace
+    // Somebody may have moved a list of the earlier attempt to a colleague, whose workspace stays.
+    const hasNewFolder = created_by === from.caller.user?.id
+    return group.lists.map(toList => ({ ...toList(id), hasNewFolder }))
+  })
   return { lists, made }
 }
