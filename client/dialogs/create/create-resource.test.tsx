@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { takeTypingFor } from '#client/ui'
 import { openTestPage } from '../../testing'
 
 test('Enter chooses the first that a search finds, and nothing before anybody searches', async () => {
@@ -26,4 +27,16 @@ test('Enter chooses the first that a search finds, and nothing before anybody se
   await expect.poll(findTitle).toBe('New folder')
   const findName = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog form input')?.value
   await expect.poll(findName).toBe('Plans')
+})
+
+test('lines that are typed while a document is being made begin its text, and its name stays as it was sent', async () => {
+  const { application, server } = await openTestPage()
+  const workspacePrototype = { resourceType: 'document', parentWorkspaceId: 1 }
+  const made = application.get('TavrikUiDialogService').show('CreateWorkspaceDialog', { workspacePrototype })
+  await expect.poll(() => document.activeElement?.closest('.tavrik-ui-dialog form')).toBeTruthy()
+  const answer = server.hold()
+  await userEvent.keyboard('Rules{Enter}Be there at eight.{Enter}Bring')
+  answer()
+  const { uuid = '', name } = (await made) ?? {}
+  expect([name, takeTypingFor(uuid)]).toEqual(['Rules', 'Be there at eight.\nBring'])
 })
