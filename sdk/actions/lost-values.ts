@@ -2,7 +2,7 @@
  * What a user gave to fields that somebody had archived before it arrived: the server leaves that out, and says nothing.
  * Or to an archived entry, which has left the screen.
  */
-import { isEqual } from 'es-toolkit'
+import { isEqual, uniq } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ChangedEntry, LostValue } from '#contract/store'
 import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
@@ -18,10 +18,18 @@ const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.le
 const isSame = (one: unknown, other: unknown) =>
   isEqual(one, other) || (typeof one === 'string' && Date.parse(one) === Date.parse(String(other)))
 
+/** Of one that was gone here too when somebody had finished typing, nothing is known but its words. */
+function findFields({ about, payload }: Change): ChangedEntry['fields'] {
+  const known = about?.fields ?? []
+  const typed = uniq(Object.keys(payload).flatMap(name => /^([^_]+)_(text|number|link)$/.exec(name)?.[1] ?? []))
+  const unknown = typed.filter(uuid => !known.some(field => field.uuid === uuid))
+  return [...known, ...unknown.map(uuid => ({ uuid, name: '' }))]
+}
+
 /** Fields of which the server's answer lacks something that was given. */
-const findSuspects = ({ about, payload }: Change, entry: ListEntry) =>
-  (about?.fields ?? []).filter(({ uuid }) =>
-    Object.entries(payload).some(
+const findSuspects = (change: Change, entry: ListEntry) =>
+  findFields(change).filter(({ uuid }) =>
+    Object.entries(change.payload).some(
       ([name, value]) =>
         name.startsWith(`${uuid}_`) && !isEmpty(value) && !isSame(value, entry[name as keyof EntryValues]),
     ),

@@ -62,7 +62,7 @@ const toasts: Record<WorkerErrorType, (data: Told, surroundings: Surroundings) =
   FIELD_GONE: (told, surroundings) =>
     offerValue(told, surroundings, {
       title: text('CONTROLS.NOT_SAVED'),
-      message: text('ACTION_FAILED.FIELD_GONE', { field: told.field ?? '', ...nameLost(told) }),
+      message: text('ACTION_FAILED.FIELD_GONE', { field: told.field || textEllipsis, ...nameLost(told) }),
     }),
   ENTRY_ARCHIVED: (told, surroundings) =>
     offerValue(told, surroundings, { message: text('ACTION_FAILED.ENTRY_ARCHIVED', nameLost(told)) }),
