@@ -41,12 +41,14 @@ function findTyped({ payload }: Change, uuid: string): string {
   return isMarkup(value) ? withoutMarkup(value) : value
 }
 
+/** An answer that was lost is asked for again: by then somebody may have deleted the entry. */
 export async function tellOfLostValues(
   { emitEvent }: Pick<Collaborators, 'emitEvent'>,
   ask: Ask,
   change: Change,
-  entry: ListEntry,
+  entry: ListEntry | null,
 ): Promise<void> {
+  if (!entry) return
   const { about } = change
   if (about && entry.deprecated_at && !about.isArchived) {
     const values = about.fields.map(({ uuid, value }) => value ?? findTyped(change, uuid)).filter(Boolean)
