@@ -73,18 +73,20 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
     // The button that leads back is a submit, and saves.
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
       const { clickOutside, stateChange, replacedDetailsDialogs } = $dialog.reasonsToClose
-      if (!hasChanges()) return reject()
+      // A colleague may have archived the field meanwhile: it keeps what was entered, for when it comes back.
+      const readGiven = isSubmit && !isReadOnly() ? readChanges : readSavable
+      if (!Object.keys(readGiven()).length) return reject()
       // Nobody means to lose their changes by looking elsewhere, nor by a command that leads to another screen.
       if (reasonToClose === clickOutside || reasonToClose === stateChange) return
       const isWanted = isSubmit || (reasonToClose === replacedDetailsDialogs && (await isConfirmed(askToSave())))
       if (!isWanted) return reject()
       if (!form.check()) return
-      const changes = readSavable()
+      const changes = readGiven()
       // New categories get their ids from the server, and it checks formulas: a refusal has to find them still open.
       const hasNewCategories = changes.elementData?.predefinedCategories?.some(({ id }) => id === undefined) ?? false
       const needsServer = hasNewCategories || changes.formulaData !== undefined
       const sent = await send(accessor.update(changes as never), { needsServer })
-      if (sent) resolve(sent.result)
+      if (sent) resolve(sent.result ?? before)
     })
 
     async function give(command: () => Promise<unknown>): Promise<void> {

@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { List } from '#contract/lists'
+import { aField, taskFields } from '#shared/entries/testing'
+import { openTestPage } from '../testing'
+import { ElementSettingsDialog } from './element-settings.dialog'
+
+test('what was entered for a field that a colleague archives meanwhile is sent all the same', async () => {
+  const field = aField('Textfield', 'extra')
+  const { application, store, server } = await openTestPage({ elements: [...taskFields, field] })
+  const dispatch = vi.spyOn(application.get('TavrikStore'), 'dispatch')
+  const list = (await store.list({ id: 1 }).load()) as List
+  const dialogs = application.get('TavrikUiDialogService')
+  void dialogs.show(ElementSettingsDialog, { list, listElement: field }).catch(() => {})
+  const find = (selector: string) => document.querySelectorAll<HTMLElement>(`.tavrik-field-dialog ${selector}`)
+  await expect.poll(() => find('input').length).toBeGreaterThan(1)
+  await userEvent.fill(find('input')[1] as HTMLElement, 'What is left to say')
+
+  const gone = vi.fn()
+  store.elements({ listId: 1 }).subscribe(({ elementsMap }) => elementsMap.extra ?? gone())
+  await server.doElsewhere(store.element({ listId: 1, uuid: 'extra' }).deprecate())
+  await expect.poll(() => gone.mock.calls.length).toBeGreaterThan(0)
+  await userEvent.keyboard('{Control>}{Enter}{/Control}')
+  await expect
+    .poll(() => dispatch.mock.calls.map(([{ payload }]) => payload))
+    .toContainEqual(expect.objectContaining({ description: 'What is left to say' }))
+})
