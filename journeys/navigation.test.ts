@@ -69,8 +69,15 @@ async function drag(
   await page.mouse.move(start.x, start.y + 6)
   // A folder closes while it is held: the rows below it move up.
   await page.locator('[data-drag-slot]:not([aria-expanded=true])').waitFor()
-  const end = await pointIn(row(page, over), sideways, down)
-  await page.mouse.move(end.x, end.y, { steps: 3 })
+  const findEnd = () => pointIn(row(page, over), sideways, down)
+  // On a busy machine what stands above the tree may come only now, and moves its rows from under the pointer.
+  await expect
+    .poll(async () => {
+      const end = await findEnd()
+      await page.mouse.move(end.x, end.y, { steps: 3 })
+      return (await findEnd()).y === end.y
+    })
+    .toBe(true)
   await beforeRelease?.()
   await page.mouse.up()
   await hasSettled(page)
