@@ -8,7 +8,7 @@ export interface History {
   undo(): Promise<null>
   redo(): Promise<null>
   /** What the next step back or forward is about, to be said after it. */
-  getNextChange(direction: 'undo' | 'redo'): Change | undefined
+  getNextChange(direction: Direction): Pick<Change, 'action'> | undefined
   /** Whoever knows the screens says what they are about. */
   followChangeContext(context: ChangeContext): void
 }
@@ -23,7 +23,11 @@ export interface ChangeContext {
 export interface Change {
   uuid: string
   action: string
+  /** Changes that share it are taken back together, and come back together. */
+  step?: string
 }
+
+type Direction = 'undo' | 'redo'
 
 export function makeHistory(
   revert: (action: { uuid: string; wasDropped: boolean }) => Promise<CommandResultOf<'revertAction'>>,
@@ -32,28 +36,33 @@ export function makeHistory(
   let undone: string[] = []
   /** Those that never reached the server are brought back under their own uuid. */
   const dropped = new Set<string>()
-  const actions = new Map<string, string>()
-  const contexts = new Map<string, unknown>()
+  const changes = new Map<string, Omit<Change, 'uuid'> & { place: unknown }>()
   let context: ChangeContext | undefined
   let isReverting = false
+  const getStack = (direction: Direction) => (direction === 'undo' ? done : undone)
 
-  async function move(uuid: string | undefined, direction: 'undo' | 'redo'): Promise<null> {
+  async function revertOne(uuid: string, direction: Direction): Promise<void> {
+    const { removeFromSourceStack, addToTargetStack } = await revert({ uuid, wasDropped: dropped.has(uuid) })
+    if (!dropped.delete(uuid) && addToTargetStack.includes(uuid)) dropped.add(uuid)
+    const change = changes.get(uuid)
+    if (change) for (const added of addToTargetStack) changes.set(added, change)
+    const without = (stack: string[]) => stack.filter(each => !removeFromSourceStack.includes(each))
+    // What was done meanwhile stays on its stack.
+    if (direction === 'undo') [done, undone] = [without(done), [...undone, ...addToTargetStack]]
+    else [done, undone] = [[...done, ...addToTargetStack], without(undone)]
+  }
+
+  async function move(direction: Direction): Promise<null> {
     if (isReverting) throw new Error('Undo or redo in progress.')
-    if (!uuid) throw new Error(`Nothing to ${direction}.`)
+    const stack = getStack(direction)
+    const last = stack.at(-1)
+    if (!last) throw new Error(`Nothing to ${direction}.`)
     isReverting = true
     try {
-      const { removeFromSourceStack, addToTargetStack } = await revert({ uuid, wasDropped: dropped.has(uuid) })
-      if (!dropped.delete(uuid) && addToTargetStack.includes(uuid)) dropped.add(uuid)
-      const action = actions.get(uuid) ?? ''
-      for (const added of addToTargetStack) {
-        actions.set(added, actions.get(added) ?? action)
-        contexts.set(added, contexts.get(uuid))
-      }
-      const without = (stack: string[]) => stack.filter(each => !removeFromSourceStack.includes(each))
-      // What was done meanwhile stays on its stack.
-      if (direction === 'undo') [done, undone] = [without(done), [...undone, ...addToTargetStack]]
-      else [done, undone] = [[...done, ...addToTargetStack], without(undone)]
-      if (contexts.has(uuid)) context?.restore(contexts.get(uuid))
+      const { step, place } = changes.get(last) ?? {}
+      const together = step ? stack.filter(uuid => changes.get(uuid)?.step === step).reverse() : [last]
+      for (const uuid of together) await revertOne(uuid, direction)
+      context?.restore(place)
       return null
     } finally {
       isReverting = false
@@ -61,20 +70,16 @@ export function makeHistory(
   }
 
   return {
-    note({ uuid, action }) {
+    note({ uuid, ...change }) {
       done = [...done, uuid].slice(-mostKept)
       undone = []
-      actions.set(uuid, action)
-      if (context) contexts.set(uuid, context.getCurrent())
+      changes.set(uuid, { ...change, place: context?.getCurrent() })
     },
     followChangeContext(given) {
       context = given
     },
-    undo: () => move(done.at(-1), 'undo'),
-    redo: () => move(undone.at(-1), 'redo'),
-    getNextChange(direction) {
-      const uuid = (direction === 'undo' ? done : undone).at(-1)
-      return uuid === undefined ? undefined : { uuid, action: actions.get(uuid) ?? '' }
-    },
+    undo: () => move('undo'),
+    redo: () => move('redo'),
+    getNextChange: direction => changes.get(getStack(direction).at(-1) ?? ''),
   }
 }

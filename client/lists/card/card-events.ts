@@ -9,7 +9,7 @@ export interface CardEvents {
   /** A title began or ended being edited. */
   'tavrik-badge-edit-status-changed': { isEditing: boolean; entry: ListEntry; list: List }
   /** Edits the title right where the card stands, without the actions beside it. */
-  'tavrik-badge-go-into-title-edit-mode': undefined
+  'tavrik-badge-go-into-title-edit-mode': { isNew: boolean }
 }
 
 export const tellFromCard = <Name extends keyof CardEvents>(
@@ -22,6 +22,9 @@ export const tellFromCard = <Name extends keyof CardEvents>(
 export const findCard = (inside: ParentNode, entryUuid: string): HTMLElement | null =>
   inside.querySelector<HTMLElement>(`.tavrik-badge[list-entry-uuid="${CSS.escape(entryUuid)}"]`)
 
-/** Lets the user type the title of a card that is on the page. */
-export const editTitleOfCard = (inside: ParentNode, entryUuid: string): void =>
-  tellFromCard(findCard(inside, entryUuid), 'tavrik-badge-go-into-title-edit-mode', undefined)
+/**
+ * Lets the user type the title of a card that is on the page. `isNew`: it is the first one of an entry that was created
+ * as the undo step of its uuid, and becomes part of that step.
+ */
+export const editTitleOfCard = (inside: ParentNode, entryUuid: string, { isNew = false } = {}): void =>
+  tellFromCard(findCard(inside, entryUuid), 'tavrik-badge-go-into-title-edit-mode', { isNew })

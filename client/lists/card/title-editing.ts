@@ -18,7 +18,7 @@ import type { ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { unescapeHtml } from '#shared/text/escape'
 import { getListEntryUpdateOrCreateParams } from '../open-list/entry-helpers'
-import { tellFromCard } from './card-events'
+import { type CardEvents, tellFromCard } from './card-events'
 import type { CardList } from './card-list'
 import { liftCard } from './edit-overlay'
 
@@ -43,6 +43,7 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
   let edited: EditedTitle | undefined
   let titleElement: HTMLElement | null = null
   let isLifted = false
+  let isFirstTitle = false
   let whileEditing: Scope | undefined
 
   /** Absent where the title can't be edited here. */
@@ -74,7 +75,9 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
     const entry = present.uuid === edited.entry.uuid ? present : edited.entry
     if (newValue !== oldValue) {
       const values = getListEntryUpdateOrCreateParams({ text: newValue, listElements, listEntry: entry })
-      await store.dispatch(store.entry({ listId: entry.listId, uuid: entry.uuid }).update(values))
+      const { listId, uuid } = entry
+      const options = isFirstTitle ? { undoAs: { step: uuid, action: 'CREATE_LIST_ENTRY' as const } } : undefined
+      await store.dispatch(store.entry({ listId, uuid }).update(values), options)
     }
     edited = undefined
     setEditing(false)
@@ -104,8 +107,9 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
   }
   const getEdit = () => inlineEditOf(titleElement)
 
-  function start({ withActions = false } = {}): void {
+  function start({ withActions = false, isNew = false } = {}): void {
     isLifted = withActions
+    isFirstTitle = isNew
     getEdit()?.start()
   }
   // A row that goes on to show another entry leaves no editor behind.
@@ -123,7 +127,11 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
     /** For the card's element: the ways into an edit. */
     opener(card: HTMLElement): Stop {
       const listeners = scope.child('card')
-      listeners.listen(card, 'tavrik-badge-go-into-title-edit-mode', () => start())
+      listeners.listen<CustomEvent<CardEvents['tavrik-badge-go-into-title-edit-mode'] | null>>(
+        card,
+        'tavrik-badge-go-into-title-edit-mode',
+        ({ detail }) => start({ isNew: detail?.isNew }),
+      )
       if (!tavrikIsOnMobile) {
         listeners.listen(card, 'contextmenu', event => {
           if (event.defaultPrevented) return

@@ -66,6 +66,8 @@ test('where entries are grouped by stage, one that is opened again goes to the e
     action: 'REORDER_LIST_ENTRY',
     payload: { valuesX: [todo], elementIdX: 3, shouldBeLastInGroup: true },
   })
+  // Undo says that the task was changed: nobody has moved it.
+  expect(dispatch).toHaveBeenCalledWith(expect.anything(), { undoAs: { action: 'UPDATE_LIST_ENTRY' } })
 })
 
 test('a task that waits for another says so and stays open, until that one is done', async () => {

@@ -58,7 +58,11 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
       beforeAnchorUuid: null,
       shouldBeLastInGroup: !willBeDone,
     }
-    return store.dispatch({ action: 'REORDER_LIST_ENTRY', identifiers, payload })
+    // Whoever ticks a task has not moved it.
+    return store.dispatch(
+      { action: 'REORDER_LIST_ENTRY', identifiers, payload },
+      { undoAs: { action: 'UPDATE_LIST_ENTRY' } },
+    )
   }
   const drawBlocked = (count: number) => {
     const reason = text('DEPENDENCIES.PENDING_PREVIOUS_DEPENDENCIES', { count })

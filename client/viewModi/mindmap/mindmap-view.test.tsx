@@ -80,6 +80,23 @@ test('a child, a sibling and a child of that are made and named by keys alone, w
   expect(['Soup', 'Bread', 'Butter'].map(parentOf)).toEqual(['Evenings', 'Evenings', 'Bread'])
 })
 
+test('a new idea and its title are one step to undo, and to redo', async () => {
+  const { find, place, store } = await openMapPage()
+  const names = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)
+  const before = await names()
+  find('Evenings').querySelector<HTMLElement>('[aria-label^="Add below"]')?.click()
+  // Typed into the card itself.
+  await expect.poll(() => place.querySelector('.tavrik-inline-edit-in-progress')).not.toBeNull()
+  await userEvent.keyboard('Lanterns{Enter}')
+  await expect.poll(names).toContain('Lanterns')
+  await store.whenChangesAreNoted()
+  expect(store.getNextChange('undo')?.action).toBe('CREATE_LIST_ENTRY')
+  await store.undo()
+  await expect.poll(names).toEqual(before)
+  await store.redo()
+  await expect.poll(names).toContain('Lanterns')
+})
+
 test('what was typed for a node that is still on its way is its title, even if people leave the map', async () => {
   const { place, find, store, leave } = await openMapPage()
   find('Evenings').querySelector<HTMLElement>('[aria-label^="Add below"]')?.click()

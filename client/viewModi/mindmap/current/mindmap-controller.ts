@@ -209,13 +209,14 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
       const { connected } = keysNow()
       const uuid = createUUID()
       const made = { ...values, uuid, listId }
+      const undoAs = { step: uuid }
       if (parent === undefined) {
-        const entry = await store.dispatch(entryOf(uuid).create({ ...made, [connected]: true }))
+        const entry = await store.dispatch(entryOf(uuid).create({ ...made, [connected]: true }), { undoAs })
         return { id: uuid, entry }
       }
       setFolded(parent, false)
       const child = entryOf(parent).createSubentry({ subentry: made, listElementUuid: peek(element$).uuid })
-      return { id: uuid, entry: (await store.dispatch(child)).subentry }
+      return { id: uuid, entry: (await store.dispatch(child, { undoAs })).subentry }
     },
   })
   const addToRoot = () => growth.start(undefined, 'Root')

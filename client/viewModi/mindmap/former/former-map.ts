@@ -294,7 +294,8 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       const uuid = createUUID()
       const { id, change } = planNode(uuid, parentId, place)
       // Not together with the drawing: then none of both could be taken back.
-      const entry = await store.dispatch(store.entry({ listId, uuid }).create({ ...values, uuid, listId }))
+      const creation = store.entry({ listId, uuid }).create({ ...values, uuid, listId })
+      const entry = await store.dispatch(creation, { undoAs: { step: uuid } })
       grown.set(uuid, { id, isThere: all.find(uuid) !== undefined })
       await edit(change)
       return { id, entry }

@@ -18,7 +18,10 @@ interface Growth {
   scene: Scene
   surface: Surface
   typing: TypingAhead
-  /** Makes the entry, with its place on the map, and answers with the id of its node. */
+  /**
+   * Makes the entry, with its place on the map, and answers with the id of its node. Its uuid is the undo step: for
+   * whoever types it, an entry and its title are one.
+   */
   create(parent: string | undefined, values: NewEntry, place?: NodeOffset): Promise<{ id: string; entry: ListEntry }>
 }
 
@@ -97,14 +100,15 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
       listElements: peek(listElements$),
       listEntry,
     })
-    await store.dispatch(store.entry({ listId, uuid }).update(values))
+    const undoAs = { step: uuid, action: 'CREATE_LIST_ENTRY' as const }
+    await store.dispatch(store.entry({ listId, uuid }).update(values), { undoAs })
   }
 
   /** All that was typed ahead is in the editor, with the caret behind it. Where none can open, it is the title. */
   async function editTitle(id: string, entry: ListEntry): Promise<void> {
     const typed = await typing.release()
     const canvas = surface.getElement()
-    if (!tavrikIsOnMobile && canvas && !scope.isEnded) editTitleOfCard(canvas, entry.uuid)
+    if (!tavrikIsOnMobile && canvas && !scope.isEnded) editTitleOfCard(canvas, entry.uuid, { isNew: true })
     const edit = inlineEditOf(cardOf(entry)?.querySelector('[tavrik-inline-edit]'))
     if (edit?.getInputElement()) {
       if (typed) edit.setValue(typed)
