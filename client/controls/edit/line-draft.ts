@@ -7,7 +7,7 @@
  * can be copied; and before a page goes that holds unsaved text, the browser asks.
  */
 import { copyToClipboardWithToast, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import type { ListEntry } from '#contract/entries'
+import type { ListEntry, UpdatedEntry } from '#contract/entries'
 import type { CellProps, LineEditor } from '../field-view'
 
 export interface LineDraft {
@@ -60,7 +60,9 @@ export function makeLineDraft(
     else if (scope.isEnded) void offerTextOfLostField(scope, cell, typed)
     else if (before !== undefined) offerReplacedText(scope, cell.entry, { before, present: line.write(cell), typed })
     before = undefined
-    void cell.context.save(cell.entry, read)
+    const saving = cell.context.save(cell.entry, read)
+    // Some views go on showing an entry as it was while somebody types in it.
+    if (!cell.entry.deprecated_at) void saving.then(saved => isSavedInArchive(saved) && offerText(scope, typed))
     return true
   }
   scope.own(() => {
@@ -84,6 +86,9 @@ export function makeLineDraft(
     },
   }
 }
+
+const isSavedInArchive = (saved: unknown): boolean =>
+  Boolean((saved as Partial<UpdatedEntry> | null)?.entry?.deprecated_at)
 
 /** Somebody archived the entry while this was typed: it is saved there, where its writer may not look for it. */
 export function offerText(scope: Scope, typed: string, title = text('CONTROLS.ARCHIVED_MEANWHILE')): void {

@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { ObservableValue, peek } from '#client/core'
+import { ObservableValue, peek, text } from '#client/core'
 import type { EntryValues } from '#contract/entries'
 import { aField, anEntry, taskFields } from '#shared/entries/testing'
 import { painted } from '../../core/testing'
@@ -61,6 +61,20 @@ test.each([
   await expect.poll(where).toBe(next)
   expect(editor()).toBeNull()
   await expect.poll(async () => (await stored('Logo')).title_text).toBe(title)
+})
+
+test('what is typed into an entry that a colleague archives meanwhile is offered to its writer', async () => {
+  const { application, store, server, stored, edit } = await open()
+  const toast = vi.spyOn(application.get('ToastService'), 'error')
+  await edit('Logo')
+  await userEvent.keyboard('New')
+  await server.doElsewhere(store.entry({ listId, uuid: 'Logo' }).deprecate({}))
+  await expect.poll(async () => (await store.entry({ listId, uuid: 'Logo' }).load()).deprecated_at).toBeTruthy()
+  await userEvent.keyboard('{Enter}')
+  await expect
+    .poll(() => toast.mock.calls.map(([title, options]) => [title, options?.message]))
+    .toEqual([[text('CONTROLS.ARCHIVED_MEANWHILE'), 'New']])
+  expect((await stored('Logo')).title_text).toBe('New')
 })
 
 test('by the keyboard alone: walk, type over a number, tick a box, and add an entry at the end', async () => {
