@@ -314,15 +314,15 @@ test.each([
 })
 
 test.each([
-  ['what was typed', 'Number', { number: 99 }, '99', 'Number'],
-  ['a date', 'Date', { date: '2031-03-04', hasTime: false }, '03/04/2031', 'Date'],
-  ['what was typed while it went', 'Number', { number: 99 }, '99', ''],
+  ['what was typed', 'Number', { number: 99 }, '99', true],
+  ['a date', 'Date', { date: '2031-03-04', hasTime: false }, '03/04/2031', true],
+  ['what was typed while it went', 'Number', { number: 99 }, '99', false],
 ] as const)(
   '%s for a field that is gone by the time that it arrives is told of',
-  async (_case, type, values, value, knownAs) => {
+  async (_case, type, values, value, isHeld) => {
     const { ask, addField, list, dispatch, listId, title, events, inMemoryDb, whenIdle } = await openKitchen()
     const field = await addField(type)
-    if (knownAs) await inMemoryDb.update(step => step.set('LIST_ELEMENT', { listId, uuid: field.uuid }, field))
+    if (isHeld) await inMemoryDb.update(step => step.set('LIST_ELEMENT', { listId, uuid: field.uuid }, field))
     await ask('DELETE lists/:listAllId/elements/:elementAllId', { ...list, elementAllId: field.uuid })
     const identifiers = { listId, uuid: milk }
     const name = toValue(`${title.uuid}_text`, 'Milk')
@@ -331,7 +331,7 @@ test.each([
     await dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { ...name, ...given } })
     await whenIdle()
     expect(events.filter(({ name }) => name === 'workerError')).toEqual([
-      { name: 'workerError', workerErrorType: 'FIELD_GONE', data: { field: knownAs, entry: 'Milk', value } },
+      { name: 'workerError', workerErrorType: 'FIELD_GONE', data: { field: type, entry: 'Milk', value } },
     ])
   },
 )

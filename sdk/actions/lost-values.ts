@@ -18,7 +18,7 @@ const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.le
 const isSame = (one: unknown, other: unknown) =>
   isEqual(one, other) || (typeof one === 'string' && Date.parse(one) === Date.parse(String(other)))
 
-/** Of one that was gone here too when somebody had finished typing, nothing is known but its words. */
+/** Of one that was gone here too when somebody had finished typing, nothing is held but its words. */
 function findFields({ about, payload }: Change): ChangedEntry['fields'] {
   const known = about?.fields ?? []
   const typed = uniq(Object.keys(payload).flatMap(name => /^([^_]+)_(text|number|link)$/.exec(name)?.[1] ?? []))
@@ -58,10 +58,14 @@ export async function tellOfLostValues(
   const suspects = findSuspects(change, entry)
   if (!suspects.length) return
   // The change itself is saved, whatever becomes of this question.
-  const elements = await ask('GET lists/:listAllId/elements', { listAllId: entry.listId }).catch(() => undefined)
-  for (const { uuid, name, value } of elements ? suspects : []) {
-    if (elements?.some(element => element.uuid === uuid)) continue
-    const data: LostValue = { field: name, entry: change.about?.title ?? '', value: value ?? findTyped(change, uuid) }
+  const list = { listAllId: entry.listId }
+  const elements = await ask('GET lists/:listAllId/elements', list).catch(() => undefined)
+  const gone = elements ? suspects.filter(({ uuid }) => elements.every(element => element.uuid !== uuid)) : []
+  const isNameMissing = gone.some(({ name }) => !name)
+  const archived = isNameMissing ? await ask('GET lists/:listAllId/deprecated-elements', list).catch(() => []) : []
+  for (const { uuid, name, value } of gone) {
+    const field = name || (archived.find(element => element.uuid === uuid)?.name ?? '')
+    const data: LostValue = { field, entry: change.about?.title ?? '', value: value ?? findTyped(change, uuid) }
     if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'FIELD_GONE', data })
   }
 }
