@@ -2,6 +2,7 @@ import { allIdOf, ObservableValue, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, iconOf, ListRow, ListSection } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { ListView } from '#contract/views'
+import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 
 interface CreateListViewInput {
@@ -29,6 +30,9 @@ export const CreateListViewDialog = defineDialog<CreateListViewInput, ListView>(
         const view = await store.dispatch(store.listView({ listId, uuid: createUUID() }).create({ type, name: title }))
         void urls.goToViewState({ viewShortId: allIdOf(view) })
         void $dialog.finish(view)
+      } catch (error) {
+        // It waits for a connection: one more press would make a second one.
+        if (TavrikError.from(error).key === 'NOT_AVAILABLE_OFFLINE') void $dialog.cancel()
       } finally {
         isCreating$.setValue(false)
       }
@@ -46,7 +50,7 @@ export const CreateListViewDialog = defineDialog<CreateListViewInput, ListView>(
                 subTitle={option.description}
                 icon={iconOf(option.iconClassNames)}
                 isDisabled={isCreating$.getValue()}
-                onPress={() => void create(option).catch(() => {})}
+                onPress={() => void create(option)}
               />
             ))}
           </ListSection>

@@ -1,6 +1,7 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import type { UserView } from '#contract/views'
+import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { type UserViewType, viewTypes } from '#shared/views/view-types'
 import { type UserViewOption, ViewTypes } from './view-types'
@@ -34,6 +35,9 @@ export const CreateUserViewDialog = defineDialog<CreateUserViewInput, UserView>(
         const settings = settingsFor(type, peek(assignedToCurrentUser$) ? getCurrentUserId() : undefined)
         const { create } = store.userView({ uuid: createUUID() })
         void $dialog.finish(await store.dispatch(create({ type, name: title, ...(settings && { settings }) })))
+      } catch (error) {
+        // It waits for a connection: one more press would make a second one.
+        if (TavrikError.from(error).key === 'NOT_AVAILABLE_OFFLINE') void $dialog.cancel()
       } finally {
         isCreating$.setValue(false)
       }
@@ -42,7 +46,7 @@ export const CreateUserViewDialog = defineDialog<CreateUserViewInput, UserView>(
       <>
         <DialogHeader title={text('PERSONAL_VIEWS.NEW')} />
         <DialogContent>
-          <ViewTypes isBusy={isCreating$.getValue()} onChoose={option => void create(option).catch(() => {})} />
+          <ViewTypes isBusy={isCreating$.getValue()} onChoose={option => void create(option)} />
         </DialogContent>
       </>
     )

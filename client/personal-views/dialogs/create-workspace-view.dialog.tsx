@@ -2,6 +2,7 @@ import { ObservableValue, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import type { WorkspaceView } from '#contract/views'
+import { TavrikError } from '#shared/errors/errors'
 import { isWorkspaceViewContainer } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
 import { type UserViewOption, ViewTypes } from './view-types'
@@ -46,6 +47,9 @@ export const CreateWorkspaceViewDialog = defineDialog<
         const { create } = store.workspaceView({ workspaceId: workspace.id, uuid: createUUID() })
         const view = await store.dispatch(create({ type: option.type, name: option.title }))
         void $dialog.finish({ workspace, view })
+      } catch (error) {
+        // It waits for a connection: one more press would make a second one.
+        if (TavrikError.from(error).key === 'NOT_AVAILABLE_OFFLINE') void $dialog.cancel()
       } finally {
         isCreating$.setValue(false)
       }
@@ -54,11 +58,7 @@ export const CreateWorkspaceViewDialog = defineDialog<
       <>
         <DialogHeader title={text('PERSONAL_VIEWS.NEW')} />
         <DialogContent>
-          <ViewTypes
-            isShared
-            isBusy={isCreating$.getValue()}
-            onChoose={option => void create(option).catch(() => {})}
-          />
+          <ViewTypes isShared isBusy={isCreating$.getValue()} onChoose={option => void create(option)} />
         </DialogContent>
       </>
     )

@@ -1,7 +1,7 @@
 /**
  * A change that the server has refused stays until the person tries again or drops it. He is asked about one at a time.
  */
-import { isCancel, type Needs, text } from '#client/core'
+import { isCancel, type Needs, peek, text } from '#client/core'
 import type { Dialog } from '#client/ui'
 import type { QueuedAction } from '#contract/store'
 import { errorKeyOf, TavrikError } from '#shared/errors/errors'
@@ -42,6 +42,8 @@ export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>)
       .filter(failedOffline)
       .map(({ uuid }) => uuid),
   )
+  /** Of those, the ones that the store has sent again. */
+  const resent = new Set<string>()
   const findFirst = () =>
     TavrikStore.getQueue().find(action => isForTheShell(action) && !(waiting.has(action.uuid) && failedOffline(action)))
   let asked: { uuid: string; dialog?: Dialog<Decision> } | undefined
@@ -71,7 +73,17 @@ export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>)
     follow()
   }
 
+  /** What fails again although there is a connection is sent by nobody any more. */
+  function forgetThoseThatFailedAgain(): void {
+    for (const { uuid, error } of TavrikStore.getQueue()) {
+      if (!waiting.has(uuid)) continue
+      if (!error) resent.add(uuid)
+      else if (resent.delete(uuid) && peek(TavrikStore.isOnline$)) waiting.delete(uuid)
+    }
+  }
+
   function follow(): void {
+    forgetThoseThatFailedAgain()
     const first = findFirst()
     // Somebody has decided in another window.
     if (asked && asked.uuid !== first?.uuid) void asked.dialog?.cancel('decided')

@@ -91,6 +91,38 @@ test('what needs the server can wait for a connection', async () => {
   await expect(answer).rejects.toSatisfy(isCancel)
   expect(await submitted).toMatchObject({ key: 'NOT_AVAILABLE_OFFLINE' })
   expect(store.getQueue()).toHaveLength(1)
+  await expect.poll(question).toBeNull()
+
+  // One request without an answer, and another when it is sent once more by itself.
+  server.refuseNext('DEPRECATE_WORKSPACE', 'NOT_AVAILABLE_OFFLINE', 2)
   server.cut(false)
+  const retry = () =>
+    [...(question()?.querySelectorAll('button') ?? [])].find(button => button.textContent === text('BUTTONS.TRY_AGAIN'))
+  await expect.poll(retry).toBeTruthy()
+  await userEvent.click(retry() as HTMLElement)
   await expect.poll(() => store.getQueue()).toEqual([])
+})
+
+test.each([
+  ['CreateListViewDialog', { list: aList() }],
+  ['CreateUserViewDialog', {}],
+  ['CreateWorkspaceViewDialog', {}],
+] as const)('%s goes once what was chosen there waits for a connection', async (name, input) => {
+  const { store, server, scope } = await openTestPage()
+  server.cut(true)
+  const answer = scope
+    .service('TavrikUiDialogService')
+    .createDialog(name, input as never)
+    .open()
+  const option = () => document.querySelector<HTMLElement>('tavrik-ui-dialog .ui-row')
+  await expect.poll(option).toBeTruthy()
+  await userEvent.click(option() as HTMLElement)
+  const wait = () =>
+    [...document.querySelectorAll<HTMLElement>('[role=alertdialog] button')].find(
+      button => button.textContent === text('ACTION_FAILED.WAIT'),
+    )
+  await expect.poll(wait).toBeTruthy()
+  await userEvent.click(wait() as HTMLElement)
+  await expect(answer).rejects.toSatisfy(isCancel)
+  expect(store.getQueue()).toHaveLength(1)
 })
