@@ -329,7 +329,10 @@ test('a newcomer is led to his first list, and a failure loses nothing that he t
   await answer('Back')
   await front.getByRole('button', { name: 'Project' }).click()
   await enterName('Pond')
+  // Whoever types on writes the first entry.
+  await page.keyboard.type('Frog')
   await page.getByRole('heading', { level: 1, name: 'Pond' }).waitFor()
+  await soon(() => page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('Frog')
   await soon(stored).toEqual(['Garden: Pond'])
   expect(errors).toEqual([])
 })

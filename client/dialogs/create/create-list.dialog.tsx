@@ -19,6 +19,8 @@ interface CreateListInput {
   /** Proposed, if lists can be made in it. */
   workspace?: Workspace | null
   showWorkspaces?: boolean
+  /** People are led into the list, and begin with its first entry. */
+  opensList?: boolean
   listPrototype: Partial<Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>> & { resourceType: string }
 }
 
@@ -49,6 +51,7 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
 
     const drawPage = creating<'CREATE_LIST'>(scope, $dialog, {
       name: prototype.name,
+      beginsWithWriting: peek(props.opensList$),
       getAction(values) {
         const id = peek(selectedWorkspace$)?.id
         return id === undefined

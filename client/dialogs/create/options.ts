@@ -29,7 +29,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     async onSelect(how) {
       const list = await dialogs.show(
         'CreateListDialog',
-        { workspace: parent, showWorkspaces: true, listPrototype: { resourceType } },
+        { workspace: parent, showWorkspaces: true, opensList: true, listPrototype: { resourceType } },
         how,
       )
       if (list) void urls.goToResourceState({ list })

@@ -1,6 +1,6 @@
 import { allIdOf, batch, type CallbackSet, type Observable, peek, type Scope, type Stop } from '#client/core'
 import { DefaultListFilter } from '#client/filters'
-import { hasDialog, holdTypingForNextField } from '#client/ui'
+import { hasDialog, holdTypingForNextField, isTypingHeldFor, takeTypingFor } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
@@ -68,6 +68,7 @@ function makeCommands(
     createInView = create
     getValuesInView = getValues
     if (isAskedFor) scope.after(0, create)
+    else beginNewList()
     isAskedFor = false
     return scope.own(() => {
       if (createInView !== create) return
@@ -75,6 +76,17 @@ function makeCommands(
       getValuesInView = noValues
     })
   }
+
+  /** Whoever has just named the list goes on with its first entry. */
+  function beginNewList(): void {
+    const list = peek(list$)
+    if (!createInView || !peek(rights.canCreate$) || !isTypingHeldFor(list.uuid)) return
+    const typed = takeTypingFor(list.uuid).trimStart()
+    if (entryService.useDialogForCreationOfEntriesInList({ list })) return
+    holdTypingForNextField(typed)
+    scope.after(0, createEntry)
+  }
+  scope.own(rights.canCreate$.onChange(beginNewList))
 
   const archive: ListCommands['archive'] = leaving => archiveEntries(scope.service('Injector'), peek(list$), leaving)
 

@@ -37,8 +37,9 @@ export function holdTypingForNextDialog(leftField?: Element): () => void {
   }
 }
 
-/** For a press that brings a field, or a dialog with one, whose code may have to come first. */
-export function holdTypingForNextField(): void {
+/** For a press that brings a field, or a dialog with one, whose code may have to come first. `typed` came before. */
+export function holdTypingForNextField(typed = ''): void {
+  following += typed
   holdTypingForNextDialog()
   heldBefore?.typing.hasOpened(true)
 }

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { holdTypingFor } from '#client/ui'
+import type { List } from '#contract/lists'
+import { aList, taskFields } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+import { ListPage } from '../list-page'
+
+test('whoever types on after naming a list writes its first entry', async () => {
+  const list = aList() as List
+  const { scope, store, show } = await openTestPage({ lists: [list] })
+  holdTypingFor(list.uuid, scope)
+  await userEvent.keyboard(' Fr')
+  show(<ListPage initialList={list} initialListElements={taskFields} />)
+  await userEvent.keyboard('og')
+  const editor = () => document.querySelector<HTMLInputElement>('.tavrik-cell-editor > input:focus')
+  await expect.poll(() => editor()?.value).toBe('Frog')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => store.entries({ listId: 1 }).load()).toMatchObject([{ title_text: 'Frog' }])
+})
