@@ -55,6 +55,15 @@ interface GlobalAddEntryInput extends EntryRules {
   dateDefaults?: Partial<EntryDate>
 }
 
+/** People who type on would open the dialog again with the first space. */
+function leaveButton(): void {
+  const button = document.activeElement?.closest('a, button')
+  const screen = document.querySelector<HTMLElement>('main')
+  if (!button || !screen || button.closest('.tavrik-ui-dialog')) return
+  screen.tabIndex = -1
+  screen.focus({ preventScroll: true })
+}
+
 const noDate: EntryDate = { date: null, endDate: null, duration: null, hasTime: false }
 
 /** Adds an entry to any list, from anywhere. */
@@ -111,7 +120,10 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
       const entry = await creating
       if (!entry) return undefined
       if (!hasOwnText) draft.discard()
-      return resolve(entry)
+      resolve(entry)
+      // Once the dialog has given the focus back.
+      scope.service('PageScope').after(0, leaveButton)
+      return undefined
     })
 
     async function create(): Promise<ListEntry | undefined> {

@@ -24,3 +24,26 @@ test('a new entry asks for its fields by their names, and what is typed there st
   await expect.poll(() => store.entries({ listId: 1 }).load()).toMatchObject([{ remark_text: 'Before noon' }])
   await created
 })
+
+test('a space after a new entry was named does not ask for the next one', async () => {
+  const { application, show } = await openTestPage()
+  let presses = 0
+  const create = () => {
+    presses++
+    void application.get('TavrikUiDialogService').show('GlobalAddEntryDialog', { selectedList: aList() })
+  }
+  const place = show(
+    <main>
+      <button type="button" onClick={create}>
+        New
+      </button>
+    </main>,
+  )
+  place.querySelector('button')?.focus()
+  await userEvent.keyboard(' ')
+  await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
+  await userEvent.keyboard('Frog{Enter}')
+  await expect.poll(() => document.activeElement?.localName).toBe('main')
+  await userEvent.keyboard(' ')
+  expect(presses).toBe(1)
+})
