@@ -1,5 +1,5 @@
 /** The pages of a list, how they are grouped, and which one is open. Renders nothing. */
-import { allIdOf, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import { allIdOf, peek, type Scope, type Stop, tavrikIsOnMobilePhone, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { holdTypingFor, takeTypingFor } from '#client/ui'
 import { openMarkedEntries } from '#client/viewModi/framework'
@@ -80,7 +80,17 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
     void urls.goToEntryState({ entryAllId: allIdOf(entry), entryName: entry.displayString ?? undefined })
   const goToHome = () => void urls.goToViewState()
 
+  let mayLeaveText = async () => true
+  /** Asks about a text that is not saved. The page that is open says how. */
+  function onLeaveText(ask: () => Promise<boolean>): Stop {
+    mayLeaveText = ask
+    return () => {
+      if (mayLeaveText === ask) mayLeaveText = async () => true
+    }
+  }
+
   async function createPage(): Promise<void> {
+    if (!(await mayLeaveText())) return
     const list = peek(list$)
     const title = await scope
       .service('TavrikConfirmService')
@@ -104,6 +114,6 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
 
   return {
     ...{ list$, listElements$, settings$, view, rights, all, groups$, groupByElement$, textElement$ },
-    ...{ currentId$, current$, nameOf, depthOf, findAbove, openPage, goToHome },
+    ...{ currentId$, current$, nameOf, depthOf, findAbove, openPage, goToHome, onLeaveText },
   }
 }

@@ -6,7 +6,7 @@ import { WikiText, type WrittenText } from './wiki-text'
 
 /** What a wiki opens with: a text of the view itself. */
 export const WikiLandingPage = component<{ wiki: WikiController }>('tavrikWikiViewLandingPage', ({ wiki$ }, scope) => {
-  const { settings$, view, list$ } = peek(wiki$)
+  const { settings$, view, list$, onLeaveText } = peek(wiki$)
   const canEdit$ = followPermission(scope, peek(list$), 'updateListViews')
   const stored$ = scope.ComputedObservableValue(
     (): WrittenText => settings$.getValue().mainTextData ?? { text: '', textType: textTypes.MARKDOWN },
@@ -26,6 +26,7 @@ export const WikiLandingPage = component<{ wiki: WikiController }>('tavrikWikiVi
       stored={stored$.getValue()}
       canEdit={canEdit$.getValue()}
       onSave={save}
+      onLeave={onLeaveText}
       title={list$.getValue().name}
       placeholder={text('WIKI_VIEW.WRITE_LANDING_PAGE')}
       tools={<span class="ui-push" />}

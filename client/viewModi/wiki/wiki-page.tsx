@@ -177,6 +177,7 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
       stored={stored$.getValue()}
       canEdit={rights.canEdit$.getValue()}
       onSave={save}
+      onLeave={wiki.onLeaveText}
       title={wiki.nameOf(entry$.getValue())}
       placeholder={text('WIKI_VIEW.WRITE')}
       tools={drawTools()}

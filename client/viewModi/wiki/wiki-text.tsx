@@ -22,6 +22,7 @@ import type { List } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { TavrikError } from '#shared/errors/errors'
 import { joinTexts } from '#shared/text/join-texts'
+import type { WikiController } from './wiki-controller'
 
 export interface WrittenText {
   text: string
@@ -34,6 +35,8 @@ interface WikiTextProps {
   canEdit: boolean
   /** Rejects where it could not be saved. */
   onSave: (changed: WrittenText) => Promise<unknown>
+  /** Gets what to ask before people leave the text for something new. */
+  onLeave?: WikiController['onLeaveText']
   /** Names the text. */
   title: string
   /** What stands there while it is empty. */
@@ -173,6 +176,13 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
       return false
     }) as () => void,
   )
+
+  async function askBeforeLeaving(): Promise<boolean> {
+    // The first words may still be on their way into the editor.
+    if (peek(draft$)) await buttons?.waitForText()
+    return !hasChanges() || (await mayLeave())
+  }
+  scope.own(props.onLeave(askBeforeLeaving) ?? (() => {}))
 
   // ---- Keys
   const access = `tavrik-wiki-text--${++count}`
