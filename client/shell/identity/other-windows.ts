@@ -18,11 +18,13 @@ declare module '#client/core' {
   }
 }
 
-type Message = 'save' | 'saving' | 'saved'
+type Message = 'save' | 'saving' | 'saved' | 'nothing'
 /** In milliseconds. A window that has something to save says so at once, unless it is busy. */
 const longestReply = 200
-/** In milliseconds. A window that the browser has put to sleep never ends what it began. */
-const longestSaving = 5000
+/** In milliseconds. A window that the browser has put to sleep never answers. */
+const longestSilence = 5000
+/** In milliseconds. One that has answered is awake, and only slow. */
+const longestSaving = 30_000
 
 /** Each window holds it while it is open, so that one which is slow to answer is known. */
 const windowLock = 'tavrik-window'
@@ -38,35 +40,40 @@ export function makeOtherWindows({ TavrikStore }: Needs<'TavrikStore'>): OtherWi
   const say = (message: Message) => windows.postMessage(message)
   navigator.locks?.request(windowLock, { mode: 'shared' }, () => new Promise<never>(() => {})).catch(() => {})
   let saving = 0
-  let saved = 0
-  let onSaved = () => {}
+  let ready = 0
+  let onReady = () => {}
 
   windows.onmessage = async ({ data }: MessageEvent<Message>) => {
     if (data === 'saving') saving++
-    else if (data === 'saved') {
-      saved++
-      onSaved()
-    } else {
-      if (hasUnsavedText()) {
-        say('saving')
-        await keepTyped(TavrikStore)
-      }
+    else if (data === 'saved' || data === 'nothing') {
+      if (data === 'saved') saving--
+      ready++
+      onReady()
+    } else if (hasUnsavedText()) {
+      say('saving')
+      await keepTyped(TavrikStore)
       say('saved')
-    }
+    } else say('nothing')
   }
 
   return {
     async saveTyped() {
       const others = await countOthers()
       saving = 0
-      saved = 0
-      const isSaved = () => saved >= Math.max(others, saving)
-      const areAllSaved = new Promise<void>(resolve => {
-        onSaved = () => isSaved() && resolve()
-      })
+      ready = 0
+      /** Resolves at the latest after that time. */
+      async function waitUntil(isDone: () => boolean, longest: number): Promise<void> {
+        const done = new Promise<void>(resolve => {
+          onReady = () => isDone() && resolve()
+        })
+        await Promise.race([done, delay(longest)])
+      }
+      const isSaved = () => saving <= 0
+      const areAllReady = () => isSaved() && ready >= others
       say('save')
-      await Promise.race([areAllSaved, delay(longestReply)])
-      if (!isSaved()) await Promise.race([areAllSaved, delay(longestSaving)])
+      await waitUntil(areAllReady, longestReply)
+      if (!areAllReady()) await waitUntil(areAllReady, longestSilence)
+      if (!isSaved()) await waitUntil(isSaved, longestSaving)
     },
   }
 }
