@@ -128,7 +128,7 @@ test('what is being typed when the session ends is sent after the next sign-in',
   await reads(await app.visit(`/c/${list.shortId}/list`), 'Order the ropes')
 })
 
-test.each(['list'])(
+test.each(['list', 'notes'])(
   'what is being typed in another window, in its %s, is saved before its user signs out',
   async place => {
     const app = await openApp()

@@ -1,6 +1,6 @@
 import { delay } from 'es-toolkit'
 import type { Needs } from '#client/core'
-import { hasUnsavedText } from '../updates/unsaved-text'
+import { canReload } from '../updates/unsaved-text'
 
 type Store = Pick<Needs<'TavrikStore'>['TavrikStore'], 'getQueue' | 'onQueueChange' | 'whenChangesAreNoted'>
 
@@ -10,7 +10,7 @@ const longestCommit = 2000
 /** What stands in the field in hand joins the queue while its user is still signed in. */
 export async function keepTyped({ getQueue, onQueueChange, whenChangesAreNoted }: Store): Promise<void> {
   const field = document.activeElement
-  if (!hasUnsavedText() || !(field instanceof HTMLElement) || field === document.body) return
+  if (canReload() || !(field instanceof HTMLElement) || field === document.body) return
   // Others may be sent or refused meanwhile.
   const earlier = new Set(getQueue().map(({ uuid }) => uuid))
   const isQueued = () => getQueue().some(({ uuid }) => !earlier.has(uuid))
@@ -25,7 +25,8 @@ export async function keepTyped({ getQueue, onQueueChange, whenChangesAreNoted }
   // Notes are left by a press elsewhere: their own tools take the focus, too.
   document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   await Promise.race([queued, delay(longestCommit)])
-  // On a busy device a change may still be on its way to the store.
+  // On a busy device a change may still be on its way to the store, and another one have joined the queue before it.
+  await whenChangesAreNoted()
   for (let turn = 0; turn < 10 && !isQueued(); turn++) await whenChangesAreNoted()
   stop()
 }

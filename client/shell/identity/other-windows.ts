@@ -4,7 +4,7 @@
  */
 import { delay } from 'es-toolkit'
 import type { Needs } from '#client/core'
-import { hasUnsavedText } from '../updates/unsaved-text'
+import { canReload } from '../updates/unsaved-text'
 import { keepTyped } from './keep-typed'
 
 export interface OtherWindowsService {
@@ -49,11 +49,12 @@ export function makeOtherWindows({ TavrikStore }: Needs<'TavrikStore'>): OtherWi
       if (data === 'saved') saving--
       ready++
       onReady()
-    } else if (hasUnsavedText()) {
+    } else if (canReload()) say('nothing')
+    else {
       say('saving')
       await keepTyped(TavrikStore)
       say('saved')
-    } else say('nothing')
+    }
   }
 
   return {
