@@ -29,7 +29,6 @@ export { resolvePartials } from './routes/resolve-partials'
 export type { StartScreen } from './routes/start-screen'
 export { after, defineResolves, defineStates, type StandardResolves, type StateContext } from './routes/states'
 export * from './themes'
-export * from './updates'
 
 declare module '#client/core' {
   interface Texts extends ShellTexts {}

@@ -17,8 +17,7 @@ export function noteTyping({ target }: Event): void {
   typedInto.add(target)
 }
 
-export const hasUnsavedText = (): boolean =>
-  [...typedInto].some(field => field.isConnected && textOf(field).trim() !== '')
+const hasUnsavedText = (): boolean => [...typedInto].some(field => field.isConnected && textOf(field).trim() !== '')
 
 /**
  * Asks those, too, for whom the browser would ask, such as a message whose files are not sent yet: whoever then stays in this

@@ -1,1 +1,0 @@
-export { hasUnsavedText } from './unsaved-text'
