@@ -5,7 +5,7 @@
 import { memoryLocationPlugin } from '@uirouter/core'
 import type { ComponentChildren } from 'preact'
 import { onTestFinished } from 'vitest'
-import { Application, applicationScope, createRouter, RouterContext, setTexts } from '#client/core'
+import { Application, applicationScope, createRouter, ObservableValue, RouterContext, setTexts } from '#client/core'
 import { TavrikError } from '#shared/errors/errors'
 import { show } from '../core/testing'
 import { makeAppConfig } from '../shell/configuration/app-config'
@@ -34,6 +34,13 @@ export async function openTestPage(contents: StoreContents = {}) {
     .provide('TavrikRouter', router)
     .provide('TavrikStore', opened.store)
     .provide('Elements', found.elements)
+    .provide('Areas', {
+      isHomeThere$: ObservableValue(true),
+      isAllThere$: ObservableValue(true),
+      addHome: () => undefined,
+      add: () => undefined,
+      addAfterHome: () => undefined,
+    })
     .provide('appConfig', appConfig)
     .provide('tavrikLazyLoad', makeLazyLoad(application, lazyModules))
     .provide('ErrorDialogService', makeErrorDialogService(application))
