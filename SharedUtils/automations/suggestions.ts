@@ -70,7 +70,7 @@ type Draft = readonly [icons: [trigger: string, action: string], trigger: Automa
 const marker = 'automation-suggestions-when-entry-in-progress-create-comment-message-title-placeholder'
 
 export function getSuggestionsForList({ list, listElements, userId, say }: Given): AutomationSuggestion[] {
-  const listId = list.id as number
+  const listId = list.id
   const { term, dateTerm, filterTree } = makeFilterTreeBuilder({ listElements })
   const find = (role: string) => listElements.find(({ resourceRole }) => resourceRole === role)
   const dueDate = find('dueDate')
@@ -99,9 +99,9 @@ export function getSuggestionsForList({ list, listElements, userId, say }: Given
       fromFilter: fromFilter && filterTree({ terms: fromFilter }),
     })
   const isIn = (element: ListElement, category: Category, negated = false) =>
-    term({ elementId: element.id as number, modus: filterTermModi.EQUALS, negated, value: [category.id] })
+    term({ elementId: element.id, modus: filterTermModi.EQUALS, negated, value: [category.id] })
   const isEmpty = ({ id }: ListElement, negated = false) =>
-    term({ elementId: id as number, modus: filterTermModi.EMPTY, negated })
+    term({ elementId: id, modus: filterTermModi.EMPTY, negated })
   const assign = (element: ListElement) =>
     set(element, buildPersonsElementValueExpression({ persons: constant([userId]) }))
 
@@ -137,9 +137,7 @@ export function getSuggestionsForList({ list, listElements, userId, say }: Given
       workload &&
       assignments && [
         ['ti ti-number', 'ti ti-members-o'],
-        when([
-          term({ elementId: workload.id as number, modus: filterTermModi.LESS_OR_EQUAL, negated: true, value: 10 }),
-        ]),
+        when([term({ elementId: workload.id, modus: filterTermModi.LESS_OR_EQUAL, negated: true, value: 10 })]),
         assign(assignments),
       ],
     inProgressAssign: () =>
@@ -179,7 +177,7 @@ export function getSuggestionsForList({ list, listElements, userId, say }: Given
       assignments && [
         ['ti ti-updated-by-o', 'ti ti-set-default-reminder'],
         when(
-          [isEmpty(assignments), dateTerm({ elementId: dueDate.id as number, dateType: dateTimeFilterModi.FILLED })],
+          [isEmpty(assignments), dateTerm({ elementId: dueDate.id, dateType: dateTimeFilterModi.FILLED })],
           [isEmpty(assignments, true)],
         ),
         set(dueDate, buildEmptyDateElementExpression()),

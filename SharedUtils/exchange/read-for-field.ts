@@ -67,9 +67,7 @@ function readLink(cell: string): Value | undefined {
 }
 
 function makeCategoriesReader({ elementData }: ListElement): Read {
-  const ids = new Map(
-    elementData?.predefinedCategories?.map(({ id, name }) => [name.trim().toLowerCase(), id as number]),
-  )
+  const ids = new Map(elementData?.predefinedCategories?.map(({ id, name }) => [name.trim().toLowerCase(), id]))
   const find = (name: string) => ids.get(name.trim().toLowerCase())
   return cell => {
     const text = undoDisarm(cell)

@@ -27,7 +27,7 @@ const types = {
 } as const satisfies Record<string, FieldTypeName>
 type Field = keyof typeof types
 const fields = Object.entries(types).map(([uuid, type], index) => aField(type, uuid, { id: index + 1 }))
-const idOf = (field: Field) => fields.find(({ uuid }) => uuid === field)?.id as number
+const idOf = (field: Field) => fields.find(({ uuid }) => uuid === field)?.id
 
 const context: FilterContext = {
   listElementsByUuid: Object.fromEntries(fields.map(field => [field.uuid, field])),

@@ -43,7 +43,7 @@ export function readCondition(term: FilterTerm, element: ListElement): Condition
 }
 
 export function makeTerm(element: ListElement, { modus, negated, value }: Condition): FilterTerm {
-  const term = { elementId: element.id as number, modus, negated }
+  const term = { elementId: element.id, modus, negated }
   const isIn = (...modi: FilterTermModus[]) => (modi.includes(modus) && value !== '' ? value : null)
   switch (typeOf(element)) {
     case 'Number':

@@ -7,8 +7,7 @@ type Nested = Pick<Workspace, 'id' | 'parentWorkspaceId'>
 /** The ids of this workspace and of all below it, each behind its parent. */
 export function findBranch(workspaces: readonly Nested[], id: number): Set<number> {
   const ids = new Set([id])
-  for (const parentId of ids)
-    for (const each of workspaces) if (each.parentWorkspaceId === parentId) ids.add(each.id as number)
+  for (const parentId of ids) for (const each of workspaces) if (each.parentWorkspaceId === parentId) ids.add(each.id)
   return ids
 }
 

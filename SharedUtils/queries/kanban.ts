@@ -159,7 +159,7 @@ export function readColumns(
   entries: Iterable<ListEntry>,
   surroundings: BoardSurroundings,
 ): number[][] {
-  const axis = getAxis([element], element.id as number)
+  const axis = getAxis([element], element.id)
   const all = compileOrder(byHand, { listElements: [] }).sort(
     [...entries].filter(({ deprecated_at }) => !deprecated_at),
   )

@@ -31,7 +31,7 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
   'tavrikDocument',
   ({ initialWorkspace$ }, scope) => {
     const initial = peek(initialWorkspace$)
-    const workspaceId = initial.id as number
+    const workspaceId = initial.id
     const workspace$ = scope.ComputedObservableValue(
       () => scope.service('WorkspacesAndListsLiveCache').workspacesById$.getValue()[workspaceId] ?? initial,
     )

@@ -16,6 +16,6 @@ test.each([
   const shown = elements.filter(({ uuid }) => ['Budget', 'Client', 'Shop'].includes(uuid) && uuid !== name)
   const target = shown.toSpliced(targetIndex, 0, item)
   const beforeAnchorId = findAnchorId(elements, { item, target, targetIndex })
-  const moved = moveElement(elements, { toSortId: item.id as number, beforeAnchorId })
+  const moved = moveElement(elements, { toSortId: item.id, beforeAnchorId })
   expect(moved.map(({ uuid }) => uuid).join(' ')).toBe(expected)
 })

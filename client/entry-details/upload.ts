@@ -11,7 +11,7 @@ export const makeUpload =
       .service('ListElementGenerator')
       .getOrCreateFileElementForList({ list, elementcategories: TavrikElementcategories })
     await scope.service('TavrikFileUploadService').uploadFilesForEntry({
-      listId: list.id as number,
+      listId: list.id,
       elementUUID: uuid,
       entryUUID: peek(listEntry$).uuid,
       files: files as never,

@@ -86,7 +86,7 @@ export const MigrateElementDialog = defineDialog<{ list: List; element: ListElem
           <Field label={text('ELEMENT_SETTINGS.TYPE')}>
             <Select
               value={elementcategory as number}
-              options={targets.map(({ id, translateId }) => ({ value: id as number, title: text(translateId) }))}
+              options={targets.map(({ id, translateId }) => ({ value: id, title: text(translateId) }))}
               onChange={select}
             />
           </Field>

@@ -10,7 +10,7 @@ export function DefaultListFilter({
   currentUser: { id?: number } | null
   list: Pick<List, 'id'>
 }): ListFilter {
-  const filter = new ListFilter(list.id as number, currentUser?.id, null, null, true)
+  const filter = new ListFilter(list.id, currentUser?.id, null, null, true)
   filter.addTerm(anyElement)
   return filter
 }

@@ -65,7 +65,7 @@ export function contentsOf(workspace: Workspace, children: Children, query = '')
   const lists = (workspace.lists ?? []).filter(matching(query))
   const ofAgency = isWorkspaceAgency(workspace) ? lists.filter(isListSomeKindOfAgencyList) : []
   return {
-    workspaceGroups: grouped((children[workspace.id as number] ?? []).filter(matching(query)), [
+    workspaceGroups: grouped((children[workspace.id] ?? []).filter(matching(query)), [
       'folder',
       'viewContainer',
       'document',

@@ -34,7 +34,7 @@ export function openListEntries(scope: Scope, context: ListViewContext, ownOrder
       }),
     }),
   )
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   const store = scope.service('TavrikStore')
   const entries = openEntries(scope, store, listId, question$, commands.onReloadNeeded)
   const { entries$, total$, isLoadingMore$ } = entries

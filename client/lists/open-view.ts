@@ -39,7 +39,7 @@ export function openView<Prepared>(
     const isByAddress = globals.successfulTransitions.peekTail()?.originalTransition().options().source === 'url'
     const similarViewAllId = named ?? (isByAddress ? unnamed : undefined)
     const wish = appConfig.getInContext('loadPreferredListViewParams', { list, similarViewAllId })
-    const view = await store.listViews({ listId: list.id as number }).loadPreferred(wish ?? { similarViewAllId })
+    const view = await store.listViews({ listId: list.id }).loadPreferred(wish ?? { similarViewAllId })
     if (named === undefined) unnamed = allIdOf(view)
     return prepare(new ViewModel(view))
   })

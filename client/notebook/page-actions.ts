@@ -23,7 +23,7 @@ export function makePageActions(
   const entries = scope.service('QuillbrookEntriesService')
   const { selectedWorkspace$ } = scope.service('QuillbrookCurrentNotebookService')
   const keys = () => peek(entries.keys$)
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
 
   const open = (entry: Pick<ListEntry, 'uuid' | 'shortId' | 'displayString'>) =>
     urls.goToEntryState({ entryAllId: allIdOf(entry), entryName: entry.displayString ?? undefined })

@@ -9,10 +9,9 @@ export function makeEntryFilter(scope: Scope, lists$: Observable<readonly List[]
   const virtual = scope.service('VirtualElementsService')
   const virtualFilterTree$ = ObservableValue<FilterTree | null>(null)
   const countTerms = () => getAllFilterTerms(virtualFilterTree$.getValue()).length
-  const narrowed$ = scope.ComputedObservableValue(
-    () => (countTerms() ? lists$.getValue().map(({ id }) => id as number) : []),
-    { distinctUntilChanged: true },
-  )
+  const narrowed$ = scope.ComputedObservableValue(() => (countTerms() ? lists$.getValue().map(({ id }) => id) : []), {
+    distinctUntilChanged: true,
+  })
   const { listElementsByListId$ } = followFieldsOfLists(scope, narrowed$)
   return {
     virtualFilterTree$,
@@ -21,7 +20,7 @@ export function makeEntryFilter(scope: Scope, lists$: Observable<readonly List[]
     /** Nothing while the fields of the list are not known: its entries would come unfiltered. */
     filterFor(list: List): FilterTree | null | undefined {
       if (!countTerms()) return null
-      const listElements = listElementsByListId$.getValue()?.[list.id as number]
+      const listElements = listElementsByListId$.getValue()?.[list.id]
       const virtualElements = virtual.getVirtualElements()
       if (!listElements || !virtualElements) return undefined
       const virtualFilterTree = virtualFilterTree$.getValue()

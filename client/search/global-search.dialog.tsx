@@ -124,7 +124,7 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
     }
     function drawEntry(entry: ListEntry): Result {
       const list = listsById$.getValue()[entry.listId]
-      const workspace = list && workspacesById$.getValue()[list.workspaceId as number]
+      const workspace = list && workspacesById$.getValue()[list.workspaceId]
       return {
         key: entry.uuid,
         sign: <ResourceIcon resource={list} resourceType="list" size="bare" />,
@@ -151,7 +151,7 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
       return workspaces
         .map(workspace => ({
           ...workspace,
-          lists: workspace.lists?.filter(({ id }) => listIds.includes(id as number)),
+          lists: workspace.lists?.filter(({ id }) => listIds.includes(id)),
         }))
         .filter(({ lists }) => lists?.length)
     }

@@ -87,9 +87,7 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
           .filter(isKind)
           .flatMap(list => {
             const filter = filterFor(list)
-            return filter === undefined
-              ? []
-              : { listId: list.id as number, filter, ...(order && { orderBy: [order] as const }) }
+            return filter === undefined ? [] : { listId: list.id, filter, ...(order && { orderBy: [order] as const }) }
           })
       }),
     })

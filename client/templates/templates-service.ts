@@ -77,8 +77,7 @@ export function makeTemplatesService(needed: Needs<(typeof templatesNeeds)[numbe
   /** Nobody waits for it: before the first screen of a newcomer it would wait for the copy itself. */
   const goHome = (scrollDownToWorkspaceById?: number) =>
     void TavrikUrlService.goToState({ name: 'index', params: { scrollDownToWorkspaceById } }).catch(() => {})
-  const makeWorkspace = async (name: string) =>
-    (await WorkspaceModelService.createWorkspaceForMe({ name })).id as number
+  const makeWorkspace = async (name: string) => (await WorkspaceModelService.createWorkspaceForMe({ name })).id
   /** The answer of the server comes before its word of the new list. */
   async function renew(): Promise<void> {
     await TavrikStore.syncAllUserResources()

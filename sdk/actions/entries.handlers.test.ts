@@ -31,7 +31,7 @@ async function openKitchen() {
     { workspaceAllId: workspaceId },
   )
   const lists = await Promise.all(
-    [listId, cellar.id as number].map(async id => ({
+    [listId, cellar.id].map(async id => ({
       id,
       elements: await ask('GET lists/:listAllId/elements', { listAllId: id }),
     })),
@@ -73,7 +73,7 @@ async function openKitchen() {
     addField: server.addField,
     list,
     listId,
-    cellarId: cellar.id as number,
+    cellarId: cellar.id,
     title,
     stage,
     tree,

@@ -32,7 +32,7 @@ test('a change of more than can be taken back is not worked out to its end for t
   const undo = (listEntryUuids: string[], value: number) =>
     makeHandlers({} as Collaborators).BULK_ACTION_LIST_ENTRIES?.getUndoAction?.(data, {
       identifiers: { listId },
-      payload: { listEntryUuids, listElementId: stage?.id as number, bulkAction: 'set', value: [value] },
+      payload: { listEntryUuids, listElementId: stage?.id, bulkAction: 'set', value: [value] },
       timestamp: new Date().toISOString(),
     } as never)
 

@@ -22,13 +22,13 @@ export const isWorkspaceHeld = (data: Data, { identifiers }: ById): boolean =>
  */
 export function takeList(step: Step, list: List | null): void {
   if (!list) return
-  const id = list.id as number
+  const id = list.id
   const held = step.get('LIST', { id })
   if (!isOutdated(list, held) && !isEqual(list, held)) step.set('LIST', { id }, list)
 }
 export function takeWorkspace(step: Step, workspace: Workspace | null): void {
   if (!workspace) return
-  const id = workspace.id as number
+  const id = workspace.id
   const held = step.get('WORKSPACE', { id })
   if (!isOutdated(workspace, held) && !isEqual({ ...held, ...workspace }, held))
     step.set('WORKSPACE', { id }, workspace)
@@ -40,10 +40,10 @@ export function takeWorkspace(step: Step, workspace: Workspace | null): void {
  * it for an organization without having a part in it.
  */
 export function renewList(step: Step, list: List | null): void {
-  if (list && step.get('LIST', { id: list.id as number })) takeList(step, list)
+  if (list && step.get('LIST', { id: list.id })) takeList(step, list)
 }
 export function renewWorkspace(step: Step, workspace: Workspace | null): void {
-  if (workspace && step.get('WORKSPACE', { id: workspace.id as number })) takeWorkspace(step, workspace)
+  if (workspace && step.get('WORKSPACE', { id: workspace.id })) takeWorkspace(step, workspace)
 }
 
 export function changeList(step: Step, id: number, values: Partial<List>): void {

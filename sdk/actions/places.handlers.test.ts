@@ -24,7 +24,7 @@ test('without a word over the socket, what is made is there with its lists and r
   const { send, data, load, events, SocketService } = await open(world)
   SocketService.close()
   const copy = await send('CLONE_WORKSPACE', { id: world.workspaceId }, { name: 'Copy' })
-  const workspaceId = copy.id as number
+  const workspaceId = copy.id
   expect(data().get('ACCESS', { resourceType: 'Workspace', resourceId: workspaceId })).toMatchObject({
     roleId: 'workspaceOwner',
   })
@@ -66,7 +66,7 @@ test('what somebody gives out of his own sight does not come back with the answe
   const { send, data } = await open(world, jonas.token)
   await send(
     'TRANSFER_WORKSPACE_TO_ORGANIZATION',
-    { id: id as number },
+    { id: id },
     { organizationId: data().get('CURRENT_USER', {})?.organizationId as number },
   )
   expect(

@@ -171,7 +171,7 @@ export default defineHandlers(collaborators => {
       merge(step, _, { identifiers }) {
         for (const id of findBranch(heldWorkspaces(step), identifiers.id)) {
           const workspace = step.get('WORKSPACE', { id })
-          for (const list of workspace?.lists ?? []) step.set('LIST', { id: list.id as number }, null)
+          for (const list of workspace?.lists ?? []) step.set('LIST', { id: list.id }, null)
           if (workspace) step.set('WORKSPACE', { id }, null)
         }
       },

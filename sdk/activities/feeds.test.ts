@@ -182,7 +182,7 @@ test('a page lies around its target, and comments are found by query', async () 
 
 test('an app with chats has the last word of each before they are copied', async () => {
   const { ask, url, signInSample } = await openTalk()
-  const workspaceId = (await ask('POST workspaces', { name: 'Lunch', resourceType: 'groupChat' })).id as number
+  const workspaceId = (await ask('POST workspaces', { name: 'Lunch', resourceType: 'groupChat' })).id
   for (const message of ['Noodles?', 'Yes'])
     await ask('POST users/me/workspaces/:workspaceAllId/activities', { message }, { workspaceAllId: workspaceId })
   const synchronization = (given: Collaborators) => ({

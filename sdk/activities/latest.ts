@@ -1,5 +1,5 @@
 /** The last word of each chat, for overviews of many of them: no list is read into memory for it. */
-import { uniq } from 'es-toolkit'
+import { mapAsync, uniq } from 'es-toolkit'
 import type { Activity, LatestActivities } from '#contract/activities'
 import { type ChatLevel, passesFilter } from '#shared/activities/feed'
 import { withListsInWorkspaces } from '#shared/activities/latest'
@@ -7,6 +7,9 @@ import { activityTypes } from '#shared/constants/data-model/activities'
 import type { Collaborators } from '../interfaces'
 
 const { LIST, LIST_ENTRY, WORKSPACE } = activityTypes.CREATED_IN
+
+/** Whoever asks for something else meanwhile waits for all that were begun before. */
+const searchesAtOnce = 5
 
 export interface LatestQuestion {
   listIds?: number[] | null
@@ -41,7 +44,7 @@ export async function loadLatestActivities(
     return latest
   }
   const byId = async (ids: number[], find: (id: number) => Promise<Activity | null>) =>
-    Object.fromEntries(await Promise.all(ids.map(async id => [id, await find(id)] as const)))
+    Object.fromEntries(await mapAsync(ids, async id => [id, await find(id)] as const, { concurrency: searchesAtOnce }))
 
   const lists = workspaceIds.flatMap(id => inMemoryDb.getData().get('WORKSPACE', { id })?.lists ?? [])
   const listIds = uniq([...(question.listIds ?? []), ...lists.flatMap(({ id }) => id ?? [])])

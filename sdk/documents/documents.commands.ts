@@ -19,9 +19,7 @@ export default defineCommands(collaborators => {
     inMemoryDb
       .getData()
       .get('WORKSPACES_WITH_LISTS', {})
-      ?.flatMap(workspace =>
-        isWorkspaceDocument(workspace) && !workspace.deprecated_at ? (workspace.id as number) : [],
-      )
+      ?.flatMap(workspace => (isWorkspaceDocument(workspace) && !workspace.deprecated_at ? workspace.id : []))
 
   /** What can be read of each. */
   async function readCopies(): Promise<{ workspaceId: number; content: Uint8Array }[]> {

@@ -5,8 +5,7 @@ import { openApp } from '../../journeys/testing'
 
 test('what is written on one device without a connection reaches another, and so does a version', async () => {
   const app = await openApp()
-  const workspaceId = (await app.signIn()('POST workspaces', { name: 'Minutes', resourceType: 'document' }))
-    .id as number
+  const workspaceId = (await app.signIn()('POST workspaces', { name: 'Minutes', resourceType: 'document' })).id
   const [here, there] = [await app.visit('/profile'), await app.visit('/profile')]
   const textOn = (page: typeof here) =>
     page.evaluate(async workspaceId => (await tavrik.getDocument({ workspaceId })).text, workspaceId)

@@ -11,10 +11,14 @@ const shortestRest = 500
 const pause = 100
 /** What is answered sooner stood on this device, and says nothing about the first screen. */
 const atOnce = 20
+/** In milliseconds: a screen asks its next question soon after an answer; a copy waits for screens no longer than this. */
+const rest = 100
+const longestCourtesy = 1000
 
 export function makeHeadStart(ended: AbortSignal) {
   let unanswered = 0
   let lastAnswer = 0
+  let answeredAt = 0
 
   return {
     async answering<T>(answer: Promise<T>): Promise<T> {
@@ -25,8 +29,14 @@ export function makeHeadStart(ended: AbortSignal) {
       } finally {
         unanswered--
         const now = performance.now()
+        answeredAt = now
         if (now - asked > atOnce) lastAnswer = now
       }
+    },
+    async letPagesGoFirst() {
+      const begin = performance.now()
+      const isBusy = () => unanswered > 0 || performance.now() - answeredAt < rest
+      while (!ended.aborted && isBusy() && performance.now() - begin < longestCourtesy) await delay(25)
     },
     afterHeadStart: once(async () => {
       const begin = performance.now()

@@ -30,6 +30,8 @@ declare module '../interfaces' {
      * opening.
      */
     afterHeadStart(): Promise<void>
+    /** For the next step of a copy: settles when no page waits for an answer, or after a second. */
+    letPagesGoFirst(): Promise<void>
   }
 }
 
@@ -57,7 +59,7 @@ export function makeStore(
   parts = firstParts,
 ): Store {
   const end = new AbortController()
-  const { answering, afterHeadStart } = makeHeadStart(end.signal)
+  const { answering, afterHeadStart, letPagesGoFirst } = makeHeadStart(end.signal)
   const collaborators = assemble(parts, {
     settings,
     emitEvent: event => {
@@ -67,6 +69,7 @@ export function makeStore(
     loadAreas,
     failToLoad,
     afterHeadStart,
+    letPagesGoFirst,
     ended: end.signal,
   })
   const { inMemoryDb, optimisticState, connectionChecker, tavrikFetch } = collaborators

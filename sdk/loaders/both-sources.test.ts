@@ -56,7 +56,7 @@ async function openWorld(seed: number) {
       { groupUUID: design.uuid },
       { groupUUID: print.uuid },
     ])
-  const fieldId = () => pick(readElements(runtime.database, listId)).id as number
+  const fieldId = () => pick(readElements(runtime.database, listId)).id
   const automation = () => ({ ...organization, uuid: pick(pools.automations) })
 
   async function addEntry() {

@@ -90,7 +90,7 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<Loaders['L
       return ids.flatMap(id => byId.get(id) ?? [])
     },
     tryToMatchFilter({ listId }, { listEntry, filter, userId }) {
-      const elementsById = keyBy(localLists.read(listId).elements, ({ id }) => id as number)
+      const elementsById = keyBy(localLists.read(listId).elements, ({ id }) => id)
       return tryToMatchEntryForFilter({ entry: listEntry as ListEntry, filter, elementsById, userId } as never)
     },
   }

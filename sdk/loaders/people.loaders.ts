@@ -40,7 +40,7 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
     const lists = extractListsThatMatchSourceFilter({ workspaces, sourceFilter })
     if (lists.length > 0 && lists.length === workspaces.flatMap(workspace => workspace.lists ?? []).length)
       return { users, groups }
-    const listIds = lists.map(({ id }) => id as number)
+    const listIds = lists.map(({ id }) => id)
     const workspaceIds = [
       ...new Set(
         lists

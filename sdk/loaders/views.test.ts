@@ -104,7 +104,7 @@ test('an occurrence that nobody stored keeps its number when another is taken ou
     { ...toValue(`${field('title').uuid}_text`, 'Plants'), ...toValue(date, '2131-03-05') },
   )
   const payload = {
-    elementId: field('dueDate').id as number,
+    elementId: field('dueDate').id,
     entryId: entry.id as number,
     rule: { frequency: 'daily', interval: 1, count: 3 },
   }

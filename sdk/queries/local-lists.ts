@@ -65,7 +65,11 @@ export function makeLocalLists(collaborators: Collaborators): LocalLists {
   }
   async function take(listId: number, entries: readonly ListEntry[]): Promise<void> {
     await inMemoryDb.ensureListStateIsLoaded({ listId })
-    await inMemoryDb.update(step => takeReadEntries(step, listId, entries))
+    // Memory has them at once. Nobody who looks at them waits for the disk.
+    await inMemoryDb.initialLoad
+    const kept = inMemoryDb.update(step => takeReadEntries(step, listId, entries))
+    kept.catch(() => {})
+    await inMemoryDb.initialLoad
   }
   return {
     areHere,

@@ -147,7 +147,7 @@ test('without a connection the copy is searched and counted, but a board with se
   const categories = await load('GLOBAL_ENTRIES', 'loadCategoriesByElementResourceRole', {}, { listIds: [listId] })
   expect(categories.stage.map(({ id }) => id)).toEqual(stages)
 
-  const board = { elementIdX: field('stage').id as number, elementIdY: field('assignments').id }
+  const board = { elementIdX: field('stage').id, elementIdY: field('assignments').id }
   await expect(load('LIST_ENTRIES', 'loadForKanbanView', { listId }, board)).rejects.toMatchObject({
     key: 'NOT_AVAILABLE_OFFLINE',
   })
@@ -183,7 +183,7 @@ test.each([
 test('notebooks and agencies are described by the lists in them', async () => {
   const { ask, url, signInSample } = await openList()
   async function addWorkspace(resourceType: string, listTypes: string[]) {
-    const workspaceAllId = (await ask('POST workspaces', { name: 'Ours', resourceType })).id as number
+    const workspaceAllId = (await ask('POST workspaces', { name: 'Ours', resourceType })).id
     const present = await ask('GET workspaces/:workspaceAllId/lists', { workspaceAllId })
     const listIds: number[] = []
     for (const type of listTypes) {
@@ -191,7 +191,7 @@ test('notebooks and agencies are described by the lists in them', async () => {
       const listAllId = (
         made ??
         (await ask('POST workspaces/:workspaceAllId/lists', { name: type, resourceType: type }, { workspaceAllId }))
-      ).id as number
+      ).id
       await ask('POST lists/:listAllId/entries', { uuid: createUUID() }, { listAllId })
       listIds.push(listAllId)
     }

@@ -58,7 +58,7 @@ export default function makeStatisticsLoader({ inMemoryDb, optimisticState, loca
     const lists = await openLists(({ workspaceId }) => workspaces.some(({ id }) => id === workspaceId))
     return workspaces.map(workspace => ({
       workspace,
-      id: workspace.id as number,
+      id: workspace.id,
       lists: lists.filter(({ record }) => record.workspaceId === workspace.id),
     }))
   }

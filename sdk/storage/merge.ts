@@ -162,14 +162,12 @@ export function takeWorkspaces(step: Step, workspaces: readonly Workspace[]): vo
       differenceBy(before, now, ({ id }) => id) as { id: number }[]
     // A list can only lie in a workspace that is there.
     for (const workspace of workspaces)
-      if (!heldById.has(workspace.id))
-        step.set('WORKSPACE', { id: workspace.id as number }, { ...workspace, lists: [] })
+      if (!heldById.has(workspace.id)) step.set('WORKSPACE', { id: workspace.id }, { ...workspace, lists: [] })
     takeLists(step, lists)
     const formerLists = held.flatMap(workspace => workspace.lists ?? [])
     for (const { id } of missing(formerLists, lists)) step.set('LIST', { id }, null)
     for (const workspace of workspaces)
-      if (!isEqual(workspace, heldById.get(workspace.id)))
-        step.set('WORKSPACE', { id: workspace.id as number }, workspace)
+      if (!isEqual(workspace, heldById.get(workspace.id))) step.set('WORKSPACE', { id: workspace.id }, workspace)
     for (const { id } of missing(held, workspaces)) step.set('WORKSPACE', { id }, null)
   }
   // In their order.
@@ -203,7 +201,7 @@ export function makeMergeHandlers({
       inMemoryDb.update(
         step => {
           for (const list of lists) {
-            const identifiers = { id: list.id as number }
+            const identifiers = { id: list.id }
             const held = step.get('LIST', identifiers)
             if (isOutdated(list, held)) continue
             if (held || step.get('WORKSPACE', { id: list.workspaceId })) takeLists(step, [list])

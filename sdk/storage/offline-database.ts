@@ -144,7 +144,7 @@ export function makeOfflineDatabase(): OfflineDatabase {
     plan: (kept: ObjectStore) => readonly Write[] | Promise<readonly Write[]>,
   ): Promise<void> {
     const database = await open()
-    const transaction = database.transaction([...new Set([...names, values])], 'readwrite', { durability: 'strict' })
+    const transaction = database.transaction([...new Set([...names, values])], 'readwrite', { durability: 'relaxed' })
     const storedTerm = ((await transaction.objectStore(values).get('writer-term')) as number | undefined) ?? 0
     if (storedTerm > term) {
       transaction.abort()

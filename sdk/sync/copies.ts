@@ -30,7 +30,7 @@ export interface Copies {
 }
 
 export function makeCopies(
-  { inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch'>,
+  { inMemoryDb, tavrikFetch, letPagesGoFirst }: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch' | 'letPagesGoFirst'>,
   pageLength: number,
 ): Copies {
   /** The last update of each copy. */
@@ -50,7 +50,11 @@ export function makeCopies(
     }
     return {
       subject,
-      ask: tavrikFetch,
+      ask: (async (...question: Parameters<typeof tavrikFetch>) => {
+        await letPagesGoFirst()
+        getRecord()
+        return tavrikFetch(...question)
+      }) as typeof tavrikFetch,
       loadCurrent: (resource, load) => askUntilCurrent(inMemoryDb, [resource], load, subject),
       pageLength,
       arrivedPages: inMemoryDb.arrivedPages,

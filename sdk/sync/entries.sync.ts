@@ -23,7 +23,7 @@ const hasNewDeletions = (
 /** So many are asked for first. From these follows how many the next pages can have. */
 const firstPage = 500
 /** In characters. While it reads a longer answer, the store would say nothing to anybody. */
-const longestPage = 4_000_000
+const longestPage = 1_000_000
 
 function fitPage(entries: readonly ListEntry[], pageLength: number): number {
   const some = entries.slice(0, 10)

@@ -53,7 +53,7 @@ export default defineSocketHandlers(({ inMemoryDb, synchronization, merge, emitE
       }),
     'socket::push::workspace': ({ data, action, user }) =>
       inBackground(async () => {
-        const id = data.id as number
+        const id = data.id
         const isComplete = data.lists || action === 'delete'
         const lists = isComplete
           ? data.lists

@@ -10,7 +10,7 @@ import { OfflineError } from '../transport/tavrik-fetch'
 import type { StatusHandler } from './status'
 import { isList, type ListSubject, type Subject, subjectOf, type WorkspaceSubject } from './subjects'
 
-const mostAtATime = 10
+const mostAtATime = 3
 /**
  * After a failure it is tried again by itself: a request can get lost without anybody noticing that the connection was
  * gone.

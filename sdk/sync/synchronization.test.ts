@@ -348,7 +348,7 @@ test('what the server made of a change that is dropped unanswered is fetched, al
 test('what was said in a workspace is kept for members of the one around it, unless it is closed to them', async () => {
   const { ask, workspaceId, share, url } = await openList()
   const make = async (name: string, visibility: 0 | 1) =>
-    (await ask('POST workspaces', { name, parentWorkspaceId: workspaceId, visibility })).id as number
+    (await ask('POST workspaces', { name, parentWorkspaceId: workspaceId, visibility })).id
   const [open, closed] = [await make('Open', 1), await make('Closed', 0)]
   const jonas = await share('jonas')
   const member = { userUUID: jonas.uuid, roleId: 'workspaceUser' }
@@ -361,7 +361,7 @@ test('what was said in a workspace is kept for members of the one around it, unl
   await ask(
     'POST lists/:listAllId/accesses',
     { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listUser' },
-    { listAllId: listInClosed.id as number },
+    { listAllId: listInClosed.id },
   )
   const { inMemoryDb, synchronization } = await openStore({ url, token: jonas.token, disk: openDisk() })
   const isKept = (id: number) => inMemoryDb.isWorkspaceAvailableOffline({ workspaceId: id })

@@ -65,6 +65,7 @@ export async function openStore({ url, token, disk = openDisk(), pageLength, par
     command: async (name, params) => (commands[name] as (given: unknown) => never)(params),
     loadAreas: async () => {},
     afterHeadStart: async () => {},
+    letPagesGoFirst: async () => {},
     ended: end.signal,
   })
   const { commands, loaders } = addAreas(store)

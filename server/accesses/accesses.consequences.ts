@@ -69,7 +69,7 @@ export default defineConsequences({
   /** Devices that hear nothing now ask later when the accesses of a place last changed. */
   record({ database, changes, now }) {
     for (const { id } of findOutdated(database, changes))
-      database.prepare('UPDATE accesses SET updated_at = ? WHERE id = ?').run(now, id as number)
+      database.prepare('UPDATE accesses SET updated_at = ? WHERE id = ?').run(now, id)
     return []
   },
   tell({ tell, ...what }) {

@@ -72,7 +72,7 @@ test('whoever runs the server alone appoints somebody else first', async () => {
   await guest('POST auth/register', anja)
   await guest('POST auth/register', { ...anja, fullname: 'Ines Holm', email: 'ines@example.org' })
   const [first, second] = [await enter(anja.email), await enter('ines@example.org')]
-  const [userId, remove] = [second.user?.id as number, () => first.ask('DELETE users/me', { password: anja.password })]
+  const [userId, remove] = [second.user?.id, () => first.ask('DELETE users/me', { password: anja.password })]
   expect(await remove()).toMatchObject({ error: { code: 'E3' } })
   expect(await second.ask('PUT admin/successor', { userId })).toMatchObject({ error: { code: 'A5' } })
   await first.ask('PUT admin/successor', { userId })

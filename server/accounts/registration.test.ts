@@ -138,7 +138,7 @@ test('an invitation arrives whatever strangers have sent to its address, and onl
   const mara = signIn(signInSample())
   const { id: workspaceId } = await mara('POST workspaces', { name: 'Team' })
   const share = (ask = mara) =>
-    ask('POST workspaces/:workspaceAllId/invites', { name: 'Lena', email }, { workspaceAllId: workspaceId as number })
+    ask('POST workspaces/:workspaceAllId/invites', { name: 'Lena', email }, { workspaceAllId: workspaceId })
   const { id } = await share()
   const subject = 'Mara Lindqvist invites you to Tavrik'
   const countInvitations = () => post.mails.filter(mail => mail.subject === subject).length

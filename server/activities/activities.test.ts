@@ -93,7 +93,7 @@ describe('what is recorded', () => {
         act(
           'BULK_ACTION_LIST_ENTRIES',
           { listId },
-          { ...both, listElementId: field('stage').id as number, bulkAction: 'set', value: stages[1] },
+          { ...both, listElementId: field('stage').id, bulkAction: 'set', value: stages[1] },
         ),
       [bulk(TYPE.BULK_COUNT, { elementId: expect.any(Number) })],
     ],
@@ -161,10 +161,10 @@ test('nobody reads of fields, entries or titles that are hidden from him', async
   const { act, ask, share, addField, addEntry, history, field, listId, workspaceId, titled, staged, stages, list } =
     await openTalk()
   const other = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Plans' }, { workspaceAllId: workspaceId })
-  const [title] = await ask('GET lists/:listAllId/elements', { listAllId: other.id as number })
+  const [title] = await ask('GET lists/:listAllId/elements', { listAllId: other.id })
   const plan = await act(
     'CREATE_LIST_ENTRY',
-    { listId: other.id as number, uuid: createUUID() },
+    { listId: other.id, uuid: createUUID() },
     toValue(`${title?.uuid}_text`, 'secret plan'),
   )
   const [notes, link] = [await addField('Textfield'), await addField('References', { childListUUID: other.uuid })]
@@ -233,10 +233,10 @@ async function addListWith(talk: Talk, name: 'jonas') {
   const person = await talk.share(name)
   await talk.act(
     'CREATE_LIST_ACCESS',
-    { listId: id as number },
+    { listId: id },
     { uuid: createUUID(), userUUID: person.uuid, roleId: 'readOnlyListUser' },
   )
-  return { targetListId: id as number, person }
+  return { targetListId: id, person }
 }
 
 test('comments move with their entry, and whoever reads them there can open their files', async () => {

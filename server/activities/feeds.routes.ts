@@ -63,10 +63,10 @@ export default defineRoutes({
   'GET users/me/activities'({ query, ...from }) {
     const workspaces = readWorkspacesWithLists(from.database, asMember(from.caller))
     const listIds = workspaces
-      .flatMap(({ lists = [] }) => lists.map(({ id }) => id as number))
+      .flatMap(({ lists = [] }) => lists.map(({ id }) => id))
       .filter(id => query.listIds?.includes(id) ?? true)
     const isWithoutActions = hidesActions(from.database, from.caller.user?.organizationId, activityModes.USER)
-    const places = { listIds, workspaceIds: workspaces.map(({ id }) => id as number) }
+    const places = { listIds, workspaceIds: workspaces.map(({ id }) => id) }
     return readFeed(from, places, query, null, isWithoutActions)
   },
   'GET organizations/:organizationId/activities'({ path, query, ...from }) {

@@ -46,7 +46,7 @@ export function followMove(commenting: Commenting, change: Change, cause: Action
     change.after &&
     change.before.workspaceId !== change.after.workspaceId
   )
-    patchActivities(commenting, 'listId', change.after.id as number, findNames(commenting.database, change.after) ?? {})
+    patchActivities(commenting, 'listId', change.after.id, findNames(commenting.database, change.after) ?? {})
   if (change.resource !== 'LIST_ENTRY' || !change.after) return []
   const { before, after } = change
   if (before && Boolean(before.deprecated_at) !== Boolean(after.deprecated_at))

@@ -15,6 +15,6 @@ export function findReceivers(database: Database, activity: Activity): MessageRe
       `SELECT receiverId AS userId, CASE WHEN isRead THEN updated_at END AS read_at FROM notifications
        WHERE activityId = ? AND notificationType != 'reaction' ORDER BY receiverId`,
     )
-    .all(activity.id as number) as unknown as MessageReceiver[]
+    .all(activity.id) as unknown as MessageReceiver[]
   return found.map(({ userId, read_at }) => ({ userId, read_at }))
 }

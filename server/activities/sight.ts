@@ -33,7 +33,7 @@ function findReach(from: ReadContext, listId: number): Reach | undefined {
     : []
   const hiddenElementIds = (elements as ListElement[])
     .filter(element => !seesElement(right, element))
-    .map(({ id }) => id as number)
+    .map(({ id }) => id)
   if (!right.entryRestrictions) return { right, hiddenElementIds }
   const { list, sees } = getVisibleList(from, listId)
   const has = (uuid: string | null | undefined) => {

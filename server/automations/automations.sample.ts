@@ -40,7 +40,7 @@ export default defineSample(({ act, translate, database, lists: { rebrand, suppl
   const when = (list: SampleList, values: Readonly<Record<string, unknown>>) => {
     const { term, filterTree } = makeFilterTreeBuilder({ listElements: readElements(database, list.listId) })
     const terms = Object.entries(values).map(([field, value]) =>
-      term({ elementId: list.field(field).id as number, modus: filterTermModi.EQUALS, value }),
+      term({ elementId: list.field(field).id, modus: filterTermModi.EQUALS, value }),
     )
     return buildMatchedEntryTrigger({ listId: list.listId, toFilter: filterTree({ terms }) })
   }

@@ -33,7 +33,7 @@ async function openAutomations() {
 
 test('a rule reaches no list that is not its author’s to automate, nor one of another organization', async () => {
   const { ask, listId, otherId, jonas, create, addList } = await openAutomations()
-  const foreignId = await addList(jonas.ask, (await jonas.ask('POST workspaces', { name: 'Own' })).id as number)
+  const foreignId = await addList(jonas.ask, (await jonas.ask('POST workspaces', { name: 'Own' })).id)
   const entry = { type: 'entry-identifiers', listId: constant(otherId), uuid: constant(createUUID()) }
   const copying = createIn(listId, [
     { elementUUID: constant('title'), value: { type: 'entry-element-value', entryIdentifiers: entry } },

@@ -15,7 +15,7 @@ test('each rule that a project is offered can be saved as it is, and does what i
     { name: 'Café', resourceType: 'project' },
     { workspaceAllId: workspaceId },
   )
-  const place = { listAllId: list.id as number }
+  const place = { listAllId: list.id }
   const listElements = await ask('GET lists/:listAllId/elements', place)
   const field = (role: string) => listElements.find(({ resourceRole }) => resourceRole === role)
   const [todo, doing, done] = field('stage')?.elementData?.predefinedCategories?.map(({ id }) => id) ?? []

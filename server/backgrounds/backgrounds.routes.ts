@@ -84,7 +84,7 @@ export default defineRoutes({
       const lists = findRecords(database, 'lists', 'backgroundId = ?', id)
       return {
         result: null,
-        changes: lists.flatMap(list => changeList({ ...call, now }, list.id as number, { backgroundId: null }).changes),
+        changes: lists.flatMap(list => changeList({ ...call, now }, list.id, { backgroundId: null }).changes),
       }
     }),
 })

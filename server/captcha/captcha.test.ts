@@ -120,7 +120,7 @@ test('a sub-form needs no captcha of its own, but a form that only goes along do
   )
   const pages = [{ controls: [{ type: 'referencesInput', elementId }] }]
   const referring = await publish(listId, { captcha: 'none', pages })
-  const subForm = (await publish(inner.id as number))()
+  const subForm = (await publish(inner.id))()
   expect(await send([subForm, submission()])).toBe(403)
   expect(await send([subForm, referring(toValue(`${uuid}_references`, [subForm.identifiers.uuid]))])).toBe(200)
 })

@@ -16,7 +16,7 @@ export default defineRoutes({
     write(() => {
       database
         .prepare('INSERT OR REPLACE INTO phones (deviceToken, sessionId, operatingSystem, appType) VALUES (?, ?, ?, ?)')
-        .run(deviceToken, caller.sessionId as number, operatingSystem, appType)
+        .run(deviceToken, caller.sessionId, operatingSystem, appType)
       return { result: undefined }
     }),
 })

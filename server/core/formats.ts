@@ -2,6 +2,7 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import { decode, encode } from '@msgpack/msgpack'
 import { checked } from '#contract/check'
+import { packRows, rowsType } from '#shared/entries/rows'
 import { TavrikError } from '#shared/errors/errors'
 import type { Descriptions, ParametersOf } from '#shared/utils/validate'
 import { isPackedSafely, isWrittenSafely, maxDepth } from './structure'
@@ -95,8 +96,13 @@ function readValue(name: string, text: string, types: readonly string[]): unknow
   }
 }
 
-export const writeAnswer = (answer: unknown, accept: string | undefined): Uint8Array<ArrayBuffer> | string =>
-  accept === 'application/msgpack' ? encode(answer, { ignoreUndefined: true }) : JSON.stringify(answer)
+export function writeAnswer(answer: unknown, accept: string | undefined): Uint8Array<ArrayBuffer> | string {
+  if (accept === 'application/msgpack') return encode(answer, { ignoreUndefined: true })
+  if (accept !== rowsType) return JSON.stringify(answer)
+  if (Array.isArray(answer)) return JSON.stringify({ packed: packRows(answer) })
+  const { listEntries, ...rest } = answer as { listEntries: object[] }
+  return JSON.stringify({ ...rest, packed: packRows(listEntries) })
+}
 
 /** An answer that another thread has written already. */
 export class Written {
@@ -109,6 +115,6 @@ export class Written {
 /** Nothing is told by an empty answer. */
 export function encoded(answer: unknown, accept: string | undefined, headers: Headers): Response {
   if (answer === undefined || answer === null) return new Response(null, { status: 204, headers })
-  headers.set('content-type', accept === 'application/msgpack' ? accept : 'application/json')
+  headers.set('content-type', accept === 'application/msgpack' || accept === rowsType ? accept : 'application/json')
   return new Response(answer instanceof Written ? answer.body : writeAnswer(answer, accept), { headers })
 }

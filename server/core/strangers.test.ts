@@ -221,7 +221,7 @@ test('an administrator who had to leave writes nothing more into the list throug
   const { id: workspaceAllId = 0 } = await jonas.ask('POST workspaces', { name: 'His' })
   const his = await jonas.ask('POST workspaces/:workspaceAllId/lists', { name: 'Bait' }, { workspaceAllId })
   const uuid = createUUID()
-  const at = { listAllId: his.id as number }
+  const at = { listAllId: his.id }
   // The field gets a mirror in the other list by itself.
   const elementData = { childListUUID: (await ask('GET lists/:listAllId', list)).uuid }
   const fields = await jonas.ask(

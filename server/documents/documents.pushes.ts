@@ -22,7 +22,7 @@ export default definePushes({
     )
     const had = new Map(sent.map(({ workspaceId, stateVector }) => [workspaceId, stateVector as Uint8Array]))
     const ids = readWorkspacesWithLists(database, caller).flatMap(workspace =>
-      isWorkspaceDocument(workspace) ? (workspace.id as number) : [],
+      isWorkspaceDocument(workspace) ? workspace.id : [],
     )
     const stateVectors = ids
       .filter(id => findRight(call, workspaceTarget(id)))

@@ -73,7 +73,7 @@ export default defineSample(({ act, call, database, now, people, translate, work
       parentWorkspaceId: workspaces.client,
     },
   )
-  const workspaceId = id as number
+  const workspaceId = id
   const { listId } = lists.rebrand
   const title = translate('SAMPLES.LABEL_SYSTEM_FOR_250_G_BAGS')
   const task = [...heldLists(database).open(listId).values()].find(({ displayString }) => displayString === title)

@@ -158,5 +158,5 @@ test('a copy of a document has its text', async () => {
   const { act, workspaceId, getContent } = await openDocument()
   await act('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(openText().addLine('Agenda')) })
   const { id } = await act('CLONE_WORKSPACE', { id: workspaceId }, {})
-  expect(openText(getContent(id as number)).getText()).toBe('Agenda')
+  expect(openText(getContent(id)).getText()).toBe('Agenda')
 })

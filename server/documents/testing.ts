@@ -10,7 +10,7 @@ export async function openDocument<Given extends Server>(given?: Given) {
   const server = (given ?? (await startServer())) as Given
   const token = server.signInSample()
   const ask = server.signIn(token)
-  const workspaceId = (await ask('POST workspaces', { name: 'Minutes', resourceType: 'document' })).id as number
+  const workspaceId = (await ask('POST workspaces', { name: 'Minutes', resourceType: 'document' })).id
   const userOf = (token: string) => server.people.findCaller(token)?.user
   const act = server.runtime.actAs({ user: userOf(token) })
   return {

@@ -10,7 +10,7 @@ async function openBoard() {
   const { ask, runtime, workspaceId } = await openList()
   const user = (await ask('GET auth/currentuser')) as { id: number }
   const act = runtime.actAs({ user: user as never })
-  const listId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Tasks', resourceType: 'taskList' })).id as number
+  const listId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Tasks', resourceType: 'taskList' })).id
   const fieldOf = (isMeant: (element: ListElement) => boolean) =>
     readElements(runtime.database, listId).find(isMeant) as ListElement
   const stage = fieldOf(({ resourceRole }) => resourceRole === 'stage')
@@ -25,7 +25,7 @@ async function openBoard() {
   const entries = held.map((ids, index) => ({ uuid: uuids[index], ...toValue(`${stage.uuid}_categories`, ids) }))
   await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
   const remove = (element: ListElement, combination: number[]) =>
-    act('DELETE_CATEGORIES_COMBINATION', { listId, elementId: element.id as number }, { combination })
+    act('DELETE_CATEGORIES_COMBINATION', { listId, elementId: element.id }, { combination })
   const read = async () => {
     const found = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: listId })
     return uuids.map(uuid => found.find(entry => entry.uuid === uuid)?.[`${stage.uuid}_categories`] ?? [])
@@ -59,7 +59,7 @@ test('a column is deleted by those who may, from entries that they see, and the 
   const key = `${stage.uuid}_categories` as const
   const held = [[todo, doing], [doing, done], [todo]]
   for (const ids of held) await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...toValue(key, ids) }, list)
-  const column = { listAllId: listId, elementAllId: stage.id as number }
+  const column = { listAllId: listId, elementAllId: stage.id }
   const sort = (by: typeof ask, toSortId: number[]) =>
     by('PUT lists/:listAllId/elements/:elementAllId/kanbanSort', { toSortId, beforeAnchorId: -1 }, column)
   const remove = (by: typeof ask, combination: number[]) =>

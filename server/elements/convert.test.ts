@@ -89,7 +89,7 @@ test('names become references to the entries that bear them, and those that are 
     { name: 'Clients' },
     { workspaceAllId: workspaceId },
   )
-  const there = { ...opened, listId: clients.id as number, list: { listAllId: clients.id as number } }
+  const there = { ...opened, listId: clients.id, list: { listAllId: clients.id } }
   const [title] = await ask('GET lists/:listAllId/elements', there.list)
   await fill(there, title?.uuid as string, 'text', ['Nordlicht'])
   const { uuid } = await opened.addField('Textfield')

@@ -110,10 +110,10 @@ function findChildList(writing: WriteContext, given: ElementData, held: ElementD
     throw new TavrikError('NOT_ELIGIBLE', 'A field goes on referring to the same list')
   const [list] = childListUUID ? findRecords(writing.database, 'lists', 'uuid = ?', childListUUID) : []
   if (!list) return { childListUUID: undefined, childList: undefined, mirrorElementUUID: undefined }
-  const place = listTarget(list.id as number)
+  const place = listTarget(list.id)
   const isLedAnew = childListUUID !== held?.childListUUID
   if (isLedAnew) requireRight(writing, place, 'getListEntries')
   if (mirrorElementUUID && (isLedAnew || mirrorElementUUID !== held?.mirrorElementUUID))
     requireRight(writing, place, 'updateListElements')
-  return { childListUUID, mirrorElementUUID, childList: { id: list.id as number, uuid: list.uuid } }
+  return { childListUUID, mirrorElementUUID, childList: { id: list.id, uuid: list.uuid } }
 }

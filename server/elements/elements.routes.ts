@@ -67,11 +67,11 @@ export default defineRoutes({
 
   async 'PUT lists/:listAllId/elements/:elementAllId/kanbanSort'(call) {
     const { listId, id } = elementOf(call)
-    return (await call.act('SORT_CATEGORIES', { listId, elementId: id as number }, call.body)).sortedCategoryIds
+    return (await call.act('SORT_CATEGORIES', { listId, elementId: id }, call.body)).sortedCategoryIds
   },
   async 'DELETE lists/:listAllId/elements/:elementAllId/categories-sort-order-combination'(call) {
     const { listId, id } = elementOf(call)
-    const column = { listId, elementId: id as number }
+    const column = { listId, elementId: id }
     return (await call.act('DELETE_CATEGORIES_COMBINATION', column, call.query)).sortedCategoryIds
   },
   'POST lists/:listAllId/category-sort-orders'(call) {

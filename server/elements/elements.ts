@@ -95,7 +95,7 @@ export function addElementBehind(
   const { listId, sortOrder = 0 } = original
   const next =
     readElements(writing.database, listId).find(other => (other.sortOrder ?? 0) > sortOrder)?.sortOrder ?? sortOrder + 2
-  return changeRecord(writing.database, 'elements', addElement(writing, listId, uuid, given).id as number, {
+  return changeRecord(writing.database, 'elements', addElement(writing, listId, uuid, given).id, {
     sortOrder: (sortOrder + next) / 2,
   })
 }
@@ -108,7 +108,7 @@ export function changeElement(
   const { database, now } = writing
   const changes = describe(writing, element, withOtherSettings(element, given))
   refuseLostStages(getRecord(database, 'lists', element.listId), element, changes.elementData)
-  return changeRecord(database, 'elements', element.id as number, { ...changes, updated_at: now })
+  return changeRecord(database, 'elements', element.id, { ...changes, updated_at: now })
 }
 
 /** Tasks need to be either open or done. */

@@ -191,9 +191,9 @@ test('what can’t be worked out is refused, and so is what its author may not s
   await ask(
     'POST lists/:listAllId/accesses',
     { uuid: accessAllId, userUUID: jonas.uuid, roleId: 'readOnlyListUser' },
-    { listAllId: secret.id as number },
+    { listAllId: secret.id },
   )
-  const salary = await create({}, secret.id as number)
+  const salary = await create({}, secret.id)
   const entry = await create(toValue(`${link.uuid}_references`, [salary]))
   const counted = await jonas.ask(
     'PUT lists/:listAllId/elements/:elementAllId',
@@ -203,7 +203,7 @@ test('what can’t be worked out is refused, and so is what its author may not s
   expect(counted).not.toHaveProperty('error')
   expect((await read(entry))[`${first.uuid}_number`]).toBe(1)
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', {
-    listAllId: secret.id as number,
+    listAllId: secret.id,
     accessAllId,
   })
   expect((await read(entry))[`${first.uuid}_number`]).toBe(0)

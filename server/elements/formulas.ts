@@ -111,7 +111,7 @@ export function followCategories({ database, now }: Pick<WriteContext, 'database
         ...before.elementData,
         predefinedCategories: copyCategories(categoriesOf as ListElement),
       }
-      const after = changeRecord(database, 'elements', before.id as number, { elementData, updated_at: now })
+      const after = changeRecord(database, 'elements', before.id, { elementData, updated_at: now })
       changes.push({ resource: 'LIST_ELEMENT', before, after })
     }
   }

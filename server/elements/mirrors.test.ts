@@ -14,7 +14,7 @@ test('a field that refers to another list has its mirror there, where its creato
     (await ask('GET lists/:listAllId/elements', { listAllId })).filter(({ elementData }) => elementData?.childList)
 
   const field = await addField('References', { childListUUID: clients.uuid })
-  const [mirror] = await mirrorsIn(clients.id as number)
+  const [mirror] = await mirrorsIn(clients.id)
   expect(mirror).toMatchObject({
     name: 'Tasks',
     elementData: { childList: { id: listId }, mirrorElementUUID: field.uuid },
@@ -22,28 +22,28 @@ test('a field that refers to another list has its mirror there, where its creato
   expect(field.elementData?.mirrorElementUUID).toBe(mirror?.uuid)
   const ofField = { ...list, elementAllId: field.uuid }
   await ask('DELETE lists/:listAllId/elements/:elementAllId', ofField)
-  expect(await mirrorsIn(clients.id as number)).toEqual([])
+  expect(await mirrorsIn(clients.id)).toEqual([])
   await ask('PUT lists/:listAllId/elements/:elementAllId/restore', ofField)
-  expect(await mirrorsIn(clients.id as number)).toHaveLength(1)
+  expect(await mirrorsIn(clients.id)).toHaveLength(1)
 
   // What refers to a client is named by that client.
   const [client, task] = [createUUID(), createUUID()]
-  await ask('POST lists/:listAllId/entries', { uuid: client }, { listAllId: clients.id as number })
+  await ask('POST lists/:listAllId/entries', { uuid: client }, { listAllId: clients.id })
   const values: NewEntry = { uuid: task, ...{ [`${field.uuid}_references`]: [client] } }
   await ask('POST lists/:listAllId/entries', values, list)
-  const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: clients.id as number })
+  const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: clients.id })
   expect(entries.find(({ uuid }) => uuid === client)).toMatchObject({ [`${mirror?.uuid}_references`]: [task] })
 
   // In use it stays, whatever becomes of the other field.
   await ask('DELETE lists/:listAllId/elements/:elementAllId', ofField)
-  expect(await mirrorsIn(clients.id as number)).toHaveLength(1)
+  expect(await mirrorsIn(clients.id)).toHaveLength(1)
 
   // Jonas administers the tasks, and only reads the clients.
   const jonas = await share('jonas', 'listAdmin')
   await ask(
     'POST lists/:listAllId/accesses',
     { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'readOnlyListUser' },
-    { listAllId: clients.id as number },
+    { listAllId: clients.id },
   )
   const uuid = createUUID()
   const elements = await jonas.ask(
@@ -52,5 +52,5 @@ test('a field that refers to another list has its mirror there, where its creato
     list,
   )
   expect(elements.find(element => element.uuid === uuid)?.elementData).toMatchObject({ mirrorElementUUID: null })
-  expect(await mirrorsIn(clients.id as number)).toHaveLength(1)
+  expect(await mirrorsIn(clients.id)).toHaveLength(1)
 })

@@ -20,7 +20,7 @@ const isUnused = (writing: WriteContext, { listId, uuid }: ListElement): boolean
 const change = ({ database, now }: WriteContext, before: ListElement, deprecated_at: string | null): Change => ({
   resource: 'LIST_ELEMENT',
   before,
-  after: changeRecord(database, 'elements', before.id as number, { updated_at: now, deprecated_at }),
+  after: changeRecord(database, 'elements', before.id, { updated_at: now, deprecated_at }),
 })
 
 export function archiveUnusedMirror(writing: WriteContext, element: ListElement): Change[] {

@@ -47,9 +47,9 @@ export async function openLinkedLists(runtime: Runtime, caller: Caller, random: 
   const { database } = runtime
   const { id: workspaceId } = await act('CREATE_WORKSPACE', {}, { name: 'Trade' })
   const makeList = async (name: string) =>
-    await act('CREATE_LIST', {}, { name, resourceType: 'taskList', workspaceId: workspaceId as number })
+    await act('CREATE_LIST', {}, { name, resourceType: 'taskList', workspaceId: workspaceId })
   const [orders, products, makers] = [await makeList('Orders'), await makeList('Products'), await makeList('Makers')]
-  const listIds = [orders, products, makers].map(({ id }) => id as number) as [number, number, number]
+  const listIds = [orders, products, makers].map(({ id }) => id) as [number, number, number]
   const [ordersId, productsId, makersId] = listIds
 
   const fieldOf = (listId: number, isMeant: (element: ListElement) => boolean) =>

@@ -53,7 +53,7 @@ async function openKitchen() {
     expect(await send(sender)).toEqual(first)
     return first
   }
-  return { ...opened, title, due, tree, waits, named, entry, read, twice, other: other.id as number }
+  return { ...opened, title, due, tree, waits, named, entry, read, twice, other: other.id }
 }
 
 test('entries are made, sorted, archived, restored, copied and moved to other lists', async () => {

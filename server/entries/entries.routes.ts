@@ -100,7 +100,7 @@ export default defineRoutes({
     act('SAVE_VOLATILE_LIST_SORT_ORDER', { listId: listIdOf(call, call.path) }, body),
   'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction'({ act, body, ...call }) {
     const listId = listIdOf(call, call.path)
-    const listElementId = getElement(call.database, listId, call.path.elementAllId).id as number
+    const listElementId = getElement(call.database, listId, call.path.elementAllId).id
     return act(
       'BULK_ACTION_LIST_ENTRIES',
       { listId },

@@ -55,7 +55,7 @@ test('no answer tells what is hidden, whichever way it is asked for', async () =
 
   // An entry elsewhere that refers to both.
   const { id } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Other' }, { workspaceAllId: workspaceId })
-  const other = { listAllId: id as number }
+  const other = { listAllId: id }
   const { uuid: childListUUID } = await ask('GET lists/:listAllId', list)
   const fields = await ask(
     'POST lists/:listAllId/elements',

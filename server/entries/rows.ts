@@ -118,9 +118,9 @@ export class Rows {
   /** Notes to whom an entry refers in other lists, so that it can follow when they change. */
   refer({ id }: ListEntry, before: readonly string[], uuids: readonly string[]): void {
     for (const uuid of difference(before, uuids))
-      this.#database.prepare('DELETE FROM entryReferences WHERE uuid = ? AND entryId = ?').run(uuid, id as number)
+      this.#database.prepare('DELETE FROM entryReferences WHERE uuid = ? AND entryId = ?').run(uuid, id)
     for (const uuid of difference(uuids, before))
-      this.#database.prepare('INSERT OR IGNORE INTO entryReferences VALUES (?, ?)').run(uuid, id as number)
+      this.#database.prepare('INSERT OR IGNORE INTO entryReferences VALUES (?, ?)').run(uuid, id)
   }
   /** Those that refer to this one. */
   findReferring(uuid: string): Pick<ListEntry, 'listId' | 'uuid'>[] {
@@ -131,7 +131,7 @@ export class Rows {
       .all(uuid) as unknown as Pick<ListEntry, 'listId' | 'uuid'>[]
   }
   delete(entry: ListEntry, now: string): void {
-    this.#database.prepare('DELETE FROM entries WHERE id = ?').run(entry.id as number)
+    this.#database.prepare('DELETE FROM entries WHERE id = ?').run(entry.id)
     noteGone(this.#database, entry, now)
   }
 

@@ -42,11 +42,11 @@ function removeEmptyFolder(database: Database, id: number, now: string): Change[
 export const removeEmptyFolders = ({ database, writeAs }: Runtime, folders: readonly Workspace[]): Promise<null> =>
   writeAs({})(({ now }) => ({
     result: null,
-    changes: [...folders].reverse().flatMap(({ id }) => removeEmptyFolder(database, id as number, now)),
+    changes: [...folders].reverse().flatMap(({ id }) => removeEmptyFolder(database, id, now)),
   }))
 
 export async function removeUnfinished(runtime: Runtime, list: List): Promise<void> {
-  const id = list.id as number
+  const id = list.id
   const { database, tell, writeAs } = runtime
   await writeAs({})(({ now }) => {
     const hasNewFolder = database.prepare('SELECT 1 FROM listOrigins WHERE listId = ? AND hasNewFolder').get(id)
@@ -68,7 +68,7 @@ export async function buildList(
   const list = await call.write(begin)
   try {
     await fill(list)
-    return await call.write(({ now }) => changeList({ ...call, now }, list.id as number, { isBuilding: null }))
+    return await call.write(({ now }) => changeList({ ...call, now }, list.id, { isBuilding: null }))
   } catch (error) {
     await removeUnfinished(call.runtime, list).catch(reason => log('An unfinished import could not be removed', reason))
     throw error
@@ -83,7 +83,7 @@ export async function addEntries(
 ): Promise<void> {
   for (let from = 0; from < count; from += entriesAtOnce) {
     const entries = Array.from({ length: Math.min(entriesAtOnce, count - from) }, (_, place) => makeEntry(from + place))
-    await act('CREATE_LIST_ENTRIES_BULK', { listId: id as number }, { entries })
+    await act('CREATE_LIST_ENTRIES_BULK', { listId: id }, { entries })
     await wait(pause)
   }
 }

@@ -90,7 +90,7 @@ test.each([
 
   const csv = await exportCsv(listId, { delimiter })
   expect(csv).toContain(`"'=HYPERLINK(`)
-  const id = (await importCsv(csv)).list.id as number
+  const id = (await importCsv(csv)).list.id
   expect(await exportCsv(id, { delimiter })).toBe(csv)
   const elements = await ask('GET lists/:listAllId/elements', { listAllId: id })
   const uuidOf = (...names: string[]) => elements.find(({ name }) => names.includes(name))?.uuid
@@ -126,7 +126,7 @@ test('an export follows the filter, the order and the columns that a page asks f
     'CREATE_RECURRENCE_RULE',
     { listId },
     {
-      elementId: field('dueDate').id as number,
+      elementId: field('dueDate').id,
       entryId: apples.id as number,
       rule: { frequency: 'weekly', interval: 2 },
     },
@@ -345,19 +345,17 @@ test('an import that fails, or that the server does not live to end, leaves noth
     )
   const { list } = await importCsv('Whole')
   expect(list.isBuilding ?? null).toBeNull()
-  expect(await ask('GET lists/:listAllId/statistics', { listAllId: list.id as number })).toMatchObject({
+  expect(await ask('GET lists/:listAllId/statistics', { listAllId: list.id })).toMatchObject({
     listEntries: 1200,
   })
-  const fields = await ask('GET lists/:listAllId/elements', { listAllId: list.id as number })
+  const fields = await ask('GET lists/:listAllId/elements', { listAllId: list.id })
   expect(fields.find(({ name }) => name === 'Member')?.elementcategory).toBe(elementcategoriesByName.Persons.id)
 
   runtime.database.exec(`CREATE TRIGGER full BEFORE INSERT ON entries
     WHEN (SELECT count(*) FROM entries WHERE listId = NEW.listId) = 1100 BEGIN SELECT RAISE(ABORT, 'full'); END`)
   expect(await importCsv('Broken')).toHaveProperty('error')
   expect(await namesOfLists(workspaceAllId)).toEqual(['Whole'])
-  expect(
-    runtime.database.prepare('SELECT DISTINCT listId FROM entries WHERE listId > ?').all(list.id as number),
-  ).toEqual([])
+  expect(runtime.database.prepare('SELECT DISTINCT listId FROM entries WHERE listId > ?').all(list.id)).toEqual([])
 
   runtime.database.exec(`UPDATE lists SET isBuilding = 1 WHERE id = ${list.id}`)
   await stop()

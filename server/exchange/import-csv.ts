@@ -66,7 +66,7 @@ export function importSheet(
     // The first text field of a list holds its titles.
     fields = partition(ofFields, ({ isPrimary }) => isPrimary === true)
       .flat()
-      .map(column => ({ column, element: addField(writing, list.id as number, column) }))
+      .map(column => ({ column, element: addField(writing, list.id, column) }))
     return {
       result: list,
       changes: [...changes, ...fields.map(({ element }) => ({ resource: 'LIST_ELEMENT' as const, after: element }))],

@@ -87,7 +87,7 @@ export function makeEntryWriter(list: List, listElements: readonly ListElement[]
   const byRole = groupBy(listElements, ({ resourceRole }) => resourceRole ?? '')
   const uuidOf = (role: string) => byRole[role]?.[0]?.uuid
   const idsByName = (role: string) =>
-    new Map(byRole[role]?.[0]?.elementData?.predefinedCategories?.map(({ name, id }) => [keyOf(name), id as number]))
+    new Map(byRole[role]?.[0]?.elementData?.predefinedCategories?.map(({ name, id }) => [keyOf(name), id]))
   const [stages, tags] = [idsByName('stage'), idsByName('tags')]
   const { listElementKey, todo, done } = getTaskData({ list, listElements }) as TaskData
 

@@ -49,7 +49,7 @@ export default defineSample(sample => {
     multiple: false,
   })
   list.moveToEnd('notes')
-  const idOf = (key: string) => list.field(key).id as number
+  const idOf = (key: string) => list.field(key).id
   const idsOf = (key: string, places: readonly number[]) => places.map(place => list.categories(key)[place])
 
   const products = makeControl('numberInput', {

@@ -39,7 +39,7 @@ async function open(makePages: (world: Awaited<ReturnType<typeof openList>>) => 
     addForm,
     guest,
     action,
-    submit: (entry: object, { uuid = createUUID(), formViewId = form.id as number } = {}) =>
+    submit: (entry: object, { uuid = createUUID(), formViewId = form.id } = {}) =>
       guest('POST actions', { actions: [action('SUBMIT_LIST_ENTRY_FORM', uuid, { entry, formViewId })] }),
     readEntries: () =>
       ask('POST lists/:listAllId/entries/filter/list', {}, list).then(({ listEntries }) => listEntries),
@@ -81,7 +81,7 @@ test('whichever action a guest names, only what the form asks for gets into the 
     expect(entry.created_at).not.toMatch(/^1999/)
   }
   const hidden = await addForm(false)
-  for (const formViewId of [hidden.id as number, 99_999])
+  for (const formViewId of [hidden.id, 99_999])
     expect((await submit(wanted, { formViewId })).error?.statusCode).toBe(404)
 })
 
@@ -203,7 +203,7 @@ test('a form can be filled in whatever is stored in it, and nobody stores what i
   const statusOf = async (entry: object) => (await submit(entry)).error?.statusCode
   for (const [what, pages] of junk) {
     expect((await save(pages)).error, what).toMatchObject({ statusCode: 400 })
-    store.run(JSON.stringify({ captcha: 'none', confirmationEmail: [5], pages }), form.id as number)
+    store.run(JSON.stringify({ captcha: 'none', confirmationEmail: [5], pages }), form.id)
     expect(await statusOf(answer('title', 'Logo')), what).toBeUndefined()
     // What lacks an answer is named, too.
     for (const name of ['title', 'notes'])

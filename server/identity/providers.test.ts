@@ -65,7 +65,7 @@ test('a provider brings in its own accounts, and none that is here already witho
   await post('auth/login', { emailOrUsername: anja.email, password: anja.password })
   expect(await come(atGoogle)).toMatchObject({ fullname: anja.fullname, providers: [{ provider: 'google' }] })
 
-  const organizationId = newcomer.organizationId as number
+  const organizationId = newcomer.organizationId
   database.prepare('UPDATE organizations SET canUsersLoginWithGoogle = 0 WHERE id = ?').run(organizationId)
   expect(await come(lea)).toBe('FORBIDDEN_BY_ORGANIZATION')
 })

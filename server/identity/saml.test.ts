@@ -82,7 +82,7 @@ test('an identity provider signs somebody in, whose account nobody else can shar
   await jonas(
     'POST workspaces/:workspaceAllId/accesses',
     { uuid: crypto.randomUUID(), userUUID: invited.user.uuid },
-    { workspaceAllId: id as number },
+    { workspaceAllId: id },
   )
   const seen = await signIn(token)('GET users/me/workspacesWithLists')
   expect(JSON.stringify(seen)).not.toContain('Letters')

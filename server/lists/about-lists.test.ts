@@ -26,7 +26,7 @@ test('a critical path holds the entries that have no day to spare', async () => 
   const fields = {
     ...list,
     dateElementAllId: field('dueDate').uuid,
-    dependencyElementAllId: field('dependencies').id as number,
+    dependencyElementAllId: field('dependencies').id,
   }
   expect(
     await ask(
@@ -121,7 +121,7 @@ test('a list becomes one of tasks only with a stage, and fields are suggested by
   ]
   expect(refusals.map(({ error }) => error?.code)).toEqual(['C13', 'C21', 'C21'])
 
-  const targetListAllId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Plain' })).id as number
+  const targetListAllId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Plain' })).id
   const suggest = () =>
     ask('GET lists/:listAllId/elementMappingSuggestions/:targetListAllId', { ...list, targetListAllId })
   const { suggestionsMap, targetListElements } = await suggest()

@@ -17,7 +17,7 @@ export function addFirstElements(
   const result = firstElements(resourceType, language).map(element => {
     const own = categories[element.resourceRole ?? '']
     const elementData = own ? { ...element.elementData, predefinedCategories: own } : element.elementData
-    const added = addElement(writing, id as number, createUUID(), { ...element, elementData })
+    const added = addElement(writing, id, createUUID(), { ...element, elementData })
     const todo = added.elementData?.predefinedCategories?.find(({ resourceRole }) => resourceRole === 'todo')
     return todo
       ? changeElement(writing, added, { businessData: { ...added.businessData, categories: [todo.id] } })

@@ -20,7 +20,7 @@ export function addList(writing: WriteContext, userId: number, values: NewList):
     created_at: now,
     updated_at: now,
   })
-  const access = giveOwnerAccess(writing, listTarget(list.id as number), userId)
+  const access = giveOwnerAccess(writing, listTarget(list.id), userId)
   return {
     result: list,
     changes: [

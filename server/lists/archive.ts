@@ -41,7 +41,7 @@ export const readArchivedLists = (from: ReadContext): List[] =>
     from.database,
     'lists',
     `deprecated_at IS NOT NULL AND workspaceId IN (${liveWorkspaces}) ${newestFirst}`,
-  ).filter(({ id }) => mayRestore(from, listTarget(id as number)))
+  ).filter(({ id }) => mayRestore(from, listTarget(id)))
 
 export function readArchivedWorkspaces(from: ReadContext): Workspace[] {
   const { database } = from
@@ -50,16 +50,16 @@ export function readArchivedWorkspaces(from: ReadContext): Workspace[] {
       database,
       'lists',
       'workspaceId = ? AND deprecated_at = ? ORDER BY sortOrder, id',
-      id as number,
+      id,
       deprecated_at as string,
     )
-      .filter(list => findRight(from, listTarget(list.id as number), evenIfArchived))
+      .filter(list => findRight(from, listTarget(list.id), evenIfArchived))
       .map(list => showList(from, list))
   return findRecords(
     database,
     'workspaces',
     `deprecated_at IS NOT NULL AND (parentWorkspaceId IS NULL OR parentWorkspaceId IN (${liveWorkspaces})) ${newestFirst}`,
   )
-    .filter(({ id }) => mayRestore(from, workspaceTarget(id as number)))
+    .filter(({ id }) => mayRestore(from, workspaceTarget(id)))
     .map(workspace => ({ ...workspace, lists: listsOf(workspace) }))
 }

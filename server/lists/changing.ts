@@ -48,25 +48,23 @@ export const findMadeLists = (from: ReadContext, wanted: readonly { uuid?: strin
     from.caller.user?.id ?? 0,
     JSON.stringify(wanted.map(({ uuid }) => uuid)),
   )
-    .filter(({ id }) => permits(findRight(from, listTarget(id as number)), 'getList'))
+    .filter(({ id }) => permits(findRight(from, listTarget(id)), 'getList'))
     .map(list => showList(from, list))
 
 /** The workspace and all below it, archived ones too, each behind its parent. */
 export function readBranch(database: Database, id: number): Workspace[] {
   const branch = [getRecord(database, 'workspaces', id)]
   for (const parent of branch)
-    branch.push(
-      ...findRecords(database, 'workspaces', 'parentWorkspaceId = ? ORDER BY sortOrder, id', parent.id as number),
-    )
+    branch.push(...findRecords(database, 'workspaces', 'parentWorkspaceId = ? ORDER BY sortOrder, id', parent.id))
   return branch
 }
 
 /** Writes those that stand elsewhere than before. */
 export function placeLists(writing: WriteContext, lists: readonly List[]): Change[] {
   return lists.flatMap(({ id, workspaceId, sortOrder }) => {
-    const before = getRecord(writing.database, 'lists', id as number)
+    const before = getRecord(writing.database, 'lists', id)
     const isSame = isEqual([workspaceId, sortOrder], [before.workspaceId, before.sortOrder])
-    return isSame ? [] : changeList(writing, id as number, { workspaceId, sortOrder }).changes
+    return isSame ? [] : changeList(writing, id, { workspaceId, sortOrder }).changes
   })
 }
 

@@ -11,7 +11,7 @@ type Telling = Pick<Consequence, 'user' | 'database'> & { tell: Tell }
 const lookAnew = { messagetype: 'sync', modelName: 'workspaces' } as const
 
 function tellOfList({ tell, user, database }: Telling, before: List | undefined, list: List): void {
-  const id = list.id as number
+  const id = list.id
   const said = {
     messagetype: 'push',
     modelName: 'lists',
@@ -29,9 +29,9 @@ function tellOfList({ tell, user, database }: Telling, before: List | undefined,
 }
 
 function tellOfWorkspace({ tell, database }: Telling, before: Workspace | undefined, workspace: Workspace): void {
-  const id = workspace.id as number
+  const id = workspace.id
   tell.viewers('WORKSPACE', { id }, lookAnew)
-  for (const list of readListsIn(database, id)) tell.viewers('LIST', { id: list.id as number }, lookAnew)
+  for (const list of readListsIn(database, id)) tell.viewers('LIST', { id: list.id }, lookAnew)
   const hasLeft =
     before?.parentWorkspaceId !== workspace.parentWorkspaceId || before.visibility !== workspace.visibility
   if (hasLeft && before?.parentWorkspaceId) tell.viewers('WORKSPACE', { id: before.parentWorkspaceId }, lookAnew)

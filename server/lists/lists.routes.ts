@@ -9,7 +9,7 @@ import { showList } from './show-list'
 
 const readSeenListsIn = (from: ReadContext, workspaceId: number) =>
   readListsIn(from.database, workspaceId)
-    .filter(({ id }) => findRight(from, listTarget(id as number)))
+    .filter(({ id }) => findRight(from, listTarget(id)))
     .map(list => showList(from, list))
 
 export default defineRoutes({

@@ -11,7 +11,7 @@ test('accesses reach inwards as far as workspaces and lists let them, and the ne
   const { uuid: userUUID } = await share('jonas')
   const jonas = signIn(signInSample('jonas'))
   const inner = await ask('POST workspaces', { name: 'Inner', parentWorkspaceId: workspaceId })
-  await ask('POST workspaces/:workspaceAllId/lists', { name: 'Ours' }, { workspaceAllId: inner.id as number })
+  await ask('POST workspaces/:workspaceAllId/lists', { name: 'Ours' }, { workspaceAllId: inner.id })
   const closed = await ask(
     'POST workspaces/:workspaceAllId/lists',
     { name: 'Mine', visibility: 0 },
@@ -28,7 +28,7 @@ test('accesses reach inwards as far as workspaces and lists let them, and the ne
     ['Team', 'Tasks'],
     ['Inner', 'Ours'],
   ])
-  expect(await jonas('GET lists/:listAllId', { listAllId: closed.id as number })).toMatchObject({
+  expect(await jonas('GET lists/:listAllId', { listAllId: closed.id })).toMatchObject({
     error: { code: 'C2' },
   })
 
@@ -107,11 +107,7 @@ test.each<[string, object, string]>([
   const { ask, list, signIn, signInSample } = await openList()
   const jonas = signIn(signInSample('jonas'))
   const { id } = await jonas('POST workspaces', { name: 'Private' })
-  await jonas(
-    'POST workspaces/:workspaceAllId/lists',
-    { name: 'Hidden', uuid: hiddenUuid },
-    { workspaceAllId: id as number },
-  )
+  await jonas('POST workspaces/:workspaceAllId/lists', { name: 'Hidden', uuid: hiddenUuid }, { workspaceAllId: id })
   expect(
     await ask(
       'POST lists/:listAllId/elements',
@@ -128,7 +124,7 @@ test('fields are moved, archived and brought back, the title is not', async () =
   const named = (role: string) => ({ ...list, elementAllId: field(role).uuid })
   const order = await ask(
     'PUT lists/:listAllId/elements/sort',
-    { toSortId: field('notes').id as number, beforeAnchorId: -1 },
+    { toSortId: field('notes').id, beforeAnchorId: -1 },
     list,
   )
   expect(order.map(({ name, sortOrder }) => [name, sortOrder]).slice(0, 2)).toEqual([

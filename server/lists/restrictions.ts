@@ -6,6 +6,6 @@ import type { Right } from '../rights/rights'
 /** Titles, and what every entry has by itself, are always seen. */
 export function seesElement({ elementRestrictions }: Right, { id, isPrimary, elementcategory }: ListElement): boolean {
   if (!elementRestrictions || isPrimary || elementcategoriesById[elementcategory].isStatic) return true
-  const isNamed = elementRestrictions.elementIds?.includes(id as number) ?? false
+  const isNamed = elementRestrictions.elementIds?.includes(id) ?? false
   return elementRestrictions.mode === 'allowList' ? isNamed : !isNamed
 }

@@ -8,14 +8,14 @@ import { type AskAs, startServer } from '../testing'
 export async function openList(settings?: Parameters<typeof startServer>[0]) {
   const server = await startServer(settings)
   const ask = server.signIn()
-  const workspaceId = (await ask('POST workspaces', { name: 'Team' })).id as number
+  const workspaceId = (await ask('POST workspaces', { name: 'Team' })).id
   const listId = (
     await ask(
       'POST workspaces/:workspaceAllId/lists',
       { name: 'Tasks', resourceType: 'taskList' },
       { workspaceAllId: workspaceId },
     )
-  ).id as number
+  ).id
   const list = { listAllId: listId }
   const elements = await ask('GET lists/:listAllId/elements', list)
   const field = (role: string) =>

@@ -20,5 +20,5 @@ export function readWorkspacesWithLists(database: Database, caller: Caller): Wor
   const seenLists = readLive(database, 'lists', listIds).map(list => showList({ database, caller }, list))
   const lists = groupBy(seenLists, ({ workspaceId }) => workspaceId)
   const workspaces = readLive(database, 'workspaces', [...workspaceIds, ...Object.keys(lists).map(Number)])
-  return workspaces.map(workspace => ({ ...workspace, lists: lists[workspace.id as number] ?? [] }))
+  return workspaces.map(workspace => ({ ...workspace, lists: lists[workspace.id] ?? [] }))
 }

@@ -30,7 +30,7 @@ export function addNotebookLists(
       {},
       {
         ...more,
-        workspaceId: id as number,
+        workspaceId: id,
         name: translate(resourceType === 'notesList' ? 'FIRST_LISTS.NOTES' : 'FIRST_LISTS.TASKS'),
         resourceType,
         ownerAppType: ownerAppType ?? undefined,

@@ -21,7 +21,7 @@ export default defineSample(({ act, translate, day, database, people, user }) =>
     {},
     { name: translate(name), resourceType: 'notebook', ownerAppType: 'quillbrook' },
   )
-  const workspaceId = workspace.id as number
+  const workspaceId = workspace.id
   for (const colleague of ['jonas', 'amira', 'tomasz'] as const)
     act(
       'CREATE_WORKSPACE_ACCESS',
@@ -30,7 +30,7 @@ export default defineSample(({ act, translate, day, database, people, user }) =>
     )
   const lists = readListsIn(database, workspaceId)
   const [notesId, tasksId] = ['notesList', 'taskList'].map(
-    type => lists.find(({ resourceType }) => resourceType === type)?.id as number,
+    type => lists.find(({ resourceType }) => resourceType === type)?.id,
   ) as [number, number]
   const elements = findNotebookElements(readElements(database, notesId))
   const keys = notebookKeysOf(elements)

@@ -32,7 +32,7 @@ export function queueMail(database: Database, notification: Notification, now: s
     .prepare('INSERT INTO notificationMails (notificationId, userId, isUrgent, created_at) VALUES (?, ?, ?, ?)')
     .run(
       notification.id,
-      notification.receiverId as number,
+      notification.receiverId,
       Number(notification.notificationType === notificationTypes.REMINDER),
       now,
     )

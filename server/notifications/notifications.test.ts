@@ -154,11 +154,7 @@ describe('what Jonas is told', () => {
       'the first word of a private chat',
       async ({ ask, act, jonas }) => {
         const { id } = await act('ENSURE_PRIVATE_CHAT', {}, { targetUserId: jonas.userId })
-        await ask(
-          'POST users/me/workspaces/:workspaceAllId/activities',
-          { message: 'Lunch?' },
-          { workspaceAllId: id as number },
-        )
+        await ask('POST users/me/workspaces/:workspaceAllId/activities', { message: 'Lunch?' }, { workspaceAllId: id })
       },
       [{ notificationType: 'privateChat', activityMessage: 'Lunch?' }],
     ],

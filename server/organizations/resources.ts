@@ -24,8 +24,8 @@ const readContents = (database: Database, organizationId: number) => ({
   ),
 })
 const placesOf = (workspaces: readonly Workspace[], lists: readonly List[]): AccessTarget[] => [
-  ...workspaces.map(({ id }) => workspaceTarget(id as number)),
-  ...lists.map(({ id }) => listTarget(id as number)),
+  ...workspaces.map(({ id }) => workspaceTarget(id)),
+  ...lists.map(({ id }) => listTarget(id)),
 ]
 
 const invitedFromWithin =

@@ -178,7 +178,7 @@ function leaveEmpty(writing: WriteContext, organizationId: number, userId: numbe
     organizationId,
   ).filter(({ id, parentWorkspaceId }) => isOthers(id) && !isOthers(parentWorkspaceId))
   const moved = outermost.flatMap(workspace => {
-    const id = workspace.id as number
+    const id = workspace.id
     const home = readAccount(database, ownerIn(database, id) as number)?.organizationId
     const { changes } = changeWorkspace(writing, id, { organizationId: home, parentWorkspaceId: null })
     return [...changes, ...giveBranchTo(writing, id, home)]

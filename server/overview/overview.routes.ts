@@ -25,7 +25,7 @@ export default defineRoutes({
     const { listIds, workspaceIds } = findOpenPlaces(call)
     const lists = listIds.map(id => getRecord(call.database, 'lists', id))
     return lists
-      .filter(({ workspaceId, deprecated_at }) => !deprecated_at && !workspaceIds.includes(workspaceId as number))
+      .filter(({ workspaceId, deprecated_at }) => !deprecated_at && !workspaceIds.includes(workspaceId))
       .map(list => showList(call, list))
   },
   'GET lists/:listAllId/users': call =>

@@ -134,7 +134,7 @@ test('what outsiders share with an address waits until its owner has confirmed i
   const { body } = await scim('POST', 'Users', ines)
   const { id: userId } = (await ask('GET users/:userAllId/public', { userAllId: body.id })) as { id: number }
   const kenji = await share('kenji')
-  const workspaceAllId = (await kenji.ask('POST workspaces', { name: 'Of others' })).id as number
+  const workspaceAllId = (await kenji.ask('POST workspaces', { name: 'Of others' })).id
   const give = { uuid: createUUID(), userUUID: body.id, roleId: 'workspaceUser' }
   await kenji.ask('POST workspaces/:workspaceAllId/accesses', give, { workspaceAllId })
   await ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID: body.id, roleId: 'listUser' }, list)
@@ -165,7 +165,7 @@ test('another address brings neither the letters nor the shares of the former on
   expect((await post.next()).to).toBe(foreign)
 
   const kenji = await share('kenji')
-  const workspace = { workspaceAllId: (await kenji.ask('POST workspaces', { name: 'For Victor' })).id as number }
+  const workspace = { workspaceAllId: (await kenji.ask('POST workspaces', { name: 'For Victor' })).id }
   const give = { uuid: createUUID(), userUUID: first.id, roleId: 'workspaceUser' }
   await kenji.ask('POST workspaces/:workspaceAllId/accesses', give, workspace)
   await readdress(first.id, own)

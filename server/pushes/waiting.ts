@@ -25,7 +25,7 @@ export const queuePushes = (database: Database, { id, receiverId }: Notification
       `INSERT INTO waitingPushes (notificationId, deviceToken, created_at)
       SELECT ?, deviceToken, ? FROM phones JOIN sessions ON sessions.id = sessionId WHERE userId = ? AND used_at > ?`,
     )
-    .run(id, now, receiverId as number, Date.now() - restsFor)
+    .run(id, now, receiverId, Date.now() - restsFor)
 
 /** The oldest first, without those that came too late. */
 export function findWaiting(database: Database, most: number): WaitingPush[] {

@@ -29,7 +29,7 @@ function readSources(lists: readonly SeenList[], sources: readonly Source[], { q
 }
 
 const listIdsOf = ({ database, caller }: ReadContext) =>
-  readWorkspacesWithLists(database, asMember(caller)).flatMap(({ lists = [] }) => lists.map(({ id }) => id as number))
+  readWorkspacesWithLists(database, asMember(caller)).flatMap(({ lists = [] }) => lists.map(({ id }) => id))
 
 export const aboutManyLists: Answers = {
   async 'GET entries/search'({ query, appType, user, ...from }) {
@@ -42,7 +42,7 @@ export const aboutManyLists: Answers = {
         async open({ id }) {
           // Others have their turn between two lists.
           await new Promise(resolve => setImmediate(resolve))
-          const lists = await openSeenLists(from, [id as number])
+          const lists = await openSeenLists(from, [id])
           opened.push(...lists)
           return lists[0]
         },

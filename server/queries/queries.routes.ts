@@ -28,17 +28,14 @@ function findListIds({ name, database, caller, body }: RouteCall): number[] {
 }
 
 function isLong({ name, database, body }: RouteCall, listIds: number[]): boolean {
-  const isCopied = name === 'POST lists/:listAllId/entries/sync'
-  if (
-    isCopied &&
-    !countsMoreThan(
+  // Nobody looks at a copy while it comes: those who do look must not wait for it.
+  if (name === 'POST lists/:listAllId/entries/sync')
+    return countsMoreThan(
       database,
       mostChanges,
       listIds,
       readWatermark((body as unknown as { watermark?: object }).watermark),
     )
-  )
-    return false
   return countsMoreThan(database, mostEntries, listIds)
 }
 

@@ -61,7 +61,7 @@ const followFields = ({ database, now, changes }: Consequence): Change[] =>
     )
       return []
     return recurrenceRules
-      .findAll(database, 'listId = ? AND elementId = ? AND deprecated_at IS NULL', field.listId, field.id as number)
+      .findAll(database, 'listId = ? AND elementId = ? AND deprecated_at IS NULL', field.listId, field.id)
       .map(before => ({
         resource: 'RECURRENCE_RULE' as const,
         before,

@@ -17,7 +17,7 @@ async function repeat(due: string, given: object) {
     { ...toValue(`${field('title').uuid}_text`, 'Plants'), ...toValue(date, due) },
   )
   const payload = {
-    elementId: field('dueDate').id as number,
+    elementId: field('dueDate').id,
     entryId: entry.id as number,
     rule: { interval: 1, timezone: 'Europe/Berlin', ...given },
   }

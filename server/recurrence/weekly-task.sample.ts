@@ -6,7 +6,7 @@ export default defineSample(({ act, day, lists, people, user, translate }) => {
   const { cafe } = lists
   const { listId } = cafe
   const due = day(3)
-  const dueDate = cafe.field('dueDate').id as number
+  const dueDate = cafe.field('dueDate').id
   const { id } = act(
     'CREATE_LIST_ENTRY',
     { listId, uuid: createUUID() },

@@ -54,9 +54,9 @@ function makeFollowing(consequence: Consequence) {
         database,
         'entryId = ? AND elementId = ? AND deprecated_at IS NULL',
         after.id as number,
-        field.id as number,
+        field.id,
       )
-      const made = (was ? [] : templates.findAll(database, 'elementId = ?', field.id as number)).flatMap(template => {
+      const made = (was ? [] : templates.findAll(database, 'elementId = ?', field.id)).flatMap(template => {
         const { user, sight, findDateField } = ownerOf(template.userId)
         return findDateField(template) && sight.seesEntry(after.listId, after.uuid)
           ? applyTemplate(consequence, user, template, field, after)
@@ -127,7 +127,7 @@ export default defineConsequences({
     // Those of an entry rest while it is archived.
     const entryIds = changes.flatMap(({ resource, before, after }) =>
       resource === 'LIST_ENTRY' && before && after && Boolean(before.deprecated_at) !== Boolean(after.deprecated_at)
-        ? (after.id as number)
+        ? after.id
         : [],
     )
     const resting = entryIds.length

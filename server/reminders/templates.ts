@@ -34,7 +34,7 @@ export function applyTemplate(
   const own = writing.database.prepare(
     'SELECT 1 FROM reminders WHERE entryId = ? AND elementId = ? AND userId = ? AND deprecated_at IS NULL',
   )
-  if (isOver || entry.deprecated_at || own.get(entry.id as number, elementId, user.id)) return []
+  if (isOver || entry.deprecated_at || own.get(entry.id, elementId, user.id)) return []
   return [addReminder(writing, { uuid: createUUID(), userId: user.id, elementId, offset, ...alarm }, entry)]
 }
 

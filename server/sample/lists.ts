@@ -24,7 +24,7 @@ export class SampleList {
 
   constructor(making: Making, payload: PayloadOf<'CREATE_LIST'>) {
     this.#making = making
-    this.listId = making.act('CREATE_LIST', {}, payload).id as number
+    this.listId = making.act('CREATE_LIST', {}, payload).id
     for (const element of readElements(making.database, this.listId))
       this.#fields.set(element.resourceRole ?? '', element)
   }

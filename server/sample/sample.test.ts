@@ -28,7 +28,7 @@ test('whoever is the first to come finds lists with fields of every kind that pe
   expect(lists[0]?.name).toBe('Rebrand')
   expect(await readLists(server.signIn(server.signInSample('amira')))).toEqual(lists)
 
-  const listAllId = (lists[0] as List).id as number
+  const listAllId = (lists[0] as List).id
   const fields = await ask('GET lists/:listAllId/elements', { listAllId })
   const elements = fields.filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic)
   const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })

@@ -82,7 +82,7 @@ export async function makeSampleWorkspaces(call: AnyCall, account: User): Promis
 }
 
 function makeWorkspace({ act, database, people }: SampleContext, name: string, description?: string): number {
-  const workspaceId = act('CREATE_WORKSPACE', {}, { name, description }).id as number
+  const workspaceId = act('CREATE_WORKSPACE', {}, { name, description }).id
   const roles = { jonas: 'workspaceAdmin', amira: 'workspaceUser', tomasz: 'workspaceUser' } as const
   for (const [colleague, roleId] of Object.entries(roles)) {
     const userUUID = readAccount(database, people[colleague as Colleague])?.uuid

@@ -79,6 +79,6 @@ export const deleteTheme = (call: AnyCall, id: number): Promise<void> =>
     const lists = findRecords(database, 'lists', 'backgroundId = ?', id)
     return {
       result: undefined,
-      changes: lists.flatMap(list => changeList({ ...call, now }, list.id as number, { backgroundId: null }).changes),
+      changes: lists.flatMap(list => changeList({ ...call, now }, list.id, { backgroundId: null }).changes),
     }
   })

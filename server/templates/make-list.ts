@@ -131,11 +131,7 @@ const checklistOf = ({ translate }: Making, steps: readonly TextKey[]) => ({
 
 function repeatWeekly({ act }: Making, list: SampleList, entryId: number): void {
   const rule = { type: 'task', frequency: 'weekly', interval: 1 }
-  act(
-    'CREATE_RECURRENCE_RULE',
-    { listId: list.listId },
-    { elementId: list.field('dueDate').id as number, entryId, rule },
-  )
+  act('CREATE_RECURRENCE_RULE', { listId: list.listId }, { elementId: list.field('dueDate').id, entryId, rule })
 }
 
 function settingsOf(list: SampleList, { type, by, sum }: ViewContent): object {

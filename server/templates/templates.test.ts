@@ -19,7 +19,7 @@ test('a visitor finds templates in their language; whoever copies one has its en
   expect(user).toMatchObject({ isSuperAdmin: true, appInstances: [] })
   expect((await ask('GET templates')).templateErrors).toEqual([])
 
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id
   for (const { listToClone, workspaceToClone } of german?.templates ?? []) {
     if (listToClone)
       await ask(

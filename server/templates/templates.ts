@@ -55,7 +55,7 @@ export const templates = defineService((runtime: Runtime) => {
     const row = database
       .prepare('SELECT workspaceId FROM templates WHERE language = ? AND listId IS NOT NULL')
       .get(language) as Pick<TemplateRow, 'workspaceId'> | undefined
-    return row?.workspaceId ?? (act('CREATE_WORKSPACE', {}, { name: translate(ofSingleLists) }).id as number)
+    return row?.workspaceId ?? act('CREATE_WORKSPACE', {}, { name: translate(ofSingleLists) }).id
   }
 
   function make(content: TemplateContent, language: LanguageKey): Promise<void> {
@@ -66,19 +66,19 @@ export const templates = defineService((runtime: Runtime) => {
       const isOneList = content.lists.length === 1
       const workspaceId = isOneList
         ? openSharedWorkspace(making, language)
-        : (act('CREATE_WORKSPACE', {}, { name: making.translate(content.name) }).id as number)
+        : act('CREATE_WORKSPACE', {}, { name: making.translate(content.name) }).id
       let made: MadeList | undefined
       for (const list of content.lists) made = makeTemplateList(making, workspaceId, list, made)
       database
         .prepare('INSERT INTO templates (number, language, workspaceId, listId, dated_on) VALUES (?, ?, ?, ?, ?)')
-        .run(content.number, language, workspaceId, isOneList ? (made?.list.listId as number) : null, today())
+        .run(content.number, language, workspaceId, isOneList ? made?.list.listId : null, today())
       return { result: undefined }
     })
   }
 
   function bringNear({ number, workspaceId, listId, dated_on }: TemplateRow, language: LanguageKey): Promise<void> {
     const days = Math.floor((today() - dated_on) / 7) * 7
-    const listIds = listId ? [listId] : readListsIn(database, workspaceId).map(({ id }) => id as number)
+    const listIds = listId ? [listId] : readListsIn(database, workspaceId).map(({ id }) => id)
     return runtime.writeAs({ user: openSystemAccount(database) })(({ act }) => {
       for (const id of listIds) moveDates(act, database, id, days)
       database
@@ -121,7 +121,7 @@ export const templates = defineService((runtime: Runtime) => {
         if (!row) return []
         const lists = readListsIn(database, row.workspaceId)
           .filter(({ id, isPublic }) => isPublic && (row.listId === null || id === row.listId))
-          .map(({ id, shortId, name }) => ({ id: id as number, shortId: shortId as string, name, isPublic: true }))
+          .map(({ id, shortId, name }) => ({ id: id, shortId: shortId as string, name, isPublic: true }))
         const [first] = lists
         if (!first) {
           templateErrors.push(`${translatorIn('en')(content.name)}: its list is archived, or not public any more`)

@@ -49,7 +49,7 @@ export function copyViewsOfList(
   writing: WriteContext,
   { sourceListId, targetListId, elements, categoryIds, uuidOfCopy = uuid => uuid }: ListCopy,
 ): Change[] {
-  const elementIds = new Map(elements.map(([original, copy]) => [original.id as number, copy.id as number]))
+  const elementIds = new Map(elements.map(([original, copy]) => [original.id, copy.id]))
   const filterIds = new Map<number, number>()
   const translation: Translation = {
     texts: new Map(
@@ -98,7 +98,7 @@ export function copyViewsOfList(
       typeNameOf(copy) === 'Categories' ? translate(sortedCategoryIds, translation, 'categories') : sortedCategoryIds
     writeColumnOrder(
       writing.database,
-      { listId: targetListId, elementId: copy.id as number, sortedCategoryIds: columns },
+      { listId: targetListId, elementId: copy.id, sortedCategoryIds: columns },
       writing.now,
     )
   }

@@ -16,7 +16,7 @@ type Wish = QueryOf<'GET users/me/lists/:listAllId/views/preferred'>
 
 /** The view with which a list begins. It is everybody's and nobody's. */
 export const putFirstView = (writing: WriteContext, { id, defaultViewModus }: List): Done<'VIEW'> =>
-  putView(writing, at(listViews, id as number), {
+  putView(writing, at(listViews, id), {
     uuid: createUUID(),
     type: isListViewType(defaultViewModus) ? defaultViewModus : viewTypes.TABLE,
     isPublic: true,
@@ -34,7 +34,7 @@ export function prefer({ database, caller: { user } }: ReadContext, { id, listId
   if (user)
     database
       .prepare('INSERT OR REPLACE INTO preferredViews (userId, listId, viewId) VALUES (?, ?, ?)')
-      .run(user.id, listId, id as number)
+      .run(user.id, listId, id)
 }
 
 /** `missingType`: a view of it is to be made, after the one that was found. */

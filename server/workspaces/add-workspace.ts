@@ -25,7 +25,7 @@ export function addWorkspace(
     created_at: now,
     updated_at: now,
   })
-  const access = giveOwnerAccess(writing, workspaceTarget(workspace.id as number), userId)
+  const access = giveOwnerAccess(writing, workspaceTarget(workspace.id), userId)
   return {
     result: workspace,
     changes: [

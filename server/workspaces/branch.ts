@@ -26,22 +26,19 @@ import type { Database } from '../runtime'
 export function stampBranch(writing: WriteContext, id: number, deprecated_at: string | null): Changed<Workspace> {
   const [top, ...below] = readBranch(writing.database, id) as [Workspace, ...Workspace[]]
   const isAlong = (record: { deprecated_at?: string | null }) => record.deprecated_at === top.deprecated_at
-  const lists = [top, ...below].flatMap(each =>
-    findRecords(writing.database, 'lists', 'workspaceId = ?', each.id as number),
-  )
+  const lists = [top, ...below].flatMap(each => findRecords(writing.database, 'lists', 'workspaceId = ?', each.id))
   const { result, changes } = changeWorkspace(writing, id, { deprecated_at })
   for (const each of below.filter(isAlong))
-    changes.push(...changeWorkspace(writing, each.id as number, { deprecated_at }).changes)
-  for (const each of lists.filter(isAlong))
-    changes.push(...changeList(writing, each.id as number, { deprecated_at }).changes)
+    changes.push(...changeWorkspace(writing, each.id, { deprecated_at }).changes)
+  for (const each of lists.filter(isAlong)) changes.push(...changeList(writing, each.id, { deprecated_at }).changes)
   return { result, changes }
 }
 
 /** The workspaces, and the lists in them. */
 const placesIn = (database: Database, workspaces: readonly Workspace[]): AccessTarget[] =>
   workspaces.flatMap(({ id }) => [
-    workspaceTarget(id as number),
-    ...findRecords(database, 'lists', 'workspaceId = ?', id as number).map(list => listTarget(list.id as number)),
+    workspaceTarget(id),
+    ...findRecords(database, 'lists', 'workspaceId = ?', id).map(list => listTarget(list.id)),
   ])
 
 /** What a role in an organization allows with each workspace and list that belongs to it. */
@@ -111,7 +108,7 @@ export function requireMayGiveBranchTo(from: ReadContext, id: number, organizati
 export const giveBranchTo = (writing: WriteContext, id: number, organizationId: number | null | undefined): Change[] =>
   readBranch(writing.database, id)
     .filter(each => each.organizationId !== organizationId)
-    .flatMap(each => changeWorkspace(writing, each.id as number, { organizationId }).changes)
+    .flatMap(each => changeWorkspace(writing, each.id, { organizationId }).changes)
 
 export function reorderChildren(
   writing: WriteContext,
@@ -124,5 +121,5 @@ export function reorderChildren(
   const before = new Map(children.map(child => [child.id, child.sortOrder]))
   return withMoved(children, id, beforeAnchorId, firstNumber)
     .filter(child => child.sortOrder !== before.get(child.id))
-    .flatMap(child => changeWorkspace(writing, child.id as number, { sortOrder: child.sortOrder }).changes)
+    .flatMap(child => changeWorkspace(writing, child.id, { sortOrder: child.sortOrder }).changes)
 }

@@ -15,7 +15,7 @@ export default defineConsequences({
       if (isEqual(toPublicUser(before as Account), person)) return []
       return findPrivateChats(database, person.id).flatMap(chat => {
         const privateChatUsers = getPrivateChatUsers(chat).map(each => (each.id === person.id ? person : each))
-        return changeWorkspace({ database, caller: { user }, now }, chat.id as number, { privateChatUsers }).changes
+        return changeWorkspace({ database, caller: { user }, now }, chat.id, { privateChatUsers }).changes
       })
     }),
 })

@@ -42,7 +42,7 @@ export default defineSample(({ call, act, database, now, user, people, translate
   const chat = openPrivateChat({ database, caller: { user }, user, now, act }, people.jonas)
   return [
     ...chat.changes,
-    ...write({ workspaceId: chat.result.id as number }, withJonas),
+    ...write({ workspaceId: chat.result.id }, withJonas),
     ...write({ listId: lists.rebrand.listId }, inRebrand),
   ]
 })

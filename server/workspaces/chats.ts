@@ -12,11 +12,7 @@ export function addTaskList(
   { id, ownerAppType }: Workspace,
 ): void {
   const name = translatorFor(user)('FIRST_LISTS.TASKS')
-  act(
-    'CREATE_LIST',
-    {},
-    { workspaceId: id as number, name, resourceType: 'taskList', ownerAppType: ownerAppType ?? undefined },
-  )
+  act('CREATE_LIST', {}, { workspaceId: id, name, resourceType: 'taskList', ownerAppType: ownerAppType ?? undefined })
 }
 
 export const readChatUsers = (database: Database, ids: readonly number[]): PublicUser[] =>

@@ -37,7 +37,7 @@ test('neither of two people lets a third one read their chat, or deletes what th
   const { ask, share } = await openList()
   const [jonas, amira] = [await share('jonas', 'listUser'), await share('amira', 'listUser')]
   const { id } = await ask('POST users/me/chats', { targetUserId: jonas.userId })
-  const chat = { workspaceAllId: id as number }
+  const chat = { workspaceAllId: id }
   const { uuid: userUUID } = await amira.ask('GET auth/currentuser')
   const refusals = [
     await jonas.ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), userUUID }, chat),

@@ -31,7 +31,7 @@ function addChat(call: Call, otherId: number): Changed<Workspace> {
   })
   added.changes.push({
     resource: 'ACCESS',
-    after: giveAccess(call, workspaceTarget(added.result.id as number), otherId, 'workspaceAdmin'),
+    after: giveAccess(call, workspaceTarget(added.result.id), otherId, 'workspaceAdmin'),
   })
   addTaskList(call, added.result)
   return added
@@ -43,11 +43,9 @@ export function openPrivateChat(call: Call, otherId: number): Changed<Workspace>
   const chat = findChat(call, otherId)
   if (!chat) return addChat(call, otherId)
   // One of the two may have left it, or put it away.
-  const place = workspaceTarget(chat.id as number)
+  const place = workspaceTarget(chat.id)
   const isIn = findRight(call, place, { evenIfArchived: true })
-  const { result, changes } = chat.deprecated_at
-    ? stampBranch(call, chat.id as number, null)
-    : { result: chat, changes: [] }
+  const { result, changes } = chat.deprecated_at ? stampBranch(call, chat.id, null) : { result: chat, changes: [] }
   return {
     result,
     changes: isIn

@@ -18,8 +18,8 @@ import { openPrivateChat } from './private-chats'
 async function cloneAll(call: RouteCall<'POST workspaces/:workspaceAllId/clone'>): Promise<Workspace> {
   const { database, user, body: payload } = call
   const { id } = workspaceOf(call)
-  const lists = readBranch(database, id).flatMap(workspace => readListsIn(database, workspace.id as number))
-  const listIds = lists.map(list => list.id as number)
+  const lists = readBranch(database, id).flatMap(workspace => readListsIn(database, workspace.id))
+  const listIds = lists.map(list => list.id)
   if (!needsSteps(call, listIds)) return call.act('CLONE_WORKSPACE', { id }, payload)
   // The answer was lost, and the device asks again.
   const [known] = payload.uuid
@@ -56,12 +56,12 @@ export default defineRoutes({
   async 'PUT workspaces/:workspaceAllId/workspaces/sort'(call) {
     await call.act('REORDER_WORKSPACES_OF_WORKSPACE', workspaceOf(call), call.body)
     return readWorkspacesIn(call.database, workspaceOf(call).id).filter(({ id }) =>
-      findRight(call, workspaceTarget(id as number)),
+      findRight(call, workspaceTarget(id)),
     )
   },
   async 'POST workspaces/:workspaceAllId/clone'(call) {
     const workspace = await cloneAll(call)
-    const access = findAccessOf(call.database, workspaceTarget(workspace.id as number), call.user.id)
+    const access = findAccessOf(call.database, workspaceTarget(workspace.id), call.user.id)
     return { workspace, access: toAccess(access as Access) }
   },
   'PUT workspaces/:workspaceAllId/owner': call =>

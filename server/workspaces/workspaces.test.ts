@@ -15,10 +15,10 @@ async function openTeam() {
   const { ask, workspaceId } = opened
   const team = { workspaceAllId: workspaceId }
   const inner = {
-    workspaceAllId: (await ask('POST workspaces', { name: 'Inner', parentWorkspaceId: workspaceId })).id as number,
+    workspaceAllId: (await ask('POST workspaces', { name: 'Inner', parentWorkspaceId: workspaceId })).id,
   }
   const notes = {
-    listAllId: (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Notes' }, inner)).id as number,
+    listAllId: (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Notes' }, inner)).id,
   }
   const jonas = await opened.share('jonas')
   await ask(
@@ -108,7 +108,7 @@ test('two people have one private chat, which knows their names and lets nobody 
   const { ask, jonas, team, share } = await openTeam()
   const mara = await ask('GET auth/currentuser')
   const chat = await ask('POST users/me/chats', { targetUserId: jonas.userId })
-  const at = { workspaceAllId: chat.id as number }
+  const at = { workspaceAllId: chat.id }
   await ask('DELETE workspaces/:workspaceAllId', at)
   await jonas.ask('PUT users/me', { fullname: 'Jonas Berg' })
   expect(await jonas.ask('POST users/me/chats', { targetUserId: mara.id })).toMatchObject({

@@ -11,7 +11,7 @@ export const ListAutomationsButton = component<{ list$: Observable<List> }>(
     const isOffered = scope.service('appConfig').get('supportsAutomations') === true
     const isVisible = () =>
       isOffered && hasPermissionsInResource({ listId: list$.getValue().id, permissions: ['getListAutomations'] })
-    const opens = () => dialogs.createDialog('ListAutomationsDialog', { listId: peek(list$).id as number })
+    const opens = () => dialogs.createDialog('ListAutomationsDialog', { listId: peek(list$).id })
     return () =>
       isVisible() && (
         <DialogToggle opens={opens}>

@@ -23,12 +23,12 @@ const KanbanHeaderAutomations = defineDialog<ColumnInput & InPane>(
     const { hasPermissionsInResource } = scope.service('UserAccessService')
     const headerElement = peek(headerElement$)
     const headerIdentifiers = peek(headerIdentifiers$)
-    const listId = peek(list$).id as number
+    const listId = peek(list$).id
     const organizationId = scope.service('WorkspacesAndListsLiveCache').getOrganizationIdForList({ listId }) as number
     const isWanted = makeAutomationKanbanHeaderFilter({ organizationId, listId, headerElement, headerIdentifiers })
     const { term, filterTree } = makeFilterTreeBuilder({ listElements: [headerElement] })
     const isHere = term({
-      elementId: headerElement.id as number,
+      elementId: headerElement.id,
       modus: filterTermModi.EQUALS,
       value: [...headerIdentifiers],
     })

@@ -20,7 +20,7 @@ export const ChatPage = component<{ initialWorkspace: Workspace }>('tavrikChatPa
   const docked = scope.service('DockedChatsService')
   const cache = scope.service('WorkspacesAndListsLiveCache')
   const initial = peek(initialWorkspace$)
-  const workspaceId = initial.id as number
+  const workspaceId = initial.id
   const place = { workspaceId }
   const workspace$ = scope.ComputedObservableValue(() => cache.allWorkspacesById$.getValue()[workspaceId] ?? initial)
   const chat$ = scope.ComputedObservableValue(() =>

@@ -213,9 +213,7 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
       .open()
       .catch(() => [])
     const { uuid: source, listId, workspaceId } = activity
-    const sourceActivityIdentifiers = listId
-      ? { uuid: source, listId }
-      : { uuid: source, workspaceId: workspaceId as number }
+    const sourceActivityIdentifiers = listId ? { uuid: source, listId } : { uuid: source, workspaceId: workspaceId }
     for (const { chat } of chats) {
       const uuid = createUUID()
       const target =
@@ -249,7 +247,7 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
   async function openEntryOf(activity: Activity): Promise<void> {
     const list = listOf(activity)
     if (!list || !activity.listEntryUUID) return
-    const listEntry = await store.entry({ listId: list.id as number, uuid: activity.listEntryUUID }).load()
+    const listEntry = await store.entry({ listId: list.id, uuid: activity.listEntryUUID }).load()
     if (listEntry) await scope.service('EntryService').openEntryModal({ list, listEntry, reloadListEntry: false })
   }
 

@@ -90,10 +90,10 @@ export function getChatLiveActionKey({ workspaceId, listId, listEntryUuid }: Cha
 
 /** The fields that a comment of this chat has, and no other comment. */
 export function getActivityFilterParams({ workspaceId, listId, listEntryUuid }: ChatPlace): Partial<Activity> {
-  if (listEntryUuid) return { listId: listId as number, listEntryUUID: listEntryUuid }
+  if (listEntryUuid) return { listId: listId, listEntryUUID: listEntryUuid }
   return listId
     ? { listId, created_in: CREATED_IN.LIST }
-    : { workspaceId: workspaceId as number, created_in: CREATED_IN.WORKSPACE }
+    : { workspaceId: workspaceId, created_in: CREATED_IN.WORKSPACE }
 }
 export function isCommentOf(chat: ChatPlace, activity: Activity): boolean {
   return (

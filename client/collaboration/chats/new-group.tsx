@@ -69,7 +69,7 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
         }),
         options,
       )
-      const accesses = store.workspaceAccesses({ workspaceId: workspace.id as number })
+      const accesses = store.workspaceAccesses({ workspaceId: workspace.id })
       const added = await Promise.allSettled(
         peek(members$).map(user =>
           store.dispatch(accesses.create({ uuid: createUUID(), userUUID: user.uuid }), options),

@@ -28,9 +28,7 @@ export function gatherAttachments(scope: Scope, { enrichments$ }: ComposerState)
     const named = parseEntryUrl(url)
     if (named) {
       const list = await cache.getList({ shortId: named.listShortId })
-      const entry = await store
-        .entries({ listId: list.id as number })
-        .loadEntryUsingAllId({ listEntryAllId: named.entryAllId })
+      const entry = await store.entries({ listId: list.id }).loadEntryUsingAllId({ listEntryAllId: named.entryAllId })
       if (entry) replace(link.uuid, () => asEntry(entry, link.uuid))
       return
     }

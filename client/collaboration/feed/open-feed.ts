@@ -26,9 +26,9 @@ export function openFeed(scope: Scope, place: Place, filter: ActivityFilter): Pa
     const around = { ...question, ...(targetUuid && { targetActivityUuid: targetUuid }) }
     if (modus === activityModes.LIST_ENTRY && entry)
       return store.entry({ listId: entry.listId, uuid: entry.uuid }).loadActivities(around)
-    if (modus === activityModes.LIST && list) return store.list({ id: list.id as number }).loadActivities(around)
+    if (modus === activityModes.LIST && list) return store.list({ id: list.id }).loadActivities(around)
     if (modus === activityModes.WORKSPACE && workspace)
-      return store.workspace({ id: workspace.id as number }).loadActivities(around)
+      return store.workspace({ id: workspace.id }).loadActivities(around)
     if (modus === activityModes.USER) return store.currentUser().loadActivities(question)
     return Promise.reject(new Error(`Invalid activities mode: ${modus}`))
   }

@@ -18,7 +18,7 @@ export const WorkspaceFileUploadDialog = defineDialog<WorkspaceFileUploadInput, 
       if (!files.length || peek(isBusy$)) return
       isBusy$.setValue(true)
       try {
-        const workspaceId = peek(workspace$).id as number
+        const workspaceId = peek(workspace$).id
         const [file] = await scope
           .service('TavrikFileUploadService')
           .uploadFilesForWorkspace({ workspaceId, files, showToast: false })

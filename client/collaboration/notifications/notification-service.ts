@@ -141,7 +141,7 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
     async setListMuted({ list, isMuted }: { list: Pick<List, 'id'>; isMuted: boolean }): Promise<void> {
       const notificationSettingsPerList = {
         ...AuthenticationService.getUserSettings().notificationSettingsPerList,
-        [list.id as number]: { muted_at: isMuted ? new Date().toISOString() : null },
+        [list.id]: { muted_at: isMuted ? new Date().toISOString() : null },
       }
       await TavrikStore.dispatch(TavrikStore.currentUser().updateSettings({ notificationSettingsPerList }))
     },

@@ -45,7 +45,7 @@ export const DependenciesElementControlRows = component<RowProps>(
     const waitsForThis = (entry: ListEntry) => referencesOf(entry).includes(first.uuid)
     async function loadNext(): Promise<void> {
       const { term, filterTree } = makeFilterTreeBuilder({ listElements: [given] })
-      const filter = filterTree({ terms: [term({ elementId: given.id as number, value: [first.uuid] })] })
+      const filter = filterTree({ terms: [term({ elementId: given.id, value: [first.uuid] })] })
       try {
         next$.setValue(await store.entries({ listId }).loadAll({ filter, orderBy: null }))
         hasNextFailed$.setValue(false)

@@ -21,7 +21,7 @@ export async function findForbidden(scope: Scope, { element, entry, mode }: Ques
   const waitsFor = (each: ListEntry) => readValue(each, element, 'references') ?? []
 
   const findBehind = async (uuids: string[]): Promise<string[]> => {
-    const filter = filterTree({ terms: [term({ elementId: element.id as number, value: uuids })] })
+    const filter = filterTree({ terms: [term({ elementId: element.id, value: uuids })] })
     return (await entries.loadAll({ filter, orderBy: null })).map(({ uuid }) => uuid)
   }
   const findBefore = async (uuids: string[]): Promise<string[]> =>

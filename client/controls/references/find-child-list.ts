@@ -8,5 +8,5 @@ export async function findChildList(scope: Scope, element: ListElement): Promise
   const isOfOtherList = elementcategoriesById[element.elementcategory]?.name === 'References'
   const { childListUUID, childList } = element.elementData ?? {}
   if (!isOfOtherList) return cache.getList({ id: element.listId })
-  return cache.getList(childListUUID ? { uuid: childListUUID } : { id: childList?.id as number })
+  return cache.getList(childListUUID ? { uuid: childListUUID } : { id: childList?.id })
 }

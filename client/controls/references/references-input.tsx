@@ -17,7 +17,7 @@ export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferences
       const known = peek(value$)?.references_sort ?? []
       if (uuids.every(uuid => known.some(entry => entry.uuid === uuid))) return known
       const { id } = await findChildList(scope, peek(element$))
-      return store.entries({ listId: id as number }).loadViaUUID({ uuids, allowDeprecated: true })
+      return store.entries({ listId: id }).loadViaUUID({ uuids, allowDeprecated: true })
     },
     [] as readonly EntryReference[],
   )

@@ -35,7 +35,7 @@ export const ReferencesElementControlRows = component<RowProps>(
         childList$.setValue(list)
         if (scope.isEnded) return
         scope.own(followPermission(scope, list, 'createListEntries').stream(can => canCreate$.setValue(can)))
-        childElements$.setValue(await store.elements({ listId: list.id as number }).load())
+        childElements$.setValue(await store.elements({ listId: list.id }).load())
       })
       .catch(error => console.error('The list that a field refers to is not there', error))
       .finally(() => isLoadingList$.setValue(false))
@@ -100,7 +100,7 @@ export const ReferencesElementControlRows = component<RowProps>(
       }
       isUpdating$.setValue(true)
       try {
-        const created = store.entry({ listId: childList.id as number, uuid: createUUID() }).create(values)
+        const created = store.entry({ listId: childList.id, uuid: createUUID() }).create(values)
         openEntry(scope, { list: childList, listEntry: await store.dispatch(created) })
       } finally {
         isUpdating$.setValue(false)

@@ -54,7 +54,7 @@ export const SelectReferenceDialog = withWholeInput(
     ({ given$ }, scope, $dialog) => {
       const given = peek(given$)
       const { childList, allowCreation = true, excludedUUIDs = [], hiddenListElementUuids, filter = null } = given
-      const listId = childList.id as number
+      const listId = childList.id
       const store = scope.service('TavrikStore')
       const templates = scope.service('ElementsTextTemplates')
       const title = given.dialogTitle ?? getListEntryNameForList({ list: childList })

@@ -30,8 +30,8 @@ export function followSubtree(scope: Scope, element: ListElement, entry$: Observ
       return true
     }
     const { subentryTerm, filterTree } = makeFilterTreeBuilder({ listElements: [element] })
-    const filter = filterTree({ terms: [subentryTerm({ elementId: element.id as number, ancestorUuid: uuid })] })
-    show(await accessor.loadAll({ filter, orderBy: { elementId: element.id as number, direction: 'asc' } }))
+    const filter = filterTree({ terms: [subentryTerm({ elementId: element.id, ancestorUuid: uuid })] })
+    show(await accessor.loadAll({ filter, orderBy: { elementId: element.id, direction: 'asc' } }))
     return true
   })
   scope.own(accessor.onReloadNeeded(loading.reload))

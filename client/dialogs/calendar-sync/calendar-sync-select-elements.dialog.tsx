@@ -66,7 +66,7 @@ export const CalendarSyncSelectElementsDialog = defineDialog<{ list: List; conne
     })
 
     const toOptions = (elements: readonly ListElement[], taken?: number | null) =>
-      elements.map(({ id, name }) => ({ value: id as number, title: name, isDisabled: id === taken }))
+      elements.map(({ id, name }) => ({ value: id, title: name, isDisabled: id === taken }))
 
     return () => (
       <>

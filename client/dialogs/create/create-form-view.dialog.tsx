@@ -78,8 +78,7 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
           selectedList: peek(list$),
           nullable: showsFolders,
           nullOptionTitle: text('CREATE.NEW_LIST'),
-          isListDisabled: ({ id }: List) =>
-            !hasPermissionsInResource({ listId: id as number, permissions: ['createListViews'] }),
+          isListDisabled: ({ id }: List) => !hasPermissionsInResource({ listId: id, permissions: ['createListViews'] }),
         },
         belowItsRow,
       )

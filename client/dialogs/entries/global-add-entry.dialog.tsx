@@ -142,14 +142,12 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
       if (!prototype) return undefined
       const { uuid, ...values } = prototype
       // What fails is told by the store, and what was typed stays.
-      const entry = await store
-        .dispatch(store.entry({ listId: list.id as number, uuid }).create(values))
-        .catch(() => undefined)
+      const entry = await store.dispatch(store.entry({ listId: list.id, uuid }).create(values)).catch(() => undefined)
       if (entry && peek(files$).length) void upload(list, entry, peek(files$))
       return entry
     }
     async function tellFailure(list: List, error: unknown): Promise<void> {
-      const isReadable = peek(store.isOnline$) || (await store.isListAvailableOffline({ listId: list.id as number }))
+      const isReadable = peek(store.isOnline$) || (await store.isListAvailableOffline({ listId: list.id }))
       const title = isReadable
         ? describeError(TavrikError.from(error))
         : text('LIST_NOT_AVAILABLE_OFFLINE', { list: list.name })

@@ -78,7 +78,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
     async function proposeList(): Promise<void> {
       const [workspaces, last] = await Promise.all([
         cache.getWorkspacesWithLists(),
-        lists.getLastTargetList({ listAllId: source.id as number }),
+        lists.getLastTargetList({ listAllId: source.id }),
       ])
       const all = workspaces.flatMap(workspace => workspace.lists ?? []).filter(mayAddTo)
       const isLastUsable = last && last.uuid !== source.uuid && all.some(({ uuid }) => uuid === last.uuid)
@@ -146,8 +146,8 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
         return
       }
       const created = await store.dispatch(
-        store.entries({ listId: source.id as number }).moveListEntriesToList({
-          targetListId: target.id as number,
+        store.entries({ listId: source.id }).moveListEntriesToList({
+          targetListId: target.id,
           listEntryUuids: [...uuids],
           listEntryUuidMap: shouldMoveAll ? null : Object.fromEntries(uuids.map(uuid => [uuid, createUUID()])),
           suggestionsMap: { ...map },
@@ -158,7 +158,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
       )
       // Subentries that went along are not counted.
       tellDone(shouldMoveAll ? created.length : uuids.length, target)
-      void store.triggerListSynchronization({ listId: target.id as number } as never)
+      void store.triggerListSynchronization({ listId: target.id } as never)
       resolve(created)
     })
 

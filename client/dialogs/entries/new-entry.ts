@@ -39,10 +39,7 @@ export async function findFieldNames(
   list: List,
   { getDateElementForList }: EntryRules,
 ): Promise<FieldNames> {
-  const elements = await scope
-    .service('TavrikStore')
-    .elements({ listId: list.id as number })
-    .load()
+  const elements = await scope.service('TavrikStore').elements({ listId: list.id }).load()
   const isDate = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.Date.id
   const date = (await getDateElementForList?.(list)) ?? elements.find(isDate)
   return { description: findDescriptionField(elements)?.name, date: date?.name }
@@ -64,7 +61,7 @@ export async function createEntryPrototype(
   typed: TypedEntry,
   rules: EntryRules,
 ): Promise<NewEntry & Pick<ListEntry, 'uuid'>> {
-  const listId = list.id as number
+  const listId = list.id
   const store = scope.service('TavrikStore')
   const listElements = await store.elements({ listId }).load()
   const { getListEntryUpdateOrCreateParams } = scope.service('CollectionService')

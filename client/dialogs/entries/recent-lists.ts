@@ -11,7 +11,6 @@ export function rememberLists(scope: Scope, lists$: Observable<readonly List[]>)
     /** Without those that are gone. */
     getLists: (): readonly List[] =>
       ids$.getValue().flatMap(id => lists$.getValue().find(list => list.id === id) ?? []),
-    remember: ({ id }: List): void =>
-      ids$.setValue([...new Set([id as number, ...peek(ids$)])].slice(0, maxRemembered)),
+    remember: ({ id }: List): void => ids$.setValue([...new Set([id, ...peek(ids$)])].slice(0, maxRemembered)),
   }
 }

@@ -56,7 +56,7 @@ export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSortin
       if (!(await isConfirmed(question))) return
       const store = scope.service('TavrikStore')
       const orderBy = [
-        { elementId: element.id as number, direction: peek(direction$) },
+        { elementId: element.id, direction: peek(direction$) },
         // Entries that are equal keep their order, too.
         { column: 'uuid', direction: 'asc' },
       ]

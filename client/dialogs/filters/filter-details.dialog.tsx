@@ -27,7 +27,7 @@ export const FilterDetailsDialog = defineDialog<FilterDetailsInput, ListFilter>(
   { size: 'medium', isForm: false, maxWidthInDropdownMode: 540 },
   ({ list$, elements$, filter$ }, scope, $dialog) => {
     const filter = peek(filter$)
-    const listId = peek(list$).id as number
+    const listId = peek(list$).id
     const filters = scope.service('FilterDialogService')
     const dialogs = scope.service('TavrikUiDialogService')
     const { hasPermissions } = scope.service('TavrikStore').currentUser()

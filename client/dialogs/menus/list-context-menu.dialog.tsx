@@ -10,7 +10,7 @@ export const ListContextMenuDialog = defineDialog<{ list$: Observable<List>; mor
   { ...MenuDialog.options, title: () => text('PLACE_MENU.ACTIONS') },
   ({ list$, moreItems }, scope) => {
     const store = scope.service('TavrikStore')
-    const statistics = load(scope, () => store.list({ id: peek(list$).id as number }).loadStatistics())
+    const statistics = load(scope, () => store.list({ id: peek(list$).id }).loadStatistics())
 
     function getFacts(list: List): string {
       const state = statistics.state$.getValue()

@@ -96,10 +96,7 @@ export function getListItems(scope: Scope, list: List, more: MenuItems = []): Me
         title: text('IMPORT.INTO_LIST'),
         icon: 'table-import',
         hasMore: true,
-        onPress: () =>
-          void importDialog({ listId: list.id as number })
-            .open()
-            .catch(ignoreCancel),
+        onPress: () => void importDialog({ listId: list.id }).open().catch(ignoreCancel),
       },
     'line',
     canArchive && {

@@ -27,7 +27,7 @@ export const WorkspaceExportDialog = defineDialog<{ workspace: Workspace }>(
       const [includeComments, includeDeprecatedEntries] = choices
       try {
         const exported = await scope.service('WorkspaceModelService').exportWorkspace({
-          workspaceId: workspace.id as number,
+          workspaceId: workspace.id,
           exportFormat: 'json',
           includeComments,
           includeDeprecatedEntries,

@@ -26,7 +26,7 @@ export const CreateListViewDialog = defineDialog<CreateListViewInput, ListView>(
       if (peek(isCreating$)) return
       isCreating$.setValue(true)
       try {
-        const listId = peek(list$).id as number
+        const listId = peek(list$).id
         const view = await store.dispatch(store.listView({ listId, uuid: createUUID() }).create({ type, name: title }))
         void urls.goToViewState({ viewShortId: allIdOf(view) })
         void $dialog.finish(view)

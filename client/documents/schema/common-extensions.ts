@@ -22,7 +22,7 @@ interface Given {
 export function EditorCommonExtensions({ workspace, scope, onGrip = () => {} }: Given): Extensions {
   const files = scope.service('TavrikFileService')
   const urls = scope.service('TavrikUrlService')
-  const workspaceId = workspace.id as number
+  const workspaceId = workspace.id
 
   /** Those that are refused are named, and the others appear. */
   async function upload(editor: Editor, given: readonly File[], position: number): Promise<void> {

@@ -40,7 +40,7 @@ export function DocumentEditorLogic(
   { TavrikStore, ApplicationEventBus, ToastService, TavrikGlobalEventService }: Needed,
   { workspace, canEdit }: Given,
 ): SyncedDocument {
-  const workspaceId = workspace.id as number
+  const workspaceId = workspace.id
   const scope = new Scope('document')
   const doc = new Y.Doc()
   const awareness = new Awareness(doc)

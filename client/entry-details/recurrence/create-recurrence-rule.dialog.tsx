@@ -114,7 +114,7 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
         if (elementId === undefined) return
         resolve(
           await service.createRecurrenceRule({
-            listId: list.id as number,
+            listId: list.id,
             elementId,
             entryId: entry.id ?? entry.uuid,
             rule: planRule(form()),
@@ -157,7 +157,7 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
       const { createListElementFor } = scope.service('ListElementGenerator')
       const createElement = () =>
         dispatch(
-          elementsOf({ listId: list.id as number }).create(
+          elementsOf({ listId: list.id }).create(
             createListElementFor({ elementcategory: elementcategoriesByName.Date, listElements: elements }),
           ),
           { waitForServerResponse: true },

@@ -36,7 +36,7 @@ export function ListEntryRecurrenceLogic(scope: Scope, { list$, elements$, entry
     ruleIsLoading$.setValue(Number.isInteger(ruleId))
     if (ruleId === undefined || !Number.isInteger(ruleId)) return
     try {
-      const rule = await load({ listId: peek(list$).id as number, ruleId })
+      const rule = await load({ listId: peek(list$).id, ruleId })
       // The entry may have another rule by now.
       if (rule && peek(ruleId$) === ruleId) rule$.setValue(rule)
     } catch {

@@ -39,10 +39,7 @@ export const RecurrenceDialog = withWholeInput(
       const element$ = scope.AsyncComputedObservableValue(
         [],
         async () => {
-          const elements = await scope
-            .service('TavrikStore')
-            .elements({ listId: list.id as number })
-            .load()
+          const elements = await scope.service('TavrikStore').elements({ listId: list.id }).load()
           return elements.find(({ id }) => id === rule.elementId)
         },
         undefined,

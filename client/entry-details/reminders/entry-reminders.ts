@@ -20,7 +20,7 @@ export function ListEntryRemindersLogic(
     const { id } = listEntry$.getValue()
     if (id === undefined) return []
     return service
-      .getReminders({ entryIds: [id], listId: list$.getValue().id as number })
+      .getReminders({ entryIds: [id], listId: list$.getValue().id })
       .filter(({ elementId }) => elementId === null)
       .toSorted((one, other) => Date.parse(one.alarmDate ?? '') - Date.parse(other.alarmDate ?? ''))
   })
@@ -39,7 +39,7 @@ export function ListEntryRemindersLogic(
       pending$.setValue(peek(pending$).filter(other => other !== uuid))
     }
   }
-  const where = () => ({ listEntry: peek(listEntry$), listId: peek(list$).id as number })
+  const where = () => ({ listEntry: peek(listEntry$), listId: peek(list$).id })
 
   return {
     now$: followNow(scope, second),

@@ -69,7 +69,7 @@ export const TaskDetailsDialog = withWholeInput(
       })
       async function createTaskTagElement(): Promise<void> {
         if (peek(places$).tags) return
-        const elements = store.elements({ listId: peek(list$).id as number })
+        const elements = store.elements({ listId: peek(list$).id })
         await store.dispatch(
           elements.create({
             name: text('TASK_TAGS'),

@@ -44,7 +44,7 @@ export const ExportFilesDialog = defineDialog<FilesInput, Blob>(
         if (isCanceled || scope.isEnded) return undefined
         for (const file of some) {
           try {
-            contents.set(file.id as number, new Uint8Array(await files.downloadFileAsArraybuffer({ file })))
+            contents.set(file.id, new Uint8Array(await files.downloadFileAsArraybuffer({ file })))
           } catch (error) {
             console.warn(`${file.fileName} could not be downloaded`, error)
             erroredFiles$.setValue([...peek(erroredFiles$), file])
@@ -75,7 +75,7 @@ export const ExportFilesDialog = defineDialog<FilesInput, Blob>(
       const pack = (named: Readonly<Record<string, StoredFile>>): PackingTree =>
         Object.fromEntries(
           Object.entries(named).flatMap(([name, { id }]) => {
-            const content = contents.get(id as number)
+            const content = contents.get(id)
             return content ? [[safeName(name), content]] : []
           }),
         )

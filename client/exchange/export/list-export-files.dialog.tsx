@@ -26,7 +26,7 @@ export const ListExportFilesDialog = defineDialog<{ list: List }>(
       if (peek(isGenerating$)) return
       isGenerating$.setValue(true)
       const input = {
-        listId: list.id as number,
+        listId: list.id,
         filter: peek(isFiltered$) ? filter : null,
         includeDeprecatedEntries: peek(includeDeprecatedEntries$),
       }

@@ -88,7 +88,7 @@ export const ListExportDialog = defineDialog<ExportInput>(
   { size: 'medium', isForm: false },
   (props, scope) => {
     const list = peek(props.list$)
-    const listId = list.id as number
+    const listId = list.id
     const listEntries = peek(props.listEntries$)
     const total = peek(props.total$) ?? listEntries?.length ?? 0
     const mode = modes[String(peek(props.mode$) ?? 'CSV').toUpperCase()] ?? (modes.CSV as Mode)

@@ -71,7 +71,7 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
     function open(list: List): void {
       const waiting = new Scope('finished list')
       const isReady = () => {
-        const known = peek(allListsById$)[list.id as number]
+        const known = peek(allListsById$)[list.id]
         return known !== undefined && !known.isBuilding
       }
       const go = () => {

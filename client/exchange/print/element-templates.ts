@@ -143,7 +143,7 @@ export function makeElementTemplates(injector: Injector): { readonly [Name in Fi
     },
     async Subentries({ list, listEntry, element, elements }) {
       const { subentryTerm, filterTree } = makeFilterTreeBuilder({ listElements: elements })
-      const term = subentryTerm({ elementId: element.id as number, ancestorUuid: listEntry.uuid })
+      const term = subentryTerm({ elementId: element.id, ancestorUuid: listEntry.uuid })
       const { found, more } = await loadNamed(listEntry.listId, filterTree({ terms: [term] }) as FilterTree, [
         { elementId: element.id, direction: 'asc' },
       ])
@@ -160,7 +160,7 @@ export function makeElementTemplates(injector: Injector): { readonly [Name in Fi
       const { list, listEntry, element, elements } = printed
       const { term, filterTree } = makeFilterTreeBuilder({ listElements: elements })
       const dependsOnThis = term({
-        elementId: element.id as number,
+        elementId: element.id,
         modus: filterTermModi.CONTAINS,
         value: [listEntry.uuid],
       })

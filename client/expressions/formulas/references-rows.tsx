@@ -163,7 +163,7 @@ export const SelectEntryReferencesFilterRow = component<PartProps>(
       const currentUser = peek(currentUser$)
       const filter = filterTree
         ? ListFilter.deserializeFromJSON(
-            { listId: list.id as number, userId: currentUser?.id, filterTree: filterTree as never },
+            { listId: list.id, userId: currentUser?.id, filterTree: filterTree as never },
             listElements,
           )
         : DefaultListFilter({ currentUser, list })

@@ -23,7 +23,7 @@ export const FormEntryDialog = defineDialog<FormEntryInput, ListEntry>(
   { dialogClassNames: ['tavrik-form-dialog'], swipeToDismiss: false },
   ({ list$, listElements$, formViewUuid$, entryPrototype$ }, scope, $dialog) => {
     const list = peek(list$)
-    const listId = list.id as number
+    const listId = list.id
     const store = scope.service('TavrikStore')
     const isGuest = scope.service('AuthenticationService').isGuest()
     const form = load(scope, () => store.listView({ listId, uuid: peek(formViewUuid$) }).load())

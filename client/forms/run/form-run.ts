@@ -111,7 +111,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
   const isGuest = users.isGuest()
   const options = isGuest ? { ...given, pages: withoutPersons(given.pages) } : given
   const { list, pages, formViewId, captcha = 'tavrik', onCollected } = options
-  const listId = list.id as number
+  const listId = list.id
 
   // ---- Answers
   const keeping =

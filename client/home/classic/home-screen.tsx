@@ -103,7 +103,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
         )}
         {drawRecent()}
         {shown.map(folder => (
-          <FolderSection key={folder.uuid} workspace={folder} inside={children[folder.id as number]} drags={drags} />
+          <FolderSection key={folder.uuid} workspace={folder} inside={children[folder.id]} drags={drags} />
         ))}
         {drawOutside()}
       </>

@@ -14,7 +14,7 @@ export function reorder(scope: Scope, { id, workspaceId }: List, anchor: List | 
   const store = scope.service('TavrikStore')
   return Promise.allSettled([
     store.dispatch(
-      store.workspace({ id: workspaceId }).reorderLists({ toSortId: id as number, beforeAnchorId: anchor?.id ?? -1 }),
+      store.workspace({ id: workspaceId }).reorderLists({ toSortId: id, beforeAnchorId: anchor?.id ?? -1 }),
     ),
   ])
 }

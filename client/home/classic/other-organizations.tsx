@@ -17,7 +17,7 @@ export function followElsewhere(scope: Scope): Observable<readonly Elsewhere[]> 
   return scope.ComputedObservableValue(() => {
     const hidden = workspaces$
       .getValue()
-      .filter(each => isWorkspaceSomeKindOfFolder(each) && !workspacesById$.getValue()[each.id as number])
+      .filter(each => isWorkspaceSomeKindOfFolder(each) && !workspacesById$.getValue()[each.id])
     return selectableOrganizations$.getValue().flatMap(organization => {
       const folders = hidden.filter(({ organizationId }) => organizationId === organization.id)
       return folders.length ? { organization, listCount: folders.flatMap(({ lists = [] }) => lists).length } : []

@@ -13,7 +13,7 @@ export const Files = component<{ workspace$: Observable<Workspace> }>(
   'tavrikWorkspaceFiles',
   ({ workspace$ }, scope) => {
     const [store, access] = [scope.service('TavrikStore'), scope.service('UserAccessService')]
-    const workspaceId = peek(workspace$).id as number
+    const workspaceId = peek(workspace$).id
     const found$ = ObservableValue<FoundFiles | undefined>(undefined)
     const progress$ = ObservableValue<'idle' | 'loading' | 'failed'>('idle')
     const may = (permission: 'createListFiles' | 'deprecateListFiles') =>

@@ -16,9 +16,7 @@ export const FolderScreen = component<{ initialWorkspace: Workspace }>(
     const cache = scope.service('WorkspacesAndListsLiveCache')
     const initial = peek(initialWorkspace$)
     // Of one that is only open to the public the cache knows nothing.
-    const workspace$ = scope.ComputedObservableValue(
-      () => cache.workspacesById$.getValue()[initial.id as number] ?? initial,
-    )
+    const workspace$ = scope.ComputedObservableValue(() => cache.workspacesById$.getValue()[initial.id] ?? initial)
     const searchQuery$ = ObservableValue('')
     const children$ = scope.ComputedObservableValue(() => childrenByParent(cache.workspaces$.getValue()))
     const all$ = scope.ComputedObservableValue(() => contentsOf(workspace$.getValue(), children$.getValue()))
@@ -30,7 +28,7 @@ export const FolderScreen = component<{ initialWorkspace: Workspace }>(
       scope.service('TavrikUiDialogService').show('CreateResourceDialog', { workspace: peek(workspace$) })
 
     function getSubtitleForList(list: List): string | undefined {
-      const count = counts$.getValue().get(list.id as number)
+      const count = counts$.getValue().get(list.id)
       if (count === undefined) return text('PROFILE.OFFLINE.SIZE_STRING.LOADING')
       return count === null
         ? undefined

@@ -13,7 +13,7 @@ export const FormerDashboard = component<{ workspace$: Observable<Workspace> }>(
   'tavrikFormerFolderDashboard',
   ({ workspace$ }, scope) => {
     const store = scope.service('TavrikStore')
-    const id = peek(workspace$).id as number
+    const id = peek(workspace$).id
     const isMigrating$ = ObservableValue(false)
     const clear = () => store.dispatch(store.workspace({ id }).update({ settings: { projectsWidgets: null } }))
 
@@ -29,7 +29,7 @@ export const FormerDashboard = component<{ workspace$: Observable<Workspace> }>(
         widgets: folder.settings?.projectsWidgets,
         sourceFilter: { mode: 'allowList', listIds: [], workspaceIds: [id], organizationIds: [] },
       }
-      const view = store.workspaceView({ workspaceId: made.id as number, uuid: createUUID() })
+      const view = store.workspaceView({ workspaceId: made.id, uuid: createUUID() })
       await store.dispatch(view.create({ type: viewTypes.USER_WIDGETS, name: title, settings }), {
         waitForServerResponse: true,
       })

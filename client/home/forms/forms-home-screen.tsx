@@ -26,9 +26,7 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
   scope.own(
     statistics.state$.onChange(state => {
       if (state.at !== 'loaded' || !waits--) return
-      const isWhole = peek(workspaces$).every(({ lists = [] }) =>
-        lists.every(({ id }) => (id as number) in state.value),
-      )
+      const isWhole = peek(workspaces$).every(({ lists = [] }) => lists.every(({ id }) => id in state.value))
       if (!isWhole) scope.after(1500, statistics.reload)
     }),
   )
@@ -42,7 +40,7 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
   })
 
   function summarize(list: List, all: StatisticsByListId): string {
-    const { users = 0, groups = 0, entries = 0, lastUpdated } = all[list.id as number] ?? {}
+    const { users = 0, groups = 0, entries = 0, lastUpdated } = all[list.id] ?? {}
     return [
       groups ? text('USER_AND_GROUP_COUNT', { users, groups }) : text('USER_COUNT', { users }),
       text('ENTRY_COUNT', { count: entries, ...getTranslateValues({ list }) }),
@@ -108,7 +106,7 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
                   <Sortable
                     class={cardsClass}
                     set={drags}
-                    of={workspace.id as number}
+                    of={workspace.id}
                     label={workspace.name}
                     items={workspace.lists ?? []}
                     isDisabled={tavrikIsOnMobile || !isByHand$.getValue()}
@@ -123,7 +121,7 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
                           urls.getViewState({
                             listShortId: list.shortId,
                             listName: list.name,
-                            viewShortId: figures[list.id as number]?.formViewId,
+                            viewShortId: figures[list.id]?.formViewId,
                           }),
                         )}
                       />

@@ -28,7 +28,7 @@ export function sortLists(
   { key, direction }: ListOrder,
 ): List[] {
   const sortValueOf = (list: List): string | number =>
-    (key === 'lastUpdated' || key === 'entries' ? statistics[list.id as number]?.[key] : list[key]) ?? ''
+    (key === 'lastUpdated' || key === 'entries' ? statistics[list.id]?.[key] : list[key]) ?? ''
   const turn = direction === 'asc' ? 1 : -1
   return lists.toSorted((a, b) => {
     const [first, second] = [sortValueOf(a), sortValueOf(b)]
@@ -49,7 +49,7 @@ export function findFormFolders({ workspaces, statistics, order, appType }: Want
   return workspaces
     .filter(workspace => isWorkspaceFolder(workspace) && !workspace.parentWorkspaceId)
     .map(workspace => {
-      const lists = (workspace.lists ?? []).filter(({ id }) => (statistics[id as number]?.formViews ?? 0) > 0)
+      const lists = (workspace.lists ?? []).filter(({ id }) => (statistics[id]?.formViews ?? 0) > 0)
       return { ...workspace, lists: sortLists(lists, statistics, order) }
     })
     .filter(workspace => workspace.lists.length > 0 || isAppResourceOwner({ appType, resource: workspace }))

@@ -18,7 +18,7 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
   const ViewModel = scope.service('ViewModel')
   const { isGuest } = scope.service('AuthenticationService')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   const may = (permission: 'createListViews' | 'reorderListViews') =>
     !isGuest() && hasPermissionsInResource({ listId, permissions: [permission] })
 

@@ -75,7 +75,7 @@ function openCardList(scope: Scope, list: List): CardList {
   const store = scope.service('TavrikStore')
   const lists = sharedLists.get(store) ?? new Map<number, SharedList>()
   sharedLists.set(store, lists)
-  const id = list.id as number
+  const id = list.id
   const shared = lists.get(id) ?? followList(scope, list)
   lists.set(id, shared)
   shared.users++
@@ -91,7 +91,7 @@ function followList(asking: Scope, list: List): SharedList {
   const scope = new Scope('cards of a list')
   scope.offer(ServicesContext, asking.service('Injector'))
   const store = scope.service('TavrikStore')
-  const id = list.id as number
+  const id = list.id
   const list$ = ObservableValue(list)
   scope.own(store.list({ id }).subscribe(changed => list$.setValue(changed)))
   const listElements$ = ObservableValue<readonly ListElement[]>([])
@@ -127,9 +127,7 @@ function followList(asking: Scope, list: List): SharedList {
       findReminder: ({ id }) => (id === undefined ? undefined : reminders?.findReminder(id, null)),
       tags$: openTags(scope),
       countNotifications: ({ id }) =>
-        (id !== undefined &&
-          notifications?.newNotificationsCountPerListAndEntry$.getValue()[list.id as number]?.[id]) ||
-        0,
+        (id !== undefined && notifications?.newNotificationsCountPerListAndEntry$.getValue()[list.id]?.[id]) || 0,
       findColor(listEntry) {
         if (!hasColors) return undefined
         const category = findColorfulCategory({

@@ -26,7 +26,7 @@ export function makeListActions(injector: Injector) {
   ]
   const { carryOut, requireConnection, askForName, askForFolder, confirmMove, tellArchived, leaveIfOpen } =
     makeSteps(injector)
-  const actionsOf = ({ id }: List) => store.list({ id: id as number })
+  const actionsOf = ({ id }: List) => store.list({ id: id })
   const named = (list: List) => ({ ...injector.get('AppRules').getTranslateValues({ list }) })
 
   async function moveListToWorkspace(list: List, target: Workspace, beforeAnchorId?: number): Promise<boolean> {
@@ -34,7 +34,7 @@ export function makeListActions(injector: Injector) {
       text('MOVE_LIST', named(list)),
       text('MOVE_LIST_CONFIRMATION', { list: list.name, targetWorkspace: target.name }),
     )
-    return isWanted && carryOut(actionsOf(list).moveToWorkspace({ workspaceId: target.id as number, beforeAnchorId }))
+    return isWanted && carryOut(actionsOf(list).moveToWorkspace({ workspaceId: target.id, beforeAnchorId }))
   }
 
   async function archive(list: List): Promise<boolean> {

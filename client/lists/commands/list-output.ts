@@ -14,10 +14,7 @@ const minTime = 100
 export function makeListOutput(injector: Injector) {
   const withFields = async (list: List) => ({
     list,
-    listElements: await injector
-      .get('TavrikStore')
-      .elements({ listId: list.id as number })
-      .load(),
+    listElements: await injector.get('TavrikStore').elements({ listId: list.id }).load(),
   })
 
   /** As people see it now, saved or not. Of a list that is not on the screen: none. */
@@ -38,7 +35,7 @@ export function makeListOutput(injector: Injector) {
   ): Promise<unknown> {
     const ask = async () =>
       injector.get('ListModelService').exportListSimple({
-        listAllId: list.id as number,
+        listAllId: list.id,
         exportFormat,
         ...simpleExportOf(await selection, await withFields(list)),
       })

@@ -25,12 +25,9 @@ export const findTargetsForList = (injector: Injector, { workspaceId }: List): r
 export function findTargetsForWorkspace(injector: Injector, workspace: Workspace): readonly (Workspace | null)[] {
   if (isWorkspacePrivateChat(workspace)) return []
   const cache = injector.get('WorkspacesAndListsLiveCache')
-  const branch = findBranch(cache.allWorkspaces$.getValue(), workspace.id as number)
+  const branch = findBranch(cache.allWorkspaces$.getValue(), workspace.id)
   const folders = cache
     .getWorkspacesWithPermissions({ permissions: ['moveWorkspaceToAnotherWorkspace', 'createWorkspaceInWorkspace'] })
-    .filter(
-      folder =>
-        isWorkspaceFolder(folder) && !branch.has(folder.id as number) && folder.id !== workspace.parentWorkspaceId,
-    )
+    .filter(folder => isWorkspaceFolder(folder) && !branch.has(folder.id) && folder.id !== workspace.parentWorkspaceId)
   return workspace.parentWorkspaceId ? [null, ...folders] : folders
 }

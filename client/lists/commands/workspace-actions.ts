@@ -20,7 +20,7 @@ export function makeWorkspaceActions(injector: Injector) {
   const { carryOut, requireConnection, askForName, askForFolder, confirmMove, tellArchived, leaveIfOpen } =
     makeSteps(injector)
   const cache = injector.get('WorkspacesAndListsLiveCache')
-  const actionsOf = ({ id }: Workspace) => injector.get('TavrikStore').workspace({ id: id as number })
+  const actionsOf = ({ id }: Workspace) => injector.get('TavrikStore').workspace({ id: id })
   const named = (workspace: Workspace) => ({ ...injector.get('AppRules').getTranslateValues({ workspace }) })
 
   /** Without a parent: to the top level. */
@@ -67,7 +67,7 @@ export function makeWorkspaceActions(injector: Injector) {
       )
         return false
       // Afterwards nobody knows any more what lay in it.
-      const branch = findBranch(peek(cache.allWorkspaces$), workspace.id as number)
+      const branch = findBranch(peek(cache.allWorkspaces$), workspace.id)
       if (!(await carryOut(actionsOf(workspace).deprecate()))) return false
       leaveIfOpen(branch.has(peek(injector.get('NavigationBarParameterService').workspace$)?.id ?? Number.NaN))
       const parent = peek(cache.allWorkspacesById$)[workspace.parentWorkspaceId ?? Number.NaN]

@@ -29,7 +29,7 @@ export function followReloads(scope: Scope, list$: Observable<List>, reloads: Ca
   const store = scope.service('TavrikStore')
   scope.own(
     store
-      .entries({ listId: listId as number })
+      .entries({ listId: listId })
       .onReloadNeeded(user => (user && user.id !== users.getCurrentUserId() ? offer(user) : reload())),
   )
 }

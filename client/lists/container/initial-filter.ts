@@ -42,7 +42,7 @@ export async function findInitialFilter(
 ): Promise<ListFilter> {
   const injector = injectorOf(scope)
   const collection = injector.get('CollectionService')
-  const listId = list.id as number
+  const listId = list.id
   const { filter: tree, filterId } = view.settings as AttachedFilter
   const makeStatic = (filterTree: FilterTree) => ListFilter.deserializeFromJSON({ listId, filterTree }, listElements)
   // What came with the view before stays there.

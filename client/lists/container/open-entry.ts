@@ -18,7 +18,7 @@ export function showOpenEntry(scope: Scope, list$: Observable<List>, isShownByVi
   const urls = scope.service('TavrikUrlService')
   const store = scope.service('TavrikStore')
   const bus = scope.service('ApplicationEventBus')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   const entryAllId$ = scope.ComputedObservableValue(() => {
     const { name, params } = urls.state$.getValue()
     return name === urls.getEntryStateName() ? (params.entryAllId as string) : undefined

@@ -22,7 +22,7 @@ export const RequiredFields = component<RequiredFieldsProps>('tavrikViewRequired
     if (peek(isCreating$)) return
     isCreating$.setValue(true)
     try {
-      const listId = peek(list$).id as number
+      const listId = peek(list$).id
       for (const name of peek(missing$)) {
         const field = generator.createListElementFor({
           elementcategory: elementcategoriesByName[name],

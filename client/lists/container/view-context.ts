@@ -23,7 +23,7 @@ export function makeListViewContext(
   { list$, listElements$, view, rights, reloads }: ContextInputs,
 ): ListViewContext {
   const collection = scope.service('CollectionService')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   const filterTree$ = scope.ComputedObservableValue(
     () => {
       const criteria = collection.getFilterFor({ listId })?.buildFilterCriteria()
@@ -46,7 +46,7 @@ function makeCommands(
 ): ListCommands {
   const collection = scope.service('CollectionService')
   const entryService = scope.service('EntryService')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   let createInView: (() => void) | undefined
   let getValuesInView = noValues
   let isAskedFor = false

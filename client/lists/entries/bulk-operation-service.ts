@@ -91,7 +91,7 @@ const maxUndoableEntries = 1000
 const treeOf = (filter: AnyFilter): FilterTree | null =>
   filter instanceof ListFilter ? filter.buildFilterCriteria() : filter
 const asStored = (value: unknown) => (value instanceof Date ? value.toISOString() : value)
-const listIdOf = ({ id }: List) => id as number
+const listIdOf = ({ id }: List) => id
 
 export function makeBulkOperationService(injector: Injector) {
   const store = injector.get('TavrikStore')
@@ -126,7 +126,7 @@ export function makeBulkOperationService(injector: Injector) {
     if (!selectAll && !listEntryUuids.length) return undefined
     const isReplacing = bulkOperationMode === 'replace'
     const action = store.entries({ listId }).bulkAction({
-      listElementId: listElement.id as number,
+      listElementId: listElement.id,
       listEntryUuids,
       selectAll,
       filter: treeOf(change.filter),

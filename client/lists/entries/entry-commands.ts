@@ -35,7 +35,7 @@ interface EntryCommand {
   run(choice: EntryChoice, injector: Injector): Promise<unknown>
 }
 
-const listIdOf = ({ list }: EntryChoice) => list.id as number
+const listIdOf = ({ list }: EntryChoice) => list.id
 const isLive = ({ listEntry }: EntryChoice) => !listEntry?.deprecated_at
 const isOne = ({ count }: EntryChoice) => count === 1
 const subentriesFieldOf = ({ listElements }: EntryChoice) =>
@@ -111,7 +111,7 @@ async function chooseParent(choice: EntryChoice, injector: Injector): Promise<un
   const uuids = await resolveUuids(choice, injector)
   const { subentryTerm, filterTree } = makeFilterTreeBuilder(choice)
   const outsideOf = (ancestorUuid: string) =>
-    subentryTerm({ elementId: field.id as number, ancestorUuid, includeAncestor: true, negated: true })
+    subentryTerm({ elementId: field.id, ancestorUuid, includeAncestor: true, negated: true })
   const parent = (await openDialog(injector, 'SelectReferenceDialog', {
     dialogTitle: text('CHOOSE_PARENT'),
     excludedUUIDs: uuids,

@@ -28,7 +28,7 @@ test('a filter is said in words', async () => {
       TERMS: [
         { elementId: title?.id, modus: 'contains', text: 'bag' },
         { elementId: stage?.id, modus: 'contains', filterCategories: [1, 3], negated: true },
-        { elementId: people?.id, modus: 'contains', filterPersons: [testUser.id as number] },
+        { elementId: people?.id, modus: 'contains', filterPersons: [testUser.id] },
       ],
       OR: {
         TERMS: [

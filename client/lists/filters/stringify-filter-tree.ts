@@ -149,7 +149,7 @@ export const makeStringifyFilterTree =
     const say = (users: readonly User[]) =>
       sayNode(tree, 'AND', {
         elements: keyBy(elements, ({ key, id }) => key ?? id ?? ''),
-        users: keyBy(users, ({ id }) => id as number),
+        users: keyBy(users, ({ id }) => id),
         countEntries: count => text('ENTRY_COUNT', { ...named, count }),
         writeDay: startDate =>
           getDateDisplayString({

@@ -13,7 +13,7 @@ export function followEntryCounts(
 ): void {
   const collection = scope.service('CollectionService')
   const users = scope.service('AuthenticationService')
-  const entries = scope.service('TavrikStore').entries({ listId: peek(list$).id as number })
+  const entries = scope.service('TavrikStore').entries({ listId: peek(list$).id })
   let latest = 0
   /** What has become of entries since the last answer. */
   let added = new Set<string>()

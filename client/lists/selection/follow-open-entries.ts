@@ -4,7 +4,7 @@ import type { Needs } from '#client/core'
 export function followOpenEntries({ ApplicationEventBus, Injector }: Needs<'ApplicationEventBus' | 'Injector'>): void {
   const getOpenListId = () => Injector.get('CollectionService').getList()?.id
   ApplicationEventBus.on('tavrik-entry-opened', ({ list, listEntry }) => {
-    const selected = { listId: list.id as number, selectedUuids: [listEntry.uuid] }
+    const selected = { listId: list.id, selectedUuids: [listEntry.uuid] }
     const selection = Injector.get('CollectionServiceSelectedEntries')
     if (list.id === getOpenListId()) selection.replaceSelection(selected)
     else selection.replaceSelectionGlobally([selected])

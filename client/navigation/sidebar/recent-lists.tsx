@@ -20,7 +20,7 @@ export const RecentLists = component('tavrikNavigationRecentLists', (_, scope) =
   const isMarked = (list: List) =>
     list$.getValue()?.uuid === list.uuid &&
     findWorkspacesAbove(workspacesById$.getValue()[list.workspaceId] ?? null, list, workspacesById$.getValue()).some(
-      ({ id }) => collapse.isWorkspaceCollapsed({ id: id as number }),
+      ({ id }) => collapse.isWorkspaceCollapsed({ id: id }),
     )
 
   return () => {

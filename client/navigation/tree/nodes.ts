@@ -37,7 +37,7 @@ export const keyOf = (resourceType: string, id: number | string | null): string 
 export function buildTree(workspaces: readonly Nested[]): Tree {
   const byKey = new Map<string, TreeNode>()
   function add(given: Resource, parent: TreeNode | undefined, children: readonly TreeNode[] = []): TreeNode {
-    const id = given.resource.id as number
+    const id = given.resource.id
     const node = {
       ...given,
       key: keyOf(given.resourceType, id),

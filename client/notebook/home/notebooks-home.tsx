@@ -46,7 +46,7 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
   scope.own(
     statistics.state$.onChange(state => {
       if (state.at !== 'loaded' || !waits--) return
-      if (peek(ids$).some(id => !((id as number) in state.value))) scope.after(1500, statistics.reload)
+      if (peek(ids$).some(id => !(id in state.value))) scope.after(1500, statistics.reload)
     }),
   )
 
@@ -80,10 +80,10 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
 
   function drawNotebook(workspace: Workspace) {
     const state = statistics.state$.getValue()
-    const figures = state.at === 'loaded' ? state.value[workspace.id as number] : undefined
+    const figures = state.at === 'loaded' ? state.value[workspace.id] : undefined
     const news = countNews(scope, { workspaceId: workspace.id ?? -1 })
     const workspace$ = scope.ComputedObservableValue(
-      () => cache.allWorkspacesById$.getValue()[workspace.id as number] ?? workspace,
+      () => cache.allWorkspacesById$.getValue()[workspace.id] ?? workspace,
     )
     const share = {
       title: text('BUTTONS.SHARE'),

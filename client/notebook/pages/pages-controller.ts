@@ -19,7 +19,7 @@ export function makePagesController(scope: Scope, { list$, rights, selection }: 
   const entries = scope.service('QuillbrookEntriesService')
   const { permissions$ } = scope.service('QuillbrookCurrentNotebookService')
   const { queryString$: query$ } = scope.service('QuillbrookSearchService')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
 
   // ---- What people choose, on this device
   const mode$ = scope.PersistedObservableValue<'table' | 'pages'>({ key: 'tavrik-notebook-pages-mode', value: 'table' })

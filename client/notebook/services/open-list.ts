@@ -40,7 +40,7 @@ interface Question {
 
 export function openNotebookList(scope: Scope, list: List, { makeCompare }: Question = {}): OpenNotebookList {
   const store = scope.service('TavrikStore')
-  const listId = list.id as number
+  const listId = list.id
   const elements$ = ObservableValue<readonly ListElement[]>([])
   const entries$ = ObservableValue<readonly ListEntry[]>([])
   let attempt = scope.child('notebook list')

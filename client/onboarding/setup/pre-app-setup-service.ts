@@ -93,8 +93,8 @@ export function makePreAppSetupService({
     const folder = known ?? (await sure(store.workspaces().create({ uuid: folderUuid, name, resourceType: 'folder' })))
     const list = known?.lists?.find(({ uuid }) => uuid === listUuid)
     const values = { name: projectName, defaultViewModus: viewType }
-    if (list) return sure(store.list({ id: list.id as number }).update(values))
-    const { createList } = store.workspace({ id: folder.id as number })
+    if (list) return sure(store.list({ id: list.id }).update(values))
+    const { createList } = store.workspace({ id: folder.id })
     return sure(createList({ uuid: listUuid, ...values, resourceType: 'project' }))
   }
 
@@ -148,12 +148,12 @@ export function makePreAppSetupService({
     })
   }
   async function inviteAll(list: List, emails: readonly string[]): Promise<void> {
-    const { left, why } = await invite(list.id as number, emails).catch(error => ({ left: emails, why: error }))
+    const { left, why } = await invite(list.id, emails).catch(error => ({ left: emails, why: error }))
     if (left.length)
       tellFailure(text('PRE_APP_SETUP.NOT_INVITED', { people: left.join(', ') }), why, () => inviteAll(list, left))
   }
   const addAllTasks = (list: List, tasks: readonly string[]): Promise<void> =>
-    addTasks(list.id as number, tasks).catch(error =>
+    addTasks(list.id, tasks).catch(error =>
       tellFailure(text('PRE_APP_SETUP.NOT_ADDED', { tasks: tasks.join(', ') }), error, () => addAllTasks(list, tasks)),
     )
 
@@ -175,7 +175,7 @@ export function makePreAppSetupService({
       await Promise.all([
         addAllTasks(list, inputs.tasks),
         // The store says what failed, and views can be added at any time.
-        Promise.allSettled([addOtherViews(list.id as number, inputs.viewType)]),
+        Promise.allSettled([addOtherViews(list.id, inputs.viewType)]),
         inviteAll(list, inputs.emails),
       ])
       onboarding.trackEvent({ name: 'pre-app-finished' }).catch(() => {})

@@ -29,7 +29,7 @@ export const makeRestartFlow = ({
     const [list, view] = [CollectionService.getList(), CollectionService.getView()]
     if (list && view && shown.includes(view.type)) return { list, view }
     for (const each of await WorkspacesAndListsLiveCache.getLists()) {
-      const views = await TavrikStore.listViews({ listId: each.id as number }).load()
+      const views = await TavrikStore.listViews({ listId: each.id }).load()
       const fitting = views.find(({ type }) => shown.includes(type))
       if (fitting) return { list: each, view: fitting }
     }

@@ -44,7 +44,7 @@ export function makeColumns(
       none,
       ...users.map(person => ({
         key: String(person.id),
-        storedKey: person.id as number,
+        storedKey: person.id,
         name: person.fullname ?? '',
         person,
       })),

@@ -99,7 +99,7 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
   })
   const columns$ = scope.ComputedObservableValue(() => {
     const groupBy = groupBy$.getValue()
-    const listIds = new Set(lists$.getValue().map(({ id }) => id as number))
+    const listIds = new Set(lists$.getValue().map(({ id }) => id))
     return groupBy ? makeColumns(groupBy, { users: users$.getValue(), listIds }) : []
   })
   type Keys = readonly (string | number)[]
@@ -146,7 +146,7 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
   })
   const sectionNames$ = scope.ComputedObservableValue(() => {
     const sectionBy = sectionBy$.getValue()
-    const listIds = new Set(lists$.getValue().map(({ id }) => id as number))
+    const listIds = new Set(lists$.getValue().map(({ id }) => id))
     return new Map(
       (sectionBy ? makeColumns(sectionBy, { users: users$.getValue(), listIds }) : []).map(({ key, name }, place) => [
         key,
@@ -218,10 +218,10 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
     const fields = entries.listElementsByListId$.getValue() ?? {}
     const ids = new Set(lists$.getValue().map(({ id }) => id))
     const takes = ({ id }: List) => {
-      const listElements = fields[id as number]
+      const listElements = fields[id]
       return (
         ids.has(id) &&
-        hasPermissionsInResource({ listId: id as number, permissions: ['createListEntries'] }) &&
+        hasPermissionsInResource({ listId: id, permissions: ['createListEntries'] }) &&
         Boolean(listElements && groupBy && (key === noValueKey || valueForKey(key, groupBy, listElements)))
       )
     }

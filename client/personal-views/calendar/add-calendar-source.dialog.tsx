@@ -36,7 +36,7 @@ export const AddCalendarSourceDialog = defineDialog<AddCalendarSourceInput, { li
     let choosing = false
 
     async function chooseField(list: List): Promise<ListElement | undefined> {
-      const elements = await store.elements({ listId: list.id as number }).load()
+      const elements = await store.elements({ listId: list.id }).load()
       const dates = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Date.id)
       if (dates.length < 2) return dates[0]
       return selectDialog<ListElement>(

@@ -52,7 +52,7 @@ export function makeCalendarSources(scope: Scope, frame: PersonalView, reloadExt
       changeSources(all => all.map(each => (isSame(source)(each) ? { ...each, ...changed } : each))),
     removeSource: (source: CalendarSource) => changeSources(all => all.filter(each => !isSame(source)(each))),
     addSource({ list, dateElement }: { list: List; dateElement: ListElement }): void {
-      const source = { listId: list.id as number, dateElementId: dateElement.id }
+      const source = { listId: list.id, dateElementId: dateElement.id }
       if (readSources(frame).some(isSame(source))) return
       changeSources(all => [...all, { ...source, color: findFreeColor(countColors()), visible: true }])
     },

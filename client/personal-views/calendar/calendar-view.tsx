@@ -41,8 +41,7 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
   const { workspaces$ } = scope.service('WorkspacesAndListsLiveCache')
 
   const listsById$ = scope.ComputedObservableValue(
-    (): Readonly<Record<number, List>> =>
-      Object.fromEntries(selectableLists$.getValue().map(list => [list.id as number, list])),
+    (): Readonly<Record<number, List>> => Object.fromEntries(selectableLists$.getValue().map(list => [list.id, list])),
   )
   const sources$ = scope.ComputedObservableValue(
     () => readSources(frame).filter(({ listId }) => listsById$.getValue()[listId]),
@@ -65,7 +64,7 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
         elementKey: people.key,
         negated: false,
         modus: 'contains',
-        filterPersons: [userId as number],
+        filterPersons: [userId],
       }
       return combineFilterTrees(own, { AND: { TERMS: [isAssigned] } } as Tree)
     },
@@ -107,7 +106,7 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
       throw new Error('No Sources')
     }
     const places = peek(workspaces$).flatMap(workspace => {
-      const lists = workspace.lists?.filter(({ id }) => ids.has(id as number)) ?? []
+      const lists = workspace.lists?.filter(({ id }) => ids.has(id)) ?? []
       return lists.length ? [{ ...workspace, lists }] : []
     })
     const dialog = await appConfig.getInContext('GlobalAddEntryDialog')?.({
@@ -115,7 +114,7 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
       selectedList: places[0]?.lists[0],
       showListSelection: ids.size > 1,
       dateDefaults: { date, hasTime, ...(endDate && { endDate }) },
-      getDateElementForList: ({ id }: List) => findDateElement(id as number),
+      getDateElementForList: ({ id }: List) => findDateElement(id),
       getFilterForList: ({ listId }: { listId: number }) => peek(filterData$)?.filterByListId[listId] ?? null,
     })
     return dialog?.open()

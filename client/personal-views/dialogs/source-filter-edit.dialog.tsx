@@ -28,10 +28,7 @@ interface SourceFilterEditInput {
 }
 type Nested = Workspace & { workspaces?: readonly Nested[] }
 
-const idsOfWorkspace = ({ id, workspaces = [] }: Nested): number[] => [
-  id as number,
-  ...workspaces.flatMap(idsOfWorkspace),
-]
+const idsOfWorkspace = ({ id, workspaces = [] }: Nested): number[] => [id, ...workspaces.flatMap(idsOfWorkspace)]
 
 /** From which lists a view over many lists draws: all but some, or only some. */
 export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, SourceFilter>(

@@ -20,7 +20,7 @@ test('a panel loads what is in sight, counts only groups that are complete, and 
       { column: 'sourceIndex', direction: 'asc' },
       { column: 'uuid', direction: 'asc' },
     ],
-    getGroup: ({ list }) => ({ id: list.id as number, title: list.name, sortOrder: list.id }),
+    getGroup: ({ list }) => ({ id: list.id, title: list.name, sortOrder: list.id }),
   })
   const shown = () => groups$.getValue().map(({ entries, isIncomplete = false }) => [entries.length, isIncomplete])
   await expect.poll(shown).toEqual([

@@ -73,9 +73,9 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
       const listElementsByListId = listElementsByListId$.getValue()
       if (!listElementsByListId || isReady$?.getValue() === false) return null
       const sources = lists$.getValue().flatMap(list => {
-        const listElements = listElementsByListId[list.id as number]
+        const listElements = listElementsByListId[list.id]
         const filter = listElements && getFilterTree({ list, listElements })
-        return filter ? [{ listId: list.id as number, filter, orderBy: getOrderBy({ list, listElements }) }] : []
+        return filter ? [{ listId: list.id, filter, orderBy: getOrderBy({ list, listElements }) }] : []
       })
       return { sources, listElementsByListId, userTagAssignments: userTagAssignments$?.getValue() }
     },

@@ -45,7 +45,7 @@ export const AllView = component<PersonalViewProps>('tavrikUserAllView', ({ init
   function groupOf({ list, listElements, listEntry }: FieldsOfList & { listEntry: ListEntry }): EntryGroup {
     const groupBy = groupBy$.getValue()
     if (!groupBy) {
-      const listId = list.id as number
+      const listId = list.id
       const sortOrder = frame.lists$.getValue().findIndex(({ id }) => id === listId)
       return { id: listId, title: stringifyResourcePathForList({ listId }) || list.name, sortOrder }
     }

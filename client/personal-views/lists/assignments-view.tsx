@@ -62,7 +62,7 @@ export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmen
     return workspaces$.getValue().flatMap(workspace => {
       const isShared = !shared || shared.workspaceIds.includes(workspace.id)
       const lists = (workspace.lists ?? []).filter(
-        ({ id }) => shown.has(id) && (isShared || shared?.listIds.includes(id as number)),
+        ({ id }) => shown.has(id) && (isShared || shared?.listIds.includes(id)),
       )
       return lists.length ? [{ ...workspace, lists }] : []
     })

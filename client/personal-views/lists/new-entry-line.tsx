@@ -27,13 +27,13 @@ export const NewEntryLine = component<NewEntryLineProps>('tavrikNewEntryLine', (
   const getLists = () => workspaces$.getValue().flatMap(({ lists = [] }) => lists)
   const getRecent = () => getRecentIds().flatMap(id => getLists().find(list => list.id === id) ?? [])
   const list$ = scope.ComputedObservableValue(() => getRecent()[0] ?? getLists()[0])
-  const fieldsOf = (list: List) => peek(listElementsByListId$)?.[list.id as number]
+  const fieldsOf = (list: List) => peek(listElementsByListId$)?.[list.id]
   return () =>
     list$.getValue() ? (
       <AddItemControl
         list$={list$ as Observable<List>}
         createListEntryPrototype={async ({ list, text }) => {
-          const listElements = fieldsOf(list) ?? (await elements({ listId: list.id as number }).load())
+          const listElements = fieldsOf(list) ?? (await elements({ listId: list.id }).load())
           const values = collection.getListEntryUpdateOrCreateParams({ text, list, listElements })
           return complete(values, listElements) ?? values
         }}
@@ -44,7 +44,7 @@ export const NewEntryLine = component<NewEntryLineProps>('tavrikNewEntryLine', (
         showListSelection
         workspaces$={workspaces$}
         getRecentLists={getRecent}
-        onListSelected={({ id }) => onListSelected(id as number)}
+        onListSelected={({ id }) => onListSelected(id)}
         onListEntriesCreated={onCreated}
       />
     ) : null

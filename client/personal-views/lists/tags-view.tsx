@@ -50,7 +50,7 @@ export const TagsView = component<PersonalViewProps>('tavrikUserTagsView', ({ in
     { distinctUntilChanged: true },
   )
   const tagged$ = scope.ComputedObservableValue((): readonly List[] =>
-    lists$.getValue().filter(({ id, isBuilding }) => !isBuilding && listIds$.getValue().includes(id as number)),
+    lists$.getValue().filter(({ id, isBuilding }) => !isBuilding && listIds$.getValue().includes(id)),
   )
 
   function getFilterTree({ list, listElements }: FieldsOfList) {

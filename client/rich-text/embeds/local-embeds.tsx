@@ -28,7 +28,7 @@ export const EntryEmbed = component<LinkProps & { listShortId: string; entryAllI
       const list = await scope.service('WorkspacesAndListsLiveCache').getList(findParamsOf(listShortId$.getValue()))
       const entry = await scope
         .service('TavrikStore')
-        .entries({ listId: list.id as number })
+        .entries({ listId: list.id })
         .loadEntryUsingAllId({ listEntryAllId: entryAllId$.getValue() })
       const isOpenList = peek(scope.service('TavrikUrlService').state$).params.listShortId === list.shortId
       return {

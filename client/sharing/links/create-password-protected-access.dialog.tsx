@@ -72,7 +72,7 @@ export const CreatePasswordProtectedAccessDialog = defineDialog<{ list: List }, 
         },
       }
       try {
-        const accesses = await store.dispatch(store.listAccesses({ listId: list.id as number }).create(access), {
+        const accesses = await store.dispatch(store.listAccesses({ listId: list.id }).create(access), {
           waitForServerResponse: true,
           manualErrorHandling: true,
         })

@@ -65,7 +65,7 @@ export function openSharedPlace(scope: Scope, given: Given): SharedPlace {
   const { allListsById$, allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const type = given.list ? 'list' : 'workspace'
-  const id = (given.list ?? given.workspace).id as number
+  const id = (given.list ?? given.workspace).id
   const place = given.list ? { listId: id } : { workspaceId: id }
 
   const record$ = scope.ComputedObservableValue(

@@ -30,7 +30,7 @@ export const PublishListDialog = defineDialog<{ list: List }>(
     const collection = scope.service('CollectionService')
     const { hasPermissionsInResource } = scope.service('UserAccessService')
     const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
-    const listId = peek(list$).id as number
+    const listId = peek(list$).id
     const { containerKey } = $dialog
     const getList = () => allListsById$.getValue()[listId] ?? list$.getValue()
     const may = (permission: Permission) => hasPermissionsInResource({ listId, permissions: [permission] })

@@ -29,7 +29,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
   const dialogs = scope.service('TavrikUiDialogService')
   const { currentUser$ } = scope.service('AuthenticationService')
   const containerKey = dialogAround(scope)?.containerKey
-  const elements = scope.service('TavrikStore').elements({ listId: peek(list$).id as number })
+  const elements = scope.service('TavrikStore').elements({ listId: peek(list$).id })
   const fields = load(scope, async () => {
     // Archived fields come back some day, and are to stay hidden then.
     const [present, archived] = await Promise.all([elements.load(), elements.loadDeprecated()])
@@ -55,7 +55,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     if (!listElements) return
     const [list, currentUser, filterTree] = [peek(list$), peek(currentUser$), peek(entryRestrictions$)?.filter]
     const filter = filterTree
-      ? ListFilter.deserializeFromJSON({ listId: list.id as number, userId: currentUser?.id, filterTree }, listElements)
+      ? ListFilter.deserializeFromJSON({ listId: list.id, userId: currentUser?.id, filterTree }, listElements)
       : DefaultListFilter({ currentUser, list })
     const take = (changed: ListFilter) =>
       entryRestrictions$.setValue(changed.getTotal() ? { filter: changed.buildFilterCriteria() as FilterTree } : null)
@@ -87,7 +87,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
       { containerKey },
     ).open()
     // Without a field to hide nothing is hidden.
-    const elementIds = chosen.map(({ id }) => id as number).sort((a, b) => (String(a) < String(b) ? -1 : 1))
+    const elementIds = chosen.map(({ id }) => id).sort((a, b) => (String(a) < String(b) ? -1 : 1))
     elementRestrictions$.setValue(mode === DENY_LIST && !elementIds.length ? null : { mode, elementIds })
   }
 

@@ -178,7 +178,7 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
 
     async deprecateList(findParams: FindParams) {
       const { id } = await getList(findParams)
-      return TavrikStore.dispatch(TavrikStore.list({ id: id as number }).deprecate())
+      return TavrikStore.dispatch(TavrikStore.list({ id: id }).deprecate())
     },
     /** Those that are not named keep their order, behind the named ones. */
     reorderTopLevelWorkspaces(first: readonly number[], { addToUndoStack = true } = {}) {

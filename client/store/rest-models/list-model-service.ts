@@ -27,7 +27,7 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
   return {
     getList: (listAllId: AllId) => http.ask('GET lists/:listAllId', { listAllId }),
     getCollapsedListPermission: ({ id }: List) =>
-      http.ask('GET lists/:listAllId/collapsedListPermission', { listAllId: id as number }),
+      http.ask('GET lists/:listAllId/collapsedListPermission', { listAllId: id }),
     getDeprecatedLists: async (): Promise<List[]> => Object.values(await http.ask('GET users/me/deprecated-lists')),
     updateList: (listAllId: AllId, update: Update) =>
       http.ask('PUT lists/:listAllId', pick(update, Object.keys(listFields) as (keyof Update)[]), { listAllId }),

@@ -30,7 +30,7 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
     view.extendSettings(settings)
     void view.save()
   }
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
 
   /** The list screen offers to create one before it shows this view. When the last one goes, this view goes next. */
   let known: ListElement | undefined
@@ -46,7 +46,7 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
   const listsById$ = scope.ComputedObservableValue([list$], (list): Record<number, List> => ({ [listId]: list }))
   const listElementsByListId$ = scope.ComputedObservableValue([listElements$], elements => ({ [listId]: elements }))
   const data = CalendarDataLogic(scope, {
-    sources$: scope.ComputedObservableValue([dateElement$], ({ id }) => [{ listId, dateElementId: id as number }]),
+    sources$: scope.ComputedObservableValue([dateElement$], ({ id }) => [{ listId, dateElementId: id }]),
     filterData$: scope.ComputedObservableValue([filterTree$], filter =>
       filter ? { filterByListId: { [listId]: filter } } : null,
     ),
@@ -176,7 +176,7 @@ function makeDateFieldDialog(
       createElement: () =>
         store.dispatch(
           store
-            .elements({ listId: peek(list$).id as number })
+            .elements({ listId: peek(list$).id })
             .create(createListElementFor({ elementcategory: dateCategory, listElements: peek(listElements$) })),
         ),
     })

@@ -165,7 +165,7 @@ function followSource(
   list$: Observable<List>,
   filter$: Observable<FilterTree | null>,
 ): Observable<EntryColumnSource> {
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   const entries = scope.service('TavrikStore').entries({ listId })
   const orderBy = [{ column: 'sortOrder', direction: 'asc' as const }]
   return scope.ComputedObservableValue([filter$], filter => ({

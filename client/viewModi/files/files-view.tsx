@@ -11,7 +11,7 @@ import { openFilesSettings, uploadToList } from './view-settings'
 /** The files of one list as a gallery. */
 export const FilesView = component<ListViewProps>('tavrikFilesView', ({ context$ }, scope) => {
   const { list$, view, commands } = peek(context$)
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   const settings = openFilesSettings(scope, view, groupingOptionsOfList)
   const collection = scope.service('CollectionService')
   // What people search for in the bar of the list.

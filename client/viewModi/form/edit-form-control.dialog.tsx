@@ -183,7 +183,7 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
               ...offeredFields().map(({ id, name }) => ({
                 value: id as number | typeof newField,
                 title: name,
-                isDisabled: used.includes(id as number),
+                isDisabled: used.includes(id),
               })),
               ...(mayCreate()
                 ? [{ value: newField as number | typeof newField, title: text('FORM_VIEW.NEW_FIELD') }]

@@ -25,7 +25,7 @@ export const PublishFormDialog = defineDialog<{ list: List; view: ListView }>(
     const store = scope.service('TavrikStore')
     const toasts = scope.service('ToastService')
     const view = peek(view$)
-    const listId = peek(list$).id as number
+    const listId = peek(list$).id
     const publicRole = makePublicRole(scope)
     const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const getList = () => allListsById$.getValue()[listId] ?? list$.getValue()

@@ -38,7 +38,7 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
   const store = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
   const confirm = scope.service('TavrikConfirmService')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   const settings$ = scope.ComputedObservableValue(() => readGanttSettings(view.settings$.getValue()), {
     distinctUntilChanged: true,
   })

@@ -29,7 +29,7 @@ const switches = [
 export const GanttViewSettings = component<ViewSettingsProps>('tavrikGanttViewSettings', (props, scope) => {
   const view = peek(props.view$)
   const listElements$ = ObservableValue<readonly ListElement[]>([])
-  const elements = scope.service('TavrikStore').elements({ listId: peek(props.list$).id as number })
+  const elements = scope.service('TavrikStore').elements({ listId: peek(props.list$).id })
   scope.own(elements.subscribe(({ elements }) => listElements$.setValue(elements)))
   void elements.load().then(
     loaded => listElements$.setValue(loaded),

@@ -25,7 +25,7 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
   const { list$, listElements$, filterTree$, rights } = context
   const store = scope.service('TavrikStore')
   const collection = scope.service('CollectionService')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
 
   const element$ = followSubentriesElement(scope, context)
   const keysNow = (): SubentryKeys => subentryKeysOf(peek(element$))

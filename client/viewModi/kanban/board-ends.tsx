@@ -86,7 +86,7 @@ export const AddTrack = component<{ kanban: Kanban; axis: Axis }>('tavrikKanbanA
     const appConfig = scope.service('appConfig')
     const invite = appConfig.getInContext('canListBeShared', { list }) ? appConfig.getInContext('addListMember') : null
     const excludedUserIds = kanban.tracksOf(axis).flatMap(({ ids }) => (ids.length === 1 ? ids : []))
-    const given = { listId: list.id as number, excludedUserIds }
+    const given = { listId: list.id, excludedUserIds }
     // All members have a column already: another one is somebody who is new here.
     const user = invite
       ? await invite({ list, toggleElement })

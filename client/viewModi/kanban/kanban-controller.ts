@@ -49,7 +49,7 @@ export function makeKanban(
   }: { context: ListViewContext; x$: Observable<ListElement>; y$: Observable<ListElement | undefined> },
 ) {
   const { list$, listElements$, view, rights } = context
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   const store = scope.service('TavrikStore')
   const settings$ = view.settings$ as Observable<KanbanSettings>
   const orderBy$ = scope.ComputedObservableValue(() => readOrder(settings$.getValue(), listElements$.getValue()), {
@@ -145,9 +145,9 @@ export function makeKanban(
   ): Promise<void> {
     const y = peek(y$)
     const move = store.entry({ listId, uuid }).reorder({
-      elementIdX: peek(x$).id as number,
+      elementIdX: peek(x$).id,
       valuesX: [...to.column.ids],
-      ...(y && { elementIdY: y.id as number, valuesY: [...to.section.ids] }),
+      ...(y && { elementIdY: y.id, valuesY: [...to.section.ids] }),
       beforeAnchorUuid,
     })
     await store.dispatch(move)
@@ -179,7 +179,7 @@ export function makeKanban(
   async function saveOrder(axis: Axis, key: string): Promise<void> {
     const tracks = peek(axis === 'x' ? board.columns$ : board.sections$)
     const index = tracks.findIndex(track => track.key === key)
-    const order = store.categorySortOrder({ listId, elementId: elementOf(axis).id as number })
+    const order = store.categorySortOrder({ listId, elementId: elementOf(axis).id })
     const [anchor, moved] = [tracks[index - 1], tracks[index] as Track]
     await store.dispatch(order.sort({ beforeAnchorId: anchor ? [...anchor.ids] : -1, toSortId: [...moved.ids] }))
   }

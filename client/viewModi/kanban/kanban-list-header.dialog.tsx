@@ -62,7 +62,7 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
     function filterOfEntries(): FilterTree {
       if (axis === 'x') return board.filterOf(cell)
       const { term, filterTree } = makeFilterTreeBuilder({ listElements: peek(listElements$) })
-      const isHere = term({ elementId: element().id as number, modus: filterTermModi.EQUALS, value: [...track.ids] })
+      const isHere = term({ elementId: element().id, modus: filterTermModi.EQUALS, value: [...track.ids] })
       return filterTree({ terms: [isHere], baseTree: (peek(filterTree$) ?? {}) as FilterTree })
     }
     const figures = () => (axis === 'x' ? board.figuresOf(cell.column, cell.section) : board.figuresOfSection(track))
@@ -174,8 +174,8 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
     }
     const automationTrigger = () => {
       const { term, filterTree } = makeFilterTreeBuilder({ listElements: peek(listElements$) })
-      const isHere = term({ elementId: element().id as number, modus: filterTermModi.EQUALS, value: [...track.ids] })
-      return { listId: list.id as number, toFilter: filterTree({ terms: [isHere] }) as FilterTree }
+      const isHere = term({ elementId: element().id, modus: filterTermModi.EQUALS, value: [...track.ids] })
+      return { listId: list.id, toFilter: filterTree({ terms: [isHere] }) as FilterTree }
     }
     const canAutomate = () =>
       track.ids.length > 0 &&

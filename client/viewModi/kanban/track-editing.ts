@@ -12,13 +12,13 @@ export function makeTrackEditing(scope: Scope, kanban: Kanban) {
   const { board, context } = kanban
   const store = scope.service('TavrikStore')
   const bulk = scope.service('BulkOperationService')
-  const listId = peek(context.list$).id as number
+  const listId = peek(context.list$).id
   const save = (element: ListElement): Promise<ListElement> =>
     store.dispatch(
       store.element({ listId, uuid: element.uuid }).update(element as never),
       atOnce,
     ) as Promise<ListElement>
-  const orderOf = (element: ListElement) => store.categorySortOrder({ listId, elementId: element.id as number })
+  const orderOf = (element: ListElement) => store.categorySortOrder({ listId, elementId: element.id })
 
   async function addCategory(element: ListElement, name: string): Promise<Category & { id: number }> {
     return (await createCategoryForListElement({ listElement: element, name, save })) as Category & { id: number }

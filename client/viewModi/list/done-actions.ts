@@ -21,9 +21,9 @@ export function makeDoneActions(scope: Scope, { context, taskData$ }: DoneAction
     const listElements = peek(listElements$)
     const { listElement, done } = peek(taskData$) as TaskData
     const { term, filterTree } = makeFilterTreeBuilder({ listElements })
-    const isDone = term({ elementId: listElement.id, modus: filterTermModi.EQUALS, value: [done?.id as number] })
+    const isDone = term({ elementId: listElement.id, modus: filterTermModi.EQUALS, value: [done?.id] })
     const filter = filterTree({ terms: [isDone], baseTree: (peek(filterTree$) ?? {}) as never }) as FilterTree
-    const { filteredTotal } = await store.entries({ listId: list.id as number }).count({ filter })
+    const { filteredTotal } = await store.entries({ listId: list.id }).count({ filter })
     return { list, listElements, listElement, filter, count: filteredTotal }
   }
   /** People may turn away from the dialogs. */

@@ -147,7 +147,7 @@ export const withClipboard =
       const texts = pasted.flatMap(row => row.filter((_, index) => isForPeople(fieldAt(columnKey, index))))
       const nobody: FindPeople = () => undefined
       if (!texts.some(each => each.trim())) return nobody
-      return loadPeopleFinder(store, peek(list$).id as number, texts).catch(error => {
+      return loadPeopleFinder(store, peek(list$).id, texts).catch(error => {
         console.error('The people of the list were not loaded for what was pasted', error)
         return nobody
       })

@@ -26,7 +26,7 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
   const store = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
   const users = scope.service('AuthenticationService')
-  const listId = peek(context.list$).id as number
+  const listId = peek(context.list$).id
   /** The next entry of each group, for whoever types there. */
   const nextEntries = new Map<string, ListEntry>()
   /** On their way to the store. */

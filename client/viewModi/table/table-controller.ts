@@ -24,7 +24,7 @@ export type TableController = ReturnType<typeof makeTableController>
 export function makeTableController(scope: Scope, context: TableContext, entries: OpenEntries, beside?: BesideColumns) {
   const { list$, listElements$, filterTree$, view, rights, selection } = context
   const { id } = peek(list$)
-  const listId = id as number
+  const listId = id
   const heights = {
     header: tokenOf('--tav-row-table'),
     groupHeader: tokenOf('--tav-row-table-group'),

@@ -18,7 +18,7 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
   const collection = scope.service('CollectionService')
   const urls = scope.service('TavrikUrlService')
   const store = scope.service('TavrikStore')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
 
   // ---- Fields
   const groupByElement$ = scope.ComputedObservableValue(

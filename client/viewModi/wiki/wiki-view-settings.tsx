@@ -16,7 +16,7 @@ export const WikiViewSettings = component<ViewSettingsProps>('tavrikWikiViewSett
   const view = peek(view$)
   const settings = () => view.settings$.getValue() as WikiSettings
   const listElements$ = ObservableValue<readonly ListElement[]>([])
-  const accessor = scope.service('TavrikStore').elements({ listId: peek(list$).id as number })
+  const accessor = scope.service('TavrikStore').elements({ listId: peek(list$).id })
   scope.own(accessor.subscribe(({ elements }) => listElements$.setValue(elements)))
   void accessor.load().then(
     loaded => listElements$.setValue(loaded),

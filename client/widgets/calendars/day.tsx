@@ -51,7 +51,7 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
   const listElementsByListId$ = scope.ComputedObservableValue(() => dashboard.fields$.getValue())
   const data = CalendarDataLogic(scope, {
     sources$: scope.ComputedObservableValue(
-      () => dated$.getValue().map(({ listId, dateElement }) => ({ listId, dateElementId: dateElement.id as number })),
+      () => dated$.getValue().map(({ listId, dateElement }) => ({ listId, dateElementId: dateElement.id })),
       { distinctUntilChanged: true },
     ),
     filterData$: scope.ComputedObservableValue(

@@ -101,7 +101,7 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
       condition: {
         text: formatDay(day, { weekday: 'long', day: 'numeric', month: 'long' }),
         filterFor: ({ id }) => ({
-          AND: { TERMS: [{ elementId: dated.get(id as number), dateType: dateTimeFilterModi.CUSTOM, ...span }] },
+          AND: { TERMS: [{ elementId: dated.get(id), dateType: dateTimeFilterModi.CUSTOM, ...span }] },
         }),
       },
     })

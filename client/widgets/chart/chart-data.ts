@@ -68,7 +68,7 @@ export function makeChartData({ groups, measure, ...question }: Given): ChartDat
 export const listsWith = (axes: readonly Axis[], values: readonly GroupKey[], lists: readonly List[], fields: Fields) =>
   lists.filter(list =>
     axes.every((axis, level) => {
-      const asked = axis.ask(list, fields[list.id as number] ?? [])
+      const asked = axis.ask(list, fields[list.id] ?? [])
       return asked !== null && (isGrouping(asked) || asked.all === values[level])
     }),
   )

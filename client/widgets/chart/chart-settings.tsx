@@ -95,7 +95,7 @@ const ListFilterRow = component<WidgetSettingsProps>('tavrikListChartFilterRow',
   async function opens() {
     const [list] = peek(dashboard.lists$)
     if (!list) return null
-    const listId = list.id as number
+    const listId = list.id
     const listElements = await store.elements({ listId }).load()
     const stored = peek(tree$)
     const filter = stored

@@ -19,9 +19,9 @@ export const isGrouping = (asked: Grouping | { all: GroupKey }): asked is Groupi
 
 export const collectGroups = ({ axes, lists, fields }: GroupQuestion, groups: EntryGroups): CollectedGroup[] =>
   lists.flatMap(list => {
-    const elements = fields[list.id as number] ?? []
+    const elements = fields[list.id] ?? []
     const asked = axes.map(axis => axis.ask(list, elements))
-    return (groups[list.id as number] ?? []).map(({ keys, count, sum }) => {
+    return (groups[list.id] ?? []).map(({ keys, count, sum }) => {
       const rest = [...keys]
       const values = axes.map((axis, level) => {
         const way = asked[level]

@@ -38,7 +38,7 @@ export const TavrikCreateWidgetDialog = defineDialog<CreateWidgetInput, WidgetRe
         workspaceId: peek(dashboard.workspaceId$),
         list,
         getUsualPresets: (context: never) => appConfig.getInContext('getWidgetPresets', context) as WidgetPreset[],
-        listElements: (list && fields?.[list.id as number]) ?? [],
+        listElements: (list && fields?.[list.id]) ?? [],
       }
       return service
         .getWidgetDefinitions(dashboard.scope)

@@ -39,7 +39,7 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
     view.extendSettings(settings as Record<string, unknown>)
     void view.save()
   }
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   createEntriesInDialog(scope, context, { openCreatedEntry: true })
 
   const loading = load(scope, [graph$, filterTree$, hasCount$], async ({ x, series, interval }, filter, hasCount) => {
@@ -48,7 +48,7 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
       xAxisElementParams: [{ elementId: x.id, aggregateInterval: interval.value }],
       yAxisElementParams: [
         ...series.map(({ element, aggregation, identifier }) => ({
-          ...{ elementId: element.id as number, aggregateModus: aggregation.value, identifier },
+          ...{ elementId: element.id, aggregateModus: aggregation.value, identifier },
         })),
         ...(hasCount ? [{ elementId: 'COUNT' as const, identifier: count.identifier }] : []),
       ],

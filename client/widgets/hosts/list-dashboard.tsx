@@ -18,7 +18,7 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
   const dialogs = scope.service('TavrikUiDialogService')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const authentication = scope.service('AuthenticationService')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   const canEdit$ = scope.ComputedObservableValue(
     () => !authentication.isGuest() && hasPermissionsInResource({ listId, permissions: ['updateListViews'] }),
   )

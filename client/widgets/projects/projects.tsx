@@ -69,7 +69,7 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
   )
   const readTotals = (list: List): Pick<ProjectFigures, 'total' | 'done'> | undefined => {
     const state = totals.state$.getValue()
-    const groups = state.at === 'loaded' ? state.value.groups[list.id as number] : undefined
+    const groups = state.at === 'loaded' ? state.value.groups[list.id] : undefined
     return (
       groups && {
         total: sumBy(groups, ({ count }) => count),
@@ -82,7 +82,7 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
     const groups = state.at === 'loaded' ? state.value.groups : {}
     const readStages = (list: List, found: readonly EntryGroup[]): ProjectFigures['perStage'] => {
       const perStage = new Map<string | null, { count: number; hours: number }>()
-      const listElements = fields?.[list.id as number] ?? []
+      const listElements = fields?.[list.id] ?? []
       const listElement = stage && virtual.concretizeVirtualElement({ listElements, virtualElement: stage })
       for (const { keys, count, sum } of found) {
         const id = keys[0]
@@ -97,7 +97,7 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
       return perStage
     }
     const projects = sourceLists$.getValue().map(list => {
-      const [found, counts] = [groups[list.id as number], readTotals(list)]
+      const [found, counts] = [groups[list.id], readTotals(list)]
       return {
         list,
         workspaceName: allWorkspacesById$.getValue()[list.workspaceId]?.name ?? '',
@@ -150,7 +150,7 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
     if (!chosen) return
     const write = (date: Temporal.ZonedDateTime | null | undefined) => date?.toInstant().toString() ?? null
     const settings = { startDate: write(chosen.date), endDate: write(chosen.endDate) }
-    await store.dispatch(store.list({ id: list.id as number }).update({ settings }))
+    await store.dispatch(store.list({ id: list.id }).update({ settings }))
   }
 
   function drawBar({ list, figures }: Project) {
@@ -193,7 +193,7 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
                 {projects$.getValue().map(project => {
                   const { list, workspaceName, figures } = project
                   const timeline = describeTimeline(list)
-                  const mayEdit = hasPermissionsInResource({ listId: list.id as number, permissions: ['updateList'] })
+                  const mayEdit = hasPermissionsInResource({ listId: list.id, permissions: ['updateList'] })
                   return (
                     <li key={list.uuid} class="tavrik-project">
                       <a class="tavrik-project__name" {...stateLink(scope, urls.getResourceState({ list }))}>

@@ -39,7 +39,7 @@ export const readLists = (dashboard: Dashboard, lists: readonly List[]) => {
     fields &&
     lists.flatMap(list => {
       const elements = list.id === undefined ? undefined : fields[list.id]
-      return elements?.length ? [{ list, listId: list.id as number, elements }] : []
+      return elements?.length ? [{ list, listId: list.id, elements }] : []
     })
   )
 }

@@ -73,7 +73,7 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
         ...(orderBy
           ? [
               element
-                ? { elementId: element.id as number, direction: orderBy.direction }
+                ? { elementId: element.id, direction: orderBy.direction }
                 : // Keeps the later criteria of all lists in the same places.
                   { column: 'constant', value: null, direction: 'asc' as const },
             ]
@@ -84,10 +84,10 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
     getGroup({ list, listEntry, listElements }) {
       const { groupBy } = settings$.getValue()
       if (groupBy) return getGroupOf(groupBy, listEntry, listElements)
-      return { id: list.id as number, title: pathOf(list), sortOrder: placeOf(list) }
+      return { id: list.id, title: pathOf(list), sortOrder: placeOf(list) }
     },
   })
-  const pathOf = (list: List) => cache.stringifyResourcePathForList({ listId: list.id as number })
+  const pathOf = (list: List) => cache.stringifyResourcePathForList({ listId: list.id })
   const placeOf = (list: List) => sourceLists$.getValue().findIndex(({ id }) => id === list.id)
 
   /** Under the names of their lists, in no order but that of the hand. */

@@ -77,13 +77,13 @@ export default defineRoutes({
       const { id } = act('CREATE_LIST', {}, { name, uuid, workspaceId, defaultViewModus: viewTypes.CALENDAR })
       act(
         'CREATE_LIST_ELEMENT',
-        { listId: id as number, uuid: createUUID() },
+        { listId: id, uuid: createUUID() },
         {
           name: translate('FIRST_FIELDS.DATE'),
           elementcategory: elementcategoriesByName.Date.id,
         },
       )
-      const elements = readElements(database, id as number)
+      const elements = readElements(database, id)
       const find = (type: FieldTypeName, isPrimary: boolean) =>
         elements.find(
           element => element.elementcategory === elementcategoriesByName[type].id && element.isPrimary === isPrimary,
@@ -94,7 +94,7 @@ export default defineRoutes({
         descriptionElementId: find('Textfield', false),
       })
     })
-    calendarSync(runtime).begin(list.id as number)
+    calendarSync(runtime).begin(list.id)
     return list
   },
 

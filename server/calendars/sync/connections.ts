@@ -33,7 +33,7 @@ export const findDueLists = (database: Database, now: number): number[] =>
   database
     .prepare('SELECT listId FROM calendarSyncs WHERE next_at <= ? ORDER BY next_at LIMIT 100')
     .all(now)
-    .map(({ listId }) => listId as number)
+    .map(({ listId }) => listId)
 
 export function changeSync(database: Database, id: number, values: Partial<CalendarSync> & { next_at?: number }): void {
   const columns = Object.entries(values)

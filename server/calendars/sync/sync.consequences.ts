@@ -16,7 +16,7 @@ const findConnected = remembered(
       database
         .prepare('SELECT listId FROM calendarSyncs')
         .all()
-        .map(({ listId }) => listId as number),
+        .map(({ listId }) => listId),
     ),
 )
 

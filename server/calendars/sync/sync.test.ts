@@ -21,9 +21,9 @@ async function openSynced() {
     return /postMessage\("([^"]*)"/.exec(await page.text())?.[1] ?? ''
   }
   const mapping = {
-    titleElementId: field('title').id as number,
-    dateElementId: field('dueDate').id as number,
-    descriptionElementId: field('notes').id as number,
+    titleElementId: field('title').id,
+    dateElementId: field('dueDate').id,
+    descriptionElementId: field('notes').id,
   }
   const day = (date: string) => toValue(`${field('dueDate').uuid}_date`, date)
   return {

@@ -25,7 +25,7 @@ export default defineAction('CREATE_LIST_ELEMENT', call => {
   const added = addElement(call, listId, uuid, call.payload)
   const mirror = addMirror(call, added)
   if (!mirror) return { result: added, changes: [{ resource: 'LIST_ELEMENT', after: added }] }
-  const result = changeRecord(call.database, 'elements', added.id as number, {
+  const result = changeRecord(call.database, 'elements', added.id, {
     elementData: { ...added.elementData, mirrorElementUUID: mirror.uuid },
   })
   const changes: Change[] = [result, mirror].map(after => ({ resource: 'LIST_ELEMENT', after }))

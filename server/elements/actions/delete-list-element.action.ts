@@ -22,7 +22,7 @@ const releaseMirrors = ({ database, now }: WriteContext, { uuid }: ListElement):
   findRecords(database, 'elements', "elementData ->> 'mirrorElementUUID' = ?", uuid).map(before => ({
     resource: 'LIST_ELEMENT',
     before,
-    after: changeRecord(database, 'elements', before.id as number, {
+    after: changeRecord(database, 'elements', before.id, {
       elementData: { ...before.elementData, mirrorElementUUID: null },
       updated_at: now,
     }),
@@ -33,9 +33,9 @@ export default defineAction('DELETE_LIST_ELEMENT', call => {
   const before = getElementFor(call, 'deprecateListElements', identifiers.listId, identifiers.uuid)
   if (!before.deprecated_at) throw new TavrikError('NOT_ELIGIBLE', 'A field is archived before it is deleted')
   const changes = [...removeValues(call, before), ...releaseMirrors(call, before)]
-  database.prepare('DELETE FROM elements WHERE id = ?').run(before.id as number)
+  database.prepare('DELETE FROM elements WHERE id = ?').run(before.id)
   // Its time goes with it. A device that has missed its archiving must still find that the fields have changed.
   const [first] = readElements(database, before.listId)
-  if (first) changeRecord(database, 'elements', first.id as number, { updated_at: now })
+  if (first) changeRecord(database, 'elements', first.id, { updated_at: now })
   return { result: null, changes: [{ resource: 'LIST_ELEMENT', before }, ...changes] }
 })

@@ -18,7 +18,7 @@ export default defineAction(
     const before = getElementFor(call, 'deprecateListElements', identifiers.listId, identifiers.uuid)
     const reason = reasonToKeepElement({ list: getRecord(database, 'lists', before.listId), element: before })
     if (reason) throw new TavrikError('NOT_ELIGIBLE', whyKept[reason])
-    const after = changeRecord(database, 'elements', before.id as number, {
+    const after = changeRecord(database, 'elements', before.id, {
       updated_at: now,
       deprecated_at: before.deprecated_at ?? now,
     })

@@ -8,6 +8,6 @@ export default defineAction('RESTORE_LIST_ELEMENT', call => {
   const { listId, uuid } = call.identifiers
   const before = getElementFor(call, 'deprecateListElements', listId, uuid)
   if (before.deprecated_at) refuseSecond(readElements(database, listId), before.elementcategory)
-  const after = changeRecord(database, 'elements', before.id as number, { updated_at: now, deprecated_at: null })
+  const after = changeRecord(database, 'elements', before.id, { updated_at: now, deprecated_at: null })
   return { result: after, changes: [{ resource: 'LIST_ELEMENT', before, after }, ...restoreMirror(call, before)] }
 })

@@ -12,7 +12,7 @@ export default defineAction(
     const changes = moveElement(elements, payload).map(({ id, sortOrder }) => ({
       resource: 'LIST_ELEMENT' as const,
       before: elements.find(element => element.id === id),
-      after: changeRecord(database, 'elements', id as number, { sortOrder, updated_at: now }),
+      after: changeRecord(database, 'elements', id, { sortOrder, updated_at: now }),
     }))
     return { result: readSeenElements({ database, caller }, listId), changes }
   },

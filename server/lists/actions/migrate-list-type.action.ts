@@ -67,7 +67,7 @@ export default defineAction('MIGRATE_LIST_TYPE', ({ identifiers: { id }, payload
       {
         resource: 'LIST_ELEMENT',
         before,
-        after: changeRecord(database, 'elements', before.id as number, { resourceRole, elementData, updated_at: now }),
+        after: changeRecord(database, 'elements', before.id, { resourceRole, elementData, updated_at: now }),
       },
     ]
   })

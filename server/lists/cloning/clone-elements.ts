@@ -13,7 +13,7 @@ import type { Renaming } from './renaming'
 function ledAnew({ childListUUID }: ElementData, copies: readonly List[]): ElementData {
   if (!childListUUID) return {}
   const copy = copies.find(({ uuid }) => uuid === childListUUID)
-  return copy ? { childList: { id: copy.id as number, uuid: copy.uuid } } : { mirrorElementUUID: null }
+  return copy ? { childList: { id: copy.id, uuid: copy.uuid } } : { mirrorElementUUID: null }
 }
 
 interface Copying {

@@ -51,9 +51,7 @@ export async function cloneInSteps<Result>(
     }
     await write(({ now }) => ({
       result: undefined,
-      changes: lists.flatMap(
-        ({ id }) => changeList({ database, caller, now }, id as number, { isBuilding: null }).changes ?? [],
-      ),
+      changes: lists.flatMap(({ id }) => changeList({ database, caller, now }, id, { isBuilding: null }).changes ?? []),
     }))
     return step.value.result
   } catch (error) {

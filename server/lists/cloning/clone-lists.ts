@@ -69,7 +69,7 @@ function addCopy(
     settings: renaming.apply(omit(list.settings ?? {}, keyedSettings)),
     backgroundId: list.backgroundId && isOfPlatform(database, list.backgroundId) ? list.backgroundId : null,
   })
-  const copy = changeRecord(database, 'lists', result.id as number, copyImages(call, list, { listId: result.id }))
+  const copy = changeRecord(database, 'lists', result.id, copyImages(call, list, { listId: result.id }))
   return {
     result: copy,
     changes: changes.map(change => (change.resource === 'LIST' ? { ...change, after: copy } : change)),

@@ -77,7 +77,7 @@ test('a copy holds together by itself, and outlives its original', async () => {
   expect(await ask('DELETE deprecated-lists/:listAllId', list)).toMatchObject({ id: listId })
   expect(existsSync(pathOf(runtime, file.uuid))).toBe(false)
 
-  const at = { listAllId: copy.id as number }
+  const at = { listAllId: copy.id }
   const own = byRole(await ask('GET lists/:listAllId/elements', at))
   const { Dough, Cake, Icing, ...others } = entriesOf(at.listAllId)
   const [todo, , done] = own('stage').elementData?.predefinedCategories ?? []
@@ -111,10 +111,10 @@ test('lists that are copied together refer to each other, and one that is copied
     {},
     {
       name: 'Shops',
-      workspaceId: (await act('CREATE_WORKSPACE', {}, { name: 'Inner', parentWorkspaceId: workspaceId })).id as number,
+      workspaceId: (await act('CREATE_WORKSPACE', {}, { name: 'Inner', parentWorkspaceId: workspaceId })).id,
     },
   )
-  const baker = await act('CREATE_LIST_ENTRY', { listId: shops.id as number, uuid: createUUID() }, {})
+  const baker = await act('CREATE_LIST_ENTRY', { listId: shops.id, uuid: createUUID() }, {})
   const { uuid } = await addField('References', { childListUUID: shops.uuid })
   await addEntry('Bread', { [`${uuid}_references`]: [baker.uuid] })
   async function follow(id: number | undefined) {
@@ -136,9 +136,7 @@ test('lists that are copied together refer to each other, and one that is copied
     shops.id,
     [[shops.id, baker.uuid]],
   ])
-  expect(
-    entriesOf((await act('CLONE_LIST', { id: listId }, { workspaceId, cloneEntries: false })).id as number),
-  ).toEqual({})
+  expect(entriesOf((await act('CLONE_LIST', { id: listId }, { workspaceId, cloneEntries: false })).id)).toEqual({})
 })
 
 test('a copy holds nothing that is hidden from whoever makes it', async () => {
@@ -151,10 +149,10 @@ test('a copy holds nothing that is hidden from whoever makes it', async () => {
       filter: { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } },
     },
   })
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id
   const listAllId = (
     await ask('POST clone/template/list/:listAllId/workspace/:workspaceAllId', {}, { ...list, workspaceAllId })
-  ).id as number
+  ).id
   const fields = await ask('GET lists/:listAllId/elements', { listAllId })
   const isOwn = ({ elementcategory }: ListElement) => !elementcategoriesById[elementcategory].isStatic
   expect(fields.filter(isOwn)).toMatchObject([{ name: 'Title' }])
@@ -165,7 +163,7 @@ test('a copy holds nothing that is hidden from whoever makes it', async () => {
 test('the lists of a template that are asked for again, since the answer got lost, are copied once', async () => {
   const { ask, faults, share, workspaceId } = await openContent()
   const copying = 'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId' as const
-  const targetWorkspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id as number
+  const targetWorkspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id
   const uuid = createUUID()
   const copy = (askAs = ask, wanted = uuid) =>
     askAs(copying, { uuid: wanted }, { workspaceAllId: workspaceId, targetWorkspaceAllId })
@@ -214,11 +212,8 @@ test('a long list is copied in steps, and shows what it held when that began', a
   const copyingAll = copyAll()
   await expect.poll(findBuilding).toBe(2)
   const { workspace } = await copyingAll
-  const lists = findRecords(database, 'lists', 'workspaceId = ?', workspace.id as number)
-  expect([findBuilding(), lists.map(({ id }) => Object.keys(entriesOf(id as number)).length)]).toEqual([
-    0,
-    [1201, 1201],
-  ])
+  const lists = findRecords(database, 'lists', 'workspaceId = ?', workspace.id)
+  expect([findBuilding(), lists.map(({ id }) => Object.keys(entriesOf(id)).length)]).toEqual([0, [1201, 1201]])
   const count = () => ['lists', 'workspaces'].map(table => findRecords(database, table as 'lists', 'id > 0').length)
   const before = count()
   database.exec(

@@ -37,7 +37,7 @@ export async function addEntryOfMail(
 ): Promise<Pick<ListEntry, 'uuid'>> {
   const { database } = runtime
   const { list, settings, creator } = to
-  const listId = list.id as number
+  const listId = list.id
   const caller = { user: creator }
   const [act, writeAs] = [runtime.actAs(caller), runtime.writeAs(caller)]
   const { messageId, subject, date, sender, text } = mail

@@ -13,14 +13,14 @@ async function openMailedList() {
   const { ask, list, listId, field, runtime } = opened
   const sender = await opened.addField('Textfield')
   const hash = 'h4sh'
-  const idOf = (role: string) => field(role).id as number
+  const idOf = (role: string) => field(role).id
   const elementIds = {
     subject: idOf('title'),
     body: idOf('notes'),
     attachments: idOf('files'),
     assignTo: idOf('assignments'),
     date: idOf('dueDate'),
-    sender: sender.id as number,
+    sender: sender.id,
   }
   await ask('PUT lists/:listAllId', { settings: { emails: { hash, position: 'top', elementIds } } }, list)
   const transport = createTransport({

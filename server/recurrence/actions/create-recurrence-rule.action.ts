@@ -64,7 +64,7 @@ function createRule(work: Work, call: Call): StoredRule {
   const wanted = {
     ...given,
     listId,
-    elementId: element.id as number,
+    elementId: element.id,
     type,
     timezone: zone.id,
     dateTimeStart: new Date(start).toISOString(),

@@ -66,15 +66,15 @@ export function* cloneWorkspace(
       ...own,
       uuid: own.uuid ?? createUUID(),
     })
-    const workspaceId = added.result.id as number
+    const workspaceId = added.result.id
     const after = changeRecord(database, 'workspaces', workspaceId, copyImages(begun, original, { workspaceId }))
     changes.push(...added.changes.map(change => (change.resource === 'WORKSPACE' ? { ...change, after } : change)))
-    copyIds.set(original.id as number, workspaceId)
+    copyIds.set(original.id, workspaceId)
   }
   copy(top, { ...placeBeside(begun, top), uuid: payload.uuid, name: payload.name?.trim() ?? top.name })
   for (const each of below) {
     const parentWorkspaceId = copyIds.get(each.parentWorkspaceId as number)
-    if (parentWorkspaceId && findRight(begun, workspaceTarget(each.id as number))) copy(each, { parentWorkspaceId })
+    if (parentWorkspaceId && findRight(begun, workspaceTarget(each.id))) copy(each, { parentWorkspaceId })
   }
 
   const wanted = [...copyIds].flatMap(([sourceId, targetId]) => allListsOf(begun, sourceId, targetId))

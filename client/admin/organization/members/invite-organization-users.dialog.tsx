@@ -88,7 +88,7 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
     async function invite(email: string): Promise<void> {
       const { uuid: userUUID } = await bringIn(email)
       const admit = ({ type, resource }: ResourceOption) => {
-        const id = resource.id as number
+        const id = resource.id
         const access = { uuid: createUUID(), userUUID }
         return store.dispatch(
           type === 'list'

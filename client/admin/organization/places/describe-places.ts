@@ -11,7 +11,7 @@ export function makePlaceDescriptions(scope: Scope, resources$: Observable<Organ
     const { users, workspaces, lists, accesses } = resources$.getValue()
     return {
       usersById: keyBy(users, ({ id }) => id),
-      workspacesById: keyBy(workspaces, ({ id }) => id as number),
+      workspacesById: keyBy(workspaces, ({ id }) => id),
       childCounts: countBy(workspaces, ({ parentWorkspaceId }) => parentWorkspaceId ?? 0),
       listCounts: countBy(lists, ({ workspaceId }) => workspaceId),
       accesses: groupBy(
@@ -25,7 +25,7 @@ export function makePlaceDescriptions(scope: Scope, resources$: Observable<Organ
   return {
     describeWorkspace({ id, created_by }: Workspace): string {
       const { usersById, childCounts, listCounts } = found$.getValue()
-      const [children, lists] = [childCounts[id as number], listCounts[id as number]]
+      const [children, lists] = [childCounts[id], listCounts[id]]
       return [
         usersById[created_by as number]?.fullname,
         children && text('WORKSPACE_COUNT', { count: children, workspaceType: 'folder' }),

@@ -51,7 +51,7 @@ export const PlaceRows = component<PlaceRowsProps>('tavrikOrganizationWorkspaceR
         <ListSection key={type} header={nameWorkspaces(type)}>
           <Rows
             rows={workspaces.map(workspace => (
-              <DialogToggle key={workspace.id} opens={opensWorkspace(workspace.id as number)}>
+              <DialogToggle key={workspace.id} opens={opensWorkspace(workspace.id)}>
                 <ListRow
                   tag="button"
                   left={<ResourceIcon resource={workspace} resourceType="workspace" />}
@@ -69,7 +69,7 @@ export const PlaceRows = component<PlaceRowsProps>('tavrikOrganizationWorkspaceR
         <ListSection key={type} header={text('LISTS', { listType: type })}>
           <Rows
             rows={lists.map(list => (
-              <DialogToggle key={list.id} opens={opensList(list.id as number)}>
+              <DialogToggle key={list.id} opens={opensList(list.id)}>
                 <ListRow
                   tag="button"
                   left={<ResourceIcon resource={list} resourceType="list" />}

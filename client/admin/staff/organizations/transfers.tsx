@@ -60,7 +60,7 @@ export const TransferWorkspacesDialog = defineDialog<Target>(
         text: `Do you want to transfer the responsibility to pay for the workspace "${name}" to the organization "${organizationName}", without transferring the ownership?`,
         okButtonText: 'Transfer',
       })
-      const moved = await service.transferWorkspaceToOrganization({ workspaceId: id as number, organizationId })
+      const moved = await service.transferWorkspaceToOrganization({ workspaceId: id, organizationId })
       workspaces$.setValue(peek(workspaces$).map(each => (each.id === moved.id ? moved : each)))
     }
     async function transferOwnership(workspace: StaffWorkspace, newOwner: StaffPerson): Promise<void> {
@@ -71,7 +71,7 @@ export const TransferWorkspacesDialog = defineDialog<Target>(
         text: `Do you want to transfer the ownership of the workspace "${workspace.name}" to ${newOwner.fullname}? This will also transfer the payment responsibility to the organization ${organizationName}.`,
         okButtonText: 'Transfer',
       })
-      const id = workspace.id as number
+      const id = workspace.id
       await store.dispatch(store.workspace({ id }).transferOwnership({ userId: newOwner.id }), {
         waitForServerResponse: true,
       })

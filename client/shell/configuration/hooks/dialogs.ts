@@ -57,7 +57,7 @@ export function answerWithDialogs({ setInContext }: AppConfigProvider, hasDialog
       const formViewUuid = list.settings?.createEntriesUsingFormViewUUID
       if (typeof formViewUuid !== 'string' || !hasDialog('FormEntryDialog')) return makeUsual()
       const makeForm = async () => {
-        await TavrikStore.listView({ listId: list.id as number, uuid: formViewUuid }).load()
+        await TavrikStore.listView({ listId: list.id, uuid: formViewUuid }).load()
         const input = { list, listElements: peek(listElements$), formViewUuid, entryPrototype }
         return TavrikUiDialogService.createDialog('FormEntryDialog' as DialogName, input as never) as Dialog<unknown>
       }

@@ -80,7 +80,7 @@ test('counts say how many a filter leaves, and an entry without end costs no mor
   ])
   show('2031-03-02', '2031-03-08')
   await expect.poll(() => shown()?.length).toBe(3)
-  const terms = [{ elementId: elements[0]?.id as number, modus: 'contains' as const, text: 'Logo' }]
+  const terms = [{ elementId: elements[0]?.id, modus: 'contains' as const, text: 'Logo' }]
   filterData$.setValue({ filterByListId: { [listId]: { AND: { TERMS: terms } } } })
   expect(shown()).toEqual(['Logo'])
   const counts = peek(data.aggregations$)

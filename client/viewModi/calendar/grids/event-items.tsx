@@ -38,7 +38,7 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
     return Object.fromEntries(
       Object.values(listsById$.getValue()).map(list => [
         list.id,
-        getTaskData({ list, listElements: fields[list.id as number] ?? [] }),
+        getTaskData({ list, listElements: fields[list.id] ?? [] }),
       ]),
     )
   })

@@ -60,7 +60,7 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
   const users = scope.service('AuthenticationService')
   const confirms = scope.service('TavrikConfirmService')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   const settings$ = view.settings$ as Observable<FormSettings>
   const pages$ = scope.ComputedObservableValue(
     () =>

@@ -183,8 +183,7 @@ const Cover = component<{ form: DesignedForm }>('tavrikFormCover', ({ form$ }, s
     file && void change(async () => store.dispatch(accessor.uploadCoverImage({ file } as never)))
   const remove = () => void change(async () => store.dispatch(accessor.deleteCoverImage()))
   const mayChange = () =>
-    !isReadOnly$.getValue() &&
-    hasPermissionsInResource({ listId: list$.getValue().id as number, permissions: ['updateList'] })
+    !isReadOnly$.getValue() && hasPermissionsInResource({ listId: list$.getValue().id, permissions: ['updateList'] })
   return () => {
     const src = src$.getValue()
     if (!src && !mayChange()) return null

@@ -17,7 +17,7 @@ const captchas: readonly CaptchaKey[] = ['tavrik', 'recaptcha', 'none']
 export const FormViewSettings = component<ViewSettingsProps>('tavrikFormViewSettings', (props, scope) => {
   const view = peek(props.view$)
   const settings$ = view.settings$ as Observable<FormSettings>
-  const listId = peek(props.list$).id as number
+  const listId = peek(props.list$).id
   const store = scope.service('TavrikStore')
   const dialogs = scope.service('TavrikUiDialogService')
   const { captchaSiteKey } = scope.service('globals')
@@ -37,7 +37,7 @@ export const FormViewSettings = component<ViewSettingsProps>('tavrikFormViewSett
     listElements$.getValue().filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic)
   const compared = () => {
     const ids = settings$.getValue().elementIdsForDuplicateCheck
-    return ids ? fields().filter(({ id }) => ids.includes(id as number)) : []
+    return ids ? fields().filter(({ id }) => ids.includes(id)) : []
   }
   const pickCompared = () =>
     multiSelectDialog<ListElement>(
@@ -55,7 +55,7 @@ export const FormViewSettings = component<ViewSettingsProps>('tavrikFormViewSett
   const setCompared = (picked: readonly ListElement[]) =>
     set({
       elementIdsForDuplicateCheck:
-        picked.length === 0 || picked.length === fields().length ? null : picked.map(({ id }) => id as number),
+        picked.length === 0 || picked.length === fields().length ? null : picked.map(({ id }) => id),
     })
   const isForNewEntries = () => list().settings?.createEntriesUsingFormViewUUID === view.uuid
   const useForNewEntries = (isOn: boolean) =>

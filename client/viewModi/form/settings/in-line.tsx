@@ -15,7 +15,7 @@ interface InLineProps {
 
 export const InLine = component<InLineProps>('tavrikFormInLine', (props, scope) => {
   const view = peek(props.view$)
-  const listId = peek(props.list$).id as number
+  const listId = peek(props.list$).id
   const store = scope.service('TavrikStore')
   const dialogs = scope.service('TavrikUiDialogService')
   const { hasPermissionsInResource } = scope.service('UserAccessService')

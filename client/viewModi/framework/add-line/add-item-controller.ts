@@ -41,7 +41,7 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
 
   async function prepare(typed: string, indexInBuffer: number): Promise<PreparedEntry> {
     const list = peek(list$)
-    const listId = list.id as number
+    const listId = list.id
     const given = await inputs.createListEntryPrototype({ list, text: typed, indexInBuffer })
     const now = new Date().toISOString()
     const wanted = { ...given, created_at: now, updated_at: now, uuid: createUUID(), listId }

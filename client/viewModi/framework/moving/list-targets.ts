@@ -24,7 +24,7 @@ export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => R
         targetListAllId: target.uuid,
       })
       const moving = store.entries({ listId: entry.listId }).moveListEntriesToList({
-        targetListId: target.id as number,
+        targetListId: target.id,
         listEntryUuids: [entry.uuid],
         listEntryUuidMap: { [entry.uuid]: createUUID() },
         suggestionsMap,

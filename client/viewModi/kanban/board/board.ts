@@ -57,7 +57,7 @@ const byHand: readonly OrderCriterion[] = [{ column: 'sortOrder', direction: 'as
 
 export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: BoardInputs) {
   const { list$, listElements$, filterTree$, commands } = context
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
   const accessor = store.entries({ listId })
@@ -82,7 +82,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     const sumOf = peek(sumOf$)
     return {
       filter: peek(filter$),
-      elementIdX: peek(x$).id as number,
+      elementIdX: peek(x$).id,
       elementIdY: peek(y$)?.id ?? null,
       aggregateParams: sumOf
         ? { elementId: sumOf.id, aggregateModus: aggegrateModi.SUM, identifier: 'kanban-aggregations' }
@@ -94,7 +94,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   function filterOf({ column, section }: { column: Track; section: Track }): FilterTree {
     const { term, filterTree } = makeFilterTreeBuilder({ listElements: peek(listElements$) })
     const holds = (element: ListElement, { ids }: Track) =>
-      term({ elementId: element.id as number, modus: filterTermModi.EQUALS, value: [...ids] })
+      term({ elementId: element.id, modus: filterTermModi.EQUALS, value: [...ids] })
     const y = peek(y$)
     return filterTree({
       terms: [holds(peek(x$), column), ...(y ? [holds(y, section)] : [])],
@@ -399,7 +399,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
         following.end()
         following = scope.child('order')
         if (!element) return
-        const order = store.categorySortOrder({ listId, elementId: element.id as number })
+        const order = store.categorySortOrder({ listId, elementId: element.id })
         following.own(
           order.subscribe(({ sortedCategoryIds }) => arranged$[axis].setValue(sortedCategoryIds.map(trackOf))),
         )

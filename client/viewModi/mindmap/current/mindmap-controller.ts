@@ -32,7 +32,7 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
   const context = { ...given, rights: withoutDialogs(scope, given) }
   const { list$, filterTree$, view, rights, commands, selection } = context
   const store = scope.service('TavrikStore')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
 
   const element$ = followSubentriesElement(scope, context)
   const keysNow = (): SubentryKeys => subentryKeysOf(peek(element$))

@@ -25,7 +25,7 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
   const store = scope.service('TavrikStore')
   const users = scope.service('AuthenticationService')
   const { id, workspaceId } = peek(list$)
-  const listId = id as number
+  const listId = id
   const mayUpdate$ = scope.setupObservableValue(
     store.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListViews'] }),
   )

@@ -61,7 +61,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
   const { list$, listElements$, view, rights, commands, selection } = context
   const settings$ = view.settings$
   const store = scope.service('TavrikStore')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
 
   /** The list screen offers to create the field before it shows this view. */
   const element$ = scope.ComputedObservableValue(

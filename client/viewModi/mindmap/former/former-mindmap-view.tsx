@@ -126,7 +126,7 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
       okButtonClass: 'tavrik-button--primary',
     })
     if (!(await isConfirmed(question))) return
-    const listId = peek(list$).id as number
+    const listId = peek(list$).id
     const { mindmapView } = await store.dispatch(store.listView({ listId, uuid: view.uuid }).migrateMindmap({}), {
       addToUndoStack: false,
     })

@@ -15,7 +15,7 @@ interface FieldChoiceProps extends ViewSettingsProps {
 export const FieldChoice = component<FieldChoiceProps>('tavrikMindmapFieldChoice', (props, scope) => {
   const view = peek(props.view$)
   const [type, setting, by] = [peek(props.type$), peek(props.setting$), peek(props.by$)]
-  const elements = scope.service('TavrikStore').elements({ listId: peek(props.list$).id as number })
+  const elements = scope.service('TavrikStore').elements({ listId: peek(props.list$).id })
   const fields$ = ObservableValue<readonly ListElement[]>([])
   const take = (all: readonly ListElement[]) =>
     fields$.setValue(all.filter(({ elementcategory }) => elementcategory === elementcategoriesByName[type].id))

@@ -51,7 +51,7 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
     const filter = peek(filterTree$)
     if (!filter) return values
     const matching = await store
-      .entries({ listId: list.id as number })
+      .entries({ listId: list.id })
       .tryToMatchFilter({ listEntry: values, filter, userId: getCurrentUserId() })
     return { ...values, ...matching }
   }

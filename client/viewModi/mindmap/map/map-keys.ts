@@ -32,7 +32,7 @@ export function listenForMapKeys(scope: Scope, { selection, rights, commands, li
   const { scene, surface } = keys
   const selected = scope.service('CollectionServiceSelectedEntries')
   const { globals } = scope.service('TavrikRouter')
-  const listId = peek(list$).id as number
+  const listId = peek(list$).id
 
   const uuids = () => selected.getSelectedListEntryUuids({ listId })
   const findNode = (uuid: string | undefined) =>

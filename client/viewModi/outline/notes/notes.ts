@@ -67,7 +67,7 @@ export class NotesCopy implements NotesReader {
   readonly #pagesByTitle = new Map<string, Set<string>>()
 
   constructor(list: List, elements: NotebookElements, user: () => User | null = () => null) {
-    this.listId = list.id as number
+    this.listId = list.id
     this.#list = list
     this.#user = user
     this.setElements(elements)
@@ -282,7 +282,7 @@ export function shareNotes(scope: Scope, list: List): Notes {
   const entries = scope.service('QuillbrookEntriesService')
   const ofNotebooks = shared.get(entries) ?? new Map<number, Shared>()
   shared.set(entries, ofNotebooks)
-  const listId = list.id as number
+  const listId = list.id
   let found = ofNotebooks.get(listId)
   if (!found) {
     const life = scope.service('PageScope').child('notes')
