@@ -7,7 +7,7 @@ import { findCategory } from '../elements/find-category'
 import { TavrikError } from '../errors/errors'
 import { createUUID } from '../utils/random'
 import { archiveEntries } from './archive'
-import { openNewEntries } from './create'
+import { openEntryWriter } from './create'
 import type { EntryStep } from './data'
 import { getReferenceInList, withReferences } from './references'
 import { compareOrder } from './reorder'
@@ -74,7 +74,7 @@ function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
 /** Writes the copies, and what they are to each other: none of them has a place in the tree yet. */
 function writeCopies(step: EntryStep, copying: Copying, originals: readonly ListEntry[]): void {
   const { from, to, fields, uuids, ownValues } = copying
-  const write = openNewEntries(step, to)
+  const write = openEntryWriter(step, to)
   const translators = fields.map(translateValues)
   for (const entry of originals) {
     const values = Object.assign({}, ...translators.map(translate => translate(entry)))

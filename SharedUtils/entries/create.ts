@@ -1,4 +1,8 @@
-/** New entries, with all that a list's fields give them. */
+/**
+ * New entries, with all that a list's fields give them. What people create goes by `createEntry` and its neighbours;
+ * copies, moves and repetitions go by `openEntryWriter` and `repeatEntry`: they carry on what somebody has created
+ * before, so "assign to whoever creates it" and the like say nothing of them.
+ */
 import { pick, uniq } from 'es-toolkit'
 import { type EntryRecord, type EntryValues, type ListEntry, type NewEntry, sortOrderOf } from '#contract/entries'
 import { TavrikError } from '../errors/errors'
@@ -35,26 +39,39 @@ export type GivenEntry = Omit<NewEntry, 'sortOrder'> & { sortOrder?: NewEntry['s
 const readOrder = ({ sortOrder }: GivenEntry) =>
   sortOrder === undefined || sortOrder === 'highest' || sortOrder === 'lowest' ? undefined : sortOrderOf({ sortOrder })
 
-/** Some fields assign whoever creates an entry. */
+/** Some fields assign whoever creates an entry: one for a single person only where nobody is chosen. */
 function assignCreator({ user }: EntryStep, { elements }: ListRules, values: EntryValues): EntryValues {
   const assigned = { ...values }
   for (const element of elements) {
+    if (!user || typeNameOf(element) !== 'Persons' || !element.elementData?.assignToEntryCreator) continue
     const key = `${element.uuid}_persons` as const
-    if (user && typeNameOf(element) === 'Persons' && element.elementData?.assignToEntryCreator)
-      assigned[key] = uniq([...(values[key] ?? []), user.id])
+    const chosen = values[key] ?? []
+    if (element.elementData.multiple !== false || chosen.length === 0) assigned[key] = uniq([...chosen, user.id])
   }
   return assigned
 }
 
-/** Makes what writes new entries of a list; their places in the tree are left to the caller. */
-export function openNewEntries(step: EntryStep, rules: ListRules) {
+type WriteNew = (
+  uuid: string | undefined,
+  given: GivenEntry,
+  own: Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>,
+) => ListEntry
+type OpenWriter = (step: EntryStep, rules: ListRules) => WriteNew
+
+/**
+ * Makes what writes the copies of entries, and whatever else nobody creates himself; their places in the tree are left
+ * to the caller.
+ */
+export const openEntryWriter: OpenWriter = (step, rules) => openWriter(step, rules, values => values)
+
+/** The same for what a person creates. */
+const openNewEntries: OpenWriter = (step, rules) =>
+  openWriter(step, rules, values => assignCreator(step, rules, values))
+
+function openWriter(step: EntryStep, rules: ListRules, complete: (values: EntryValues) => EntryValues): WriteNew {
   const { listId, elements, tree } = rules
   const defaults: EntryValues = Object.assign({}, ...elements.map(element => getEntryDefaultsForElement(element, step)))
-  return (
-    uuid: string | undefined,
-    given: GivenEntry,
-    own: Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>,
-  ): ListEntry => {
+  return (uuid, given, own) => {
     if (!uuid) throw new TavrikError('API_VALIDATION_FAILED', 'A new entry needs a uuid')
     if (findEntry(step, listId, uuid))
       throw new TavrikError('RESOURCE_ALREADY_EXISTS', `There is an entry ${uuid} already`)
@@ -63,7 +80,7 @@ export function openNewEntries(step: EntryStep, rules: ListRules) {
     if (tree) values[tree.references] = []
     const entry: ListEntry = {
       ...pick(given, ownKeys),
-      ...computeListEntryProperties(step, rules, undefined, assignCreator(step, rules, values)),
+      ...computeListEntryProperties(step, rules, undefined, complete(values)),
       uuid,
       listId,
       // When the person made it, unless that clock is ahead.
@@ -95,13 +112,15 @@ function chooseOrder(step: EntryStep, listId: number, given: GivenEntry): number
   return end === 'highest' ? stepFrom(ends.highest, orderStep) : stepFrom(ends.lowest, -orderStep)
 }
 
-export function createEntry(
-  step: EntryStep,
-  { listId, uuid, values }: { listId: number; uuid: string; values: GivenEntry },
-): ListEntry {
+interface NewOne {
+  listId: number
+  uuid: string
+  values: GivenEntry
+}
+function addOne(step: EntryStep, { listId, uuid, values }: NewOne, open: OpenWriter): ListEntry {
   const rules = readRules(step, listId)
   const { tree } = rules
-  openNewEntries(step, rules)(uuid, values, { sortOrder: chooseOrder(step, listId, values) })
+  open(step, rules)(uuid, values, { sortOrder: chooseOrder(step, listId, values) })
   if (tree) {
     settleRoots(step, tree, [uuid])
     if (values[tree.references]?.length)
@@ -109,6 +128,12 @@ export function createEntry(
   }
   return getEntry(step, listId, uuid)
 }
+
+/** What a person creates. */
+export const createEntry = (step: EntryStep, entry: NewOne): ListEntry => addOne(step, entry, openNewEntries)
+
+/** The next one of a series: it belongs to those who had the one before, whoever has finished that. */
+export const repeatEntry = (step: EntryStep, entry: NewOne): ListEntry => addOne(step, entry, openEntryWriter)
 
 /** Several at once stand behind all others, in their order, wherever the person wants single ones. */
 function writeNewEntries(

@@ -4,7 +4,8 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { ListElement } from '#contract/lists'
 import { checkEntryValues } from './check-values'
-import { createEntry, type GivenEntry } from './create'
+import { copyEntries, moveEntriesToList } from './copy'
+import { createEntry, type GivenEntry, repeatEntry } from './create'
 import { addFilesToEntry, removeFileFromEntry, updateFileOfEntry } from './files'
 import { reduceListEntryCreateOptionsToDatabaseRelevantData } from './sent-values'
 import { aField, aList, openData, taskFields } from './testing'
@@ -55,6 +56,24 @@ test('a new entry has what its fields give it, and nothing that only the server 
   expect(() => createEntry(data, { listId, uuid: 'a', values: {} })).toThrow(
     expect.objectContaining({ key: 'RESOURCE_ALREADY_EXISTS' }),
   )
+})
+
+test('whoever creates an entry is assigned to it, not who copies, moves or finishes it; one person stays one', () => {
+  const assigns = (uuid: string, multiple: boolean, of = listId) =>
+    aField('Persons', uuid, { listId: of, elementData: { assignToEntryCreator: true, multiple } })
+  const data = openData({
+    lists: [aList(), aList({ id: 2 })],
+    elements: [assigns('who', true), assigns('lead', false), assigns('who2', true, 2)],
+    people: [1, 2].map(id => ({ id, displayname: `${id}`, initials: '' })),
+  })
+  const held = (entry: ListEntry | undefined) => [entry?.who_persons, entry?.lead_persons]
+  const values = { who_persons: [2], lead_persons: [2] }
+  expect(held(createEntry(data, { listId, uuid: 'created', values }))).toEqual([[2, 1], [2]])
+  expect(held(createEntry(data, { listId, uuid: 'empty', values: {} }))).toEqual([[1], [1]])
+  expect(held(repeatEntry(data, { listId, uuid: 'next', values }))).toEqual([[2], [2]])
+  expect(held(copyEntries(data, { listId, listEntryUuids: ['next'] })[0])).toEqual([[2], [2]])
+  const [moved] = moveEntriesToList(data, { listId, listEntryUuids: ['next'], targetListId: 2 })
+  expect(moved).toMatchObject({ who2_persons: [2] })
 })
 
 test.each<[string, EntryValues, object]>([

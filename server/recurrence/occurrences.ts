@@ -2,7 +2,7 @@
 import { pick } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { createEntry } from '#shared/entries/create'
+import { repeatEntry } from '#shared/entries/create'
 import type { EntryStep } from '#shared/entries/data'
 import { readRules, toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
@@ -48,7 +48,7 @@ export function buildOccurrence(step: EntryStep, rule: RecurrenceRule, occurrenc
 
 export function storeOccurrence(step: EntryStep, rule: RecurrenceRule, occurrence: Occurrence): ListEntry {
   const values = buildOccurrence(step, rule, occurrence)
-  const entry = createEntry(step, { listId: rule.listId, uuid: createUUID(), values })
+  const entry = repeatEntry(step, { listId: rule.listId, uuid: createUUID(), values })
   return step.put({ ...entry, occurrence: { ...values.occurrence, id: entry.id } })
 }
 
