@@ -1,5 +1,5 @@
 /** Works out the value that a formula gives for an entry. */
-import { mapValues, omit, pick, sumBy, uniq } from 'es-toolkit'
+import { mapValues, omit, pick, sumBy } from 'es-toolkit'
 import type { EntryMap, EntryValues, ListEntry } from '#contract/entries'
 import type { Category, ListElement } from '#contract/lists'
 import type { ExpressionType } from '../constants/data-model/expressions'
@@ -11,11 +11,12 @@ import { getZone, readMoment } from '../dates/zones'
 import { elementcategoriesById } from '../elements/element-categories'
 import { toValue, typeNameOf } from '../entries/rules'
 import type { EntryTest } from '../filters/context'
-import { type FilterTree, getAllFilterTerms } from '../filters/filter-tree'
+import type { FilterTree } from '../filters/filter-tree'
 import type { DateFormat, TimeFormat } from '../formats/dates'
 import type { DecimalFormat } from '../formats/numbers'
 import { escapeHtml } from '../text/escape'
 import { getFormattedNumberText } from '../text/numbers'
+import { spend, spendLetters } from '../utils/effort'
 import { constantOf, type ExpressionNode, isNode } from './nodes'
 import { type Fields, findNamedField, referencedListIdOf } from './reads'
 
@@ -26,8 +27,6 @@ export interface FormulaData {
   /** Gives the same test for the same filter. */
   matching(filter: FilterTree, listId: number): EntryTest
   decimalFormat: DecimalFormat
-  /** Told of each step: it may throw when they become too many. */
-  spend?(steps: number): void
   /** Where an expression names entries by other nodes than a formula does. */
   find?(node: ExpressionNode): ListEntry | undefined
   /** For what happens at a moment. */
@@ -69,7 +68,7 @@ function findReferences({ references, filter }: ExpressionNode, { data, ...scope
   const tree = constantOf(filter) as FilterTree | undefined
   const matches = tree ? data.matching(tree, listId as number) : () => true
   const uuids = read<string[]>(field.entry, field.element, 'references') ?? []
-  data.spend?.(uuids.length * (1 + getAllFilterTerms(tree).length))
+  spend(uuids.length)
   return uuids.flatMap(uuid => {
     const entry = entries.get(uuid)
     return entry && !entry.deprecated_at && matches(entry) ? entry : []
@@ -80,7 +79,9 @@ const longestText = 10_000
 function join(pieces: readonly unknown[], write: (piece: never) => unknown, separator = ''): string {
   let text = ''
   for (const [index, piece] of pieces.entries()) {
-    text += (index ? separator : '') + String(write(piece as never) ?? '')
+    const written = (index ? separator : '') + String(write(piece as never) ?? '')
+    spendLetters(written)
+    text += written
     if (text.length > longestText) return text.slice(0, longestText)
   }
   return text
@@ -109,10 +110,21 @@ const aggregateNumbers: Readonly<Record<string, (numbers: readonly number[]) => 
   avg: numbers => total(numbers) / numbers.length,
 }
 const aggregateSets: Readonly<Record<string, (sets: readonly (readonly number[])[]) => number[]>> = {
-  union: sets => uniq(sets.flat()),
-  intersection: sets => uniq(sets[0] ?? []).filter(id => sets.every(set => set.includes(id))),
-  'symmetric-difference': sets => uniq(sets.flat()).filter(id => sets.filter(set => set.includes(id)).length === 1),
+  union: sets => [...countSets(sets).keys()],
+  intersection: sets => membersOf(sets, sets.length),
+  'symmetric-difference': sets => membersOf(sets, 1),
 }
+/** In how many of them each member stands. */
+function countSets(sets: readonly (readonly number[])[]): Map<number, number> {
+  const counts = new Map<number, number>()
+  for (const set of sets) {
+    spend(set.length)
+    for (const id of new Set(set)) counts.set(id, (counts.get(id) ?? 0) + 1)
+  }
+  return counts
+}
+const membersOf = (sets: readonly (readonly number[])[], wanted: number) =>
+  [...countSets(sets)].flatMap(([id, count]) => (count === wanted ? id : []))
 
 interface DateValue {
   date?: string | null
@@ -161,7 +173,7 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
   'format-textfield-element-value'({ value }, scope) {
     const field = findField(value, scope)
     const key = field && read(field.entry, field.element, 'textType') === 'html' ? 'searchText' : 'text'
-    return field && scope.escape(read<string>(field.entry, field.element, key) ?? '')
+    return field && scope.escape((read<string>(field.entry, field.element, key) ?? '').slice(0, longestText))
   },
   'format-number-element-value'({ value }, scope) {
     const number = evaluate(value, scope) as number | null | undefined
@@ -185,8 +197,9 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
   },
   'format-categories-element-value'({ value }, scope) {
     const field = findField(value, scope)
-    const categories = field && read<Category[]>(field.entry, field.element, 'categories_sort')
-    return scope.escape((categories ?? []).map(({ name }) => name).join(', '))
+    const categories = (field && read<Category[]>(field.entry, field.element, 'categories_sort')) ?? []
+    spend(categories.length)
+    return scope.escape(join(categories, ({ name }: Category) => name, ', '))
   },
   'format-entry-identifiers': ({ entryIdentifiers }, scope) => findEntry(entryIdentifiers, scope)?.id,
   'format-entry-references': (node, scope) =>
@@ -213,7 +226,7 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
 }
 
 function evaluate(node: unknown, scope: Scope): unknown {
-  scope.data.spend?.(1)
+  spend(1)
   return isNode(node) ? evaluateByType[node.type]?.(node, scope) : undefined
 }
 

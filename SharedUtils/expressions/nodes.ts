@@ -51,7 +51,10 @@ interface NodeType {
 
 const references = { kind: 'references' } as const
 const filter = { fits: isFilterTree } as const
-const text = { fits: isText } as const
+const isTextUpTo = (most: number) => (value: unknown) => typeof value === 'string' && value.length <= most
+/** Formats are written for each entry, letter by letter. */
+const format = { fits: isTextUpTo(100) } as const
+const separator = { fits: isTextUpTo(10_000) } as const
 const number = { kind: 'number' } as const
 const numbers = { ...number, isList: true } as const
 
@@ -69,13 +72,13 @@ export const nodeTypes: { readonly [Type in ExpressionType]?: NodeType } = {
   'format-number-element-value': { gives: 'piece', operands: { value: number } },
   'format-date-element-value': {
     gives: 'piece',
-    operands: { value: { kind: 'date' }, dateFormat: text, timeFormat: text, locale: text, timezone: text },
+    operands: { value: { kind: 'date' }, dateFormat: format, timeFormat: format, locale: format, timezone: format },
   },
   'format-categories-element-value': { gives: 'piece', operands: { value: { kind: 'categories' } } },
   'format-entry-identifiers': { gives: 'piece', operands: { entryIdentifiers: { kind: 'entry' } } },
   'format-entry-references': {
     gives: 'piece',
-    operands: { references, iteratee: { kind: 'template', ofEach: true }, separator: text, filter },
+    operands: { references, iteratee: { kind: 'template', ofEach: true }, separator, filter },
   },
   'count-entry-references': { gives: 'number', operands: { references, filter } },
   'aggregate-entry-references-to-number': {

@@ -1,34 +1,53 @@
 import { isPlainObject } from 'es-toolkit'
 import { type FilterTerm, type FilterTree, getAllFilterTerms } from './filter-tree'
 
-const lists = [
-  'filterCategories',
-  'filterPersons',
-  'filterReferences',
-  'tagIds',
-] as const satisfies readonly (keyof FilterTerm)[]
-const texts = [
-  'modus',
-  'text',
-  'link',
-  'ancestorUuid',
-  'path',
-  'elementKey',
-] as const satisfies readonly (keyof FilterTerm)[]
-
 /** Each term is asked of each entry, so no request brings more. */
 const mostTerms = 1000
 const mostMembers = 10_000
 /** Nobody builds trees that deep, and reading one takes a step into each node. */
 const deepest = 100
 
-const isTerm = (value: unknown): value is FilterTerm => {
-  if (!isPlainObject(value)) return false
-  const term: Partial<Record<string, unknown>> = value
-  const isList = (list: unknown) => list == null || (Array.isArray(list) && list.length <= mostMembers)
-  const isText = (text: unknown) => text == null || typeof text === 'string' || typeof text === 'number'
-  return lists.every(key => isList(term[key])) && texts.every(key => isText(term[key]))
+/** Numbers may be written as text, and whoever compares with nothing sends null. */
+const isSingle = (value: unknown) => value == null || (typeof value !== 'object' && typeof value !== 'function')
+const isText = (value: unknown) => value == null || typeof value === 'string' || typeof value === 'number'
+const isDate = (value: unknown) => isSingle(value) || value instanceof Date
+const isList = (value: unknown) =>
+  value == null || (Array.isArray(value) && value.length <= mostMembers && value.every(isSingle))
+/** It is compared with true, and never read further. */
+const isAnything = () => true
+
+/** Properties that no term has are never read: what older versions left there does no harm. */
+const properties: { readonly [Name in keyof Required<FilterTerm>]: (value: unknown) => boolean } = {
+  type: isText,
+  elementId: isText,
+  elementKey: isText,
+  modus: isText,
+  negated: isSingle,
+  text: isText,
+  link: isText,
+  numberFrom: isSingle,
+  numberTo: isSingle,
+  dateType: isSingle,
+  dateFrom: isDate,
+  dateTo: isDate,
+  checked: isSingle,
+  filterCategories: isList,
+  filterPersons: isList,
+  filterReferences: isList,
+  level: isSingle,
+  lower: isSingle,
+  upper: isSingle,
+  connected: isSingle,
+  ancestorUuid: isText,
+  includeAncestor: isSingle,
+  path: isText,
+  tagIds: isList,
+  value: isAnything,
 }
+const checks = Object.entries(properties)
+
+const isTerm = (value: unknown): value is FilterTerm =>
+  isPlainObject(value) && checks.every(([name, fits]) => fits((value as Readonly<Record<string, unknown>>)[name]))
 
 function isNode(value: unknown, depth = 0): value is FilterTree {
   return (
@@ -43,8 +62,8 @@ function isNode(value: unknown, depth = 0): value is FilterTree {
 }
 
 /**
- * Whether what came from outside can be read as a filter. A key that no node has is refused: overlooked, it would let
- * every entry pass.
+ * Whether what came from outside, or was stored by an older version, can be read as a filter: asked of entries, it then
+ * never fails. A key that no node has is refused: overlooked, it would let every entry pass.
  */
 export const isFilterTree = (value: unknown): value is FilterTree =>
   isNode(value) && getAllFilterTerms(value).length <= mostTerms

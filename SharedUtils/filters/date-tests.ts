@@ -15,13 +15,18 @@ interface Span {
   to: number
 }
 
+const knownTypes: ReadonlySet<number> = new Set(Object.values(dateTimeFilterModi))
+
 /** Undefined where no date can be meant. */
 function findSpan(
-  { dateType = dateTimeFilterModi.EVERYTIME, dateFrom, dateTo }: FilterTerm,
+  dateFilterType: number,
+  { dateFrom, dateTo }: FilterTerm,
   { currentUser, now }: FilterContext,
 ): Span | undefined {
+  // Anybody can ask for others, again and again: that is not to fill the log.
+  if (!knownTypes.has(dateFilterType)) return undefined
   const range = buildDateRange({
-    dateFilterType: dateType,
+    dateFilterType,
     timezone: currentUser?.timezone,
     startOfTheWeek: getStartOfTheWeek(currentUser?.settings?.startOfTheWeek),
     dateFrom,
@@ -43,10 +48,12 @@ function compileDate(
   key: keyof NewEntry,
   makeSpanTest: (span: Span) => EntryTest,
 ): EntryTest {
-  if (!term.dateType) return () => true
-  if (term.dateType === dateTimeFilterModi.EMPTY) return entry => !entry[key]
-  if (term.dateType === dateTimeFilterModi.FILLED) return entry => Boolean(entry[key])
-  const span = findSpan(term, context)
+  // Some write numbers as text.
+  const dateType = Number(term.dateType ?? dateTimeFilterModi.EVERYTIME)
+  if (dateType === dateTimeFilterModi.EVERYTIME) return () => true
+  if (dateType === dateTimeFilterModi.EMPTY) return entry => !entry[key]
+  if (dateType === dateTimeFilterModi.FILLED) return entry => Boolean(entry[key])
+  const span = findSpan(dateType, term, context)
   return span ? makeSpanTest(span) : () => false
 }
 

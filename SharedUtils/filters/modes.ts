@@ -1,13 +1,28 @@
 /** How a value is compared with what a filter term asks for. Upper and lower case never matter. */
 import type { FilterTermModus } from '../constants/data-model/filters'
 import type { ValueKind } from '../elements/element-categories'
+import { spend, spendLetters } from '../utils/effort'
 
 export type ValueTest = (value: unknown) => boolean
 type Modes = { readonly [Modus in FilterTermModus]?: (query: unknown, treatNilAsZero: boolean) => ValueTest }
 
-const asText = (value: unknown) => String(value ?? '').toLowerCase()
+const last = { text: '', inSmallLetters: '' }
+/** The terms of a filter ask the same long text one after the other: its letters are turned once for all of them. */
+function toSmallLetters(text: string): string {
+  spendLetters(text)
+  if (text !== last.text) {
+    last.inSmallLetters = text.toLowerCase()
+    last.text = text
+  }
+  return last.inSmallLetters
+}
+const asText = (value: unknown) => toSmallLetters(String(value ?? ''))
 const asNumber = (value: unknown) => (typeof value === 'number' ? value : Number.parseFloat(String(value)))
-const asList = (value: unknown) => (value ?? []) as readonly unknown[]
+function asList(value: unknown): readonly unknown[] {
+  const list = (value ?? []) as readonly unknown[]
+  spend(1 + list.length)
+  return list
+}
 const asMember = (value: unknown) => (typeof value === 'string' ? value.toLowerCase() : value)
 
 const textModes: Modes = {
@@ -17,7 +32,7 @@ const textModes: Modes = {
   },
   contains: query => {
     const wanted = asText(query)
-    return value => typeof value === 'string' && value.toLowerCase().includes(wanted)
+    return value => typeof value === 'string' && toSmallLetters(value).includes(wanted)
   },
   startsWith: query => {
     const wanted = asText(query)
@@ -27,7 +42,7 @@ const textModes: Modes = {
     const wanted = asText(query)
     return value => asText(value).endsWith(wanted)
   },
-  isEmpty: () => value => asText(value) === '',
+  isEmpty: () => value => String(value ?? '') === '',
 }
 
 const makeMemberTest = (query: unknown) => {
@@ -75,10 +90,8 @@ export interface Comparison {
 export function compileModus({ query, primaryType, modusServerName, treatNilAsZero = true }: Comparison): ValueTest {
   const modes = primaryType === 'array' ? listModes : primaryType === 'float' ? numberModes : textModes
   const compile = Object.hasOwn(modes, modusServerName) ? modes[modusServerName as FilterTermModus] : undefined
-  if (compile) return compile(query, treatNilAsZero)
-  // No editor offers these; a stored filter that holds one loses no entries.
-  console.warn(`The filter mode ${modusServerName} means nothing for a value of the type ${primaryType}`)
-  return () => true
+  // No editor offers the others; a stored filter that holds one loses no entries.
+  return compile ? compile(query, treatNilAsZero) : () => true
 }
 
 export const matchesInModus = ({ value, ...comparison }: Comparison & { value: unknown }): boolean =>

@@ -16,4 +16,7 @@ export default defineTables('automations', [
     id INTEGER PRIMARY KEY AUTOINCREMENT, automationId INTEGER NOT NULL REFERENCES automations ON DELETE CASCADE, listId INTEGER NOT NULL,
     entryUuid TEXT NOT NULL, triggered_at TEXT NOT NULL, chain TEXT NOT NULL, done TEXT NOT NULL) STRICT;
   CREATE INDEX runsOfAutomation ON automationRuns (automationId)`,
+
+  `-- Why a run can't be carried out.
+  ALTER TABLE automationRuns ADD COLUMN fault TEXT`,
 ])

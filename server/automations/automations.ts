@@ -42,9 +42,12 @@ const mayInOrganization = (from: ReadContext, organizationId: number, permission
 const mayInList = (from: ReadContext, listId: number, permission: Permission) =>
   permits(findRight(from, listTarget(listId), { evenIfArchived: true }), permission)
 
+/** The administrators of an organization look after the rules of all its lists. */
+export const mayWatchAll = (from: ReadContext, organizationId: number): boolean =>
+  mayInOrganization(from, organizationId, 'updateOrganizationAutomations')
 /** What sets a rule off says what happens in its list: no longer to those who have left it. */
 export const mayWatch = (from: ReadContext, organizationId: number, listId: number): boolean =>
-  mayInOrganization(from, organizationId, 'updateOrganizationAutomations') || mayInList(from, listId, 'getListEntries')
+  mayWatchAll(from, organizationId) || mayInList(from, listId, 'getListEntries')
 
 /** Without those that were deleted since, or have left the organization. */
 const listIdsOf = (database: Database, rule: Rule) =>

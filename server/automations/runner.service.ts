@@ -132,6 +132,7 @@ export default defineService(runtime => {
     if (!left.length) await runtime.writeAs({})(({ now }) => ({ result: undefined, changes: end(now, rule, due) }))
     for (const action of left) {
       try {
+        if (run.fault) throw new TavrikError('BAD_REQUEST', run.fault)
         if (!user || user.deprecated_at) throw new TavrikError('FORBIDDEN', 'Whoever saved these steps is gone')
         if (!mayWatch({ database, caller }, rule.organizationId, run.listId))
           throw new TavrikError('FORBIDDEN', 'Whoever saved these steps may not see this list any more')

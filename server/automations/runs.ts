@@ -3,19 +3,22 @@ import { isEqual } from 'es-toolkit'
 import type { Automation } from '#contract/automations'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
 import { automation as limits } from '#shared/constants/data-model/expressions'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
 import { constantOf } from '#shared/expressions/nodes'
+import { isFilterTree } from '#shared/filters/check-tree'
 import { compileFilter } from '#shared/filters/filter-entries'
-import type { FilterTree } from '#shared/filters/filter-tree'
 import { readAccount } from '../accounts/people'
+import { runAside } from '../aside'
 import type { Consequence } from '../consequences'
 import { remembered } from '../core/remembered'
 import { table } from '../core/table'
 import { heldLists } from '../entries/held-lists'
+import { findVisibleList, type VisibleList } from '../entries/visible-list'
 import type { Database } from '../runtime'
-import { automations } from './automations'
+import { automations, mayWatch, mayWatchAll } from './automations'
 
 declare module '../runtime' {
   interface Caller {
@@ -34,6 +37,8 @@ export interface DueRun {
   chain: readonly string[]
   /** The entries on which its actions have worked, by the actions' uuids. */
   done: Readonly<Record<string, { listId: number; uuid: string }>>
+  /** Nobody knows whether its rule was set off. It fails, so that whoever looks after the rule learns of it. */
+  fault: string | null
 }
 export const dueRuns = table<DueRun>('automationRuns', { objects: ['chain', 'done'] })
 
@@ -61,10 +66,30 @@ interface EntryChange {
   after: ListEntry
 }
 
-/** Tells which changes of its list set a rule off. */
-function compileTrigger(database: Database, { trigger, stepsBy }: Automation, now: string) {
-  const { type, inputs } = trigger
-  const { elements, elementsByUuid } = heldLists(database).open(constantOf(inputs.listId) as number)
+type ChangeTest = (change: EntryChange) => boolean
+
+/** Tells which changes of its list set a rule off, as far as whoever saved its steps sees them today. */
+function compileTrigger(database: Database, rule: Automation, now: string): ChangeTest {
+  const { trigger, stepsBy, organizationId } = rule
+  const listId = constantOf(trigger.inputs.listId) as number
+  const user = stepsBy ? readAccount(database, stepsBy) : undefined
+  const from = { database, caller: { user } }
+  if (!user || mayWatchAll(from, organizationId))
+    return compileChangeTest(trigger, heldLists(database).open(listId), user, now)
+  const sight = findVisibleList(from, listId)
+  // The run will fail, and so say that he has lost the list. When it does says nothing of what stands there.
+  if (!sight || !mayWatch(from, organizationId, listId))
+    return ({ before }) => trigger.type !== 'created-entry-trigger' || !before
+  const isSetOff = compileChangeTest(trigger, sight, user, now)
+  return change => sight.sees(change.after) && isSetOff(change)
+}
+
+function compileChangeTest(
+  { type, inputs }: Automation['trigger'],
+  { elements, elementsByUuid }: Pick<VisibleList, 'elements' | 'elementsByUuid'>,
+  currentUser: User | undefined,
+  now: string,
+): ChangeTest {
   if (type === 'created-entry-trigger') return ({ before }: EntryChange) => !before
   if (type === 'updated-entry-trigger') {
     const uuids = (constantOf(inputs.elementUUIDs) ?? []) as readonly string[]
@@ -72,11 +97,12 @@ function compileTrigger(database: Database, { trigger, stepsBy }: Automation, no
     return ({ before, after }: EntryChange) =>
       before !== undefined && watched.some(element => hasChanged(element, before, after))
   }
-  const currentUser = stepsBy ? readAccount(database, stepsBy) : null
   const context = { listElementsByUuid: elementsByUuid, currentUser, userTagAssignments: [], now: Date.parse(now) }
   const [from, to] = [inputs.fromFilter, inputs.toFilter].map(node => {
-    const filter = constantOf(node) as FilterTree | undefined
-    return filter && compileFilter(filter, context)
+    const filter = constantOf(node)
+    if (!filter) return undefined
+    if (!isFilterTree(filter)) throw new TavrikError('API_VALIDATION_FAILED', 'The filter has no known form')
+    return compileFilter(filter, context)
   })
   // Who meets a filter already does not begin to meet it.
   return ({ before, after }: EntryChange) =>
@@ -85,6 +111,11 @@ function compileTrigger(database: Database, { trigger, stepsBy }: Automation, no
 
 export const findDueRun = (database: Database): DueRun | undefined =>
   dueRuns.findAll(database, 'TRUE ORDER BY id LIMIT 1')[0]
+
+const faults = {
+  broken: 'The trigger of this automation can’t be read',
+  tooMuch: 'The trigger of this automation takes too long',
+} as const
 
 /** More at once would hold everybody up. */
 const mostAtOnce = 100_000
@@ -106,12 +137,18 @@ export function scheduleRuns({ database, changes, caller, now }: Consequence): v
     const listId = constantOf(rule.trigger.inputs.listId)
     const concerned = [...byEntry.values()].filter(({ after }) => after.listId === listId && !after.deprecated_at)
     if (!concerned.length) continue
-    const isSetOff = compileTrigger(database, rule, now)
-    for (const change of concerned) {
+    const aside = {
+      about: 'The trigger of an automation',
+      whose: `${rule.stepsBy} ${listId}`,
+      changes: concerned.length,
+    }
+    const outcome = runAside(aside, () => concerned.filter(compileTrigger(database, rule, now)))
+    const fault = 'failure' in outcome ? faults[outcome.failure] : null
+    for (const change of 'result' in outcome ? outcome.result : concerned.slice(0, 1)) {
       const { uuid } = change.after
       const own = `${rule.id} ${uuid}`
       // Once an entry in one chain: so two rules that set each other off come to rest.
-      if (caller.chain?.includes(own) || !isSetOff(change)) continue
+      if (caller.chain?.includes(own)) continue
       if (++count > mostAtOnce) throw new TavrikError('API_LIMIT_EXCEEDED', 'This would set off too many automations')
       dueRuns.add(database, {
         automationId: rule.id as number,
@@ -120,6 +157,7 @@ export function scheduleRuns({ database, changes, caller, now }: Consequence): v
         triggered_at: now,
         chain: [...(caller.chain ?? []), own],
         done: {},
+        fault,
       })
     }
   }

@@ -6,7 +6,7 @@
 import type { Clock } from '../clock'
 import type { Database } from '../runtime'
 import type { Faults } from './faults'
-import { rememberReads } from './remembered'
+import { forgetReads, rememberReads } from './remembered'
 
 interface Group {
   settled: Promise<void>
@@ -15,8 +15,8 @@ interface Group {
 }
 
 export function makeCommits(database: Database, clock: Clock, faults: Faults) {
-  const forgetReads = rememberReads(database)
-  const forgetters = [forgetReads]
+  rememberReads(database)
+  const forgetters = [() => forgetReads(database)]
   let open: Group | undefined
 
   function begin(): Group {
@@ -75,7 +75,7 @@ export function makeCommits(database: Database, clock: Clock, faults: Faults) {
         // A full disk ends the whole transaction, not only this savepoint.
         if (!database.isTransaction) lose(error)
         else database.exec(isFirst ? 'ROLLBACK; BEGIN IMMEDIATE' : 'ROLLBACK TO write; RELEASE write')
-        forgetReads()
+        forgetReads(database)
         throw error
       }
     },

@@ -31,8 +31,13 @@ export function remembered<Key, Value>(
   }
 }
 
-/** For the one connection that writes. Answers with what has to follow a rollback. */
-export function rememberReads(database: Database): () => void {
+/** Has to follow a rollback. */
+export function forgetReads(database: Database): void {
+  for (const memory of memories.get(database) ?? []) memory.clear()
+}
+
+/** For the one connection that writes. */
+export function rememberReads(database: Database): void {
   const own = reads.map(() => new Map())
   memories.set(database, own)
   database.function('forgetRead', (number: unknown) => {
@@ -45,7 +50,4 @@ export function rememberReads(database: Database): () => void {
         database.exec(
           `CREATE TEMP TRIGGER forget_${number}_${table}_${write} AFTER ${write} ON ${table} BEGIN SELECT forgetRead(${number}); END`,
         )
-  return () => {
-    for (const memory of own) memory.clear()
-  }
 }

@@ -30,8 +30,16 @@ export async function renewFormulas(runtime: Runtime, isNewDay: boolean): Promis
   const { all, ofList } = readFormulas(database)
   const listIds = new Set(takeRested().filter(listId => ofList.has(listId)))
   if (isNewDay) for (const { element, expression } of all) if (asksForDates(expression)) listIds.add(element.listId)
-  for (const listId of listIds)
-    await runtime.writeAs({})(({ now }) => changeEntries({ database, caller: {}, now }, step => step.workOut([listId])))
+  for (const listId of listIds) {
+    try {
+      await runtime.writeAs({})(({ now }) =>
+        changeEntries({ database, caller: {}, now }, step => step.workOut([listId])),
+      )
+    } catch (error) {
+      // One list that can't be worked out holds up none behind it.
+      log('The formulas of a list', error)
+    }
+  }
 }
 
 export default defineService(runtime => {

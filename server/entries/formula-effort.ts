@@ -2,6 +2,7 @@
  * How much one change may set in motion. Anybody can let formulas rest on entries that others change: they must not hold
  * these others up.
  */
+import { countEffort, spend, TooMuchEffort, withinEffort } from '#shared/utils/effort'
 import type { Formula } from '../elements/formulas'
 import { log } from '../log'
 
@@ -10,8 +11,6 @@ const mostSteps = (changed: number) => 2_000_000 + 200 * changed
 const restsFor = 60 * 60_000
 /** Lists whose formulas take too long, until when they rest. */
 const resting = new Map<number, number>()
-
-class TooMuch extends Error {}
 
 type OfList = { element: Pick<Formula['element'], 'listId'> }
 
@@ -23,21 +22,17 @@ export function takeRested(): number[] {
 }
 
 export class Effort {
-  #steps = 0
   readonly #ofLists = new Map<number, number>()
-  readonly #most: number
-
-  constructor(changed: number) {
-    this.#most = mostSteps(changed)
-  }
 
   isResting({ element }: OfList): boolean {
     return (resting.get(element.listId) ?? 0) > Date.now()
   }
-  spend({ element }: OfList, steps: number): void {
-    this.#steps += steps
-    this.#ofLists.set(element.listId, (this.#ofLists.get(element.listId) ?? 0) + steps)
-    if (this.#steps > this.#most) throw new TooMuch()
+  /** Counts what the work takes, letters and items included, for the list of the formula. */
+  of<T>({ element: { listId } }: OfList, work: () => T): T {
+    return countEffort(work, steps => this.#ofLists.set(listId, (this.#ofLists.get(listId) ?? 0) + steps))
+  }
+  spend(formula: OfList, steps: number): void {
+    this.of(formula, () => spend(steps))
   }
   /** The first time those rest that took longest, then all that had a part in it. */
   rest(onlyLongest: boolean): void {
@@ -49,12 +44,12 @@ export class Effort {
 /** Those that rest keep the values that they had, and are worked out afterwards. */
 export function withinBounds(changed: number, work: (effort: Effort) => void): void {
   for (const attempt of [1, 2, 3]) {
-    const effort = new Effort(changed)
+    const effort = new Effort()
     try {
-      work(effort)
+      withinEffort(mostSteps(changed), () => work(effort))
       return
     } catch (error) {
-      if (!(error instanceof TooMuch)) throw error
+      if (!(error instanceof TooMuchEffort)) throw error
       log('Formulas that take too long', error)
       effort.rest(attempt === 1)
     }

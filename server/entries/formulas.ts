@@ -6,6 +6,7 @@
  * themselves, from entry to entry, are empty.
  */
 import { isEqual, memoize, pick } from 'es-toolkit'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import type { EntryStep } from '#shared/entries/data'
 import { getReferenceInList } from '#shared/entries/references'
 import { readRules, typeNameOf } from '#shared/entries/rules'
@@ -15,16 +16,17 @@ import { computeListEntryProperties } from '#shared/entries/values'
 import { evaluateFormula, type FormulaData } from '#shared/expressions/evaluate'
 import type { ReadThrough } from '#shared/expressions/reads'
 import type { EntryTest } from '#shared/filters/context'
-import { compileFilter } from '#shared/filters/filter-entries'
 import type { FilterTree } from '#shared/filters/filter-tree'
+import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { decimalFormats } from '#shared/formats/numbers'
+import { TooMuchEffort } from '#shared/utils/effort'
 import { readAccount } from '../accounts/people'
 import { type Formula, readFormulas } from '../elements/formulas'
-import { findRight, listTarget } from '../rights/rights'
+import { log } from '../log'
 import type { Database } from '../runtime'
 import { type Effort, withinBounds } from './formula-effort'
 import type { HeldList, HeldLists } from './held-lists'
-import { seesSomeOnly } from './visible-list'
+import { findSight, seesSomeOnly } from './visible-list'
 
 export interface Place {
   listId: number
@@ -156,37 +158,50 @@ function* inOrder(values: Iterable<Value>, groundsOf: (value: Value) => Generato
   }
 }
 
-/** What formulas see of the data. Filters are compiled once, and nobody is "me" in them. */
-function openData({ database, step }: Surroundings, effort: Effort): (formula: Formula) => FormulaData {
+/**
+ * What formulas see of the data: of their own list all, of others what whoever gave the formula sees there today. Filters
+ * are compiled once, and nobody is "me" in them.
+ */
+function openData({ database, step }: Surroundings): (formula: Formula) => FormulaData {
   const now = Date.parse(step.now)
   const accountOf = memoize((userId: number | undefined) =>
     userId === undefined ? undefined : readAccount(database, userId),
   )
-  const mayRead = memoize((key: string) => {
+  const sightOf = memoize((key: string) => {
     const [userId, listId] = key.split(' ').map(Number) as [number, number]
     const user = accountOf(userId)
-    const right = user && findRight({ database, caller: { user } }, listTarget(listId))
-    return right !== undefined && !seesSomeOnly(right)
+    return user && findSight({ database, caller: { user } }, step.entries(listId))
   })
-  const fields = (listId: number) => step.entries(listId).elementsByUuid
   const tests = new Map<FilterTree, EntryTest>()
-  const matching = (filter: FilterTree, listId: number) => {
-    const test =
-      tests.get(filter) ??
-      compileFilter(filter, { listElementsByUuid: fields(listId), currentUser: null, userTagAssignments: [], now })
-    tests.set(filter, test)
-    return test
+  return ({ element, userId }) => {
+    const findSource = (listId: number) => {
+      if (listId === element.listId) return { fields: step.entries(listId).elementsByUuid, isWhole: true }
+      const sight = sightOf(`${userId ?? 0} ${listId}`)
+      return { fields: sight?.elementsByUuid, isWhole: sight !== undefined && !seesSomeOnly(sight.right) }
+    }
+    return {
+      fields: listId => findSource(listId).fields,
+      entries: listId => (findSource(listId).isWhole ? step.entries(listId) : undefined),
+      matching(filter, listId) {
+        const context = { listElementsByUuid: findSource(listId).fields ?? {}, userTagAssignments: [], now }
+        const test = tests.get(filter) ?? compileStoredFilter(filter, context)
+        tests.set(filter, test)
+        return test
+      },
+      decimalFormat: accountOf(userId)?.settings?.decimalFormat ?? decimalFormats.DECIMAL_POINT,
+    }
   }
-  return formula => ({
-    fields,
-    spend: steps => effort.spend(formula, steps),
-    matching,
-    entries: listId =>
-      listId === formula.element.listId || mayRead(`${formula.userId ?? 0} ${listId}`)
-        ? step.entries(listId)
-        : undefined,
-    decimalFormat: accountOf(formula.userId)?.settings?.decimalFormat ?? decimalFormats.DECIMAL_POINT,
-  })
+}
+
+/** One that fails gives nothing, as one that can't be worked out: whoever changed an entry has no part in it. */
+function evaluate({ element, expression }: Formula, entry: ListEntry | undefined, data: FormulaData): EntryValues {
+  try {
+    return evaluateFormula(element, expression, entry, data)
+  } catch (error) {
+    if (error instanceof TooMuchEffort) throw error
+    log('A formula', error)
+    return evaluateFormula(element, expression, undefined, data)
+  }
 }
 
 /** Nobody did this himself: the entry stays the work of whoever changed it last. */
@@ -208,7 +223,7 @@ export function followFormulas(surroundings: Surroundings, changed: readonly Pla
 function workOut(surroundings: Surroundings, changed: readonly Place[], effort: Effort): void {
   const step = quietly(surroundings.step)
   const rulesOf = memoize((listId: number) => readRules(step, listId))
-  const dataFor = memoize(openData(surroundings, effort))
+  const dataFor = memoize(openData(surroundings))
   const renamed = new Map<number, string[]>()
   const affected = findAffected(surroundings, changed, effort)
   for (const { members, isCircular } of inOrder(affected.values(), value =>
@@ -217,8 +232,8 @@ function workOut(surroundings: Surroundings, changed: readonly Place[], effort: 
     for (const { listId, uuid, formula } of members) {
       const entry = surroundings.step.entries(listId).get(uuid)
       if (!entry) continue
-      const { element, expression, isSound } = formula
-      const values = evaluateFormula(element, expression, isSound && !isCircular ? entry : undefined, dataFor(formula))
+      const source = formula.isSound && !isCircular ? entry : undefined
+      const values = effort.of(formula, () => evaluate(formula, source, dataFor(formula)))
       if (hasValues(entry, values)) continue
       const rules = rulesOf(listId)
       const after = step.put({ ...entry, ...computeListEntryProperties(step, rules, entry, values) })

@@ -202,9 +202,18 @@ export class HeldList implements EntryMap {
     const changes = [...result.waiting]
       .map(([uuid, before]) => ({ before, after: this.#entries.get(uuid) }))
       .filter(({ before, after }) => before !== after)
-    result.kept.change(
-      changes.map(({ before, after }) => ({ before: before && result.see(before), after: after && result.see(after) })),
-    )
+    try {
+      result.kept.change(
+        changes.map(({ before, after }) => ({
+          before: before && result.see(before),
+          after: after && result.see(after),
+        })),
+      )
+    } catch (error) {
+      // It has followed some of them, and nobody knows which.
+      this.#results.delete(key)
+      throw error
+    }
     result.waiting.clear()
     result.usedAt = performance.now()
     return result.kept
@@ -297,6 +306,10 @@ export class HeldLists {
     return this.#lastEntryId
   }
 
+  /** A part of a write was taken back that had saved all its entries. */
+  takeBack(): void {
+    for (const list of this.#lists.values()) if (!list.isSettled) list.takeBack()
+  }
   settle(): void {
     if (!this.#database.isTransaction) for (const list of this.#lists.values()) list.settle()
   }

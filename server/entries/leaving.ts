@@ -1,7 +1,7 @@
 /** Who sees only some entries has to hear when one of them turns into one of the others: to him it is deleted. */
 import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
-import { compileFilter } from '#shared/filters/filter-entries'
+import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
@@ -30,7 +30,7 @@ export function noteLeaving(
 function findRestricted(database: Database, listId: number) {
   return findRestrictedAccesses(database, listId).map(({ userId, entryRestrictions, restrictionsId }) => ({
     restrictionsId,
-    sees: compileFilter(entryRestrictions?.filter, {
+    sees: compileStoredFilter(entryRestrictions?.filter, {
       listElementsByUuid: heldLists(database).open(listId).elementsByUuid,
       currentUser: userId ? readAccount(database, userId) : undefined,
       userTagAssignments: [],

@@ -5,7 +5,7 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { getMinimalEntryForReferencesSort } from '#shared/entries/references'
 import { TavrikError } from '#shared/errors/errors'
-import { compileFilter } from '#shared/filters/filter-entries'
+import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { readArchivedElements } from '../elements/elements'
 import { seesElement } from '../lists/restrictions'
 import { findRight, listTarget, permits, type ReadContext, type Right } from '../rights/rights'
@@ -27,8 +27,16 @@ export interface VisibleList {
 
 export function findVisibleList(from: ReadContext, listId: number): VisibleList | undefined {
   const right = findRight(from, listTarget(listId))
-  if (!right) return undefined
-  const list = heldLists(from.database).open(listId)
+  return right && openSight(from, right, heldLists(from.database).open(listId))
+}
+
+/** The same of a list that is open already: in the middle of a change it must not be opened anew. */
+export function findSight(from: ReadContext, list: HeldList): VisibleList | undefined {
+  const right = findRight(from, listTarget(list.listId))
+  return right && openSight(from, right, list)
+}
+
+function openSight(from: ReadContext, right: Right, list: HeldList): VisibleList {
   const elements = right.elementRestrictions
     ? list.elements.filter(element => seesElement(right, element))
     : list.elements
@@ -68,7 +76,7 @@ export function readSeen(
 
 function compileSees({ caller }: ReadContext, right: Right, { elementsByUuid }: HeldList): VisibleList['sees'] {
   if (!permits(right, 'getListEntries')) return () => false
-  return compileFilter(right.entryRestrictions?.filter, {
+  return compileStoredFilter(right.entryRestrictions?.filter, {
     listElementsByUuid: elementsByUuid,
     currentUser: caller.user,
     userTagAssignments: [],

@@ -6,7 +6,7 @@
  */
 import type { Activity, ValueChange } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
-import { compileFilter } from '#shared/filters/filter-entries'
+import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { findActivities } from '../activities/records'
 import { readElements } from '../elements/elements'
 import { heldLists } from '../entries/held-lists'
@@ -24,7 +24,7 @@ export function seesFile(
   const all = readElements(database, listId)
   const elements = all.filter(element => seesElement(right, element))
   const listElementsByUuid = Object.fromEntries(all.map(element => [element.uuid, element]))
-  const sees = compileFilter(right.entryRestrictions?.filter, {
+  const sees = compileStoredFilter(right.entryRestrictions?.filter, {
     listElementsByUuid,
     currentUser: caller.user,
     userTagAssignments: [],

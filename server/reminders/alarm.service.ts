@@ -4,6 +4,7 @@ import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import { findNames } from '../activities/records'
+import { runAside } from '../aside'
 import { log } from '../log'
 import { addNotification } from '../notifications/records'
 import { defineService } from '../service'
@@ -35,10 +36,25 @@ function activate(writing: SystemWrite, row: ReminderRow): Change[] {
   ]
 }
 
+/** Undefined for one that can't be told of now. */
+function activateAside(writing: SystemWrite, row: ReminderRow): Change[] | undefined {
+  const { database, now } = writing
+  const aside = { about: 'A reminder that is due', whose: `${row.userId} ${row.listId}`, writesTo: database }
+  const outcome = runAside(aside, () => activate(writing, row))
+  if ('result' in outcome) return outcome.result
+  if (outcome.failure === 'tooMuch') return undefined
+  // It will fail again: left waiting, it would come first each time.
+  reminders.change(database, row.id, { activated_at: now, updated_at: now })
+  return []
+}
+
 export const alarm = defineService(runtime => {
   const { database } = runtime
   let timer: NodeJS.Timeout | undefined
   let isEnded = false
+  let isRinging = false
+  /** Those that could not be told of, until when they wait. They hold up nobody else's. */
+  const failed = new Map<number, number>()
   runtime.own(() => {
     isEnded = true
     clearTimeout(timer)
@@ -48,29 +64,51 @@ export const alarm = defineService(runtime => {
     clearTimeout(timer)
     if (!isEnded) timer = setTimeout(wake, Math.min(Math.max(time, 0), longestSleep))
   }
-  const findNext = () =>
-    (database.prepare(`SELECT MIN(alarmDate) AS next FROM reminders WHERE ${waiting}`).get() as { next: string | null })
-      .next
+  /** The next ones, whether they are due or not. */
+  function findNext(count: number): ReminderRow[] {
+    for (const [id, until] of failed) if (until <= Date.now()) failed.delete(id)
+    const others = 'id NOT IN (SELECT value FROM json_each(?))'
+    return reminders.findAll(
+      database,
+      `${waiting} AND alarmDate IS NOT NULL AND ${others} ORDER BY alarmDate LIMIT ${count}`,
+      JSON.stringify([...failed.keys()]),
+    )
+  }
+  const putOff = (id: number) => failed.set(id, Date.now() + longestSleep)
+  const isDue = ({ alarmDate }: ReminderRow) => Date.parse(alarmDate ?? '') <= Date.now()
 
   /** Looks for the next one anew. */
   function set(): void {
-    const next = isEnded ? null : findNext()
-    if (next) sleep(Date.parse(next) - Date.now())
+    if (isRinging) return
+    const [next] = isEnded ? [] : findNext(1)
+    if (next?.alarmDate) sleep(Date.parse(next.alarmDate) - Date.now())
+    else if (failed.size) sleep(longestSleep)
+  }
+
+  async function ring({ id }: ReminderRow): Promise<void> {
+    try {
+      await runtime.writeAs({})(({ now }) => {
+        // Its owner may have put it off just now.
+        const [row] = reminders.findAll(database, `id = ? AND ${waiting} AND alarmDate <= ?`, id, now)
+        const changes = row ? activateAside({ database, now }, row) : []
+        if (!changes) putOff(id)
+        return { result: null, changes: changes ?? [] }
+      })
+    } catch (error) {
+      log('A reminder that is due', error)
+      putOff(id)
+    }
   }
 
   async function wake(): Promise<void> {
+    if (isRinging) return
+    isRinging = true
     try {
-      if (Date.parse(findNext() ?? '') <= Date.now())
-        await runtime.writeAs({})(({ now }) => {
-          const due = reminders.findAll(
-            database,
-            `${waiting} AND alarmDate <= ? ORDER BY alarmDate LIMIT ${mostAtOnce}`,
-            now,
-          )
-          return { result: null, changes: due.flatMap(row => activate({ database, now }, row)) }
-        })
+      for (const reminder of findNext(mostAtOnce).filter(isDue)) if (!isEnded) await ring(reminder)
+      isRinging = false
       set()
     } catch (error) {
+      isRinging = false
       log('Reminders that are due', error)
       sleep(pauseAfterFailure)
     }

@@ -1,13 +1,14 @@
 /** Who follows what. Following gives no right: whether somebody may hear of an activity is asked each time. */
+import { groupBy } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { Subscription } from '#contract/subscriptions'
 import type { User } from '#contract/users'
-import { compileFilter } from '#shared/filters/filter-entries'
-import type { FilterTree } from '#shared/filters/filter-tree'
+import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import type { EntryChange } from '../activities/entries'
+import { findAside } from '../aside'
 import { columnOfAllId, table } from '../core/table'
 import { findVisibleList } from '../entries/visible-list'
 import type { Database } from '../runtime'
@@ -83,7 +84,7 @@ function isInFilter(
     currentUser: user,
     userTagAssignments: readTagAssignments(database, userId, listId),
   }
-  const matches = compileFilter(JSON.parse(filter.filterTree) as FilterTree, context)
+  const matches = compileStoredFilter(JSON.parse(filter.filterTree), context)
   const entries = changes?.flatMap(({ before, after }) => [before, after]) ?? [
     sight.list.get(activity.listEntryUUID ?? ''),
   ]
@@ -97,7 +98,12 @@ export function findFollowers(database: Database, activity: Activity, changes?: 
   const where =
     'listId = ? AND listEntryId IS NULL UNION ALL SELECT * FROM subscriptions WHERE listEntryId IN (SELECT value FROM json_each(?))'
   const found = subscriptions.findAll(database, where, activity.listId, JSON.stringify(entryIds))
-  return found
-    .filter(each => each.filterId === null || isInFilter(database, each, activity, changes))
-    .map(({ userId }) => userId)
+  const isMeant = (each: Subscription) => isInFilter(database, each, activity, changes)
+  return Object.values(groupBy(found, ({ userId }) => userId)).flatMap(ofOne => {
+    const { userId, listId } = ofOne[0] as Subscription
+    const aside = { about: 'Filters that follow a list', whose: `${userId} ${listId}`, changes: changes?.length ?? 1 }
+    const isFollower =
+      ofOne.some(({ filterId }) => filterId === null) || findAside(aside, () => ofOne.some(isMeant), false)
+    return isFollower ? userId : []
+  })
 }
