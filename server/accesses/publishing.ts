@@ -1,6 +1,7 @@
 /** A public list has an access for everybody, and says so in its own record. */
 import { usualPublicRoleId } from '#contract/accesses'
 import type { List } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import type { Change } from '../action'
 import { changeRecord, findRecords, getRecord } from '../lists/records'
 import { listTarget, requireRight, type WriteContext } from '../rights/rights'
@@ -31,7 +32,7 @@ function answer(writing: WriteContext, listId: number, changes: Change[]): { res
 
 export function publish(writing: WriteContext, listId: number, givenRoleId: string | undefined) {
   const place = listTarget(listId)
-  requireRight(writing, place, 'publishList')
+  requireRight(writing, place, neededRights.PUBLISH_LIST)
   const roleId = givenRoleId || usualPublicRoleId
   checkRole(place, roleId, { isByLink: true })
   const before = findPublic(writing.database, listId)
@@ -42,7 +43,7 @@ export function publish(writing: WriteContext, listId: number, givenRoleId: stri
 }
 
 export function unpublish(writing: WriteContext, listId: number) {
-  requireRight(writing, listTarget(listId), 'unpublishList')
+  requireRight(writing, listTarget(listId), neededRights.UNPUBLISH_LIST)
   const access = findPublic(writing.database, listId)
   return answer(writing, listId, access && !access.deprecated_at ? [endAccess(writing, access)] : [])
 }

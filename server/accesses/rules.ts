@@ -1,5 +1,6 @@
 /** Which roles and restrictions an access may have, and who may give them. */
 import { isEqual, pick } from 'es-toolkit'
+import { neededRights } from '#contract/rights'
 import { elementRestrictionModes } from '#shared/constants/data-model/access'
 import { TavrikError } from '#shared/errors/errors'
 import { findRole, type Permission, type RoleId, type RoleScope } from '#shared/people/roles'
@@ -21,25 +22,25 @@ export const rules: Readonly<Record<AccessTarget['resourceType'], Rules>> = {
     scope: 'list',
     owner: 'listOwner',
     usual: 'listAdmin',
-    create: 'createListAccesses',
-    assign: 'assignRolesInList',
-    remove: 'deprecateListAccesses',
+    create: neededRights.CREATE_LIST_ACCESS,
+    assign: neededRights.UPDATE_LIST_ACCESS,
+    remove: neededRights.DELETE_LIST_ACCESS,
   },
   Workspace: {
     scope: 'workspace',
     owner: 'workspaceOwner',
     usual: 'workspaceAdmin',
-    create: 'createWorkspaceAccesses',
-    assign: 'assignRolesInWorkspace',
-    remove: 'deprecateWorkspaceAccesses',
+    create: neededRights.CREATE_WORKSPACE_ACCESS,
+    assign: neededRights.UPDATE_WORKSPACE_ACCESS,
+    remove: neededRights.DELETE_WORKSPACE_ACCESS,
   },
   Organization: {
     scope: 'organization',
     owner: 'organizationOwner',
     usual: 'organizationAdmin',
-    create: 'createOrganizationAccesses',
-    assign: 'updateOrganizationAccesses',
-    remove: 'deprecateOrganizationAccesses',
+    create: neededRights.CREATE_ORGANIZATION_ACCESS,
+    assign: neededRights.UPDATE_ORGANIZATION_ACCESS,
+    remove: neededRights.DELETE_ORGANIZATION_ACCESS,
   },
 }
 

@@ -1,6 +1,7 @@
 /** What people do with comments. Lists, entries and workspaces differ only in the rights that are asked for. */
 import type { Activity, ActivityIdentifiers, Enrichment } from '#contract/activities'
 import type { PayloadOf } from '#contract/define'
+import { neededRights } from '#contract/rights'
 import { addReaction, archiveComment, type CommentChange, removeReaction } from '#shared/activities/comments'
 import { isComment } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -34,15 +35,15 @@ type Done = { result: Activity; changes: Change[] }
 
 const rights = {
   List: {
-    create: 'createListActivities',
-    update: 'updateListActivities',
-    deprecate: 'deprecateListActivities',
+    create: neededRights.CREATE_LIST_COMMENT,
+    update: neededRights.UPDATE_LIST_COMMENT,
+    deprecate: neededRights.DEPRECATE_LIST_COMMENT,
     moderate: 'updateList',
   },
   Workspace: {
-    create: 'createWorkspaceActivities',
-    update: 'updateWorkspaceActivities',
-    deprecate: 'deprecateWorkspaceActivities',
+    create: neededRights.CREATE_WORKSPACE_COMMENT,
+    update: neededRights.UPDATE_WORKSPACE_COMMENT,
+    deprecate: neededRights.DEPRECATE_WORKSPACE_COMMENT,
     moderate: 'updateWorkspace',
   },
 } as const satisfies Record<string, Record<string, Permission>>

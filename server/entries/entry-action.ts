@@ -3,16 +3,16 @@
  */
 
 import { chunk, pick, sortBy } from 'es-toolkit'
-import type { ActionName, AllId, PayloadOf, ResultOf } from '#contract/define'
+import type { AllId, PayloadOf, ResultOf } from '#contract/define'
 import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
+import { type GuardedAction, permitsAction } from '#contract/rights'
 import { checkEntryValues } from '#shared/entries/check-values'
 import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
 import { getAffectedListEntryUuids } from '#shared/entries/selection'
 import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
-import type { Permission } from '#shared/people/roles'
 import { type Action, type ActionCall, defineAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
 import { testWithinLimits } from '../forms/patterns'
@@ -180,15 +180,14 @@ export class Work {
 }
 
 type EntryActionName = {
-  [Name in ActionName]: ActionCall<Name>['identifiers'] extends { listId: number } ? Name : never
-}[ActionName]
+  [Name in GuardedAction]: ActionCall<Name>['identifiers'] extends { listId: number } ? Name : never
+}[GuardedAction]
 
 const listIdOf = ({ identifiers }: { identifiers: unknown }) => (identifiers as { listId: number }).listId
 
-/** A change of one list's entries, for whoever has this right there. */
+/** A change of one list's entries, for whoever has the right there that the contract names. */
 export const defineEntryAction = <Name extends EntryActionName>(
   name: Name,
-  permission: Permission,
   run: (work: Work, call: ActionCall<Name>) => ResultOf<Name>,
   options?: Pick<Action<Name>, 'divide' | 'join' | 'onRepeat'>,
 ): Action<Name> =>
@@ -197,7 +196,8 @@ export const defineEntryAction = <Name extends EntryActionName>(
     call =>
       changeEntries(call, step => {
         const work = new Work(call, step, listIdOf(call))
-        if (!permits(work.sight.right, permission)) throw new TavrikError('FORBIDDEN')
+        if (!permitsAction(work.sight.right?.roleId, name, { listId: listIdOf(call) }))
+          throw new TavrikError('FORBIDDEN')
         const result = run(work, call)
         work.refuseAdoptingHidden()
         return result

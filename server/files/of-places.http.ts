@@ -2,6 +2,7 @@
  * Files that belong to a list or workspace without lying in an entry: for comments, texts, and entries that are still
  * to come.
  */
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
 import { getElement } from '../elements/elements'
@@ -30,19 +31,19 @@ function requireOneOf(from: ReadContext, place: AccessTarget, permissions: reado
 export default defineHttp({
   async 'POST lists/:listAllId/files'(call) {
     const { id: listId } = listOf(call)
-    requireOneOf(call, listTarget(listId), ['createListFiles', 'createListActivities'])
+    requireOneOf(call, listTarget(listId), neededRights.UPLOAD_LIST_FILE.oneOf)
     return Response.json(await receiveFile(call, { listId, rules: findUploadRules(call, listId) }))
   },
   async 'POST lists/:listAllId/elements/:elementAllId/files'(call) {
     const { id: listId } = listOf(call)
-    requireRight(call, listTarget(listId), 'createListFiles')
+    requireRight(call, listTarget(listId), neededRights.UPLOAD_LIST_FILE_FOR_ELEMENT)
     const element = getElement(call.database, listId, call.path.elementAllId)
     requireFilesField(getVisibleList(call, listId), element.uuid)
     return Response.json(await receiveFile(call, { listId, rules: findUploadRules(call, listId, element) }))
   },
   async 'POST workspaces/:workspaceAllId/files'(call) {
     const { id: workspaceId } = workspaceOf(call)
-    requireOneOf(call, workspaceTarget(workspaceId), ['updateDocuments', 'createWorkspaceActivities'])
+    requireOneOf(call, workspaceTarget(workspaceId), neededRights.UPLOAD_WORKSPACE_FILE.oneOf)
     return Response.json(await receiveFile(call, { workspaceId }))
   },
 })

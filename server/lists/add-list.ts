@@ -1,4 +1,5 @@
 import type { List } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { sortOrderBehind } from '#shared/places/order'
 import { giveOwnerAccess } from '../accesses/accesses'
 import { listTarget, requireRight, type WriteContext, workspaceTarget } from '../rights/rights'
@@ -10,7 +11,7 @@ type NewList = Omit<List, 'id' | 'shortId' | 'sortOrder'>
 /** The last of its workspace, without fields yet. Whoever makes it owns it. */
 export function addList(writing: WriteContext, userId: number, values: NewList): Changed<List> {
   const { database, now } = writing
-  requireRight(writing, workspaceTarget(values.workspaceId), 'createListsInWorkspace')
+  requireRight(writing, workspaceTarget(values.workspaceId), neededRights.CREATE_LIST)
   const sortOrder = sortOrderBehind(readListsIn(database, values.workspaceId))
   const list = addRecord(database, 'lists', {
     settings: {},

@@ -4,6 +4,7 @@
  * so a record alone says whether it is archived, and what went together comes back together.
  */
 import type { List, Workspace } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import {
   type AccessTarget,
@@ -19,7 +20,7 @@ import { findRecords, getRecord } from './records'
 import { showList } from './show-list'
 
 const permissionFor = ({ resourceType }: AccessTarget) =>
-  resourceType === 'List' ? 'deprecateList' : 'deprecateWorkspace'
+  resourceType === 'List' ? neededRights.DEPRECATE_LIST : neededRights.DEPRECATE_WORKSPACE
 const evenIfArchived = { evenIfArchived: true } as const
 
 export const requireMayArchive = (from: ReadContext, place: AccessTarget): void =>

@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { handOverOwnership } from '../accesses/accesses'
 import { knowsUser } from '../accesses/collaborators'
@@ -10,7 +11,8 @@ import { type AccessTarget, findUserIds, requireRightOrManagement, type WriteCon
  * administrator.
  */
 export function handOver(writing: WriteContext, place: AccessTarget, userId: number): Change[] {
-  const permission = place.resourceType === 'List' ? 'transferOwnershipOfList' : 'transferOwnershipOfWorkspace'
+  const permission =
+    place.resourceType === 'List' ? neededRights.TRANSFER_LIST_OWNERSHIP : neededRights.TRANSFER_WORKSPACE_OWNERSHIP
   requireRightOrManagement(writing, place, permission, 'transferOwnershipOfOrganizationResource')
   if (!findUserIds(writing.database, place).includes(userId)) {
     if (!knowsUser(writing, userId)) throw new TavrikError('NOT_FOUND', 'There is no such person')

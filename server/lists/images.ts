@@ -1,5 +1,6 @@
 /** The picture that stands for a list or workspace, and the wide one above it. One that is replaced is not kept. */
 import type { List, Workspace } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { receiveFile } from '../files/receive'
 import { archiveFile } from '../files/records'
 import { listTarget, type ReadContext, requireRight, type WriteContext, workspaceTarget } from '../rights/rights'
@@ -40,7 +41,7 @@ function imagesOf<T extends List | Workspace>({ belonging, get, change }: Pictur
 export const listImages = imagesOf<List>({
   belonging: 'listId',
   get(from, id) {
-    requireRight(from, listTarget(id), 'updateList')
+    requireRight(from, listTarget(id), neededRights.UPLOAD_LIST_IMAGE)
     return getRecord(from.database, 'lists', id)
   },
   change: changeList,
@@ -49,7 +50,7 @@ export const listImages = imagesOf<List>({
 export const workspaceImages = imagesOf<Workspace>({
   belonging: 'workspaceId',
   get(from, id) {
-    requireRight(from, workspaceTarget(id), 'updateWorkspace')
+    requireRight(from, workspaceTarget(id), neededRights.UPLOAD_WORKSPACE_IMAGE)
     return getRecord(from.database, 'workspaces', id)
   },
   change: changeWorkspace,

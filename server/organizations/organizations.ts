@@ -1,6 +1,7 @@
 /** Organizations as people are told of them, and the changes of their own records. */
 import { omit } from 'es-toolkit'
 import type { Organization, OrganizationsContainer } from '#contract/organizations'
+import { neededRights } from '#contract/rights'
 import { idsOf } from '../accesses/records'
 import type { Change } from '../action'
 import { getRecord } from '../lists/records'
@@ -66,7 +67,7 @@ export function changeOrganization(
   id: number,
   values: Partial<Organization>,
 ): { result: Organization; changes: Change[] } {
-  requireRight(writing, organizationTarget(id), 'updateOrganization')
+  requireRight(writing, organizationTarget(id), neededRights.UPDATE_ORGANIZATION)
   const before = readOrganization(writing, id)
   organizations.change(writing.database, id, { ...values, updated_at: writing.now })
   const after = readOrganization(writing, id)
@@ -89,6 +90,10 @@ export function organizationOfNewWorkspace(
   if (parentWorkspaceId) return getRecord(from.database, 'workspaces', parentWorkspaceId).organizationId as number
   const id = organizationId ?? (from.caller.user?.organizationId as number)
   const isChat = resourceType === 'groupChat' || resourceType === 'privateChat'
-  requireRight(from, organizationTarget(id), isChat ? 'createChatInOrganization' : 'createWorkspaceInOrganization')
+  requireRight(
+    from,
+    organizationTarget(id),
+    isChat ? 'createChatInOrganization' : neededRights.CREATE_WORKSPACE.organizationId,
+  )
   return id
 }

@@ -1,5 +1,6 @@
 /** What all changes of rules have in common: they are changes of entries, and answer with the rule and with these. */
 import type { ChangedRule } from '#contract/recurrence'
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
@@ -52,7 +53,6 @@ type Name =
 /** `run` answers with what becomes of the rule, if anything. */
 export function defineRuleAction<N extends Name>(
   name: N,
-  permission: Permission,
   run: (work: Work, rule: StoredRule, call: ActionCall<N>) => Partial<StoredRule> | undefined,
 ) {
   const getRule = (call: ActionCall<Name>) => getSeenRule(call, call.identifiers.listId, call.identifiers.id)
@@ -61,7 +61,7 @@ export function defineRuleAction<N extends Name>(
     call => {
       const { stored } = getRule(call)
       return workOnRule(call, stored.listId, stored, work => {
-        requirePermission(work.sight, permission)
+        requirePermission(work.sight, neededRights[name])
         const values = run(work, stored, call as unknown as ActionCall<N>)
         return values ? recurrenceRules.change(call.database, stored.id, { ...values, updated_at: call.now }) : stored
       })

@@ -1,4 +1,5 @@
 import type { Workspace } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { giveOwnerAccess } from '../accesses/accesses'
 import { type Changed, readWorkspacesIn } from '../lists/changing'
 import { addRecord } from '../lists/records'
@@ -14,7 +15,7 @@ export function addWorkspace(
   const { database, now } = writing
   const { parentWorkspaceId } = values
   if (parentWorkspaceId !== null)
-    requireRight(writing, workspaceTarget(parentWorkspaceId), 'createWorkspaceInWorkspace')
+    requireRight(writing, workspaceTarget(parentWorkspaceId), neededRights.CREATE_WORKSPACE.workspaceId)
   const siblings = parentWorkspaceId === null ? [] : readWorkspacesIn(database, parentWorkspaceId)
   const workspace = addRecord(database, 'workspaces', {
     settings: {},

@@ -3,6 +3,7 @@
  * drawing follows it.
  */
 import { type Needs, ObservableValue } from '#client/core'
+import { type GuardedAction, type PlaceOfAction, permitsAction } from '#contract/rights'
 import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
 import { findRole, hasPermissions, type Permission, type Role } from '#shared/people/roles'
 
@@ -78,6 +79,9 @@ export function makeUserAccessService({
   }
 
   return {
+    /** Whether to offer something: the server asks for the same right when the action is sent. */
+    can: (action: GuardedAction, place: PlaceOfAction): boolean =>
+      permitsAction(getRoleInResource(place)?.id, action, place),
     getRoleInOrganization,
     getRoleInWorkspace,
     getRoleInList,

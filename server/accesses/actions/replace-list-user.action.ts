@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
 import type { ActionCall, Change } from '../../action'
@@ -32,7 +33,7 @@ function replaceInEntries({
 
 export default defineAccessAction('REPLACE_LIST_USER', (call, place, { userId, replacementUserId }) => {
   const { database } = call
-  requireRight(call, place, 'deprecateListAccesses')
+  requireRight(call, place, neededRights.REPLACE_LIST_USER)
   const replaced = findAccessOf(database, place, userId)
   if (!replaced) throw new TavrikError('NOT_FOUND')
   if (replaced.roleId === 'listOwner') throw new TavrikError('FORBIDDEN')

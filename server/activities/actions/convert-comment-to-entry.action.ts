@@ -1,4 +1,5 @@
 import type { ActivityIdentifiers } from '#contract/activities'
+import { neededRights } from '#contract/rights'
 import { planConversion } from '#shared/activities/comments'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
@@ -14,7 +15,7 @@ export default defineAction('CONVERT_COMMENT_TO_ENTRY', call => {
   const { database, identifiers, act } = call
   const { listId, uuid } = identifiers
   const target = listTarget(listId)
-  requireRight(call, target, 'createListEntries')
+  requireRight(call, target, neededRights.CONVERT_COMMENT_TO_ENTRY)
   const comment = getComment(call, call.payload.activityIdentifiers as ActivityIdentifiers)
   if (comment.deprecated_at) throw new TavrikError('NOT_FOUND', 'The comment was deleted')
   requireRightTo(call, comment, 'update')

@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { defineAction } from '../../action'
 import { readWhole, requireDocument } from '../documents'
 import { versions } from '../versions'
@@ -5,7 +6,7 @@ import { versions } from '../versions'
 export default defineAction('CREATE_DOCUMENT_VERSION', call => {
   const { database, user, now, identifiers, payload } = call
   const { workspaceId, uuid } = identifiers
-  requireDocument(call, workspaceId, 'updateDocuments')
+  requireDocument(call, workspaceId, neededRights.CREATE_DOCUMENT_VERSION)
   const after = versions.add(database, {
     uuid,
     workspaceId,

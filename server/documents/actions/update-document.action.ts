@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { defineAction } from '../../action'
 import { findRight, permits, workspaceTarget } from '../../rights/rights'
 import { hasNews, openDocuments, requireDocument } from '../documents'
@@ -9,7 +10,7 @@ export default defineAction(
     const { workspaceId } = identifiers
     requireDocument(call, workspaceId, 'getWorkspace')
     // Devices offer what they have, also those of people who only read.
-    if (!permits(findRight(call, workspaceTarget(workspaceId)), 'updateDocuments')) {
+    if (!permits(findRight(call, workspaceTarget(workspaceId)), neededRights.UPDATE_DOCUMENT)) {
       if (hasNews(database, workspaceId, payload.update)) requireDocument(call, workspaceId, 'updateDocuments')
       return { result: null, changes: [] }
     }

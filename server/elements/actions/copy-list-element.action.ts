@@ -3,6 +3,7 @@ import { checked } from '#contract/check'
 import { elementActions } from '#contract/elements'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 import { pickFieldValues } from '#shared/entries/values'
@@ -40,7 +41,7 @@ function copyValues(original: ListElement, copy: ListElement, entry: ListEntry):
 export default defineAction('COPY_LIST_ELEMENT', call => {
   const { listId, uuid } = call.identifiers
   const { newElementParams, uuidOfElementToCopy, copyEntryValues } = call.payload
-  const original = getElementFor(call, 'createListElements', listId, uuidOfElementToCopy)
+  const original = getElementFor(call, neededRights.COPY_LIST_ELEMENT, listId, uuidOfElementToCopy)
   const { name = original.name, description = original.description } = checked(
     pick(newElementParams as ListElement, ['name', 'description']),
     naming,

@@ -1,4 +1,5 @@
 import type { ListElement } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
 import { type Change, defineAction } from '../../action'
@@ -21,7 +22,7 @@ function addMirror(writing: WriteContext, element: ListElement): ListElement | u
 
 export default defineAction('CREATE_LIST_ELEMENT', call => {
   const { listId, uuid } = call.identifiers
-  requireRight(call, listTarget(listId), 'createListElements')
+  requireRight(call, listTarget(listId), neededRights.CREATE_LIST_ELEMENT)
   const added = addElement(call, listId, uuid, call.payload)
   const mirror = addMirror(call, added)
   if (!mirror) return { result: added, changes: [{ resource: 'LIST_ELEMENT', after: added }] }

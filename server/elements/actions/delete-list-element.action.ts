@@ -1,6 +1,7 @@
 import { omitBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { type Change, defineAction } from '../../action'
 import { changeEntries } from '../../entries/step'
@@ -30,7 +31,7 @@ const releaseMirrors = ({ database, now }: WriteContext, { uuid }: ListElement):
 
 export default defineAction('DELETE_LIST_ELEMENT', call => {
   const { database, now, identifiers } = call
-  const before = getElementFor(call, 'deprecateListElements', identifiers.listId, identifiers.uuid)
+  const before = getElementFor(call, neededRights.DELETE_LIST_ELEMENT, identifiers.listId, identifiers.uuid)
   if (!before.deprecated_at) throw new TavrikError('NOT_ELIGIBLE', 'A field is archived before it is deleted')
   const changes = [...removeValues(call, before), ...releaseMirrors(call, before)]
   database.prepare('DELETE FROM elements WHERE id = ?').run(before.id)

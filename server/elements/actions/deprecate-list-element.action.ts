@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { reasonToKeepElement } from '#shared/elements/reason-to-keep'
 import { TavrikError } from '#shared/errors/errors'
 import { defineAction } from '../../action'
@@ -15,7 +16,7 @@ export default defineAction(
   'DEPRECATE_LIST_ELEMENT',
   call => {
     const { database, now, identifiers } = call
-    const before = getElementFor(call, 'deprecateListElements', identifiers.listId, identifiers.uuid)
+    const before = getElementFor(call, neededRights.DEPRECATE_LIST_ELEMENT, identifiers.listId, identifiers.uuid)
     const reason = reasonToKeepElement({ list: getRecord(database, 'lists', before.listId), element: before })
     if (reason) throw new TavrikError('NOT_ELIGIBLE', whyKept[reason])
     const after = changeRecord(database, 'elements', before.id, {

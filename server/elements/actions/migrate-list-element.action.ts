@@ -4,6 +4,7 @@ import type { PayloadOf } from '#contract/define'
 import { elementActions, elementKeys, type NewElementPrototype } from '#contract/elements'
 import type { EntryValues } from '#contract/entries'
 import type { ElementData, ListElement } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { availableMigrations } from '#shared/constants/data-model/fields'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
@@ -81,7 +82,7 @@ function findReferenced(call: Call, { elementData }: ListElement, names: readonl
 function migrate(call: Call) {
   const { user, identifiers, payload } = call
   const { listId } = identifiers
-  const original = getElementFor(call, 'createListElements', listId, identifiers.uuid)
+  const original = getElementFor(call, neededRights.MIGRATE_LIST_ELEMENT, listId, identifiers.uuid)
   const { right, list, show } = getVisibleList(call, listId)
   // The new field's categories would tell what the entries hold that are hidden from this person.
   if (right.entryRestrictions) throw new TavrikError('FORBIDDEN')

@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { defineAction } from '../../action'
 import { changeRecord } from '../../lists/records'
 import { getElementFor, readElements, refuseSecond } from '../elements'
@@ -6,7 +7,7 @@ import { restoreMirror } from '../mirrors'
 export default defineAction('RESTORE_LIST_ELEMENT', call => {
   const { database, now } = call
   const { listId, uuid } = call.identifiers
-  const before = getElementFor(call, 'deprecateListElements', listId, uuid)
+  const before = getElementFor(call, neededRights.RESTORE_LIST_ELEMENT, listId, uuid)
   if (before.deprecated_at) refuseSecond(readElements(database, listId), before.elementcategory)
   const after = changeRecord(database, 'elements', before.id, { updated_at: now, deprecated_at: null })
   return { result: after, changes: [{ resource: 'LIST_ELEMENT', before, after }, ...restoreMirror(call, before)] }

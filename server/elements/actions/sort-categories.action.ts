@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { readColumns } from '#shared/queries/kanban'
 import { moveColumn } from '#shared/views/order'
@@ -13,7 +14,7 @@ export default defineAction(
   call => {
     const { database, now, payload } = call
     const { listId, elementId } = call.identifiers
-    const element = getElementFor(call, 'updateCategoriesSortOrder', listId, elementId)
+    const element = getElementFor(call, neededRights.SORT_CATEGORIES, listId, elementId)
     const { right, list, sees } = getVisibleList(call, listId)
     const columns = readColumns(element, [...list.values()].filter(sees), readBoardSurroundings(call, listId))
     const before = findColumnOrder(database, listId, elementId)

@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { moveElement } from '#shared/views/order'
 import { defineAction } from '../../action'
 import { changeRecord } from '../../lists/records'
@@ -7,7 +8,7 @@ import { readElements, readSeenElements } from '../elements'
 export default defineAction(
   'SORT_LIST_ELEMENT',
   ({ database, caller, now, identifiers: { listId }, payload }) => {
-    requireRight({ database, caller }, listTarget(listId), 'reorderListElements')
+    requireRight({ database, caller }, listTarget(listId), neededRights.SORT_LIST_ELEMENT)
     const elements = readElements(database, listId)
     const changes = moveElement(elements, payload).map(({ id, sortOrder }) => ({
       resource: 'LIST_ELEMENT' as const,

@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { defineAction } from '../../action'
@@ -6,7 +7,7 @@ import { changeElement, getElementFor } from '../elements'
 
 /** To draw a map is to arrange entries, although it lies in a field. */
 export default defineAction('UPDATE_MINDMAP', call => {
-  const before = getElementFor(call, 'updateListEntries', call.identifiers.listId, call.identifiers.uuid)
+  const before = getElementFor(call, neededRights.UPDATE_MINDMAP, call.identifiers.listId, call.identifiers.uuid)
   // It is written as a whole: so only by those who see all entries.
   if (requireRight(call, listTarget(before.listId), 'getListEntries').entryRestrictions)
     throw new TavrikError('FORBIDDEN')

@@ -6,7 +6,6 @@ import { requireFilesField } from '../files/files-of-entries'
 
 export default defineEntryAction(
   'ADD_FILES_TO_LIST_ENTRY',
-  'updateListEntries',
   (work, { identifiers, payload: { files, elementUuid }, ...call }) => {
     work.sight.getEntry(identifiers.uuid)
     requireFilesField(work.sight, elementUuid)

@@ -3,7 +3,6 @@ import { defineEntryAction } from '../entry-action'
 
 export default defineEntryAction(
   'ADJUST_DATES_FOR_DEPENDENCIES',
-  'updateListEntries',
   (work, { payload: { dateElementAllId, dependencyElementAllId } }) => {
     const { list, elements, sees } = work.sight
     adjustDates(work.step, { listId: list.listId, elements, sees, dateElementAllId, dependencyElementAllId })

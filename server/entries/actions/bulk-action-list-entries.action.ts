@@ -5,7 +5,6 @@ import { defineEntryAction, divideSelection } from '../entry-action'
 
 export default defineEntryAction(
   'BULK_ACTION_LIST_ENTRIES',
-  'updateListEntries',
   (work, { identifiers: { listId }, payload }) => {
     const {
       listElementId,

@@ -3,7 +3,6 @@ import { defineEntryAction, refuseCopyingTooMany } from '../entry-action'
 
 export default defineEntryAction(
   'CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES',
-  'createListEntries',
   (work, { identifiers: { listId, uuid }, payload }) => {
     const { checklistUuid, listElementUuid } = payload
     work.refuseFillingIn()

@@ -6,7 +6,6 @@ import { heldLists } from '../held-lists'
 
 export default defineEntryAction(
   'CREATE_LIST_ENTRIES_BULK',
-  'createListEntries',
   (work, { identifiers: { listId }, payload }) => {
     const entries = payload.entries.map(entry => work.answers(entry as object))
     return createEntries(work.step, { listId, entries }).map(({ uuid }) => work.show(uuid))

@@ -3,7 +3,6 @@ import { defineEntryAction, divideSelection } from '../entry-action'
 
 export default defineEntryAction(
   'DELETE_LIST_ENTRIES',
-  'deprecateListEntries',
   (work, { identifiers: { listId }, payload }) => {
     const { shouldDeleteAll = false } = payload
     return deleteEntries(work.step, {

@@ -3,7 +3,6 @@ import { defineEntryAction, divideSelection } from '../entry-action'
 
 export default defineEntryAction(
   'DEPRECATE_LIST_ENTRIES',
-  'deprecateListEntries',
   (work, { identifiers: { listId }, payload }) => {
     const { shouldDeleteAll = false, removeEntriesFromReferences } = payload
     const listEntryUuids = work.select(payload, shouldDeleteAll, entry => !entry.deprecated_at)

@@ -4,7 +4,6 @@ import { requireFilesField } from '../files/files-of-entries'
 
 export default defineEntryAction(
   'DEPRECATE_LIST_ENTRY_FILE',
-  'updateListEntries',
   (work, { identifiers, payload: { fileId, elementUuid } }) => {
     work.sight.getEntry(identifiers.uuid)
     requireFilesField(work.sight, elementUuid)

@@ -7,31 +7,27 @@ import { seesElement } from '../../lists/restrictions'
 import { listTarget, requireRight } from '../../rights/rights'
 import { defineEntryAction, refuseCopyingTooMany } from '../entry-action'
 
-export default defineEntryAction(
-  'MOVE_LIST_ENTRIES_TO_LIST',
-  'getListEntries',
-  (work, { identifiers: { listId }, payload, ...call }) => {
-    const { targetListId, shouldMoveAll = false, deprecateSourceEntries } = payload
-    const { listEntryUuidMap, suggestionsMap } = payload as Pick<MoveToList, 'listEntryUuidMap' | 'suggestionsMap'>
-    const there = requireRight(call, listTarget(targetListId), 'createListEntries')
-    const isSeen = (element: ListElement) => seesElement(element.listId === listId ? work.sight.right : there, element)
-    if (deprecateSourceEntries) requireRight(call, listTarget(listId), 'deprecateListEntries')
-    const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
-    const { tree } = readRules(work.step, listId)
-    const named = findEntries(work.step, listId, listEntryUuids)
-    const below = tree ? getAllChildrenOfListEntry(work.step, tree, ...named) : []
-    refuseCopyingTooMany(new Set([...listEntryUuids, ...uuidsOf(below)]).size)
-    const created = moveEntriesToList(work.step, {
-      listId,
-      listEntryUuids,
-      targetListId,
-      listEntryUuidMap,
-      suggestionsMap,
-      deprecateSourceEntries,
-      isSeen,
-      sees: work.sight.sees,
-    })
-    noteMapping(call, listId, targetListId, suggestionsMap)
-    return created.map(({ uuid }) => work.show(uuid, targetListId))
-  },
-)
+export default defineEntryAction('MOVE_LIST_ENTRIES_TO_LIST', (work, { identifiers: { listId }, payload, ...call }) => {
+  const { targetListId, shouldMoveAll = false, deprecateSourceEntries } = payload
+  const { listEntryUuidMap, suggestionsMap } = payload as Pick<MoveToList, 'listEntryUuidMap' | 'suggestionsMap'>
+  const there = requireRight(call, listTarget(targetListId), 'createListEntries')
+  const isSeen = (element: ListElement) => seesElement(element.listId === listId ? work.sight.right : there, element)
+  if (deprecateSourceEntries) requireRight(call, listTarget(listId), 'deprecateListEntries')
+  const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
+  const { tree } = readRules(work.step, listId)
+  const named = findEntries(work.step, listId, listEntryUuids)
+  const below = tree ? getAllChildrenOfListEntry(work.step, tree, ...named) : []
+  refuseCopyingTooMany(new Set([...listEntryUuids, ...uuidsOf(below)]).size)
+  const created = moveEntriesToList(work.step, {
+    listId,
+    listEntryUuids,
+    targetListId,
+    listEntryUuidMap,
+    suggestionsMap,
+    deprecateSourceEntries,
+    isSeen,
+    sees: work.sight.sees,
+  })
+  noteMapping(call, listId, targetListId, suggestionsMap)
+  return created.map(({ uuid }) => work.show(uuid, targetListId))
+})

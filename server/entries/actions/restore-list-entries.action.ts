@@ -14,7 +14,6 @@ function checkReferences(work: Work, given: HeldReferences): HeldReferences {
 
 export default defineEntryAction(
   'RESTORE_LIST_ENTRIES',
-  'deprecateListEntries',
   (work, { identifiers: { listId }, payload }) => {
     const { shouldRestoreAll = false, references } = payload
     const listEntryUuids = work.select(payload, shouldRestoreAll, entry => Boolean(entry.deprecated_at))

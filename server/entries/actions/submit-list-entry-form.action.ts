@@ -5,7 +5,6 @@ import { readSeen } from '../visible-list'
 
 export default defineEntryAction(
   'SUBMIT_LIST_ENTRY_FORM',
-  'createListEntries',
   (work, { user, identifiers: { listId, uuid }, payload: { entry, formViewId } }) => {
     const known = work.sight.list.get(uuid)
     // Whoever got no answer sends the form again, maybe after loading the page anew: it is the same submission.

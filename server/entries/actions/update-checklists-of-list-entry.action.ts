@@ -5,7 +5,6 @@ import { defineEntryAction } from '../entry-action'
 
 export default defineEntryAction(
   'UPDATE_CHECKLISTS_OF_LIST_ENTRY',
-  'updateListEntries',
   (work, { identifiers: { listId, uuid }, payload: change }) => {
     const given = Array.isArray(change) ? [change] : [change?.checklists, change?.seen]
     if (!given.every(isChecklists)) throw new TavrikError('API_VALIDATION_FAILED', 'These are no checklists')

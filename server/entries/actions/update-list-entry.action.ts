@@ -3,17 +3,13 @@ import type { ListEntry } from '#contract/entries'
 import { updateEntry } from '#shared/entries/update'
 import { defineEntryAction } from '../entry-action'
 
-export default defineEntryAction(
-  'UPDATE_LIST_ENTRY',
-  'updateListEntries',
-  (work, { identifiers: { listId, uuid }, payload }) => {
-    const before = work.sight.getEntry(uuid)
-    const { seen, keepsSubtasks } = { ...payload }
-    const values = work.answers(omit(payload, ['seen', 'keepsSubtasks']), { before })
-    const changes = { ...values, seen, keepsSubtasks: keepsSubtasks === true }
-    const entry = updateEntry(work.step, { listId, uuid, values: changes })
-    // With `seen`, what came from outside was joined with what was there, so it is looked at now.
-    if (seen) work.values(pick(entry, Object.keys(values) as (keyof ListEntry)[]))
-    return work.updated(uuid)
-  },
-)
+export default defineEntryAction('UPDATE_LIST_ENTRY', (work, { identifiers: { listId, uuid }, payload }) => {
+  const before = work.sight.getEntry(uuid)
+  const { seen, keepsSubtasks } = { ...payload }
+  const values = work.answers(omit(payload, ['seen', 'keepsSubtasks']), { before })
+  const changes = { ...values, seen, keepsSubtasks: keepsSubtasks === true }
+  const entry = updateEntry(work.step, { listId, uuid, values: changes })
+  // With `seen`, what came from outside was joined with what was there, so it is looked at now.
+  if (seen) work.values(pick(entry, Object.keys(values) as (keyof ListEntry)[]))
+  return work.updated(uuid)
+})

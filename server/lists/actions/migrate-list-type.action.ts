@@ -1,6 +1,7 @@
 /** Makes a list one of another kind. No value changes: its fields and categories only play other parts from now on. */
 import { isEqual } from 'es-toolkit'
 import type { Category, ElementRoles, ListElement } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { getMigratableListTypes } from '#shared/apps/app-rules'
 import { listResourceTypes } from '#shared/constants/data-model/resources'
 import { typeNameOf } from '#shared/entries/rules'
@@ -44,7 +45,7 @@ export default defineAction('MIGRATE_LIST_TYPE', ({ identifiers: { id }, payload
   const { database, now } = call
   const { listType } = payload
   const elementRoles = payload.elementRoles as ElementRoles
-  requireRight(call, listTarget(id), 'updateList')
+  requireRight(call, listTarget(id), neededRights.MIGRATE_LIST_TYPE)
   if (!getMigratableListTypes(getRecord(database, 'lists', id)).some(type => type === listType))
     throw new TavrikError('MIGRATION_NOT_AVAILABLE')
   const elements = readElements(database, id)

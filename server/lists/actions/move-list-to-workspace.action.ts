@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { withArrivedList } from '#shared/places/order'
 import { defineAction } from '../../action'
 import { listTarget, requireRight, workspaceTarget } from '../../rights/rights'
@@ -7,7 +8,7 @@ import { getRecord } from '../records'
 export default defineAction(
   'MOVE_LIST_TO_WORKSPACE',
   ({ payload: { listId, workspaceId, beforeAnchorId }, ...call }) => {
-    requireRight(call, listTarget(listId), 'moveListToAnotherWorkspace')
+    requireRight(call, listTarget(listId), neededRights.MOVE_LIST_TO_WORKSPACE)
     requireRight(call, workspaceTarget(workspaceId), 'createListsInWorkspace')
     const list = getRecord(call.database, 'lists', listId)
     return {

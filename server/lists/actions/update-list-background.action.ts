@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { defineAction } from '../../action'
 import { readBackgroundsOfList } from '../../backgrounds/backgrounds'
@@ -5,7 +6,7 @@ import { listTarget, requireRight } from '../../rights/rights'
 import { changeList } from '../changing'
 
 export default defineAction('UPDATE_LIST_BACKGROUND', ({ identifiers: { id }, payload: { backgroundId }, ...call }) => {
-  requireRight(call, listTarget(id), 'updateList')
+  requireRight(call, listTarget(id), neededRights.UPDATE_LIST_BACKGROUND)
   if (backgroundId !== null && !readBackgroundsOfList(call.database, id).some(each => each.id === backgroundId))
     throw new TavrikError('NOT_FOUND')
   return changeList(call, id, { backgroundId })

@@ -1,4 +1,5 @@
 import { listFields } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { givenValues } from '#shared/places/fields'
 import { defineAction } from '../../action'
 import { listTarget, requireRight } from '../../rights/rights'
@@ -8,7 +9,7 @@ import { getRecord } from '../records'
 import { withoutServerSettings } from '../show-list'
 
 export default defineAction('UPDATE_LIST', ({ identifiers: { id }, payload, ...call }) => {
-  requireRight(call, listTarget(id), 'updateList')
+  requireRight(call, listTarget(id), neededRights.UPDATE_LIST)
   const before = getRecord(call.database, 'lists', id)
   const settings = signIcalLink(withoutServerSettings(payload.settings), before, call.user.id)
   return changeList(call, id, givenValues(listFields, { ...payload, settings }, before))

@@ -1,6 +1,7 @@
+import { neededRights } from '#contract/rights'
 import { defineAction } from '../../action'
 import { openGroup, takeOutSubgroup } from '../groups'
 
 export default defineAction('REMOVE_GROUP_SUBGROUP', call =>
-  takeOutSubgroup(call, openGroup(call, 'updateOrganizationGroupMemberships'), call.payload.subgroupId),
+  takeOutSubgroup(call, openGroup(call, neededRights.REMOVE_GROUP_SUBGROUP), call.payload.subgroupId),
 )

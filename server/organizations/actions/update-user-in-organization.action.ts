@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
 import { readPerson, toPerson } from '../../accesses/persons'
@@ -9,7 +10,7 @@ import { openManaged, requireManualProvisioning } from '../members'
 export default defineAction(
   'UPDATE_USER_IN_ORGANIZATION',
   ({ database, caller, now, identifiers: { id }, payload }) => {
-    openManaged({ database, caller }, payload.organizationId, id, 'updateOrganizationUsers')
+    openManaged({ database, caller }, payload.organizationId, id, neededRights.UPDATE_USER_IN_ORGANIZATION)
     requireManualProvisioning(database, payload.organizationId)
     const username = payload.username ? replaceDiacriticsWithAsciiCharacters(payload.username) : null
     if (username && idsOf(database, 'SELECT id FROM users WHERE username = ? AND id != ?', username, id).length)

@@ -4,7 +4,6 @@ import { defineRuleAction } from '../rule-action'
 
 export default defineRuleAction(
   'CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE',
-  'updateListEntries',
   (_, rule, { payload: { sequence } }) => {
     const { date, isException } = findDateAt(rule, sequence)
     if (isException) return undefined

@@ -4,7 +4,6 @@ import { defineRuleAction } from '../rule-action'
 
 export default defineRuleAction(
   'CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE',
-  'createListEntries',
   ({ step }, rule, { payload: { sequence } }) => {
     const { date } = findDateAt(rule, sequence)
     if (date === null) throw new TavrikError('NOT_FOUND', 'There is no such occurrence')

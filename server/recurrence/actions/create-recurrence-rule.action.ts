@@ -2,6 +2,7 @@ import { pick } from 'es-toolkit'
 import { RRuleTemporal } from 'rrule-temporal'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { dayLength, getZone, readMoment } from '#shared/dates/zones'
 import { getEntry, readRules, typeNameOf } from '#shared/entries/rules'
 import { changeValues } from '#shared/entries/update'
@@ -47,8 +48,7 @@ function createRule(work: Work, call: Call): StoredRule {
   const { database, user, now, identifiers } = call
   const { step } = work
   const { listId } = identifiers
-  for (const permission of ['getListEntries', 'updateListEntries', 'createListEntries'] as const)
-    requirePermission(work.sight, permission)
+  for (const permission of neededRights.CREATE_RECURRENCE_RULE.all) requirePermission(work.sight, permission)
   const { entry, element } = getEntryAndField(work, call)
   const given = checkRule(call.payload.rule)
   const type = given.type ?? 'auto'

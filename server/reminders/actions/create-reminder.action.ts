@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { defineAction } from '../../action'
 import { getEntryKeys } from '../../activities/named'
@@ -9,7 +10,7 @@ import { addReminder, alarmAt, buildAlarm, changeReminder, checkOffset, openRemi
 export default defineAction('CREATE_REMINDER', call => {
   const { database, user, now, identifiers, payload } = call
   const { listId, entryId, elementId } = payload
-  requireRight(call, listTarget(listId), 'getListEntries')
+  requireRight(call, listTarget(listId), neededRights.CREATE_REMINDER)
   const entry = getVisibleList(call, listId).getEntry(getEntryKeys(database, listId, entryId).uuid)
   const own = { uuid: identifiers.uuid, userId: user.id }
   if (!elementId) {

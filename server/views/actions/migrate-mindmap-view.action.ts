@@ -1,4 +1,5 @@
 import type { ListElement } from '#contract/lists'
+import { neededRights } from '#contract/rights'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
@@ -22,7 +23,7 @@ export default defineAction(
   call => {
     const { listId, uuid } = call.identifiers
     // The map names entries that such a person does not see.
-    if (requireRight(call, listTarget(listId), 'updateListEntries').entryRestrictions)
+    if (requireRight(call, listTarget(listId), neededRights.MIGRATE_MINDMAP_VIEW).entryRestrictions)
       throw new TavrikError('FORBIDDEN')
     const { type, settings } = getView(call)
     const maps = readSeenElements(call, listId).filter(element => typeNameOf(element) === 'Hierarchy')

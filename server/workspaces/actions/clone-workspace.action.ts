@@ -6,6 +6,7 @@ import { pick } from 'es-toolkit'
 import type { PayloadOf } from '#contract/define'
 import type { Workspace } from '#contract/lists'
 import { placeFields } from '#contract/place-values'
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
@@ -54,7 +55,7 @@ export function* cloneWorkspace(
   isBuilding?: true,
 ): CloningSteps<Changed<Workspace>> {
   const { database } = begun
-  requireRight(begun, workspaceTarget(id), 'getWorkspace')
+  requireRight(begun, workspaceTarget(id), neededRights.CLONE_WORKSPACE)
   const [top, ...below] = readBranch(database, id) as [Workspace, ...Workspace[]]
   if (isWorkspacePrivateChat(top)) throw new TavrikError('NOT_ELIGIBLE', 'Two people have one private chat')
   const changes: Change[] = []

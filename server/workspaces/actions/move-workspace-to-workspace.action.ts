@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { withTopWorkspace } from '#shared/places/order'
@@ -13,7 +14,7 @@ export default defineAction(
   'MOVE_WORKSPACE_TO_WORKSPACE',
   ({ identifiers: { id }, payload: { parentWorkspaceId = null, beforeAnchorId = -1 }, ...call }) => {
     const { database, user } = call
-    requireRight(call, workspaceTarget(id), 'moveWorkspaceToAnotherWorkspace')
+    requireRight(call, workspaceTarget(id), neededRights.MOVE_WORKSPACE_TO_WORKSPACE)
     if (parentWorkspaceId === null) {
       const sortedWorkspaceIds = withTopWorkspace(
         readAccount(database, user.id)?.settings.sortedWorkspaceIds,

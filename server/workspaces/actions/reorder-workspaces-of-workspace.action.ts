@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { type ActionCall, defineAction } from '../../action'
 import { findRecord, getRecord } from '../../lists/records'
@@ -12,7 +13,7 @@ export default defineAction(
   call => {
     const { id } = call.identifiers
     const { toSortId, beforeAnchorId } = call.payload
-    requireRight(call, workspaceTarget(id), 'reorderListsInWorkspace')
+    requireRight(call, workspaceTarget(id), neededRights.REORDER_WORKSPACES_OF_WORKSPACE)
     if (findRecord(call.database, 'workspaces', toSortId)?.parentWorkspaceId !== id) throw new TavrikError('NOT_FOUND')
     return { result: readParent(call), changes: reorderChildren(call, id, toSortId, beforeAnchorId, 1) }
   },

@@ -1,3 +1,4 @@
+import { neededRights } from '#contract/rights'
 import { defineAction } from '../../action'
 import { changeWorkspace } from '../../lists/changing'
 import { getRecord } from '../../lists/records'
@@ -8,7 +9,7 @@ import { giveBranchTo, moveWithoutRising, requireMayGiveBranchTo } from '../bran
 export default defineAction(
   'TRANSFER_WORKSPACE_TO_ORGANIZATION',
   ({ identifiers: { id }, payload: { organizationId }, ...call }) => {
-    requireRight(call, workspaceTarget(id), 'transferWorkspaceToOrganization')
+    requireRight(call, workspaceTarget(id), neededRights.TRANSFER_WORKSPACE_TO_ORGANIZATION)
     requireRight(call, organizationTarget(organizationId), 'transferWorkspaceToOrganization')
     requireMayGiveBranchTo(call, id, organizationId)
     const isLeaving = getRecord(call.database, 'workspaces', id).organizationId !== organizationId
