@@ -7,7 +7,7 @@ export default configure(config =>
     ({ TavrikUiDialogService, CollectionService }, { list }) =>
       TavrikUiDialogService.createDialog('ListExportDialog', {
         ...{ list, mode: 'PDF' },
-        filter: CollectionService.getFilterFor({ listId: list.id }) as never,
+        filter: CollectionService.getSelectableFilter({ listId: list.id }) as never,
       }).open(),
   ),
 )

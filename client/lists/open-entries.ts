@@ -25,6 +25,8 @@ export interface OpenEntries {
   /** Whether the first of them are there. */
   loading: Load<true>
   entries$: Observable<readonly ListEntry[]>
+  /** Those that pass the filter, for a view that has others of them beside `entries$`, or entries that don't pass. */
+  matching$?: Observable<readonly ListEntry[]>
   /** Those that a filter hides, too. */
   total$: Observable<number>
   isLoadingMore$: Observable<boolean>

@@ -1,14 +1,26 @@
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import type { FilterTree } from '#contract/entries'
+import type { FilterTree, ListEntry } from '#contract/entries'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { compileOrder } from '#shared/sorting/entry-order'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { type OpenEntries, openEntries } from './open-entries'
 import type { ListViewContext } from './views/define-list-view'
 
+/** What a view that holds the whole list shows of it. What of a long list is still on its way counts as shown. */
+export function reportVisibleEntries(
+  scope: Scope,
+  { commands }: Pick<ListViewContext, 'commands'>,
+  { entries$, matching$ = entries$, isLoadingMore$ }: Pick<OpenEntries, 'entries$' | 'matching$' | 'isLoadingMore$'>,
+  visible$: Observable<readonly ListEntry[]>,
+): void {
+  const report = (visible: readonly ListEntry[], matching: readonly ListEntry[], isPartial: boolean) =>
+    commands.setVisibleEntries(visible, { matching, isPartial })
+  scope.own(ObservableValue.stream([visible$, matching$, isLoadingMore$], report))
+}
+
 /**
  * All entries of the open list, through its filter and in the order of its view. For views that hold the whole list.
- * `ownOrder$`: for a view that has one of its own.
+ * `ownOrder$`: for a view that has one of its own. What it shows of them the view says itself: `reportVisibleEntries`.
  */
 export function openListEntries(scope: Scope, context: ListViewContext, ownOrder$?: Observable<OrderBy>): OpenEntries {
   const { list$, listElements$, view, filterTree$, commands } = context
@@ -38,7 +50,6 @@ export function openListEntries(scope: Scope, context: ListViewContext, ownOrder
   const store = scope.service('TavrikStore')
   const entries = openEntries(scope, store, listId, question$, commands.onReloadNeeded)
   const { entries$, total$, isLoadingMore$ } = entries
-  scope.own(ObservableValue.stream([entries$], shown => commands.setVisibleEntries(shown)))
   const report = (shown: readonly object[], total: number, isLoadingMore: boolean) => {
     if (!isLoadingMore) commands.setCounts({ total, filteredTotal: shown.length })
   }

@@ -41,6 +41,7 @@ export function makeTestContext(
       clearFilter() {},
       onReloadNeeded: reload => store.entries({ listId: 1 }).onReloadNeeded(reload),
       setVisibleEntries() {},
+      setLeftOutEntries() {},
       setCounts() {},
     },
     ...given,

@@ -21,7 +21,7 @@ export function followPosition(scope: Scope, { list$, listEntry$ }: DetailsState
     const idOf = (other: typeof entry | null | undefined) => (other ? String(allIdOf(other)) : undefined)
     position$.setValue({
       place: index + 1,
-      count: collection.countFilteredEntries(),
+      count: collection.countVisibleEntries(),
       previous: idOf(collection.getPreviousEntry(entry)),
       next: idOf(collection.getNextEntry(entry)),
     })

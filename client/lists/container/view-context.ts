@@ -24,6 +24,9 @@ export function makeListViewContext(
 ): ListViewContext {
   const collection = scope.service('CollectionService')
   const listId = peek(list$).id
+  // What the view before this one showed. Not every view reports its entries.
+  collection.setVisibleEntries([])
+  collection.setLeftOutEntries(null)
   const filterTree$ = scope.ComputedObservableValue(
     () => {
       const criteria = collection.getFilterFor({ listId })?.buildFilterCriteria()
@@ -109,6 +112,7 @@ function makeCommands(
       ),
     onReloadNeeded: reload => scope.own(reloads.onChange(reload)),
     setVisibleEntries: collection.setVisibleEntries,
+    setLeftOutEntries: collection.setLeftOutEntries,
     setCounts: ({ total, filteredTotal }) =>
       batch(() => {
         collection.setEntriesCount(total)

@@ -1,9 +1,13 @@
+import { readValue } from '#client/controls'
 import { type Injector, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
-import type { List } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { nameInSentence } from '../name-in-sentence'
 
-/** At once, with the offer to bring them back. */
+const isReferences = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.References.id
+
+/** At once, with the offer to bring them back. Only whoever archives entries with references is asked about those. */
 export async function archiveEntries(injector: Injector, list: List, leaving: readonly ListEntry[]): Promise<void> {
   const [only] = leaving
   if (!only) return
@@ -11,8 +15,18 @@ export async function archiveEntries(injector: Injector, list: List, leaving: re
   const { listId } = only
   const many = { listEntryUuids: leaving.map(({ uuid }) => uuid) }
   const isOne = leaving.length === 1
+  const fields = (await store.elements({ listId }).load()).filter(isReferences)
+  const hasReferences = leaving.some(entry => fields.some(field => readValue(entry, field, 'references')?.length))
+  const question = { list, listEntriesTotal: leaving.length }
+  const removeEntriesFromReferences =
+    hasReferences &&
+    (await injector.get('EntryService').openDeprecationConfirmationForEntriesContainingReferences(question))
   const one = store.entry({ listId, uuid: only.uuid })
-  await store.dispatch(isOne ? one.deprecate({}) : store.entries({ listId }).deprecate(many))
+  await store.dispatch(
+    isOne
+      ? one.deprecate({ removeEntriesFromReferences })
+      : store.entries({ listId }).deprecate({ ...many, removeEntriesFromReferences }),
+  )
   // These entries, whatever else was done since.
   const bringBack = () => void store.dispatch(isOne ? one.restore() : store.entries({ listId }).restore(many))
   const name = nameInSentence(list, leaving.length)

@@ -17,6 +17,7 @@ import {
 } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { nameInSentence } from '../name-in-sentence'
+import { archiveEntries } from './archive-entries'
 
 export type BulkOperationService = ReturnType<typeof makeBulkOperationService>
 
@@ -181,8 +182,12 @@ export function makeBulkOperationService(injector: Injector) {
     // With the flag the named ones are those that stay.
     const count =
       given.count ??
-      (shouldDeleteAll ? collection.countFilteredEntries() - listEntryUuids.length : listEntryUuids.length)
+      (shouldDeleteAll ? collection.countSelectableEntries() - listEntryUuids.length : listEntryUuids.length)
     if (!shouldDeleteAll && !listEntryUuids.length) return undefined
+    if (!shouldDeleteAll && listEntryUuids.length === 1) {
+      const found = await store.entries({ listId: listIdOf(list) }).loadViaUUID({ uuids: [...listEntryUuids] })
+      return archiveEntries(injector, list, found)
+    }
     const entryNamePlural = nameInSentence(list, 2)
     const tree = treeOf(filter)
     await confirms.confirmDeprecateListEntries({ entryNamePlural })
@@ -218,8 +223,8 @@ export function makeBulkOperationService(injector: Injector) {
       if (!list) return undefined
       return openModalAndSetValues({
         list,
-        filter: collection.getFilter(),
-        listEntriesFilteredTotal: collection.countFilteredEntries(),
+        filter: collection.getSelectableFilter({ listId: listIdOf(list) }),
+        listEntriesFilteredTotal: collection.countSelectableEntries(),
         availableListElementsInDialog: collection.getElements() ?? [],
         selectedListElementInDialog,
         useSelection: true,
@@ -236,7 +241,7 @@ export function makeBulkOperationService(injector: Injector) {
         listElements: collection.getElements() ?? [],
         listEntryUuids: selection.getSelectedListEntryUuids({ listId }),
         shouldDeleteAll: selection.getSelectAllFlag({ listId }),
-        filter: collection.getFilter(),
+        filter: collection.getSelectableFilter({ listId }),
         count: selection.countSelectedListEntries({ listId }),
       })
       selection.resetSelection({ listId })

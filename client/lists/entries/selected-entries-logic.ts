@@ -50,7 +50,7 @@ export function SelectedEntriesLogic(scope: Scope, rights: EntryRights): Logic {
     return {
       ...{ list, listEntryUuids, selectAll, count },
       listElements: collection.getElements() ?? [],
-      filter: collection.getFilterFor({ listId })?.buildFilterCriteria() ?? null,
+      filter: collection.getSelectableFilter({ listId }),
       rights: {
         canCreate: rights.canCreate$.getValue(),
         canEdit: rights.canEdit$.getValue(),

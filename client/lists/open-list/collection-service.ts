@@ -5,8 +5,9 @@
  */
 import { ObservableValue, peek, type Stop, TavrikChangeCallbackMixin } from '#client/core'
 import type { ListFilter } from '#client/filters'
-import type { ListEntry } from '#contract/entries'
+import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import { type FilterTerm, isFilterEmpty } from '#shared/filters/filter-tree'
 import type { ListView } from '../open-view'
 import {
   type DisplayStringContainer,
@@ -76,6 +77,21 @@ function makeCount(tell: () => void) {
   }
 }
 
+/** What a view says of the entries that it shows. */
+export interface VisibleEntriesOptions {
+  /** Those that pass the filter. The others among them are folded away. */
+  matching?: readonly ListEntry[]
+  /** Whether more of them are still to be loaded: they count as shown. */
+  isPartial?: boolean
+}
+
+/** Entries that pass the filter and that the view leaves out by itself, such as done tasks. */
+export interface LeftOutEntries {
+  /** All others meet these. */
+  terms: readonly FilterTerm[]
+  count: number
+}
+
 export function makeCollectionService() {
   const list = makeCell<List | null>(null)
   const view = makeFollowingCell<ListView>()
@@ -83,11 +99,20 @@ export function makeCollectionService() {
   const filter = makeFollowingCell<ListFilter>()
   const savedFilters = makeCell<readonly ListFilter[] | null>([])
   const visibleEntries = makeCell<readonly ListEntry[]>([])
+  let visibleOptions: VisibleEntriesOptions = {}
+  let folded: ReadonlySet<string> | undefined
+  const leftOut$ = ObservableValue<LeftOutEntries | null>(null)
   const isLoading = makeCell(false)
   const countChanges = TavrikChangeCallbackMixin()
   const tellCounts = () => void countChanges.triggerChange()
   const count = makeCount(tellCounts)
   const filteredCount = makeCount(tellCounts)
+
+  const getFilterFor = ({ listId }: { listId: number | string | undefined }): ListFilter | null => {
+    const current = filter.get()
+    return current?.listId === listId ? current : null
+  }
+  const countSelectableEntries = () => Math.max(0, filteredCount.get() - (leftOut$.getValue()?.count ?? 0))
 
   const indexOfEntry = (entry: Pick<ListEntry, 'id' | 'uuid'> | null | undefined): number =>
     entry ? visibleEntries.get().findIndex(({ uuid }) => uuid === entry.uuid) : -1
@@ -111,9 +136,13 @@ export function makeCollectionService() {
       if (next !== filter.peek()) filter.set(next)
     },
     /** Null while another list is open. */
-    getFilterFor({ listId }: { listId: number | string | undefined }): ListFilter | null {
-      const current = filter.get()
-      return current?.listId === listId ? current : null
+    getFilterFor,
+    /** What "all" entries pass: the filter, and what the view itself asks of them. */
+    getSelectableFilter({ listId }: { listId: number | string | undefined }): FilterTree | null {
+      const tree = getFilterFor({ listId })?.buildFilterCriteria() ?? null
+      const { terms } = leftOut$.getValue() ?? {}
+      if (!terms || list.get()?.id !== listId) return tree
+      return { AND: { TERMS: terms, ...(isFilterEmpty(tree) ? {} : tree) } }
     },
     /** Also when the criteria of the filter change. */
     onSelectedFilterChanged: filter.onChange,
@@ -124,8 +153,28 @@ export function makeCollectionService() {
 
     /** In the order in which the view shows them. */
     getVisibleEntries: visibleEntries.get,
-    setVisibleEntries: visibleEntries.set,
+    setVisibleEntries(entries: readonly ListEntry[], options: VisibleEntriesOptions = {}): void {
+      visibleOptions = options
+      folded = undefined
+      visibleEntries.set(entries)
+    },
     onVisibleEntriesChanged: visibleEntries.onChange,
+    /** With those that the view has still to load. */
+    countVisibleEntries(): number {
+      const visible = visibleEntries.get()
+      const { matching = visible, isPartial = false } = visibleOptions
+      return visible.length + (isPartial ? Math.max(0, countSelectableEntries() - matching.length) : 0)
+    },
+    /** The uuids of those that pass the filter and lie in a folded group or branch, or outside of the view's tree. */
+    findFoldedEntries(): ReadonlySet<string> {
+      const visible = visibleEntries.get()
+      const { matching = visible } = visibleOptions
+      if (folded) return folded
+      const shown = new Set(matching === visible ? [] : visible.map(({ uuid }) => uuid))
+      folded = new Set(matching === visible ? [] : matching.flatMap(({ uuid }) => (shown.has(uuid) ? [] : uuid)))
+      return folded
+    },
+    setLeftOutEntries: (leftOut: LeftOutEntries | null): void => leftOut$.setValue(leftOut),
 
     /** Of the whole list. */
     countEntries: count.get,
@@ -134,6 +183,8 @@ export function makeCollectionService() {
     countFilteredEntries: filteredCount.get,
     setFilteredEntriesCount: filteredCount.set,
     onEntryCountsChanged: countChanges.onChange,
+    /** How many "all" entries are. */
+    countSelectableEntries,
 
     isCollectionLoading: isLoading.get,
     setCollectionLoadingTo: isLoading.set,

@@ -8,6 +8,7 @@ export function forgetOpenList(collection: CollectionService): void {
   collection.setFilter(null)
   collection.setSavedFilters(null)
   collection.setVisibleEntries([])
+  collection.setLeftOutEntries(null)
   collection.setEntriesCount(0)
   collection.setFilteredEntriesCount(0)
 }

@@ -101,10 +101,21 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     if (!isNoted || !isMoved) tell()
   }
 
+  /** What "all" pass. Nothing is left out of the archived ones. */
+  const filterOf = ({ listId, deprecatedEntries }: OfList) =>
+    deprecatedEntries
+      ? (CollectionService.getFilterFor({ listId })?.buildFilterCriteria() ?? null)
+      : CollectionService.getSelectableFilter({ listId })
+  /** "All" are those in sight: what lies in a folded group is no part of them. */
+  const findFolded = ({ listId, deprecatedEntries }: OfList): ReadonlySet<string> =>
+    deprecatedEntries || CollectionService.getList()?.id !== Number(listId)
+      ? new Set()
+      : CollectionService.findFoldedEntries()
+
   async function resolveSelectedListEntryUuids(list: OfList): Promise<string[]> {
     if (!find(list).selectAll) return [...find(list).entries]
     const listId = Number(list.listId)
-    const filter = CollectionService.getFilterFor({ listId })?.buildFilterCriteria() ?? null
+    const filter = filterOf({ ...list, listId })
     const loaded = list.deprecatedEntries
       ? await loadArchived(listId, filter)
       : await TavrikStore.entries({ listId }).loadAll({ filter })
@@ -133,7 +144,7 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     const listId = Number(list.listId)
     const matching = TavrikStore.entries({ listId }).applyFilterSync({
       listEntries: appeared,
-      filter: CollectionService.getFilterFor({ listId })?.buildFilterCriteria(),
+      filter: filterOf({ ...list, listId }),
       listElements: CollectionService.getElements() ?? [],
       currentUser: peek(AuthenticationService.currentUser$),
     })
@@ -179,6 +190,10 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     reverseSelection(list: OfList): void {
       const selection = find(list)
       selection.selectAll = !selection.selectAll
+      for (const uuid of findFolded(list)) {
+        if (selection.selectAll) selection.entries.add(uuid)
+        else selection.entries.delete(uuid)
+      }
       tell()
     },
     replaceSelection({ selectedUuids, ...list }: OfList & { selectedUuids: readonly string[] }): void {
@@ -209,7 +224,7 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     resolveSelectedListEntryUuids,
     /** `filteredCount`: of the entries among which all are selected; without it those of the open list. */
     countSelectedListEntries({
-      filteredCount = CollectionService.countFilteredEntries(),
+      filteredCount = CollectionService.countSelectableEntries(),
       ...list
     }: OfList & { filteredCount?: number }): number {
       const { selectAll, entries } = read(list)
@@ -217,7 +232,9 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     },
     areAllListEntriesSelected(list: OfList): boolean {
       const { selectAll, entries } = read(list)
-      return selectAll && entries.size === 0
+      if (!selectAll || !entries.size) return selectAll
+      const folded = findFolded(list)
+      return entries.size <= folded.size && [...entries].every(uuid => folded.has(uuid))
     },
     setSelectAllFlag({
       selectAll,
@@ -227,6 +244,7 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
       const selection = find(list)
       selection.selectAll = selectAll
       if (isReset) selection.entries.clear()
+      if (selectAll) for (const uuid of findFolded(list)) selection.entries.add(uuid)
       tell()
     },
     getSelectAllFlag: (list: OfList): boolean => read(list).selectAll,

@@ -18,6 +18,7 @@ import type { List, ListElement } from '#contract/lists'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import type { ListViewType, viewTypes } from '#shared/views/view-types'
 import type { EntryRights } from '../entry-rights'
+import type { LeftOutEntries, VisibleEntriesOptions } from '../open-list/collection-service'
 import type { ListView } from '../open-view'
 
 export interface ListViewDefinition {
@@ -94,8 +95,10 @@ export interface ListCommands {
   clearFilter(): void
   /** Calls when more has changed than can be named: the view then loads anew what it shows, and keeps open editors. */
   onReloadNeeded(reload: () => void): Stop
-  /** The entries that the view shows, in its order: for whoever walks through them. */
-  setVisibleEntries(entries: readonly ListEntry[]): void
+  /** The entries that the view shows, in its order. Keys, the selection and whoever walks through them know no others. */
+  setVisibleEntries(entries: readonly ListEntry[], options?: VisibleEntriesOptions): void
+  /** For a view that hides entries by a rule of its own. Null: it shows whatever passes the filter. */
+  setLeftOutEntries(leftOut: LeftOutEntries | null): void
   /** How many the list has, and how many of them pass the filter. */
   setCounts(counts: { total: number; filteredTotal: number }): void
 }

@@ -22,11 +22,14 @@ export function openMarkedEntries(
         currentUser,
       }),
   )
+  const matching$ = scope.ComputedObservableValue([all.entries$, isMatch$, filterTree$], (entries, isMatch, filter) =>
+    filter ? entries.filter(isMatch) : entries,
+  )
   scope.createEffect(() => {
-    const entries = all.entries$.getValue()
-    commands.setCounts({ total: entries.length, filteredTotal: entries.filter(isMatch$.getValue()).length })
+    const total = all.entries$.getValue().length
+    commands.setCounts({ total, filteredTotal: matching$.getValue().length })
   })
-  return { all, isMatch$ }
+  return { all: { ...all, matching$ }, isMatch$ }
 }
 
 /** Makes the tree: the field that the view names, else the first. The list screen offers to create it before. */

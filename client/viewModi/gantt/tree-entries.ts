@@ -46,7 +46,7 @@ export function openTreeEntries(scope: Scope, context: ListViewContext, subentri
     {
       ...context,
       filterTree$: ObservableValue(null),
-      commands: { ...commands, setCounts: () => {}, setVisibleEntries: () => {} },
+      commands: { ...commands, setCounts: () => {} },
     },
     order$ as never,
   )
@@ -84,18 +84,19 @@ export function openTreeEntries(scope: Scope, context: ListViewContext, subentri
     (entries, isMatch, exempt, element) =>
       isMatch ? withAncestors(entries, entry => isMatch(entry) || Boolean(exempt.get(entry.uuid)), element) : entries,
   )
-  scope.own(ObservableValue.stream([shown$], commands.setVisibleEntries))
+  const matching$ = scope.ComputedObservableValue([all.entries$, isMatch$], (entries, isMatch) =>
+    isMatch ? entries.filter(isMatch) : entries,
+  )
   scope.own(
-    ObservableValue.stream([all.entries$, isMatch$, all.isLoadingMore$], (entries, isMatch, isLoadingMore) => {
-      if (isLoadingMore) return
-      const filteredTotal = isMatch ? entries.filter(isMatch).length : entries.length
-      commands.setCounts({ total: entries.length, filteredTotal })
+    ObservableValue.stream([all.entries$, matching$, all.isLoadingMore$], (entries, matching, isLoadingMore) => {
+      if (!isLoadingMore) commands.setCounts({ total: entries.length, filteredTotal: matching.length })
     }),
   )
 
   const entries: OpenEntries = {
     ...all,
     entries$: shown$,
+    matching$,
     total$: scope.ComputedObservableValue(() => connected$.getValue().length),
     hold(uuid) {
       const ends = [all.hold(uuid), exempt(uuid)]

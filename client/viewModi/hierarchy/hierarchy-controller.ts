@@ -1,6 +1,6 @@
 /** The tree of a list: its rows, what is folded, and what moves in it. Renders nothing. */
 import { ObservableValue, peek, type Scope, tavrikIsOnMobile } from '#client/core'
-import type { ListViewContext } from '#client/lists'
+import { type ListViewContext, reportVisibleEntries } from '#client/lists'
 import { rowDrags } from '#client/ui'
 import {
   type ColumnRow,
@@ -61,6 +61,7 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
   scope.own(subentries.destroy)
   /** Those that no folded branch hides. */
   const rows$ = scope.ComputedObservableValue(() => subentries.rejectEntriesWithCollapsedParents(tree$.getValue()))
+  reportVisibleEntries(scope, context, all, rows$)
 
   // ---- Only the branches with matches are open.
   function fold(): void {

@@ -3,13 +3,21 @@ import { type Observable, peek, type Scope } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import type { FilterTree } from '#contract/entries'
 import { filterTermModi } from '#shared/constants/data-model/filters'
-import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import type { FilterTerm } from '#shared/filters/filter-tree'
 import type { TaskData } from '#shared/tasks/tasks'
 
 interface DoneActionsInputs {
   context: ListViewContext
   taskData$: Observable<TaskData | null>
 }
+
+/** What tasks meet that are done; negated, all others do. */
+export const termOfDone = ({ listElement, done }: TaskData, { negated = false } = {}): FilterTerm => ({
+  elementId: listElement.id,
+  modus: filterTermModi.EQUALS,
+  negated,
+  filterCategories: done?.id === undefined ? [] : [done.id],
+})
 
 export function makeDoneActions(scope: Scope, { context, taskData$ }: DoneActionsInputs) {
   const { list$, listElements$, filterTree$ } = context
@@ -19,10 +27,9 @@ export function makeDoneActions(scope: Scope, { context, taskData$ }: DoneAction
   async function readDone() {
     const list = peek(list$)
     const listElements = peek(listElements$)
-    const { listElement, done } = peek(taskData$) as TaskData
-    const { term, filterTree } = makeFilterTreeBuilder({ listElements })
-    const isDone = term({ elementId: listElement.id, modus: filterTermModi.EQUALS, value: [done?.id] })
-    const filter = filterTree({ terms: [isDone], baseTree: (peek(filterTree$) ?? {}) as never }) as FilterTree
+    const taskData = peek(taskData$) as TaskData
+    const { listElement } = taskData
+    const filter: FilterTree = { AND: { TERMS: [termOfDone(taskData)], ...peek(filterTree$) } }
     const { filteredTotal } = await store.entries({ listId: list.id }).count({ filter })
     return { list, listElements, listElement, filter, count: filteredTotal }
   }

@@ -1,7 +1,14 @@
 /** The entries of a list as one column of cards, open tasks first. */
 import './list-view.css'
 import { component, type Observable, ObservableValue, peek, type Stop, text } from '#client/core'
-import { elementConfigOf, type ListViewProps, nameInSentence, type OpenEntries, openListEntries } from '#client/lists'
+import {
+  elementConfigOf,
+  type ListViewProps,
+  nameInSentence,
+  type OpenEntries,
+  openListEntries,
+  reportVisibleEntries,
+} from '#client/lists'
 import { type CardEvents, EntryCard } from '#client/lists/card'
 import {
   Button,
@@ -27,9 +34,9 @@ import {
 } from '#client/viewModi/framework'
 import type { ListElement } from '#contract/lists'
 import { getTaskData } from '#shared/tasks/tasks'
-import { makeDoneActions } from './done-actions'
+import { makeDoneActions, termOfDone } from './done-actions'
 import type { ListSettings } from './list-settings'
-import { groupTasks } from './task-groups'
+import { doneGroup, groupTasks } from './task-groups'
 
 export const ListView = component<ListViewProps>('tavrikListView', ({ context$ }, scope) => {
   const context = peek(context$)
@@ -65,12 +72,24 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
       !selection.isModeActive() &&
       !creation.useDialogForCreationOfEntriesInList({ list: list$.getValue() }),
   )
-  const content$ = scope.ComputedObservableValue(() => {
-    const shown = groupTasks(entries.entries$.getValue(), {
+  const shown$ = scope.ComputedObservableValue(() =>
+    groupTasks(entries.entries$.getValue(), {
       taskData: taskData$.getValue(),
       showsDone: showsDone$.getValue(),
       title: text('LIST_VIEW.DONE'),
-    })
+    }),
+  )
+  const visible$ = scope.ComputedObservableValue([shown$], ({ entries }) => entries)
+  reportVisibleEntries(scope, context, { ...entries, entries$: visible$ }, visible$)
+  scope.own(
+    ObservableValue.stream([shown$, taskData$, showsDone$], ({ groups }, taskData, showsDone) => {
+      const count = groups.find(({ id }) => id === doneGroup)?.count ?? 0
+      const terms = taskData?.done && !showsDone ? [termOfDone(taskData, { negated: true })] : undefined
+      commands.setLeftOutEntries(terms ? { terms, count } : null)
+    }),
+  )
+  const content$ = scope.ComputedObservableValue(() => {
+    const shown = shown$.getValue()
     const isEmpty = shown.entries.length === 0 && shown.groups.length < 2
     return {
       entries: {
@@ -122,6 +141,11 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
   const saveSettings = (settings: ListSettings) => {
     view.extendSettings(settings)
     void view.save()
+  }
+  /** Nothing that is out of sight stays selected. */
+  const toggleDone = () => {
+    selection.clear()
+    saveSettings({ doneTasksAreVisible: !peek(showsDone$) })
   }
   const sortedBy = () => {
     const [first] = settings$.getValue().orderBy ?? []
@@ -195,7 +219,7 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
           {text('LIST_VIEW.ARCHIVE_DONE')}
         </Button>
       )}
-      <Button kind="quiet" size="s" onPress={() => saveSettings({ doneTasksAreVisible: !showsDone$.getValue() })}>
+      <Button kind="quiet" size="s" onPress={toggleDone}>
         {text(showsDone$.getValue() ? 'LIST_VIEW.HIDE_DONE' : 'LIST_VIEW.SHOW_DONE')}
       </Button>
     </div>

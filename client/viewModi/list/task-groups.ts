@@ -9,7 +9,7 @@ export interface TaskGroups {
   groups: readonly ColumnGroup[]
 }
 
-const doneGroup = 'DONE'
+export const doneGroup = 'DONE'
 
 /** The heading of what is done stays where that is hidden: it shows it again. */
 export function groupTasks(

@@ -58,7 +58,8 @@ export interface Hierarchy {
 export interface TableRows extends RowSource<TableViewRow> {
   /** Of the few rows that are no entries. */
   heights: FewSizes
-  /** Without making a row for each of them. */
+  /** In the order of their rows, without making one for each of them. */
+  listEntries(): readonly ListEntry[]
   eachEntry(tell: (entry: ListEntry, index: number) => void): void
 }
 
@@ -141,6 +142,11 @@ export function buildTableRows(given: BodyRows): TableRows {
       return 'entries' in segment ? entryRowAt(segment, index - (starts[place] as number), heights.entry) : segment
     },
     keyOf: ({ key }) => key,
+    listEntries() {
+      const parts = segments.flatMap(segment => ('entries' in segment ? [segment.entries] : []))
+      // A table without groups has them already, and there can be 100,000.
+      return parts.length === 1 ? (parts[0] as readonly ListEntry[]) : parts.flat()
+    },
     eachEntry(tell) {
       for (const [place, segment] of segments.entries()) {
         if (!('entries' in segment)) continue
@@ -232,7 +238,12 @@ export function withHeldEntry(rows: TableRows, held: HeldRow<TableViewRow>): Tab
     const amongOthers = index - Number(from >= 0 && index > from)
     return amongOthers + Number(held.to >= 0 && amongOthers >= held.to)
   })
-  return { ...withHeldRow(rows, held), eachEntry: rows.eachEntry, heights: { indexes: shifted, sizes } }
+  return {
+    ...withHeldRow(rows, held),
+    eachEntry: rows.eachEntry,
+    listEntries: rows.listEntries,
+    heights: { indexes: shifted, sizes },
+  }
 }
 
 const indent = { perLevel: 15, ofGroup: 10 }

@@ -1,7 +1,7 @@
 /** From the entries of a list to the rows and sums of its table. Knows neither cells nor the page. */
 import type { CellContext } from '#client/controls'
 import { getLocale, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { elementConfigOf, type OpenEntries, type ViewSettings } from '#client/lists'
+import { elementConfigOf, type OpenEntries, reportVisibleEntries, type ViewSettings } from '#client/lists'
 import { SubentriesLogic } from '#client/viewModi/framework'
 import type { ListEntry, OrderCriterion } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -141,6 +141,9 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
       offerInlineCreationOfEntries: rights.canCreate$.getValue(),
     }),
   )
+
+  const visible$ = scope.ComputedObservableValue([rows$], rows => rows.listEntries())
+  reportVisibleEntries(scope, context, entries, visible$)
 
   // ---- Sums
   const sums$ = ObservableValue<ColumnSums>(makeColumnSums([], () => ''))

@@ -1,6 +1,7 @@
 /** The pages of a list, how they are grouped, and which one is open. Renders nothing. */
+import { uniqBy } from 'es-toolkit'
 import { allIdOf, peek, type Scope, type Stop, tavrikIsOnMobilePhone, text } from '#client/core'
-import type { ListViewContext } from '#client/lists'
+import { type ListViewContext, reportVisibleEntries } from '#client/lists'
 import { holdTypingFor, takeTypingFor } from '#client/ui'
 import { openMarkedEntries } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
@@ -47,6 +48,14 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
         },
       }).filter(isGroupShown),
   )
+
+  const visible$ = scope.ComputedObservableValue([groups$], groups =>
+    uniqBy(
+      groups.flatMap(({ listEntry, children }) => [...(listEntry ? [listEntry] : []), ...children]),
+      ({ uuid }) => uuid,
+    ),
+  )
+  reportVisibleEntries(scope, context, all, visible$)
 
   // ---- Where a page lies in a tree
   const treeKeys$ = scope.ComputedObservableValue([groupByElement$], element =>

@@ -325,6 +325,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     const rows = peek(sections$).flatMap(section => peek(columns$).map(column => cells.get(keyOfCell(column, section))))
     commands.setVisibleEntries(
       rows.flatMap(cell => (cell ? peek(cell.entries$).stretches.flatMap(({ entries }) => entries) : [])),
+      { isPartial: true },
     )
   }
 

@@ -1,6 +1,6 @@
 /** The current mind map: the tree of a Subentries field around a box for the list. Renders nothing. */
 import { ObservableValue, peek, type Scope, text } from '#client/core'
-import type { ListViewContext, ViewSettings } from '#client/lists'
+import { type ListViewContext, reportVisibleEntries, type ViewSettings } from '#client/lists'
 import { isConfirmed, type MenuItems } from '#client/ui'
 import { type CardLook, cardLookOf, followSubentriesElement, openMarkedEntries } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
@@ -109,6 +109,12 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
       arriving && nodes.get(arriving.id)?.parentId === arriving.parent ? { ...offsets, ...arriving.places } : offsets,
   )
   const scene = makeScene(scope, { nodes$, offsets$, folded$ })
+  // In the order of the tree; the nodes come level by level.
+  const visible$ = scope.ComputedObservableValue([scene.shown$, all.entries$], (nodes, entries) => {
+    const shown = new Set(nodes.map(({ id }) => id))
+    return entries.filter(({ uuid }) => shown.has(uuid))
+  })
+  reportVisibleEntries(scope, context, all, visible$)
   const least$ = scope.ComputedObservableValue(
     [view.settings$],
     ({ maxCanvasWidth, maxCanvasHeight }: MindmapSettings) => ({

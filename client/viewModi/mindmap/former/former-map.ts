@@ -1,7 +1,7 @@
 /** A mind map of the former kind: a drawing in a Hierarchy field, whose nodes show entries. Renders nothing. */
 import { isEqual } from 'es-toolkit'
 import { ObservableValue, type Point, peek, type Scope, text } from '#client/core'
-import type { ListViewContext, ViewSettings } from '#client/lists'
+import { type ListViewContext, reportVisibleEntries, type ViewSettings } from '#client/lists'
 import { isConfirmed, type MenuItems } from '#client/ui'
 import { cardLookOf, openMarkedEntries } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
@@ -177,6 +177,10 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     drawn => new Set([...drawn.values()].flatMap(({ id, foldChildren }) => (foldChildren ? id : []))),
   )
   const scene = makeScene(scope, { nodes$, offsets$, folded$ })
+  const visible$ = scope.ComputedObservableValue([scene.shown$, all.entries$], nodes =>
+    nodes.flatMap(({ entry }) => all.find(entry.uuid) ?? []),
+  )
+  reportVisibleEntries(scope, context, all, visible$)
   const initialZoom = (peek(settings$) as FormerSettings).zoomFactor
   const surface = makeSurface(scope, {
     size$: scope.ComputedObservableValue([map$], map => ({ width: areaOf(map).x, height: areaOf(map).y }), {
