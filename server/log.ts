@@ -7,8 +7,11 @@ const known = new Map<string, { saidAt: number; unsaid: number }>()
  * What went wrong inside. Only the error itself: requests and records hold what is nobody's business. The same is said
  * once a minute.
  */
-export function log(where: string, error: unknown): void {
-  const what = `${where}: ${error instanceof Error ? error.stack : typeof error}`
+export const log = (where: string, error: unknown): void =>
+  logText(`${where}: ${error instanceof Error ? error.stack : typeof error}`)
+
+/** A sentence for whoever runs this server. */
+export function logText(what: string): void {
   const now = performance.now()
   const said = known.get(what)
   if (said && now - said.saidAt < saidAgainAfter) {

@@ -26,6 +26,9 @@ export function readInstallation(read: ReadSetup): Installation {
     throw new SetupError(
       'Mails hold links: tell where people reach this server, too (TAVRIK_ADDRESS or "address" in settings.json)',
     )
+  if (smtp) checkSmtp(smtp)
+  if (address && !URL.canParse(address))
+    throw new SetupError('TAVRIK_ADDRESS, or "address" in settings.json, is an address like https://tavrik.example.org')
   const gigabytes = Number(read('storage') ?? 20)
   if (!(gigabytes >= 0)) throw new SetupError('TAVRIK_STORAGE, or "storage" in settings.json, is a number of gigabytes')
   return {
@@ -33,5 +36,24 @@ export function readInstallation(read: ReadSetup): Installation {
     smtp,
     maxBytesPerPerson: gigabytes * 1024 ** 3,
     sender: read('sender') ?? `Tavrik <tavrik@${address ? new URL(address).hostname : 'localhost'}>`,
+  }
+}
+
+/** A password with `#`, `/` or `?` in it ends the address too early, and part of it would be taken for the host. */
+function checkSmtp(smtp: string): void {
+  const url = URL.canParse(smtp) ? new URL(smtp) : undefined
+  const isWhole = url && /^smtps?:$/.test(url.protocol) && !/@/.test(url.pathname + url.search + url.hash)
+  if (!isWhole || !isDecodable(url.username) || !isDecodable(url.password))
+    throw new SetupError(
+      'TAVRIK_SMTP, or "smtp" in settings.json, is an address like smtps://name:password@mail.example.org. In the name and the password write # as %23, / as %2F, ? as %3F, @ as %40 and % as %25',
+    )
+}
+
+function isDecodable(text: string): boolean {
+  try {
+    decodeURIComponent(text)
+    return true
+  } catch {
+    return false
   }
 }

@@ -1,12 +1,15 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Runtime } from '../runtime'
 import { openSetup } from '../setup'
+import { startServer } from '../testing'
+import { judgeFailure } from './failures'
 import { readInstallation } from './installation'
 import { writeLetter } from './letters'
 import { mailer } from './mailer.service'
+import { receiveMails } from './testing'
 
 const openFolder = () => {
   const folder = mkdtempSync(join(tmpdir(), 'tavrik-mail-'))
@@ -63,4 +66,61 @@ test('settings come from the file, the environment wins, and mails need an addre
   expect(read({ TAVRIK_ADDRESS: 'https://two.example.org' }).address).toBe('https://two.example.org')
   writeFileSync(file, JSON.stringify({ smtp: 'smtp://mail.example.org' }))
   expect(() => read()).toThrow('TAVRIK_ADDRESS')
+  // A sign of the address in a password: part of it would be taken for the host.
+  for (const password of ['a#b', '1#b', '1/b', '1?b', '1%b'])
+    expect(() =>
+      read({ TAVRIK_SMTP: `smtps://name:${password}@mail.example.org`, TAVRIK_ADDRESS: 'http://a' }),
+    ).toThrow('%23')
+})
+
+test.each([
+  ['no such mailbox', 'RCPT TO', '550 5.1.1 <a@b.c>: Recipient address rejected: User unknown', 'recipient'],
+  ['no such mailbox, in the old words', 'RCPT TO', '550 No such user here', 'recipient'],
+  [
+    'the sender, refused with the recipient',
+    'RCPT TO',
+    '553 5.7.1 <me@b.c>: Sender rejected: not owned by user',
+    'mail',
+  ],
+  ['the sender, in the old words', 'RCPT TO', '550 me@b.c is not allowed', 'mail'],
+  ['a stranger who is to come again', 'RCPT TO', '450 4.2.0 Greylisted', 'mail'],
+  ['the text', 'DATA', '554 5.7.1 Spam', 'mail'],
+  ['the sender', 'MAIL FROM', '553 5.7.1 not owned by user', 'server'],
+])('a refusal of %s', (_, command, response, failure) => {
+  const error = { code: 'EENVELOPE', command, response, responseCode: Number(response.slice(0, 3)) }
+  expect(judgeFailure(Object.assign(new Error(), error), 'me@b.c')).toBe(failure)
+})
+
+test('every mail arrives once, though the mail server was away and takes few at a time', async () => {
+  let isAway = true
+  const post = await receiveMails((line, connections) => {
+    if (line === '' && isAway) return '421 Come back later'
+    if (line === '' && connections > 1) return '421 Too many connections'
+    return line === 'RCPT TO:<nobody@example.org>' ? '550 5.1.1 User unknown' : undefined
+  })
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => told.mockRestore())
+  const data = openFolder()
+  const letter = { subject: 'Hello', text: 'Hello', html: '<p>Hello</p>' }
+  const recipients = ['nobody', ...Array.from({ length: 30 }, (_, number) => `person${number}`)].map(
+    name => `${name}@example.org`,
+  )
+  const before = await startServer({ data })
+  for (const to of recipients.slice(1)) await mailer(before.runtime).send({ to, ...letter })
+  await expect.poll(() => mailer(before.runtime).isHeldUp()).toBe(true)
+  // Its time has not come when the server stops.
+  mailer(before.runtime).sendLater(() => ({ to: recipients[0] as string, ...letter }))
+  await before.stop()
+  expect(post.mails).toEqual([])
+
+  isAway = false
+  const { database } = (await startServer({ data })).runtime
+  await expect.poll(() => database.prepare('SELECT recipient FROM mailOutbox').all(), { timeout: 20_000 }).toEqual([])
+  expect(post.mails.map(({ to }) => to).sort()).toEqual(recipients.slice(1).sort())
+  expect(post.mails[0]?.text).toMatch(/^auto-submitted: auto-generated$/im)
+  const lines = told.mock.calls.map(([line]) => String(line))
+  expect(lines).toEqual([
+    expect.stringMatching(/^Mails wait.*421 Come back later/),
+    expect.stringMatching(/^A mail to nobody@example.org was given up: .*User unknown/),
+  ])
 })

@@ -1,5 +1,5 @@
 /**
- * Sends what the server writes to people. Without an SMTP server each mail becomes a file, which any mail program
+ * Sends what the server writes to people, by way of an outbox. Without an SMTP server each mail becomes a file, which any mail program
  * opens.
  */
 import { randomUUID } from 'node:crypto'
@@ -10,44 +10,55 @@ import { log } from '../log'
 import { defineService } from '../service'
 import { installation } from './installation'
 import type { Letter } from './letters'
+import { openOutbox } from './outbox'
 
 export interface Mail extends Letter {
   to: string
+  /** The page on which its reader can end such mails. */
+  unsubscribeAt?: string
 }
 
 export interface Mailer {
   /** Mails arrive at their readers. While they don't, nobody can be asked to click a link in one. */
   reachesPeople: boolean
-  /** Resolves when the mail was taken over for delivery. */
+  /** Resolves when the mail was taken over for delivery. It is delivered also after a restart, or when the mail server is back. */
   send(mail: Mail): Promise<void>
   /**
    * Writes and sends after the answer is out: how long that takes, and whether there is a mail at all, tells nobody
    * anything.
    */
   sendLater(write: () => Mail | undefined): void
+  /** The mail server takes nothing at present. What may be out of date by then is better written later. */
+  isHeldUp(): boolean
 }
 
 export const mailer = defineService((runtime): Mailer => {
-  const { smtp, sender } = installation(runtime)
-  const deliver = smtp ? overNetwork(smtp) : intoFolder(join(runtime.folder, 'mails'))
-  const waiting = new Set<NodeJS.Timeout>()
-  runtime.own(() => waiting.forEach(clearTimeout))
+  const settings = installation(runtime)
+  const { smtp, sender } = settings
+  const outbox = smtp ? openOutbox(runtime, smtp, settings) : undefined
+  const putIntoFolder = intoFolder(join(runtime.folder, 'mails'))
+  const send = async (mail: Mail) => (outbox ? outbox.add(mail) : putIntoFolder({ ...mail, from: sender }))
 
-  const send = ({ to, subject, text, html }: Mail) => deliver({ from: sender, to, subject, text, html })
+  const later = new Map<NodeJS.Timeout, () => Promise<void>>()
+  // Those that wait when the server stops are kept for its next start.
+  runtime.own(() => Promise.all([...later.values()].map(finish => finish())))
   return {
     reachesPeople: smtp !== undefined,
+    isHeldUp: () => outbox?.isHeldUp() ?? false,
     send,
     sendLater(write) {
-      const timer = setTimeout(async () => {
-        waiting.delete(timer)
+      const finish = async () => {
+        clearTimeout(timer)
+        later.delete(timer)
         try {
           const mail = write()
           if (mail) await send(mail)
         } catch (error) {
           log('A mail', error)
         }
-      }, 50)
-      waiting.add(timer)
+      }
+      const timer = setTimeout(finish, 50)
+      later.set(timer, finish)
     },
   }
 })
@@ -55,17 +66,10 @@ export const mailer = defineService((runtime): Mailer => {
 /** Begins with the server, so that wrong settings are told at once. */
 export default mailer
 
-type Deliver = (mail: { from: string; to: string; subject: string; text: string; html: string }) => Promise<void>
-
-function overNetwork(smtp: string): Deliver {
-  const transport = createTransport(smtp)
-  return async mail => void (await transport.sendMail(mail))
-}
-
-function intoFolder(folder: string): Deliver {
+function intoFolder(folder: string) {
   const transport = createTransport({ streamTransport: true, buffer: true })
-  return async mail => {
-    const { message } = await transport.sendMail(mail)
+  return async ({ from, to, subject, text, html }: Mail & { from: string }): Promise<void> => {
+    const { message } = await transport.sendMail({ from, to, subject, text, html })
     mkdirSync(folder, { recursive: true })
     // Links in mails open accounts: nobody else on this machine may read them.
     writeFileSync(

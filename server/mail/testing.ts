@@ -11,10 +11,22 @@ export interface ReceivedMail {
   link: URL
 }
 
+/** What it says to a line in the place of "250 fine". To whoever connects it says 220, asked with an empty line. */
+export type Refuse = (line: string, connections: number) => string | undefined
+
 /** Servers that start after this send their mails here. */
-export async function receiveMails() {
+export async function receiveMails(refuse: Refuse = () => undefined) {
   const mails: ReceivedMail[] = []
-  const server = createServer(socket => converse(socket, mail => mails.push(read(mail))))
+  let connections = 0
+  const server = createServer(socket => {
+    connections++
+    socket.on('close', () => connections--).on('error', () => {})
+    converse(
+      socket,
+      mail => mails.push(read(mail)),
+      line => refuse(line, connections),
+    )
+  })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
   onTestFinished(() => void server.close())
@@ -28,10 +40,15 @@ export async function receiveMails() {
   }
 }
 
-function converse(socket: Socket, receive: (mail: string) => void): void {
+function converse(socket: Socket, receive: (mail: string) => void, refuse: (line: string) => string | undefined): void {
   const say = (line: string) => socket.write(`${line}\r\n`)
   let heard = ''
   let end = '\r\n'
+  const refusal = refuse('')
+  if (refusal) {
+    socket.end(`${refusal}\r\n`)
+    return
+  }
   say('220 ready')
   socket.setEncoding('utf8').on('data', (text: string) => {
     heard += text
@@ -39,10 +56,11 @@ function converse(socket: Socket, receive: (mail: string) => void): void {
       const said = heard.slice(0, at)
       heard = heard.slice(at + end.length)
       // A line that begins with a full stop has one more on its way.
-      if (end !== '\r\n') receive(said.replaceAll('\r\n..', '\r\n.'))
-      const isData = end === '\r\n' && said === 'DATA'
+      const isMail = end !== '\r\n'
+      if (isMail) receive(said.replaceAll('\r\n..', '\r\n.'))
+      const isData = !isMail && said === 'DATA'
       end = isData ? '\r\n.\r\n' : '\r\n'
-      say(isData ? '354 go on' : '250 fine')
+      say((!isMail && refuse(said)) || (isData ? '354 go on' : '250 fine'))
     }
   })
 }
@@ -59,7 +77,7 @@ function read(mail: string): ReceivedMail {
     text: plain,
     // Not every mail leads somewhere.
     get link() {
-      return new URL(/https?:\/\/\S+/.exec(plain)?.[0] ?? '')
+      return new URL(/https?:\/\/\S+/.exec(plain.slice(plain.indexOf('\r\n\r\n')))?.[0] ?? '')
     },
   }
 }

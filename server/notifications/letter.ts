@@ -8,7 +8,8 @@ import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { getUserSettingsForAppWithDefaults } from '#shared/settings/settings'
 import { shorten } from '#shared/text/shorten'
-import { frameHtml, type Letter } from '../mail/letters'
+import { frameHtml } from '../mail/letters'
+import type { Mail } from '../mail/mailer.service'
 import { isTextKey, localeIn, translatorFor } from '../texts'
 
 const longestMessage = 1000
@@ -48,7 +49,11 @@ export function openTeller(user: User) {
   return { translate, tell, quote }
 }
 
-export function writeNotificationLetter(user: User, notifications: readonly Notification[], origin: string): Letter {
+export function writeNotificationLetter(
+  user: User,
+  notifications: readonly Notification[],
+  origin: string,
+): Omit<Mail, 'to'> {
   const { translate, tell, quote } = openTeller(user)
 
   const told = notifications.slice(0, mostToldAlone).map(notification => ({
@@ -63,6 +68,7 @@ export function writeNotificationLetter(user: User, notifications: readonly Noti
   const first = told[0] ? plainOf(told[0].pieces) : ''
   const inbox = `${origin}/inbox`
   return {
+    unsubscribeAt: inbox,
     subject:
       notifications.length === 1
         ? shorten(first.replace(/\s+/g, ' '), 200)

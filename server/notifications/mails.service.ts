@@ -13,12 +13,6 @@ const longestSleep = 60_000
 const pauseAfterFailure = 60_000
 const pauseBetweenLooks = 200
 
-/** There is no such mailbox, or it wants nothing from here. */
-const isRefused = (error: unknown): boolean => {
-  const { code, responseCode = 0 } = error as { code?: string; responseCode?: number }
-  return code === 'EENVELOPE' && responseCode >= 500
-}
-
 export const notificationMails = defineService(runtime => {
   const { database } = runtime
   const origin = installation(runtime).address ?? runtime.settings.origin ?? 'http://localhost'
@@ -53,6 +47,8 @@ export const notificationMails = defineService(runtime => {
   async function wake(): Promise<void> {
     isDueSoon = false
     if (isAwake) return
+    // Much of it will have been read until the mail server is back.
+    if (mailer(runtime).isHeldUp()) return sleep(longestSleep)
     isAwake = true
     let hasFailed = false
     const { due, expired } = planMails(findWaiting(database), Date.now())
@@ -65,9 +61,8 @@ export const notificationMails = defineService(runtime => {
         removeWaiting(database, ids)
       } catch (error) {
         if (isEnded) return
-        // What no mailbox takes is given up. All else waits for the next try, and nobody else has to.
-        if (isRefused(error)) removeWaiting(database, ids)
-        else hasFailed = true
+        // It waits for the next try, and nobody else has to.
+        hasFailed = true
         log('A mail about notifications', error)
       }
     }
