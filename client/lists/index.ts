@@ -21,6 +21,7 @@ export type { EntryDetailsRequest, NewEntryRequest } from './entries/entry-servi
 export type { QuickAddRequest } from './entries/global-add-entry-service'
 export { SelectedEntriesLogic } from './entries/selected-entries-logic'
 export type { EntryRights } from './entry-rights'
+export { isFilterOfView, readFilterOfView, setFilterOfView } from './filters/filter-of-view'
 export { nameInSentence } from './name-in-sentence'
 export { openElements } from './open-elements'
 export { type EntryQuestion, type OpenEntries, openEntries } from './open-entries'

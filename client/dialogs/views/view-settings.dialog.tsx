@@ -1,6 +1,7 @@
 import { isEqual, omitBy, pickBy } from 'es-toolkit'
 import { allIdOf, ObservableValue, peek, text } from '#client/core'
-import type { ListView } from '#client/lists'
+import type { ListFilter } from '#client/filters'
+import { isFilterOfView, type ListView, readFilterOfView, setFilterOfView } from '#client/lists'
 import { findListView } from '#client/lists/views'
 import {
   CheckboxRow,
@@ -79,7 +80,12 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
     async function save(): Promise<void> {
       // Others may have renamed it meanwhile.
       if (peek(name$).trim() !== given.name) view.name = peek(name$).trim() || view.name
-      if (peek(isPublic$) !== given.isPublic) view.isPublic = peek(isPublic$)
+      if (peek(isPublic$) !== given.isPublic) {
+        view.isPublic = peek(isPublic$)
+        // With a shared view go the terms of a filter that nobody else can read.
+        const { filter } = findAttached()
+        if (filter) setFilterOfView(view, filter)
+      }
       view.triggerChange()
       await view.save()
     }
@@ -112,24 +118,30 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
     }
 
     // ---- The filter with which the view opens
-    const attachedFilter = () => {
-      const { filterId } = view.settings$.getValue() as { filterId?: number | null }
-      return collection.getSavedFilters()?.find(({ id }) => id === filterId && filterId != null)
+    const findAttached = () => {
+      const attached = readFilterOfView(view.settings$.getValue())
+      const saved = attached.type === 'saved' ? attached.filterId : undefined
+      return { ...attached, filter: collection.getSavedFilters()?.find(({ id }) => id !== undefined && id === saved) }
     }
-    const attach = (filter: ReturnType<typeof attachedFilter>) => () => {
-      view.extendSettings({ filterId: filter?.id ?? null })
-      if (filter && collection.getView() === view) collection.setFilter(filter)
+    const attach = (filter: ListFilter | null) => () => {
+      const open = collection.getView() === view ? collection.getFilter() : null
+      const wasShown = open !== null && isFilterOfView(view.settings, open)
+      setFilterOfView(view, filter)
+      if (open && (filter || wasShown))
+        collection.setFilter(filter ?? scope.service('FilterDialogService').createDefaultFilter())
     }
     /** One that was deleted, or that the user may not see, stays until another is chosen. */
     const nameOfFilter = () => {
-      const isAttached = typeof (view.settings$.getValue() as { filterId?: unknown }).filterId === 'number'
-      return attachedFilter()?.name ?? text(isAttached ? 'VIEWS.FILTER_NOT_FOUND' : 'VIEWS.NO_FILTER')
+      const { type, filter } = findAttached()
+      if (type === 'saved') return filter?.name ?? text('VIEWS.FILTER_NOT_FOUND')
+      return text(type === 'terms' ? 'VIEWS.OWN_FILTER' : 'VIEWS.NO_FILTER')
     }
     const filterItems = (): MenuItems => [
-      { title: text('VIEWS.NO_FILTER'), isSelected: !attachedFilter(), onPress: attach(undefined) },
+      { title: text('VIEWS.NO_FILTER'), isSelected: findAttached().type === 'none', onPress: attach(null) },
+      findAttached().type === 'terms' && { title: text('VIEWS.OWN_FILTER'), isSelected: true, onPress: () => {} },
       ...(collection.getSavedFilters() ?? [])
         .filter(filter => filter.listId === listId)
-        .map(filter => ({ title: filter.name, isSelected: filter === attachedFilter(), onPress: attach(filter) })),
+        .map(filter => ({ title: filter.name, isSelected: filter === findAttached().filter, onPress: attach(filter) })),
     ]
     const ignoreCancel = (action: () => Promise<void>) => () => void Promise.allSettled([action()])
 

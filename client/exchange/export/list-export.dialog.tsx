@@ -112,7 +112,8 @@ export const ListExportDialog = defineDialog<ExportInput>(
       return { tables, elements }
     })
     const view$ = ObservableValue<string | null>(null)
-    const isFiltered$ = ObservableValue(hasFilter)
+    // On paper people want what they see. A file is kept, and nobody notices what it lacks.
+    const isFiltered$ = ObservableValue(hasFilter && mode.format === 'pdf')
     const delimiter$ = ObservableValue(TavrikCSVService.getDefaultExportDelimiter().delimiter)
     const chosen$ = ObservableValue(
       Object.fromEntries(optionNames.map(name => [name, options[name].isOn])) as Record<OptionName, boolean>,

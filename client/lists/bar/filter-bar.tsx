@@ -1,11 +1,10 @@
 /** Says above the entries what is left of them and why, for as long as a filter is on. */
 import './filter-bar.css'
-import { isEqual } from 'es-toolkit'
 import { component, type Observable, peek, text } from '#client/core'
 import { anyElement, DefaultListFilter, getSearchText, type ListFilter } from '#client/filters'
 import { Button } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
-import { isFilterEmpty } from '#shared/filters/filter-tree'
+import { isFilterOfView, readFilterOfView, setFilterOfView } from '../filters/filter-of-view'
 import type { ListView } from '../open-view'
 
 /** Terms beside the text of the search, which people see in its field. */
@@ -34,22 +33,11 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
     '',
   )
 
-  /** What the view opens with from now on. A saved filter stays one. */
-  function keepInView(filter: ListFilter): void {
-    const tree = filter.buildFilterCriteria()
+  /** What the view opens with from now on. */
+  function keepInView(filter: ListFilter | null): void {
     const view = peek(view$)
-    const attached = filter.isStatic
-      ? { filter: isFilterEmpty(tree) ? null : tree, filterId: null }
-      : { filter: null, filterId: filter.id }
-    view.extendSettings(attached)
+    setFilterOfView(view, filter)
     void view.save()
-  }
-  function isKeptInView(filter: ListFilter): boolean {
-    const { filter: tree = null, filterId = null } = view$.getValue().settings$.getValue() as {
-      filter?: object | null
-      filterId?: number | null
-    }
-    return filter.isStatic ? isEqual(tree, criteria$.getValue()) : filterId === filter.id
   }
   const clear = () =>
     collection.setFilter(DefaultListFilter({ currentUser: peek(users.currentUser$), list: peek(list$) }))
@@ -57,10 +45,27 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
   return () => {
     const filter = filter$.getValue()
     const { filters: isWanted } = scope.service('UiVisibilityService').getUiVisibilityMap()
-    if (!filter || !isWanted || !countOwnTerms(filter)) return null
+    if (!filter || !isWanted) return null
+    const settings = view$.getValue().settings$.getValue()
+    const opensFiltered = readFilterOfView(settings).type !== 'none'
+    const isFiltered = countOwnTerms(filter) > 0
     const counts = { filteredCount: collection.countFilteredEntries(), count: collection.countEntries() }
     const canKeep =
       !users.isGuest() && hasPermissionsInResource({ listId: list$.getValue().id, permissions: ['updateListViews'] })
+    const isKept = isFilterOfView(settings, filter)
+    if (!isFiltered && !(opensFiltered && canKeep)) return null
+    const openWithout = opensFiltered && canKeep && (isKept || !isFiltered) && (
+      <Button kind="quiet" size="s" onPress={() => keepInView(null)}>
+        {text('FILTERS.OPEN_WITHOUT')}
+      </Button>
+    )
+    if (!isFiltered)
+      return (
+        <div class="tavrik-filter-bar">
+          <span class="tavrik-filter-bar__words ui-truncate">{text('FILTERS.VIEW_OPENS_FILTERED')}</span>
+          {openWithout}
+        </div>
+      )
     return (
       <div class="tavrik-filter-bar">
         <span class="tavrik-filter-bar__count" role="status">
@@ -69,7 +74,8 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
         <span class="tavrik-filter-bar__words ui-truncate" dir="auto">
           {words$.getValue()}
         </span>
-        {canKeep && !isKeptInView(filter) && (
+        {openWithout}
+        {canKeep && !isKept && (
           <Button kind="quiet" size="s" onPress={() => keepInView(filter)}>
             {text('FILTERS.KEEP_IN_VIEW')}
           </Button>

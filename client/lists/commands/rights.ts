@@ -18,7 +18,8 @@ export function rightsOnList(scope: Scope, list: List) {
     get canMove(): boolean {
       return this.canLeave && findTargetsForList(injectorOf(scope), list).length > 0
     },
-    canClone: may('getListEntries') && holds(scope, { workspaceId: list.workspaceId })('createListsInWorkspace'),
+    /** Into a folder of their own where they may not create lists in this one. */
+    canClone: may('getListEntries'),
     canRead: may('getListEntries'),
     canArchive: may('deprecateList'),
     canDelete: may('deleteList'),

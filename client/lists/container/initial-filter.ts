@@ -5,24 +5,16 @@ import { DefaultListFilter, ListFilter } from '#client/filters'
 import type { List, ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
+import { isFilterOfView, readFilterOfView } from '../filters/filter-of-view'
 import type { ListView } from '../open-view'
 import { findKeptFilter, forgetFilter, keepFilter } from './kept-filter'
-
-interface AttachedFilter {
-  /** The terms themselves, or a saved filter. */
-  filter?: FilterTree | null
-  filterId?: number | null
-}
 
 /** In milliseconds. */
 const decidingTime = 10_000
 
 /** Whether people see what the view brought with it, and no filter of their own. */
-function isAttachedTo(view: Pick<ListView, 'settings'> | null, filter: ListFilter): boolean {
-  const { filter: tree, filterId } = (view?.settings ?? {}) as AttachedFilter
-  if (typeof filterId === 'number') return filterId === filter.id
-  return Boolean(tree) && filter.isStatic && isEqual(tree, filter.buildFilterCriteria())
-}
+const isAttachedTo = (view: Pick<ListView, 'settings'> | null, filter: ListFilter): boolean =>
+  readFilterOfView(view?.settings).type !== 'none' && isFilterOfView(view?.settings, filter)
 
 const injectorOf = (scope: Scope) => scope.find(ServicesContext) as Injector
 
@@ -43,7 +35,7 @@ export async function findInitialFilter(
   const injector = injectorOf(scope)
   const collection = injector.get('CollectionService')
   const listId = list.id
-  const { filter: tree, filterId } = view.settings as AttachedFilter
+  const attached = readFilterOfView(view.settings)
   const makeStatic = (filterTree: FilterTree) => ListFilter.deserializeFromJSON({ listId, filterTree }, listElements)
   // What came with the view before stays there.
   const open = collection.getFilterFor({ listId })
@@ -54,8 +46,9 @@ export async function findInitialFilter(
   // After a reload the screen shows what it showed before.
   const kept = open ? null : findKeptFilter(injector, { list, listElements, viewUuid: view.uuid })
   if (kept) return kept
-  if (tree) return makeStatic(tree)
-  if (typeof filterId === 'number') {
+  if (attached.type === 'terms') return makeStatic(attached.filterTree)
+  if (attached.type === 'saved') {
+    const { filterId } = attached
     if (open?.id === filterId) return open
     const saved = await loadSavedFilters(injector, listId)
     const stored = saved.find(({ id }) => id === filterId)
