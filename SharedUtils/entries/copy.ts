@@ -8,7 +8,7 @@ import { TavrikError } from '../errors/errors'
 import { createUUID } from '../utils/random'
 import { archiveEntries } from './archive'
 import { openEntryWriter } from './create'
-import type { EntryStep } from './data'
+import type { EntryOrigin, EntryStep } from './data'
 import { getReferenceInList, withReferences } from './references'
 import { compareOrder } from './reorder'
 import { makeRoots, settleRoots } from './roots'
@@ -35,6 +35,7 @@ interface Copying {
   fields: readonly Pair[]
   /** The copies' uuids, by those of the originals. */
   uuids: ReadonlyMap<string, string>
+  by: EntryOrigin['by']
   ownValues(entry: ListEntry): Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>
 }
 
@@ -73,12 +74,14 @@ function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
 
 /** Writes the copies, and what they are to each other: none of them has a place in the tree yet. */
 function writeCopies(step: EntryStep, copying: Copying, originals: readonly ListEntry[]): void {
-  const { from, to, fields, uuids, ownValues } = copying
+  const { from, to, fields, uuids, by, ownValues } = copying
   const write = openEntryWriter(step, to)
   const translators = fields.map(translateValues)
+  const fieldIds = new Map(fields.map(([own, theirs]) => [own.id, theirs.id]))
   for (const entry of originals) {
     const values = Object.assign({}, ...translators.map(translate => translate(entry)))
-    write(uuids.get(entry.uuid), { ...values, checklists: entry.checklists }, ownValues(entry))
+    const copy = write(uuids.get(entry.uuid), { ...values, checklists: entry.checklists }, ownValues(entry))
+    step.noteOrigin?.(copy, { entry, by, fields: fieldIds })
   }
   for (const [own, theirs] of fields) {
     if (own === from.dependencies) for (const entry of originals) linkDependencies(step, copying, entry, own, theirs)
@@ -135,7 +138,7 @@ export function copyEntries(step: EntryStep, { listId, listEntryUuids, makeUuid 
   const ownValues = ({ sortOrder }: ListEntry) => ({ sortOrder })
   writeCopies(
     step,
-    { from: rules, to: rules, fields: rules.elements.map(element => [element, element]), uuids, ownValues },
+    { from: rules, to: rules, fields: rules.elements.map(element => [element, element]), uuids, by: 'copy', ownValues },
     originals,
   )
 
@@ -246,7 +249,8 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
     origin_created_at: entry.created_at,
     origin_updated_at: entry.updated_at,
   })
-  writeCopies(step, { from, to, fields, uuids, ownValues }, originals)
+  const by = deprecateSourceEntries ? 'move' : 'copy'
+  writeCopies(step, { from, to, fields, uuids, by, ownValues }, originals)
 
   const copies = originals.map(({ uuid }) => uuids.get(uuid) as string)
   if (to.tree) {

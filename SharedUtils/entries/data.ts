@@ -31,6 +31,16 @@ export interface EntryData {
   file(fileId: number): StoredFile | undefined
 }
 
+/** What a new entry carries on. What hangs on the other one follows it: files, reminders, comments and so on. */
+export interface EntryOrigin {
+  /** As it was. */
+  entry: ListEntry
+  /** Moved: the other one is archived. Repeated: this is the next one of its series. */
+  by: 'move' | 'copy' | 'repetition'
+  /** Which field's values went to which field, by their ids. */
+  fields: ReadonlyMap<number, number>
+}
+
 /** One change being made: reads see what it has written so far. When a rule throws, nothing of the step holds. */
 export interface EntryStep extends EntryData {
   /**
@@ -39,6 +49,8 @@ export interface EntryStep extends EntryData {
    */
   put(entry: ListEntry): ListEntry
   remove(listId: number, uuid: string): void
+  /** Whoever writes a copy says of what. The store need not know: what else follows is the server's. */
+  noteOrigin?(copy: ListEntry, origin: EntryOrigin): void
   /** Whether this person may make entries of that list refer back. Everybody may where nobody says so. */
   mayReferTo?(listId: number): boolean
 }

@@ -13,7 +13,6 @@ import { findRecords } from '../lists/records'
 import { notifyOf } from '../notifications/receivers'
 import type { Database } from '../runtime'
 import { type Draft, describeEntryChanges, type EntryChange } from './entries'
-import { followMove } from './follow-moves'
 import { withoutVanished } from './lasting'
 import { describeOrganizationChange } from './organizations'
 import { describePlaceChange } from './places'
@@ -92,7 +91,6 @@ export default defineConsequences({
     const { database, causeOf } = consequence
     const changes = withoutVanished(consequence.changes)
     const namesOfList = memoize((listId: number) => findNames(database, { listId }))
-    const copied = changes.flatMap(change => followMove(consequence, change, causeOf(change)))
     const [continued, drafts] = partition(
       draftActivities({ ...consequence, changes }, namesOfList),
       ({ activity, entries = [] }) => activity.isBulk === true && entries.some(each => causeOf(each)?.isContinued),
@@ -103,7 +101,6 @@ export default defineConsequences({
     })
     const written = changes.filter(isActivityChange).map(change => ({ change }))
     return [
-      ...copied,
       ...continued.flatMap(({ activity }) => countFurther(consequence, activity) ?? []),
       ...recorded.map(({ change }) => change),
       ...notifyOf(consequence, [...written, ...recorded]),

@@ -1,7 +1,7 @@
 /** One change of entries, as the shared rules make it: in memory at once, in the database when they are done. */
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
-import type { EntryStep } from '#shared/entries/data'
+import type { EntryOrigin, EntryStep } from '#shared/entries/data'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { makeShortId } from '../accounts/people'
@@ -21,6 +21,7 @@ interface Touched {
   after: ListEntry | undefined
   /** As the database has it. */
   saved: ListEntry | undefined
+  origin?: EntryOrigin
 }
 
 const referencesOf = ({ elements }: HeldList, entry: ListEntry | undefined): string[] =>
@@ -59,9 +60,13 @@ function makeWrites(held: HeldLists, now: string) {
     },
     /** What it did so far, one change an entry. */
     changes: (): (Change & { resource: 'LIST_ENTRY' })[] =>
-      [...touched.values()].flatMap(({ before, after }) =>
-        before || after ? [{ resource: 'LIST_ENTRY', before, after }] : [],
+      [...touched.values()].flatMap(({ before, after, origin }) =>
+        before || after ? [{ resource: 'LIST_ENTRY', before, after, ...(origin && { origin }) }] : [],
       ),
+    noteOrigin({ listId, uuid }: ListEntry, origin: EntryOrigin): void {
+      const each = touched.get(`${listId} ${uuid}`)
+      if (each) each.origin = origin
+    },
     /** Lets the formulas follow, which write entries themselves. */
     follow(follow: (changed: readonly Place[]) => void): void {
       if (unfollowed.size) follow([...unfollowed.values()])
@@ -87,7 +92,7 @@ function makeWrites(held: HeldLists, now: string) {
 }
 
 export interface Step
-  extends Omit<EntryStep, 'entries'>,
+  extends Omit<EntryStep, 'entries' | 'noteOrigin'>,
     Omit<ReturnType<typeof makeWrites>, 'write' | 'takeBack' | 'follow'> {
   /** Works out all that rests on the entries of these lists. */
   workOut(listIds: readonly number[]): void
@@ -113,7 +118,7 @@ function findFile(from: ReadContext, id: number): StoredFile | undefined {
 export function changeEntries<T>(writing: WriteContext, change: (step: Step) => T): { result: T; changes: Change[] } {
   const { database, caller, now } = writing
   const held = heldLists(database)
-  const { write, takeBack, entries, isNew, changes, ...writes } = makeWrites(held, now)
+  const { write, takeBack, entries, isNew, changes, noteOrigin, ...writes } = makeWrites(held, now)
   const save = () => {
     writes.follow(changed => followFormulas({ database, held, step }, changed))
     writes.save()
@@ -122,6 +127,7 @@ export function changeEntries<T>(writing: WriteContext, change: (step: Step) => 
     entries,
     isNew,
     changes,
+    noteOrigin,
     save,
     now,
     user: caller.user ?? null,

@@ -8,7 +8,6 @@ import type { List, Workspace } from '#contract/lists'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { dropAccesses } from '../accesses/accesses'
 import type { Change } from '../action'
-import { noteFilesOfListGone } from '../files/sweep'
 import { type Changed, changeList } from '../lists/changing'
 import { eraseList, eraseWorkspace } from '../lists/erase'
 import { findRecord } from '../lists/records'
@@ -51,7 +50,6 @@ export async function removeUnfinished(runtime: Runtime, list: List): Promise<vo
   await writeAs({})(({ now }) => {
     const hasNewFolder = database.prepare('SELECT 1 FROM listOrigins WHERE listId = ? AND hasNewFolder').get(id)
     const accesses = dropAccesses({ database, now }, listTarget(id))
-    noteFilesOfListGone(database, id)
     eraseList(database, id)
     const folder = hasNewFolder ? removeEmptyFolder(database, list.workspaceId, now) : []
     return { result: null, changes: [...accesses, { resource: 'LIST', before: list }, ...folder] }

@@ -2,6 +2,7 @@
  * Deletes a list with all that any area keeps of it. The tables themselves say what that is, so no area can be
  * forgotten.
  */
+import { answersTo } from '../belongings/areas'
 import type { Database } from '../runtime'
 
 interface Reference {
@@ -40,5 +41,11 @@ function erase(database: Database, table: 'lists' | 'workspaces', column: 'listI
   for (const { name } of parts) eraseRows(database, name, `${column} = ?1`, id)
   eraseRows(database, table, 'id = ?1', id)
 }
-export const eraseList = (database: Database, id: number): void => erase(database, 'lists', 'listId', id)
-export const eraseWorkspace = (database: Database, id: number): void => erase(database, 'workspaces', 'workspaceId', id)
+export function eraseList(database: Database, id: number): void {
+  for (const follow of answersTo('list', 'deleted')) follow(database, id)
+  erase(database, 'lists', 'listId', id)
+}
+export function eraseWorkspace(database: Database, id: number): void {
+  for (const follow of answersTo('folder', 'deleted')) follow(database, id)
+  erase(database, 'workspaces', 'workspaceId', id)
+}

@@ -1,4 +1,4 @@
-/** Each person hears at once of his notifications. Those about an entry go with it. */
+/** Each person hears at once of his notifications. */
 import { groupBy } from 'es-toolkit'
 import type { Notification } from '#contract/notifications'
 import { readAccount } from '../accounts/people'
@@ -7,7 +7,7 @@ import type { Database, Tell } from '../runtime'
 import { openInbox } from './inbox'
 import { queueMail, wantsMail } from './mails'
 import { notificationMails } from './mails.service'
-import { mostNamed, type NotificationChange, removeNotifications } from './records'
+import { mostNamed, type NotificationChange } from './records'
 
 const push = { messagetype: 'push', modelName: 'notifications' } as const
 
@@ -27,12 +27,6 @@ function tellReceiver(database: Database, tell: Tell, userId: number, changes: r
 }
 
 export default defineConsequences({
-  record: ({ database, changes }) =>
-    changes.flatMap(change =>
-      change.resource === 'LIST_ENTRY' && !change.after
-        ? removeNotifications(database, 'listEntryId = ?', change.before?.id as number)
-        : [],
-    ),
   schedule({ database, changes, now }) {
     for (const { resource, before, after } of changes) {
       if (resource !== 'NOTIFICATION' || before || !after) continue

@@ -1,4 +1,5 @@
 /** How notifications lie in their table. What their activity says and who sent them is looked up when they are read. */
+import { omit, pick } from 'es-toolkit'
 import type { Notification } from '#contract/notifications'
 import type { User } from '#contract/users'
 import { getNotificationTriggerTypeId } from '#shared/activities/notifications'
@@ -36,6 +37,18 @@ export const changeNotification = (
   before,
   after: fromRow(notifications.change(database, before.id, values)),
 })
+
+/** What it tells of lies elsewhere now: all that leads there, names and addresses too. */
+export function leadNotification(
+  database: Database,
+  before: Notification,
+  values: Partial<Notification>,
+): NotificationChange {
+  const columns = ['workspaceId', 'listId', 'listEntryId', 'elementId', 'activityId', 'updated_at'] as const
+  const content = { ...notifications.get(database, before.id).content, ...omit(values, columns) }
+  const after = fromRow(notifications.change(database, before.id, { ...pick(values, columns), content }))
+  return { resource: 'NOTIFICATION', before, after }
+}
 
 export function removeNotifications(database: Database, where: string, value: number): NotificationChange[] {
   const removed = findNotifications(database, where, value)

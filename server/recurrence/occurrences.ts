@@ -1,5 +1,5 @@
 /** The entries that stand for occurrences of a rule. An occurrence's id is that of its entry. */
-import { pick } from 'es-toolkit'
+import { maxBy, pick } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { repeatEntry } from '#shared/entries/create'
@@ -46,10 +46,25 @@ export function buildOccurrence(step: EntryStep, rule: RecurrenceRule, occurrenc
   return buildEntriesForOccurrences({ rule, occurrences: [occurrence], ruleElement })[0] as VirtualOccurrence
 }
 
-export function storeOccurrence(step: EntryStep, rule: RecurrenceRule, occurrence: Occurrence): ListEntry {
+const findFormer = (step: EntryStep, rule: RecurrenceRule, sequence: number): ListEntry | undefined =>
+  maxBy(
+    findOccurrenceEntries(step, rule).filter(({ occurrence }) => occurrence && occurrence.sequence < sequence),
+    ({ occurrence }) => occurrence?.sequence ?? 0,
+  )
+
+/** `former`: the one before, whose reminders and followers go on with it. */
+export function storeOccurrence(
+  step: EntryStep,
+  rule: RecurrenceRule,
+  occurrence: Occurrence,
+  former = findFormer(step, rule, occurrence.sequence),
+): ListEntry {
   const values = buildOccurrence(step, rule, occurrence)
   const entry = repeatEntry(step, { listId: rule.listId, uuid: createUUID(), values })
-  return step.put({ ...entry, occurrence: { ...values.occurrence, id: entry.id } })
+  const stored = step.put({ ...entry, occurrence: { ...values.occurrence, id: entry.id } })
+  const fields = new Map(readRules(step, rule.listId).elements.map(({ id }) => [id, id]))
+  if (former) step.noteOrigin?.(stored, { entry: former, by: 'repetition', fields })
+  return stored
 }
 
 /** The first occurrence from this number on that was not taken out of the series. */

@@ -6,6 +6,7 @@ import type { EntryStep } from '#shared/entries/data'
 import { getEntry, readRules } from '#shared/entries/rules'
 import { isDone } from '#shared/tasks/tasks'
 import type { Change } from '../action'
+import { followEntries } from '../belongings/follow'
 import { type Consequence, defineConsequences } from '../consequences'
 import { changeEntries } from '../entries/step'
 import { findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
@@ -33,10 +34,11 @@ function repeatTask(step: EntryStep, rule: StoredRule, before: ListEntry): void 
     template: makeTemplate(step, entry),
   }
   const date = recurrenceUtils.createRRule(fromHere).after(start)
-  if (date !== null) storeOccurrence(step, fromHere, { sequence: occurrence.sequence + 1, date })
+  if (date !== null) storeOccurrence(step, fromHere, { sequence: occurrence.sequence + 1, date }, entry)
 }
 
-function repeatTasks({ database, user, now, changes }: Consequence): Change[] {
+function repeatTasks(consequence: Consequence): Change[] {
+  const { database, user, now, changes } = consequence
   const repeating = changes.flatMap(({ resource, before, after }) => {
     if (resource !== 'LIST_ENTRY' || !before || !after?.occurrence || after.occurrence.state) return []
     const where = "id = ? AND listId = ? AND type = 'task' AND deprecated_at IS NULL"
@@ -45,10 +47,11 @@ function repeatTasks({ database, user, now, changes }: Consequence): Change[] {
       .map(rule => ({ rule, before }))
   })
   if (!repeating.length) return []
-  return changeEntries({ database, caller: { user }, now }, step => {
+  const repeated = changeEntries({ database, caller: { user }, now }, step => {
     for (const { rule, before } of repeating)
       if (step.entries(rule.listId).get(before.uuid)) repeatTask(step, rule, before)
   }).changes
+  return [...repeated, ...followEntries(consequence, repeated)]
 }
 
 /** Devices have a rule while they see its field: they are to look again when that is archived or comes back. */

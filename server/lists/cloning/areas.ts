@@ -1,5 +1,7 @@
-import type { Cloning } from './cloning'
+import { answersTo } from '../../belongings/areas'
+import type { CopiedFolder, CopyingCall } from '../../belongings/define-belongings'
 
-export const cloningAreas = Object.values(
-  import.meta.glob<Cloning>('../../**/*.cloning.ts', { eager: true, import: 'default' }),
-)
+/** The former name, until its last caller asks `answersTo`. */
+export const cloningAreas = answersTo('folder', 'copied').map(workspace => ({
+  workspace: (call: CopyingCall, copied: CopiedFolder) => workspace(call, copied),
+}))

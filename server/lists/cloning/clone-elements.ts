@@ -1,10 +1,10 @@
 import { omit, pick } from 'es-toolkit'
 import type { ElementData, List, ListElement } from '#contract/lists'
+import type { CopiedList } from '../../belongings/define-belongings'
+import type { Translation } from '../../belongings/translation'
 import { completeElementData } from '../../elements/element-data'
 import type { WriteContext } from '../../rights/rights'
 import { addRecord } from '../records'
-import type { CopiedList } from './cloning'
-import type { Renaming } from './renaming'
 
 /**
  * References lead to the copy of their list where there is one. Else they lead where they did, but the mirror there
@@ -19,19 +19,19 @@ function ledAnew({ childListUUID }: ElementData, copies: readonly List[]): Eleme
 interface Copying {
   elements: readonly ListElement[]
   listId: number
-  renaming: Renaming
+  translation: Translation
   /** All lists that are being made. */
   copies: readonly List[]
 }
 
 export function cloneElements(
   writing: WriteContext,
-  { elements, listId, renaming, copies }: Copying,
+  { elements, listId, translation, copies }: Copying,
 ): Pick<CopiedList, 'elements' | 'categoryIds'> {
   const { database, now } = writing
   const categoryIds = new Map<number, number>()
   const pairs = elements.map(original => {
-    const copy = renaming.apply(omit(original, ['id', 'shortId']))
+    const copy = translation.apply(omit(original, ['id', 'shortId']))
     const { elementData, businessData } = copy
     const categories = elementData?.predefinedCategories
     if (categories) {
@@ -44,7 +44,7 @@ export function cloneElements(
         categoryIds.set(id as number, elementData.predefinedCategories?.[index]?.id as number)
     }
     if (elementData) Object.assign(elementData, ledAnew(elementData, copies))
-    if (elementData?.mirrorElementUUID && !renaming.has(original.elementData?.mirrorElementUUID as string))
+    if (elementData?.mirrorElementUUID && !translation.has(original.elementData?.mirrorElementUUID as string))
       elementData.mirrorElementUUID = null
     if (Array.isArray(businessData?.categories))
       businessData.categories = businessData.categories.flatMap(id => categoryIds.get(id) ?? [])

@@ -8,10 +8,11 @@ import type { ListElement } from '#contract/lists'
 import { findCategory } from '#shared/elements/find-category'
 import { getReferenceInList } from '#shared/entries/references'
 import { byUser, getEntry, readRules, typeNameOf } from '#shared/entries/rules'
+import type { CopiedList, CopyingCall, FilledList } from '../../belongings/define-belongings'
+import type { Translation } from '../../belongings/translation'
 import { changeEntries, type Step } from '../../entries/step'
 import { makeFileCopier } from '../../files/copy'
-import type { CloningCall, CloningSteps, CopiedList, FilledList } from './cloning'
-import type { Renaming } from './renaming'
+import type { CloningSteps } from './cloning'
 
 export interface CopiedEntries extends CopiedList {
   entries: readonly ListEntry[]
@@ -22,11 +23,13 @@ type FindLinks = (entry: ListEntry) => Values
 function valuesOf(
   original: ListEntry,
   { elements, categoryIds }: CopiedList,
-  renaming: Renaming,
+  translation: Translation,
   copyFile: ReturnType<typeof makeFileCopier>,
 ): EntryValues {
   const fields = new Set(elements.map(([{ uuid }]) => uuid))
-  const values: EntryValues = renaming.apply(pickBy(original, (_, key) => fields.has(key.slice(0, key.indexOf('_')))))
+  const values: EntryValues = translation.apply(
+    pickBy(original, (_, key) => fields.has(key.slice(0, key.indexOf('_')))),
+  )
   for (const [, { uuid, elementData }] of elements) {
     const [categories, files] = [values[`${uuid}_categories`], values[`${uuid}_files`]]
     if (categories) {
@@ -106,9 +109,9 @@ const atOnce = 250
  * those who copy what else belongs to entries.
  */
 export function* cloneEntries(
-  begun: CloningCall,
+  begun: CopyingCall,
   lists: readonly CopiedEntries[],
-  renaming: Renaming,
+  translation: Translation,
 ): CloningSteps<FilledList[]> {
   const copiedListIds = new Set(lists.map(({ targetListId }) => targetListId))
   let call = begun
@@ -127,11 +130,11 @@ export function* cloneEntries(
         for (const entry of entries) {
           const own = pick(entry, ['sortOrder', 'displayString', 'checklists'])
           step.put({
-            ...valuesOf(entry, copied, renaming, copyFile),
+            ...valuesOf(entry, copied, translation, copyFile),
             ...own,
             ...made,
             listId,
-            uuid: renaming.of(entry.uuid),
+            uuid: translation.uuidOf(entry.uuid),
           })
         }
       })
@@ -141,7 +144,7 @@ export function* cloneEntries(
   for (const copied of lists) {
     for (const entries of chunk(copied.entries, atOnce)) {
       changeEntries(call, step => {
-        const uuids = entries.map(({ uuid }) => renaming.of(uuid))
+        const uuids = entries.map(({ uuid }) => translation.uuidOf(uuid))
         link(step, copied, uuids, linking(step, copied, copiedListIds))
       })
       call = yield []
@@ -149,10 +152,10 @@ export function* cloneEntries(
   }
   return lists.map(copied => ({
     ...copied,
-    findCopy: (step, { uuid }) => step.entries(copied.targetListId).get(renaming.of(uuid)),
+    findCopy: (step, { uuid }) => step.entries(copied.targetListId).get(translation.uuidOf(uuid)),
     copyValues(step, values) {
       const copyFile = makeFileCopier(call, { listId: copied.targetListId })
-      const copy = valuesOf(values as ListEntry, copied, renaming, copyFile)
+      const copy = valuesOf(values as ListEntry, copied, translation, copyFile)
       return { ...copy, ...linking(step, copied, copiedListIds)(copy as ListEntry) }
     },
   }))

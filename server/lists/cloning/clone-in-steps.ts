@@ -5,6 +5,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { PayloadOf } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
+import type { CopyingCall } from '../../belongings/define-belongings'
 import { countsMoreThan } from '../../entries/rows'
 import { removeEmptyFolders, removeUnfinished } from '../../exchange/build-list'
 import { log } from '../../log'
@@ -12,14 +13,14 @@ import type { RouteCall } from '../../routes'
 import { type Changed, changeList, findMadeLists } from '../changing'
 import { getRecord } from '../records'
 import { cloneStepwise } from './clone-lists'
-import type { CloningCall, CloningSteps } from './cloning'
+import type { CloningSteps } from './cloning'
 
 /** So many are copied at once before anybody notices. */
 const mostAtOnce = 500
 /** In milliseconds. A request that came meanwhile needs a few turns until it is answered. */
 const pause = 2
 
-type Call = Pick<RouteCall, 'runtime' | 'database' | 'caller' | 'act' | 'write'> & Pick<CloningCall, 'user'>
+type Call = Pick<RouteCall, 'runtime' | 'database' | 'caller' | 'act' | 'write'> & Pick<CopyingCall, 'user'>
 
 export const needsSteps = ({ database }: Pick<Call, 'database'>, listIds: readonly number[]): boolean =>
   countsMoreThan(database, mostAtOnce, listIds)
@@ -27,7 +28,7 @@ export const needsSteps = ({ database }: Pick<Call, 'database'>, listIds: readon
 /** `begin` makes its lists in the first step, with `isBuilding`. */
 export async function cloneInSteps<Result>(
   { runtime, database, caller, user, write }: Call,
-  begin: (call: CloningCall) => CloningSteps<Changed<Result>>,
+  begin: (call: CopyingCall) => CloningSteps<Changed<Result>>,
 ): Promise<Result> {
   let steps: CloningSteps<Changed<Result>> | undefined
   const goOn = () =>

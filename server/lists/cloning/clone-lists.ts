@@ -7,6 +7,9 @@ import { omit, pick } from 'es-toolkit'
 import { type List, listFields } from '#contract/lists'
 import type { Change } from '../../action'
 import { isOfPlatform } from '../../backgrounds/backgrounds'
+import { answersTo } from '../../belongings/areas'
+import type { CopyingCall } from '../../belongings/define-belongings'
+import { Translation } from '../../belongings/translation'
 import { refuseCopyingTooMany } from '../../entries/entry-action'
 import { getVisibleList } from '../../entries/visible-list'
 import { copyImages } from '../../files/copy'
@@ -15,11 +18,9 @@ import { addList } from '../add-list'
 import { type Changed, readListsIn } from '../changing'
 import { changeRecord, getRecord } from '../records'
 import { keyedSettings } from '../show-list'
-import { cloningAreas } from './areas'
 import { cloneElements } from './clone-elements'
 import { cloneEntries } from './clone-entries'
-import type { CloningCall, CloningSteps } from './cloning'
-import { Renaming } from './renaming'
+import type { CloningSteps } from './cloning'
 
 export interface WantedCopy {
   id: number
@@ -37,36 +38,36 @@ const keptKeys = [...Object.keys(listFields), 'resourceType', 'visibility', 'own
   | 'visibility'
 )[]
 
-function readOriginal(call: CloningCall, wanted: WantedCopy, withEntries: boolean, renaming: Renaming) {
+function readOriginal(call: CopyingCall, wanted: WantedCopy, withEntries: boolean, translation: Translation) {
   requireRight(call, listTarget(wanted.id), 'getListEntries')
   const list = getRecord(call.database, 'lists', wanted.id)
   const { elements, sees, show, list: held } = getVisibleList(call, wanted.id)
   const seen = withEntries ? [...held.values()].filter(entry => !entry.deprecated_at && sees(entry)) : []
   const entries = seen.sort((a, b) => (a.id ?? 0) - (b.id ?? 0)).map(show)
-  renaming.add(list.uuid, wanted.uuid)
+  translation.name(list.uuid, wanted.uuid)
   for (const { uuid } of [
     ...elements,
     ...elements.flatMap(({ elementData }) => elementData?.predefinedCategories ?? []),
     ...entries,
   ])
-    renaming.add(uuid)
+    translation.name(uuid)
   return { wanted, list, elements, entries }
 }
 
 function addCopy(
-  call: CloningCall,
+  call: CopyingCall,
   list: List,
   { workspaceId, name, isBuilding }: WantedCopy,
-  renaming: Renaming,
+  translation: Translation,
 ): Changed<List> {
   const { database } = call
   const { result, changes } = addList(call, call.user.id, {
     ...pick(list, keptKeys),
-    uuid: renaming.of(list.uuid),
+    uuid: translation.uuidOf(list.uuid),
     name: name?.trim() ?? list.name,
     workspaceId,
     isBuilding,
-    settings: renaming.apply(omit(list.settings ?? {}, keyedSettings)),
+    settings: translation.apply(omit(list.settings ?? {}, keyedSettings)),
     backgroundId: list.backgroundId && isOfPlatform(database, list.backgroundId) ? list.backgroundId : null,
   })
   const copy = changeRecord(database, 'lists', result.id, copyImages(call, list, { listId: result.id }))
@@ -78,14 +79,14 @@ function addCopy(
 
 /** Answers with the copies, in the order asked. All show what the originals held in the beginning. */
 export function* cloneStepwise(
-  begun: CloningCall,
+  begun: CopyingCall,
   wanted: readonly WantedCopy[],
   withEntries: boolean,
 ): CloningSteps<Changed<List[]>> {
-  const renaming = new Renaming()
-  const originals = wanted.map(each => readOriginal(begun, each, withEntries, renaming))
+  const translation = new Translation()
+  const originals = wanted.map(each => readOriginal(begun, each, withEntries, translation))
   refuseCopyingTooMany(originals.reduce((count, { entries }) => count + entries.length, 0))
-  const added = originals.map(({ list, wanted }) => addCopy(begun, list, wanted, renaming))
+  const added = originals.map(({ list, wanted }) => addCopy(begun, list, wanted, translation))
   const copies = added.map(({ result }) => result)
   const copied = originals.map(({ wanted, elements, entries }, index) => {
     const listId = copies[index]?.id as number
@@ -93,24 +94,24 @@ export function* cloneStepwise(
       sourceListId: wanted.id,
       targetListId: listId,
       entries,
-      uuidOfCopy: (original: string) => renaming.of(original),
-      ...cloneElements(begun, { elements, listId, renaming, copies }),
+      uuidOfCopy: (original: string) => translation.uuidOf(original),
+      ...cloneElements(begun, { elements, listId, translation, copies }),
     }
   })
   let call = yield [
     ...added.flatMap(({ changes }) => changes),
     ...copied.flatMap(({ elements }) => elements.map(([, after]) => ({ resource: 'LIST_ELEMENT' as const, after }))),
   ]
-  const filled = yield* cloneEntries(call, copied, renaming)
+  const filled = yield* cloneEntries(call, copied, translation)
   call = yield []
   return {
     result: copies,
-    changes: filled.flatMap(each => cloningAreas.flatMap(area => area.list?.(call, each) ?? [])),
+    changes: filled.flatMap(each => answersTo('list', 'copied').flatMap(copy => copy(call, each))),
   }
 }
 
 export function inOneWrite<Result>(
-  call: CloningCall,
+  call: CopyingCall,
   steps: CloningSteps<Changed<Result>>,
 ): { result: Result; changes: Change[] } {
   const changes: Change[] = []
@@ -122,7 +123,7 @@ export function inOneWrite<Result>(
   return { result: step.value.result, changes: [...changes, ...step.value.changes] }
 }
 
-export const cloneLists = (call: CloningCall, wanted: readonly WantedCopy[], withEntries: boolean): Changed<List[]> =>
+export const cloneLists = (call: CopyingCall, wanted: readonly WantedCopy[], withEntries: boolean): Changed<List[]> =>
   inOneWrite(call, cloneStepwise(call, wanted, withEntries))
 
 /** All lists of one workspace that this person may read, for another one. */

@@ -1,0 +1,62 @@
+/** The history of an entry stays with it. Its comments go on where the entry does. */
+import type { ListEntry } from '#contract/entries'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { createUUID } from '#shared/utils/random'
+import { defineBelongings, type Following, type Successor } from '../belongings/define-belongings'
+import { listTarget } from '../rights/rights'
+import { copyEnrichments } from './enrichments'
+import { type ActivityChange, aboutEntry, addActivity, findActivities, findNames, patchActivities } from './records'
+
+/** They keep their authors, their times and what they answer. */
+function copyComments(what: Following, { original, copy }: Successor): ActivityChange[] {
+  if (!copy.comment_count) return []
+  const where = `listEntryId = ? AND type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL ORDER BY id`
+  const comments = findActivities(what.database, where, original.id as number)
+  const uuids = new Map<unknown, string>(comments.map(({ uuid }) => [uuid, createUUID()]))
+  return comments.map(comment => {
+    const { type, userId, originProvider, originData, message, reactions } = comment
+    const added = addActivity(what, {
+      ...aboutEntry(copy),
+      ...{ type, userId, originProvider, originData, message, reactions },
+      uuid: uuids.get(comment.uuid),
+      parentUUID: uuids.get(comment.parentUUID) ?? null,
+      enrichments: copyEnrichments(what, listTarget(copy.listId), comment.enrichments),
+      origin_created_at: comment.origin_created_at ?? comment.created_at,
+    })
+    what.translation.add('activity', comment, added.after)
+    return added
+  })
+}
+
+/** Links in the history must lead somewhere. */
+function noteArchiving(what: Following, entries: readonly ListEntry[]): [] {
+  for (const { id, deprecated_at } of entries)
+    patchActivities(what, 'listEntryId', id as number, { listEntryDeprecated_at: deprecated_at ?? null })
+  return []
+}
+
+export default defineBelongings({
+  tables: ['activities'],
+  entry: {
+    moved(what, successors) {
+      noteArchiving(
+        what,
+        successors.map(({ original }) => ({ ...original, deprecated_at: what.now })),
+      )
+      return successors.flatMap(each => copyComments(what, each))
+    },
+    copied: (what, successors) =>
+      successors.flatMap(each => (each.original.listId === each.copy.listId ? [] : copyComments(what, each))),
+    repeated: 'stays',
+    archived: noteArchiving,
+    restored: noteArchiving,
+    deleted: 'follows',
+  },
+  list: {
+    copied: 'stays',
+    moved: (what, list) => patchActivities(what, 'listId', list.id, findNames(what.database, list) ?? {}),
+    changedOrganization: 'follows',
+    deleted: 'follows',
+  },
+  folder: { copied: 'stays', deleted: 'follows' },
+})

@@ -1,0 +1,39 @@
+/** Rules belong to an organization, and work on lists of it. */
+import { getNamedListIds } from '#shared/automations/steps'
+import type { Change } from '../action'
+import { type ChangeOfOrganization, defineBelongings } from '../belongings/define-belongings'
+import type { Consequence } from '../consequences'
+import { findOrganizationId, listTarget } from '../rights/rights'
+import { automations } from './automations'
+
+/**
+ * One whose lists all came along goes with them. One that would work in two organizations is switched off: nobody there
+ * could see or stop it.
+ */
+function changeOrganization({ database, now }: Consequence, { listIds, from, to }: ChangeOfOrganization): Change[] {
+  if (from === null) return []
+  const rules = automations.findAll(database, 'organizationId = ? AND deprecated_at IS NULL ORDER BY id', from)
+  return rules.flatMap(before => {
+    const named = getNamedListIds([before.trigger, before.actions])
+    if (!named.some(id => listIds.includes(id))) return []
+    const isWhole = to !== null && named.every(id => findOrganizationId(database, listTarget(id)) === to)
+    const values = isWhole ? { organizationId: to } : { active: false }
+    const after = automations.change(database, before.id as number, { ...values, updated_at: now })
+    return [{ resource: 'AUTOMATION', before, after }]
+  })
+}
+
+export default defineBelongings({
+  tables: ['automationRuns'],
+  entry: {
+    moved: 'stays',
+    copied: 'stays',
+    repeated: 'stays',
+    archived: 'follows',
+    restored: 'follows',
+    // What is due for one that is gone fails, and says so.
+    deleted: 'follows',
+  },
+  list: { copied: 'stays', moved: 'follows', changedOrganization: changeOrganization, deleted: 'follows' },
+  folder: 'none',
+})

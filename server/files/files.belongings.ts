@@ -1,0 +1,22 @@
+import { defineBelongings } from '../belongings/define-belongings'
+import { noteFilesGone } from './sweep'
+
+export default defineBelongings({
+  tables: ['files'],
+  // Those of an entry stand in its values, and its copies get their own with these.
+  entry: {
+    moved: 'follows',
+    copied: 'follows',
+    repeated: 'stays',
+    archived: 'follows',
+    restored: 'follows',
+    deleted: 'follows',
+  },
+  list: {
+    copied: 'follows',
+    moved: 'follows',
+    changedOrganization: 'follows',
+    deleted: (database, id) => noteFilesGone(database, 'listId', id),
+  },
+  folder: { copied: 'follows', deleted: (database, id) => noteFilesGone(database, 'workspaceId', id) },
+})

@@ -1,0 +1,97 @@
+import { omit, uniqBy } from 'es-toolkit'
+import type { RecurrenceRule } from '#shared/recurrence/rule'
+import type { Change } from '../action'
+import { defineBelongings, type Following, type Successor } from '../belongings/define-belongings'
+import { changeEntries, type Step } from '../entries/step'
+import { findOccurrenceEntries, makeTemplate } from './occurrences'
+import { readSeenRules, recurrenceRules, type StoredRule } from './rules'
+
+const addRule = ({ database, now, user }: Following, rule: Omit<StoredRule, 'id'>): StoredRule =>
+  recurrenceRules.add(database, { ...rule, created_by: user?.id ?? null, created_at: now, updated_at: now })
+
+/** The series goes on where its last occurrence is, by a rule of that list. */
+function moveSeries(what: Following, step: Step, rule: StoredRule, successors: readonly Successor[]): Change[] {
+  const { database, now } = what
+  const ofRule = successors.filter(({ original }) => original.occurrence?.ruleId === rule.id)
+  const last = ofRule.reduce((one, other) =>
+    (other.original.occurrence?.sequence ?? 0) > (one.original.occurrence?.sequence ?? 0) ? other : one,
+  )
+  const left = findOccurrenceEntries(step, rule)
+  const elementId = last.fields.get(rule.elementId)
+  const isLast = left.every(({ occurrence }) => (occurrence?.sequence ?? 0) < (last.original.occurrence?.sequence ?? 0))
+  if (elementId === undefined || !isLast) return []
+  const { listId } = last.copy
+  const copy = addRule(what, { ...omit(rule, ['id']), listId, elementId, template: makeTemplate(step, last.copy) })
+  for (const { original, copy: entry } of ofRule)
+    if (original.occurrence) {
+      const occurrence = { ...original.occurrence, id: entry.id as number, ruleId: copy.id }
+      step.put({ ...(step.entries(listId).get(entry.uuid) ?? entry), occurrence })
+    }
+  // Those that stay are entries like any other.
+  for (const entry of left) step.put({ ...entry, occurrence: null })
+  const ended = recurrenceRules.change(database, rule.id, { deprecated_at: now, updated_at: now })
+  return [
+    { resource: 'RECURRENCE_RULE', before: rule as RecurrenceRule, after: ended as RecurrenceRule },
+    { resource: 'RECURRENCE_RULE', after: copy as RecurrenceRule },
+  ]
+}
+
+export default defineBelongings({
+  tables: ['recurrenceRules'],
+  entry: {
+    moved(what, successors) {
+      const { database } = what
+      const named = uniqBy(successors, ({ original }) => original.occurrence?.ruleId).flatMap(({ original }) => {
+        const rule = original.occurrence && recurrenceRules.find(database, Number(original.occurrence.ruleId))
+        return rule && !rule.deprecated_at && rule.listId === original.listId ? rule : []
+      })
+      if (!named.length) return []
+      const { result, changes } = changeEntries(what, step =>
+        named.flatMap(rule => moveSeries(what, step, rule, successors)),
+      )
+      return [...result, ...changes]
+    },
+    copied: 'stays',
+    repeated: 'follows',
+    archived: 'stays',
+    restored: 'stays',
+    deleted: 'follows',
+  },
+  list: {
+    /** Each series that has an entry in the copy goes on there, by a rule of its own. */
+    copied(call, { sourceListId, targetListId, elements, entries, findCopy, copyValues }) {
+      const { database, now, user } = call
+      const seenIds = new Set(readSeenRules(call, sourceListId).map(({ id }) => id))
+      const rules = recurrenceRules.findAll(database, 'listId = ? AND deprecated_at IS NULL ORDER BY id', sourceListId)
+      const changes: Change[] = []
+      changeEntries(call, step => {
+        for (const rule of rules) {
+          const field = elements.find(([original]) => original.id === rule.elementId)?.[1]
+          const occurrences = entries.filter(({ occurrence }) => occurrence?.ruleId === rule.id)
+          if (!field || !seenIds.has(rule.id) || occurrences.length === 0) continue
+          const { checklists } = rule.template
+          const copy = recurrenceRules.add(database, {
+            ...omit(rule, ['id']),
+            listId: targetListId,
+            elementId: field.id,
+            template: { ...copyValues(step, rule.template), ...(checklists && { checklists }), created_by: user.id },
+            created_by: user.id,
+            created_at: now,
+            updated_at: now,
+          })
+          changes.push({ resource: 'RECURRENCE_RULE', after: copy as RecurrenceRule })
+          for (const original of occurrences) {
+            const entry = findCopy(step, original)
+            if (entry && original.occurrence)
+              step.put({ ...entry, occurrence: { ...original.occurrence, id: entry.id, ruleId: copy.id } })
+          }
+        }
+      })
+      return changes
+    },
+    moved: 'follows',
+    changedOrganization: 'follows',
+    deleted: 'follows',
+  },
+  folder: 'none',
+})

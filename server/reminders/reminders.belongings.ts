@@ -1,0 +1,49 @@
+/** Alarms of single people. They go by the dates of their entry, so they go on wherever these do. */
+import type { User } from '#contract/users'
+import { createUUID } from '#shared/utils/random'
+import { readAccount } from '../accounts/people'
+import type { Change } from '../action'
+import { defineBelongings, type Following, type Successor } from '../belongings/define-belongings'
+import { heldLists } from '../entries/held-lists'
+import { addReminder, buildAlarm, changeReminder, type ReminderRow, reminders } from './records'
+
+const findOf = ({ database }: Following, { original }: Successor): ReminderRow[] =>
+  reminders.findAll(database, 'entryId = ? AND deprecated_at IS NULL', original.id as number)
+
+/** One for a date that has no field there rests on the archived entry. */
+const moveAlong = (what: Following, successor: Successor): Change[] =>
+  findOf(what, successor).flatMap(row => {
+    const { copy, fields } = successor
+    const elementId = row.elementId === null ? null : fields.get(row.elementId)
+    if (elementId === undefined || !what.sees(row.userId, copy)) return []
+    const place = { listId: copy.listId, entryId: copy.id as number, entryUuid: copy.uuid }
+    return [changeReminder(what, row, { ...place, elementId })]
+  })
+
+/** So long before the next date. One for a certain time was for that time. */
+const repeat = (what: Following, successor: Successor): Change[] =>
+  findOf(what, successor).flatMap(({ userId, elementId, offset }) => {
+    const { copy } = successor
+    const field = heldLists(what.database)
+      .open(copy.listId)
+      .elements.find(({ id }) => id === elementId)
+    if (!field || !offset || !what.sees(userId, copy)) return []
+    const alarm = buildAlarm(copy, field, offset, readAccount(what.database, userId) as User)
+    // Nobody is called to what is over. With another date it is waiting again.
+    const checked_at = alarm.date && alarm.date < what.now ? what.now : null
+    return [addReminder(what, { uuid: createUUID(), userId, elementId, offset, ...alarm, checked_at }, copy)]
+  })
+
+export default defineBelongings({
+  tables: ['reminders', 'reminderTemplates'],
+  entry: {
+    moved: (what, successors) => successors.flatMap(each => moveAlong(what, each)),
+    copied: 'stays',
+    repeated: (what, successors) => successors.flatMap(each => repeat(what, each)),
+    archived: 'follows',
+    restored: 'follows',
+    deleted: 'follows',
+  },
+  list: { copied: 'stays', moved: 'follows', changedOrganization: 'follows', deleted: 'follows' },
+  folder: 'none',
+})
