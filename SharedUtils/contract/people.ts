@@ -29,6 +29,8 @@ export interface UserFilter {
 }
 
 export const invitedPerson = { name, email: { type: 'string', customCheck: isEmailAddress } } as const
+/** A file names people as it likes. */
+export const importedPerson = { ...invitedPerson, name: { type: ['string', 'absent'] } } as const
 const { fullname, username, initials } = profileFields
 export const memberProfile = { fullname, username, initials } as const
 

@@ -26,8 +26,10 @@ export const findKnown = (database: Database, email: string): number | undefined
 const findInviter = (database: Database, userId: number): unknown =>
   database.prepare('SELECT inviterId FROM inviters WHERE userId = ?').get(userId)?.inviterId
 
-export function noteInviter(database: Database, userId: number, inviterId: number): void {
-  database.prepare('INSERT OR REPLACE INTO inviters (userId, inviterId) VALUES (?, ?)').run(userId, inviterId)
+export function noteInviter(database: Database, userId: number, inviterId: number, email: string): void {
+  database
+    .prepare('INSERT OR REPLACE INTO inviters (userId, inviterId, email) VALUES (?, ?, ?)')
+    .run(userId, inviterId, email)
 }
 
 export function checkInvitedName(fullname: string): void {
@@ -54,7 +56,7 @@ export async function invite(call: AnyCall, { fullname, email }: { fullname: str
     // Somebody else may have claimed the address, for whatever reason: that mail is not this one.
     if (!known.registered_at && findInviter(database, knownId) !== user.id) {
       sendInvitation(call, user, known)
-      noteInviter(database, knownId, user.id)
+      noteInviter(database, knownId, user.id, email)
     }
     return toPerson(known)
   }
@@ -63,7 +65,7 @@ export async function invite(call: AnyCall, { fullname, email }: { fullname: str
   countMail(call, user, email)
   const invited = await write(({ now }) => {
     const person = getAccount(database, addPerson(database, { fullname, email }, now))
-    noteInviter(database, person.id, user.id)
+    noteInviter(database, person.id, user.id, email)
     return { result: person, changes: [{ resource: 'CURRENT_USER', after: person }] }
   })
   deliverInvitation(call, user, invited)

@@ -1,14 +1,15 @@
 /** Signing in with an account of another site, over OpenID Connect or OAuth 2.0. */
+
 import type { Configuration } from 'openid-client'
 import { isEmailAddress } from '#contract/accounts'
 import { TavrikError } from '#shared/errors/errors'
 import { originOf } from '../accounts/links'
+import { nameFrom } from '../accounts/names'
 import type { HttpCall } from '../routes'
 import { defineService } from '../service'
 import { enterFromProvider } from './newcomers'
 import { beginSignIn, endSignIn, goTo, type Returned, sayAtSignIn } from './outside-sign-ins'
 import { type Provider, providerSettings } from './provider-settings'
-import { nameFrom } from './saml'
 
 type Call = HttpCall<'GET auth/:provider'>
 interface Secrets {

@@ -1,12 +1,12 @@
 /** Single sign-on over SAML 2.0, with a configuration for each organization. The library checks what comes back. */
+
 import { X509Certificate } from 'node:crypto'
 import type { CacheProvider, Profile, SAML } from '@node-saml/node-saml'
 import { isEmailAddress } from '#contract/accounts'
 import type { Organization } from '#contract/organizations'
-import { fullnameMaximumLength } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
-import { validateFullname } from '#shared/text/names'
 import { originOf } from '../accounts/links'
+import { nameFrom } from '../accounts/names'
 import { log } from '../log'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
@@ -113,15 +113,6 @@ const names = {
   first: ['givenname', 'firstname', 'first_name', `${claims}givenname`, 'urn:oid:2.5.4.42'],
   last: ['surname', 'sn', 'lastname', 'last_name', `${claims}surname`, 'urn:oid:2.5.4.4'],
   common: ['cn', 'name', 'fullname', 'urn:oid:2.5.4.3'],
-}
-
-/** A name that can't be one is no reason to turn somebody away. */
-export function nameFrom(candidates: readonly (string | undefined)[], email: string): string {
-  const isName = (name?: string): name is string =>
-    Boolean(name && name.length <= fullnameMaximumLength && !validateFullname(name))
-  const known = candidates.map(name => name?.trim()).find(isName)
-  const fromAddress = (email.split('@')[0] ?? '').replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
-  return known ?? (isName(fromAddress) ? fromAddress : 'New member')
 }
 
 export function readPerson(profile: Pick<Profile, 'nameID' | 'nameIDFormat'> & Record<string, unknown>): OutsidePerson {

@@ -6,7 +6,7 @@
 import { checked } from '#contract/check'
 import type { BodyOf } from '#contract/define'
 import type { ImportedUsers } from '#contract/organizations'
-import { invitedPerson, type Person } from '#contract/people'
+import { importedPerson, type Person } from '#contract/people'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { getAccount, toPerson } from '../accesses/persons'
@@ -15,6 +15,7 @@ import { changed } from '../accounts/change'
 import { asInviter, checkInvitedName, deliverInvitation, findKnown } from '../accounts/invitations'
 import { issueKey, takeKey } from '../accounts/keys'
 import { originOf } from '../accounts/links'
+import { nameFrom } from '../accounts/names'
 import { noteOrigin } from '../accounts/origins'
 import { checkNewPassword, hashPassword } from '../accounts/passwords'
 import { addPerson, findByAddress, forgetPerson } from '../accounts/people'
@@ -105,8 +106,10 @@ export async function importAccounts(
   if (rows.length > mostImported)
     throw new TavrikError('API_VALIDATION_FAILED', `At most ${mostImported} people are imported at once`)
   // One faulty row stops the whole file before anybody gets a mail.
-  const people = rows.map(row => checked(row, invitedPerson))
-  for (const { name } of people) checkInvitedName(name)
+  const people = rows.map(row => {
+    const { email, name } = checked(row, importedPerson)
+    return { email, name: nameFrom([name], email) }
+  })
   const newcomers = people.filter(({ email }) => !findKnown(database, email))
   if (!call.user.isSuperAdmin) limits(call.runtime).check('mailFromPerson', `#${call.user.id}`, newcomers.length)
   const imported: ImportedUsers = { created: [], alreadyInOrganization: [], existingOutside: [] }

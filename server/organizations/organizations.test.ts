@@ -123,3 +123,36 @@ test('administrators look after all lists, see their guests, and can keep strang
   })
   expect(await guests()).toEqual([])
 })
+
+test('an import takes names as files have them', async () => {
+  const { ask, organization } = await openOrganization()
+  const names = ['Weber, Anna', 'J.Smith', 'R&D Office', 'Maria del Carmen de la Cruz Lopez', '', '4711']
+  const users = names.map((name, index) => ({ name, email: `${index}1@example.org` }))
+  const { created } = await ask('POST organizations/:organizationId/users/import', { users }, organization)
+  expect(created).toHaveLength(names.length)
+  const all = (await ask('GET organizations/:organizationId/users', organization)).users
+  expect(all.slice(-names.length).map(({ fullname }) => fullname)).toEqual([
+    'Anna Weber',
+    'J Smith',
+    'R D Office',
+    'Maria del Carmen de la',
+    'New member',
+    'New member',
+  ])
+})
+
+test('an organization goes on knowing the address by which it invited somebody, and no other', async () => {
+  const post = await receiveMails()
+  const { ask, signIn, organization, jonas } = await openOrganization()
+  const invited = { name: anja.fullname, email: anja.email }
+  const { user } = await ask('POST organizations/:organizationId/members/invites', invited, organization)
+  await post.next()
+  await signIn('')('POST auth/register', anja)
+  const { link } = await post.next()
+  const given = { timestamp: 0, hash: link.searchParams.get('hash') ?? '' }
+  const { token } = await signIn('')('PUT emails/:emailAllId/verify', given, { emailAllId: keyIn({ link }) })
+  await signIn(token)('POST users/me/emails', { email: 'private@example.org', password: anja.password })
+  const { users } = await ask('GET organizations/:organizationId/users', organization)
+  const addressesOf = (id: number) => users.find(each => each.id === id)?.emails.map(({ email }) => email)
+  expect([addressesOf(user.id), addressesOf(jonas.userId)]).toEqual([[anja.email], []])
+})

@@ -29,13 +29,16 @@ const placesOf = (workspaces: readonly Workspace[], lists: readonly List[]): Acc
 ]
 
 const invitedFromWithin =
-  'SELECT 1 FROM inviters JOIN users ON users.id = inviterId WHERE userId = ? AND (inviterId = ? OR organizationId = ?)'
+  'SELECT email FROM inviters JOIN users ON users.id = inviterId WHERE userId = ? AND (inviterId = ? OR organizationId = ?)'
 
 const provisioned = "SELECT 1 FROM accountOrigins WHERE userId = ? AND provider IN ('scim', 'saml')"
 
 const lastUse = 'SELECT max(last_at) AS at FROM activeDays WHERE userId = ?'
 
-/** Everybody can add everybody to an organization of his own: that must not give away addresses. */
+/**
+ * Everybody can add everybody to an organization of his own: that must not give away addresses. The one by which
+ * somebody was invited is known there already.
+ */
 function readMember(
   { database, caller }: ReadContext,
   organizationId: number,
@@ -44,9 +47,12 @@ function readMember(
 ): Member {
   const account = getAccount(database, userId, { evenIfDeleted: true })
   const isManaged = account.organizationId === organizationId
-  const isInvitedHere =
-    !account.registered_at && database.prepare(invitedFromWithin).get(userId, caller.user?.id ?? 0, organizationId)
-  const emails = isManaged || isInvitedHere ? account.emails : []
+  const invited = database.prepare(invitedFromWithin).get(userId, caller.user?.id ?? 0, organizationId) as
+    | { email: string | null }
+    | undefined
+  const isKnown = ({ email }: { email: string }) =>
+    isManaged || (invited && (!account.registered_at || email.toLowerCase() === invited.email?.toLowerCase()))
+  const emails = account.emails.filter(isKnown)
   return {
     ...toPerson(account),
     emails: emails.map(({ email, isPrimary, isVerified }) => ({ email, isPrimary, isVerified })),

@@ -23,7 +23,7 @@ export default defineAction(
     if (account.emails.length) throw new TavrikError('NOT_ELIGIBLE')
     if (knownId) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
     checkInvitedName(name)
-    noteInviter(database, id, user.id)
+    noteInviter(database, id, user.id, email)
 
     const { result, changes } = changed(database, id, now, () => {
       database.prepare('UPDATE users SET fullname = ? WHERE id = ?').run(name.trim(), id)

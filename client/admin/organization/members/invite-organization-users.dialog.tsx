@@ -69,7 +69,7 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
       addresses$.setValue(peek(addresses$).map((each, place) => (place === index ? { email } : each)))
 
     async function bringIn(email: string): Promise<{ uuid: string }> {
-      const [name, role] = [guessName(email), peek(role$)]
+      const [name, role] = [guessName(email) || `${text('ORGANIZATION_GUEST')} ${email.split('@')[0]}`, peek(role$)]
       const roleId = role.id === noRole.id ? undefined : role.id
       if (!peek(isManaged$)) {
         const invited = { organizationId, email, name, roleId }
