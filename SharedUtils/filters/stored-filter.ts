@@ -1,4 +1,5 @@
 import { TavrikError } from '../errors/errors'
+import { TooMuchEffort } from '../utils/effort'
 import { isFilterTree } from './check-tree'
 import type { EntryTest, FilterContext } from './context'
 import { compileFilter } from './filter-entries'
@@ -12,7 +13,7 @@ export function compileStoredFilter(filter: unknown, context: FilterContext): En
   try {
     return isFilterTree(filter) ? compileFilter(filter, context) : () => false
   } catch (error) {
-    if (!(error instanceof TavrikError)) throw error
+    if (!(error instanceof TavrikError) || error instanceof TooMuchEffort) throw error
     return () => false
   }
 }

@@ -8,7 +8,7 @@ import { isListSupportedByApp } from '../apps/app-rules'
 import type { AppType } from '../apps/apps'
 import { compileScore, readSearchQuery } from '../search/scores'
 import { compareHeld } from '../sorting/held-order'
-import type { ReadableList } from './readable-list'
+import { askedOf, type ReadableList } from './readable-list'
 
 const weightOfPreferred = 10
 
@@ -40,7 +40,7 @@ export async function searchLists(
     const list = await open(place.list)
     if (!list) continue
     searched.set(list.listId, { ...place, elements: list.elements })
-    const scoreOf = compileScore(query, list.elements)
+    const scoreOf = askedOf(list, compileScore(query, list.elements))
     const weight = preferredListIds.includes(list.listId) ? weightOfPreferred : 1
     for (const entry of list.values()) {
       const score = Boolean(entry.deprecated_at) === searchInArchive && !excluded.has(entry.uuid) ? scoreOf(entry) : 0

@@ -6,7 +6,7 @@ import type { Counts, ListViewData } from '#contract/entry-queries'
 import { filterTermModi } from '../constants/data-model/filters'
 import { compileSearch } from '../search/matches'
 import { isDoneFirst, type TaskData } from '../tasks/tasks'
-import { byHand, findEntries, type Question, type ReadableList } from './readable-list'
+import { askedOf, byHand, findEntries, type Question, type ReadableList } from './readable-list'
 
 export function withoutEntries(entries: ListEntry[], uuids: readonly unknown[] = []): ListEntry[] {
   const excluded = new Set(uuids)
@@ -37,7 +37,7 @@ export function searchEntries(
   list: ReadableList,
   { query, limit = 5 }: Omit<QueryOf<'GET lists/:listAllId/entries/search'>, 'elementId'>,
 ): ListEntry[] {
-  const matches = query ? compileSearch(query, filterTermModi.CONTAINS, list.elements) : () => true
+  const matches = query ? askedOf(list, compileSearch(query, filterTermModi.CONTAINS, list.elements)) : () => true
   const found: ListEntry[] = []
   for (const entry of findEntries(list, { orderBy: byHand }).slice()) {
     if (found.length >= limit) break

@@ -7,7 +7,7 @@ import type { FilterTree, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { toISODateString } from '../dates/days'
-import type { EntryTest, UserTagAssignment } from '../filters/context'
+import type { UserTagAssignment } from '../filters/context'
 import { compileFilter } from '../filters/filter-entries'
 import { asksForTags, isFilterEmpty } from '../filters/filter-tree'
 import { compileOrder, type EntryOrder } from '../sorting/entry-order'
@@ -28,6 +28,8 @@ export interface ReadableList {
   getUserTagAssignments(): readonly UserTagAssignment[]
   /** Archived ones too, in no order. */
   values(): Iterable<ListEntry>
+  /** Bounds what is asked of each entry, where many share one computer. */
+  bind?<Answer>(ask: (entry: ListEntry) => Answer): typeof ask
   /** Kept up while it is in use. The key stands for all that the choice depends on besides entries and fields. */
   keep(key: string, choose: () => Choice): KeptEntries
 }
@@ -35,12 +37,22 @@ export interface ReadableList {
 const tagsFor = (list: ReadableList, filter: FilterTree | null | undefined) =>
   asksForTags(filter) ? list.getUserTagAssignments().filter(({ listId }) => listId === list.listId) : []
 
-export const compileListFilter = (list: ReadableList, filter: FilterTree | null | undefined): EntryTest =>
-  compileFilter(filter, {
-    listElementsByUuid: Object.fromEntries(list.elements.map(element => [element.uuid, element])),
-    currentUser: list.currentUser,
-    userTagAssignments: tagsFor(list, filter),
-  })
+/** Whatever is asked of each entry of a list, and takes longer the more a question says. */
+export const askedOf = <Answer>(list: ReadableList, ask: (entry: ListEntry) => Answer): typeof ask =>
+  list.bind?.(ask) ?? ask
+
+export const compileListFilter = (
+  list: ReadableList,
+  filter: FilterTree | null | undefined,
+): ((entry: ListEntry) => boolean) =>
+  askedOf(
+    list,
+    compileFilter(filter, {
+      listElementsByUuid: Object.fromEntries(list.elements.map(element => [element.uuid, element])),
+      currentUser: list.currentUser,
+      userTagAssignments: tagsFor(list, filter),
+    }),
+  )
 
 /**
  * A filter and an order mean something else for another reader, on another day, and once he has tagged other entries.

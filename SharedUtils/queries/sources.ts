@@ -7,8 +7,9 @@ import { readSearchQuery } from '../search/scores'
 import { compileOrderForSources } from '../sorting/entry-order'
 import type { KeptEntries } from '../sorting/kept-entries'
 import { getListEntrySortingHandlerForSources } from '../sorting/sorting-handler'
+import { spendLetters } from '../utils/effort'
 import { typeNameOf } from './numbers'
-import { compileListFilter, keepFor, type ReadableList } from './readable-list'
+import { askedOf, compileListFilter, keepFor, type ReadableList } from './readable-list'
 
 /** Every word must stand somewhere in the entry's texts, links, categories or checklists. */
 function compileWords(query: string, elements: readonly ListElement[]): (entry: ListEntry) => boolean {
@@ -20,7 +21,10 @@ function compileWords(query: string, elements: readonly ListElement[]): (entry: 
     const items = (entry.checklists ?? []).flatMap(({ items }) => items.map(({ text }) => text))
     // No word holds a line break, so none is found across two texts.
     const text = [...readers.flatMap(read => read(entry)), ...items].join('\n').toLowerCase()
-    return words.every(word => text.includes(word))
+    return words.every(word => {
+      spendLetters(text)
+      return text.includes(word)
+    })
   }
 }
 
@@ -44,7 +48,8 @@ export function openSources(
     const place = sources.findLastIndex(({ listId }) => listId === list.listId)
     const { filter, orderBy } = sources[place] as Source
     return keepFor(list, filter, ['share', orderBy, context.query, directions], () => {
-      const [matches, holdsWords] = [compileListFilter(list, filter), compileWords(context.query, list.elements)]
+      const matches = compileListFilter(list, filter)
+      const holdsWords = askedOf(list, compileWords(context.query, list.elements))
       return { order, isWanted: entry => !entry.deprecated_at && matches(entry) && holdsWords(entry) }
     })
   }

@@ -4,6 +4,7 @@
  */
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { spendLetters } from '../utils/effort'
 import { makeTextReader } from './readable-values'
 
 export interface SearchQuery {
@@ -20,7 +21,12 @@ function scoreText({ lowerQuery, lowerQueryWords }: SearchQuery, text: string | 
   const lowerText = text.toLowerCase()
   if (lowerText === lowerQuery) return 50
   if (lowerQueryWords.length > 1 && lowerText.includes(lowerQuery)) return 10
-  return lowerQueryWords.reduce((score, word) => (lowerText.includes(word) ? score + 1 : score), 0)
+  let score = 0
+  for (const word of lowerQueryWords) {
+    spendLetters(lowerText)
+    if (lowerText.includes(word)) score++
+  }
+  return score
 }
 
 export const getScoreForText = ({ text, ...query }: SearchQuery & { text: string | null | undefined }): number =>

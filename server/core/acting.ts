@@ -3,6 +3,7 @@ import { checkAction } from '#contract/check'
 import { type ActionName, findAction } from '#contract/define'
 import { isUuid } from '#contract/values'
 import { TavrikError } from '#shared/errors/errors'
+import { withinEffort } from '#shared/utils/effort'
 import type { Action, ActionCall, Change } from '../action'
 import type { Clock } from '../clock'
 import type { Cause, Consequences } from '../consequences'
@@ -37,6 +38,9 @@ export interface Done {
   /** What it changed. */
   records: RecordKey[]
 }
+
+/** A few seconds at most, of what grows with the filters and texts that a request names. */
+const mostStepsOfWrite = 20_000_000
 
 const isOpenToGuests = (description: object | undefined) => Boolean(description && 'isOpenToGuests' in description)
 
@@ -173,7 +177,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     const changes: Change[] = []
     const about = { runtime, database, changes, user: caller.user, caller, now, causeOf }
     const change = () => {
-      const result = work(makeStep(caller, now, changes))
+      const result = withinEffort(mostStepsOfWrite, () => work(makeStep(caller, now, changes)))
       if (changes.length) {
         for (const { record } of consequences) changes.push(...(record?.(about) ?? []))
         for (const { schedule } of consequences) schedule?.(about)

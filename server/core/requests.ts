@@ -10,6 +10,7 @@ import { checked } from '#contract/check'
 import { findRequest, type RequestDescription, usualMaxBodyBytes } from '#contract/define'
 import { requestHeaders } from '#contract/socket'
 import { TavrikError } from '#shared/errors/errors'
+import { withinEffort } from '#shared/utils/effort'
 import { log } from '../log'
 import type { AnyCall, Guard, HttpCall, HttpRoutes, RouteCall, Routes } from '../routes'
 import type { Accounts, Caller, Runtime } from '../runtime'
@@ -52,6 +53,9 @@ const admittance = {
 const maxBytesOfGuest = 4 * 1024 * 1024
 const maxBytesOf = ({ maxBodyBytes = usualMaxBodyBytes }: RequestDescription, { user }: Caller) =>
   user ? maxBodyBytes : Math.min(maxBodyBytes, maxBytesOfGuest)
+
+/** Of what is worked out at once: a few seconds at most. */
+const mostSteps = 20_000_000
 
 type Http = { Bindings: { incoming: IncomingMessage } }
 
@@ -119,13 +123,8 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const hasBody = description && ('body' in description || 'anyBody' in description)
     const given = hasBody ? await readBody(context.env.incoming, maxBytesOf(description, call.caller)) : undefined
     const body = description?.body ? checked(given, description.body) : given
-    const result = await (routes[name] as (call: RouteCall) => unknown)({
-      user: call.caller.user,
-      path,
-      query,
-      body,
-      ...call,
-    } as unknown as RouteCall)
+    const asked = { user: call.caller.user, path, query, body, ...call } as unknown as RouteCall
+    const result = await withinEffort(mostSteps, () => routes[name]?.(asked))
     await close(name)
     return encoded(result, context.env.incoming.headers.accept, call.headers)
   }

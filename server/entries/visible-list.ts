@@ -5,11 +5,13 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { getMinimalEntryForReferencesSort } from '#shared/entries/references'
 import { TavrikError } from '#shared/errors/errors'
+import { isFilterTree } from '#shared/filters/check-tree'
 import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { readArchivedElements } from '../elements/elements'
 import { seesElement } from '../lists/restrictions'
 import { findRight, listTarget, permits, type ReadContext, type Right } from '../rights/rights'
 import { type HeldList, heldLists } from './held-lists'
+import { isTooHeavy } from './restriction-weight'
 
 export interface VisibleList {
   readonly right: Right
@@ -74,9 +76,15 @@ export function readSeen(
   return entry && sight?.sees(entry) ? sight.show(entry) : undefined
 }
 
-function compileSees({ caller }: ReadContext, right: Right, { elementsByUuid }: HeldList): VisibleList['sees'] {
+function compileSees(
+  { database, caller }: ReadContext,
+  right: Right,
+  { listId, elementsByUuid }: HeldList,
+): VisibleList['sees'] {
   if (!permits(right, 'getListEntries')) return () => false
-  return compileStoredFilter(right.entryRestrictions?.filter, {
+  const filter = right.entryRestrictions?.filter
+  if (isFilterTree(filter) && isTooHeavy(database, listId, filter)) return () => false
+  return compileStoredFilter(filter, {
     listElementsByUuid: elementsByUuid,
     currentUser: caller.user,
     userTagAssignments: [],

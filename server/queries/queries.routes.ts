@@ -5,6 +5,7 @@
 import { type AllId, findRequest } from '#contract/define'
 import type { Source } from '#contract/global-entries'
 import { requestHeaders } from '#contract/socket'
+import { TooMuchEffort } from '#shared/utils/effort'
 import { expectWrites, openForReading } from '../entries/answers'
 import { heldLists } from '../entries/held-lists'
 import { countsMoreThan } from '../entries/rows'
@@ -46,11 +47,20 @@ async function answer(call: RouteCall): Promise<unknown> {
   const listId = listAllId === undefined ? undefined : getId(database, 'lists', listAllId)
   const thread = reader(call.runtime)
   const listIds = thread ? (listId ? [listId] : findListIds(call)) : []
-  const isForThread = thread && isLong(call, listIds)
-  if (isForThread) for (const each of listIds) heldLists(database).onHeld?.(each)
-  const answered = isForThread
-    ? await thread.ask({ ...question, name, accept: request.headers.get('accept') ?? undefined })
-    : await answers[name]?.({ ...question, database })
+  const askThread = () => {
+    for (const each of listIds) heldLists(database).onHeld?.(each)
+    return thread?.ask({ ...question, name, accept: request.headers.get('accept') ?? undefined })
+  }
+  const answerHere = async () => {
+    try {
+      return await answers[name]?.({ ...question, database })
+    } catch (error) {
+      // Few entries, but long texts, and much that is asked of each.
+      if (thread && error instanceof TooMuchEffort) return askThread()
+      throw error
+    }
+  }
+  const answered = await (thread && isLong(call, listIds) ? askThread() : answerHere())
   if (listId) expectWrites(call, listId)
   return answered
 }

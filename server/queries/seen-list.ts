@@ -1,10 +1,12 @@
 /**
  * A list as the shared answers read it: only what this person sees takes part in a filter, an order, a search or a sum.
  */
+import { isMainThread } from 'node:worker_threads'
 import { once, uniq } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { ReadableList } from '#shared/queries/readable-list'
+import { Allowance } from '#shared/utils/effort'
 import { openForReading, prepareList } from '../entries/answers'
 import { heldLists } from '../entries/held-lists'
 import { findVisibleList, type VisibleList } from '../entries/visible-list'
@@ -32,7 +34,13 @@ function seeEachOnce({ sees, show }: VisibleList): (entry: ListEntry) => ListEnt
   }
 }
 
+/** A fifth of a second of the main thread. The reader's takes up to some seconds, in which only long questions wait. */
+const mostSteps = isMainThread ? 2_000_000 : 50_000_000
+/** Of the question that is being answered. */
+const allowance = new Allowance()
+
 function toSeenList(from: ReadContext, sight: VisibleList): SeenList {
+  allowance.renew(mostSteps)
   const { list, elements, right } = sight
   const referencedIds = uniq(elements.flatMap(({ elementData }) => elementData?.childList?.id ?? []))
   const [own, ofReferenced] = [limitsOf(right), referencedIds.map(id => limitsOf(findRight(from, listTarget(id))))]
@@ -45,8 +53,12 @@ function toSeenList(from: ReadContext, sight: VisibleList): SeenList {
     elements,
     currentUser: from.caller.user ?? null,
     getUserTagAssignments: once(() => readTagAssignments(from.database, from.caller.user?.id, list.listId)),
+    bind: ask => allowance.bind(ask),
     values: () => (isAllSeen ? list.values() : [...list.values()].filter(sight.sees).map(sight.show)),
-    keep: (key, choose) => list.keep(limits + key, () => ({ ...choose(), see: makeSee() })),
+    keep(key, choose) {
+      allowance.renew(mostSteps)
+      return list.keep(limits + key, () => ({ ...choose(), see: makeSee() }))
+    },
   }
 }
 

@@ -1,0 +1,40 @@
+import type { FilterTree } from '#shared/filters/filter-tree'
+import { getAllFilterTerms } from '#shared/filters/filter-tree'
+import type { Database } from '../runtime'
+import { heldLists } from './held-lists'
+
+/** Nobody says with more of them what another one may see. Below that all lists are read soon enough. */
+const usualTerms = 20
+const lettersPerStep = 32
+/** About a tenth of a second, each time that somebody looks at the list. */
+const mostSteps = 2_000_000
+
+interface Weight {
+  changedAt: string | null
+  steps: number
+}
+const weights = new WeakMap<Database, Map<number, Weight>>()
+
+/** What one term takes that is asked of all entries. */
+function weigh(database: Database, listId: number): number {
+  const known = weights.get(database) ?? new Map<number, Weight>()
+  weights.set(database, known)
+  const changedAt = heldLists(database).rows.findChangeTime(listId)
+  const weight = known.get(listId)
+  if (weight && weight.changedAt === changedAt) return weight.steps
+  const { entries, letters } = database
+    .prepare('SELECT count(*) AS entries, total(octet_length(fields)) AS letters FROM entries WHERE listId = ?')
+    .get(listId) as { entries: number; letters: number }
+  const steps = entries + letters / lettersPerStep
+  known.set(listId, { changedAt, steps })
+  return steps
+}
+
+/**
+ * Whether a filter that says what somebody sees of a list takes so long that it holds up him and everybody else. He did
+ * not write it, and may not even know the list: anybody can share one with him.
+ */
+export function isTooHeavy(database: Database, listId: number, filter: FilterTree): boolean {
+  const { length } = getAllFilterTerms(filter)
+  return length > usualTerms && length * weigh(database, listId) > mostSteps
+}
