@@ -1,5 +1,6 @@
 import { type Observable, ObservableValue, type Scope } from '#client/core'
 import { followFieldsOfLists } from '#client/personal-views'
+import { type Gaps, openUnderNotice } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
@@ -12,15 +13,17 @@ export function makeEntryFilter(scope: Scope, lists$: Observable<readonly List[]
   const narrowed$ = scope.ComputedObservableValue(() => (countTerms() ? lists$.getValue().map(({ id }) => id) : []), {
     distinctUntilChanged: true,
   })
-  const { listElementsByListId$ } = followFieldsOfLists(scope, narrowed$)
+  const fields$ = followFieldsOfLists(scope, narrowed$)
   return {
     virtualFilterTree$,
     countTerms,
+    /** Lists that can't be filtered, and are not searched. */
+    gaps$: fields$ as Observable<Gaps | null>,
     getVirtualElements: virtual.getVirtualElements,
     /** Nothing while the fields of the list are not known: its entries would come unfiltered. */
     filterFor(list: List): FilterTree | null | undefined {
       if (!countTerms()) return null
-      const listElements = listElementsByListId$.getValue()?.[list.id]
+      const listElements = openUnderNotice(fields$.getValue())?.[list.id]
       const virtualElements = virtual.getVirtualElements()
       if (!listElements || !virtualElements) return undefined
       const virtualFilterTree = virtualFilterTree$.getValue()

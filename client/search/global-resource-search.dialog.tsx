@@ -6,6 +6,7 @@ import {
   Empty,
   findDialog,
   Icon,
+  MissingLists,
   Notice,
   selectDialog,
   Tab,
@@ -116,6 +117,7 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
     return () => {
       const query = query$.getValue()
       const hasFailed = hasFailed$.getValue() && !isLoading$.getValue()
+      const gaps = filter.gaps$.getValue()
       return (
         <SearchPane
           query$={query$}
@@ -124,6 +126,7 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
           tools={
             <>
               {showResourceTabs$.getValue() !== false && drawTools()}
+              {gaps && <MissingLists of={gaps} />}
               {hasFailed && <Notice kind="error">{text('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED')}</Notice>}
             </>
           }

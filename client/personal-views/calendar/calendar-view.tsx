@@ -4,7 +4,7 @@ import { isEqual } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
 import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
-import { Button, selectDialog } from '#client/ui'
+import { Button, openUnderNotice, selectDialog } from '#client/ui'
 import {
   Calendar,
   CalendarDataLogic,
@@ -20,7 +20,7 @@ import type { CalendarSource } from '#contract/global-entries'
 import type { List } from '#contract/lists'
 import { dayAt } from '#shared/dates/zones'
 import { combineFilterTrees, isFilterEmpty, type FilterTree as Tree } from '#shared/filters/filter-tree'
-import { followFieldsOfLists } from '../entries/fields-of-lists'
+import { type FieldsByListId, followFieldsOfLists } from '../entries/fields-of-lists'
 import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { makeViewTools, type ViewTool } from '../frame/view-frame'
 import { WorkspaceViewTabs } from '../frame/workspace-view-tabs'
@@ -51,7 +51,8 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
   const listIds$ = scope.ComputedObservableValue(() => sources$.getValue().map(({ listId }) => listId), {
     distinctUntilChanged: true,
   })
-  const { listElementsByListId$ } = followFieldsOfLists(scope, listIds$)
+  const fields$ = followFieldsOfLists(scope, listIds$)
+  const listElementsByListId$ = scope.ComputedObservableValue([fields$], openUnderNotice<FieldsByListId>)
 
   // ---- Filter
   const getUserId = () => settings$.getValue().filterByUserId as number | null | undefined
@@ -89,7 +90,7 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
     return { filterByListId }
   })
 
-  const data = CalendarDataLogic(scope, { sources$, filterData$, listElementsByListId$, externalCalendars$ })
+  const data = CalendarDataLogic(scope, { sources$, filterData$, fields$, externalCalendars$ })
   const sources = makeCalendarSources(scope, frame, data.reloadExternalEvents)
   const zone = peek(data.zone$)
   const selectedDay$ = ObservableValue.withOptions(dayAt(zone.wallClock(Date.now())), {})

@@ -7,7 +7,7 @@
 import { filterAsync, keyBy, pick, throttle } from 'es-toolkit'
 import { followNow } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
-import { type Load, load } from '#client/ui'
+import { type Gaps, type Load, load, openUnderNotice, type PartialResult, partialResult } from '#client/ui'
 import { reloadInTurn } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { Source } from '#contract/global-entries'
@@ -33,7 +33,8 @@ export interface SourcesQuestion {
 }
 
 export interface EntriesOfSources {
-  loading: Load<true>
+  /** Names the lists that are missing from all that stands here. */
+  loading: Load<PartialResult<true>>
   entries$: Observable<readonly ListEntry[]>
   /** Of all that belong here, loaded or not. */
   total$: Observable<number>
@@ -42,8 +43,6 @@ export interface EntriesOfSources {
   hasMore$: Observable<boolean>
   /** Why the next page did not come. */
   moreError$: Observable<TavrikError | null>
-  /** So many lists are not on this device, and there is no connection. */
-  missingLists$: Observable<number>
   loadMore(): Promise<void>
   /** Rejects when a page can't be loaded. */
   loadAll(): Promise<void>
@@ -58,7 +57,7 @@ const betweenReloads = 3000
 /** While the question is null, it is not known yet. */
 export function openEntriesOfSources(
   scope: Scope,
-  question$: Observable<SourcesQuestion | null>,
+  question$: Observable<PartialResult<SourcesQuestion> | null>,
   pageLength: number = longestPage,
 ): EntriesOfSources {
   const store = scope.service('TavrikStore')
@@ -93,11 +92,11 @@ export function openEntriesOfSources(
       isWanted: (entry: ListEntry) => !entry.deprecated_at && tests.get(entry.listId)?.(entry) === true,
     }
   }
-  type Asked = ReturnType<typeof compile>
+  type Asked = ReturnType<typeof compile> & { gaps?: Gaps }
   const asked$ = scope.ComputedObservableValue((): Asked | null => {
     const question = question$.getValue()
     today$.getValue()
-    return question && compile(question)
+    return question && { ...compile(openUnderNotice(question)), gaps: question }
   })
 
   const entries$ = ObservableValue<readonly ListEntry[]>([])
@@ -105,7 +104,8 @@ export function openEntriesOfSources(
   const hasMore$ = ObservableValue(false)
   const lastLoaded$ = ObservableValue<ListEntry | undefined>(undefined)
   const moreError$ = ObservableValue<TavrikError | null>(null)
-  const missingLists$ = ObservableValue(0)
+  /** Of those that were asked for: not on this device, and there is no connection. */
+  let absent: Gaps['missing'] = []
   let answered: Asked = compile({ sources: [], listElementsByListId: {} })
   let all = new Map<string, ListEntry>()
   /** By how many editors. */
@@ -153,19 +153,31 @@ export function openEntriesOfSources(
 
   async function ask({ sources }: Asked, skip: number, limit: number) {
     const { load } = store.globalEntries()
-    missingLists$.setValue(0)
+    absent = []
     try {
       return await load({ sources: [...sources], skip, limit })
-    } catch (error) {
-      if (TavrikError.from(error).key !== 'NOT_AVAILABLE_OFFLINE') throw error
+    } catch (thrown) {
+      const error = TavrikError.from(thrown)
+      if (error.key !== 'NOT_AVAILABLE_OFFLINE') throw error
       const here = await filterAsync(sources, ({ listId }) => store.isListAvailableOffline({ listId }))
       if (!here.length) throw error
-      missingLists$.setValue(sources.length - here.length)
-      return load({ sources: here, skip, limit })
+      const found = await load({ sources: here, skip, limit })
+      absent = sources.flatMap(source => (here.includes(source) ? [] : { listId: source.listId, error }))
+      return found
     }
   }
 
-  async function loadAnew(): Promise<true> {
+  function describe({ gaps }: Asked): PartialResult<true> {
+    const isAbsent = absent.length > 0
+    return partialResult<true>(true, {
+      missing: [...(gaps?.missing ?? []), ...absent],
+      retry() {
+        if (gaps?.missing.length) gaps.retry()
+        if (isAbsent) loading.reload()
+      },
+    })
+  }
+  async function loadAnew(): Promise<PartialResult<true>> {
     const asked = await new Promise<Asked>(resolve =>
       scope.own(ObservableValue.when(asked$ as Observable<Asked>, resolve)),
     )
@@ -174,11 +186,13 @@ export function openEntriesOfSources(
     const limit = Math.min(longestPage, Math.max(pageLength, position))
     running.add(told)
     try {
+      const [failed] = asked.sources.length ? [] : (asked.gaps?.missing ?? [])
+      if (failed) throw failed.error
       const { listEntries, filteredTotal } = asked.sources.length
         ? await ask(asked, 0, limit)
         : { listEntries: [], filteredTotal: 0 }
       // Another question was asked meanwhile, and its answer is on its way.
-      if (asked !== peek(asked$) || scope.isEnded) return true
+      if (asked !== peek(asked$) || scope.isEnded) return describe(asked)
       answered = asked
       const former = all
       all = new Map(listEntries.map(entry => [entry.uuid, entry]))
@@ -194,7 +208,7 @@ export function openEntriesOfSources(
       total$.setValue(Math.max(filteredTotal, all.size))
       moreError$.setValue(null)
       publish()
-      return true
+      return describe(asked)
     } finally {
       running.delete(told)
     }
@@ -212,6 +226,7 @@ export function openEntriesOfSources(
       take(listEntries.filter(({ uuid }) => !all.has(uuid)))
       total$.setValue(Math.max(filteredTotal, all.size))
       moreError$.setValue(null)
+      if (absent.length) loading.setValue(describe(asked))
     } catch (error) {
       moreError$.setValue(TavrikError.from(error))
     }
@@ -252,11 +267,8 @@ export function openEntriesOfSources(
       }
     }),
   )
-  // What could not be reached is there again.
-  scope.listen(window, 'online', () => peek(missingLists$) && reload())
-
   return {
-    ...{ loading, entries$, total$, lastLoaded$, hasMore$, moreError$, missingLists$, loadMore },
+    ...{ loading, entries$, total$, lastLoaded$, hasMore$, moreError$, loadMore },
     async loadAll() {
       while (peek(hasMore$)) {
         await loadMore()

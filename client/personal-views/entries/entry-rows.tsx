@@ -125,7 +125,7 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
     )
   }
   function renderExtra(key: string): ComponentChildren {
-    if (key === 'lead') return renderLead()
+    if (key === 'lead') return <div class="tavrik-entry-rows__lead">{props.lead$.getValue()}</div>
     if (key === 'empty') return drawEmpty()
     if (key === 'end') return <div class="tavrik-entry-rows__end" />
     return entries.moreError$.getValue() ? (
@@ -141,26 +141,6 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
       </Notice>
     ) : (
       <Skeleton />
-    )
-  }
-  function renderLead(): ComponentChildren {
-    const count = entries.failedLists$.getValue()
-    return (
-      <div class="tavrik-entry-rows__lead">
-        {count > 0 && (
-          <Notice
-            kind="warning"
-            action={
-              <Button size="s" onPress={entries.retry}>
-                {text('UI.LOADED.TRY_AGAIN')}
-              </Button>
-            }
-          >
-            {text('PERSONAL_VIEWS.LISTS_MISSING', { count })}
-          </Notice>
-        )}
-        {props.lead$.getValue()}
-      </div>
     )
   }
   const renderRow = (row$: Observable<ColumnRow>): ComponentChildren => {

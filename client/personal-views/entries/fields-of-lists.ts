@@ -1,31 +1,37 @@
-import { type Observable, ObservableValue, type Scope } from '#client/core'
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { type PartialResult, partialResult, retryWhenConnected } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 
 export type FieldsByListId = Readonly<Record<number, readonly ListElement[]>>
 
-export interface FieldsOfLists {
-  /** Null until every list has answered. A list whose fields could not be loaded is missing. */
-  listElementsByListId$: Observable<FieldsByListId | null>
-  failures$: Observable<readonly TavrikError[]>
-  /** Asks again where it failed. */
-  retry(): Promise<void>
-}
-
-/** The fields of several lists, for as long as somebody shows their entries. */
-export function followFieldsOfLists(scope: Scope, listIds$: Observable<readonly number[]>): FieldsOfLists {
+/**
+ * The fields of several lists, for as long as somebody shows their entries. Null until the lists are known, and each has
+ * answered or failed.
+ */
+export function followFieldsOfLists(
+  scope: Scope,
+  listIds$: Observable<readonly number[]>,
+): Observable<PartialResult<FieldsByListId> | null> {
   const { elements } = scope.service('TavrikStore')
+  const { isLoading$ } = scope.service('WorkspacesAndListsLiveCache')
   const held = new Map<number, readonly ListElement[]>()
   const failures = new Map<number, TavrikError>()
   const followed = new Map<number, Scope>()
-  const listElementsByListId$ = ObservableValue<FieldsByListId | null>(null)
-  const failures$ = ObservableValue<readonly TavrikError[]>([])
+  const fields$ = ObservableValue<PartialResult<FieldsByListId> | null>(null)
   let latest = 0
   let isSettled = false
+  let retrying: Promise<void> | undefined
 
+  function retry(): void {
+    if (retrying) return
+    retrying = follow([...followed.keys()]).finally(() => {
+      retrying = undefined
+    })
+  }
   function publish(): void {
-    failures$.setValue([...failures.values()])
-    listElementsByListId$.setValue(Object.fromEntries(held))
+    const missing = [...failures].map(([listId, error]) => ({ listId, error }))
+    fields$.setValue(partialResult(Object.fromEntries(held), { missing, retry }))
   }
   async function loadFields(listId: number): Promise<void> {
     try {
@@ -33,7 +39,7 @@ export function followFieldsOfLists(scope: Scope, listIds$: Observable<readonly 
       if (followed.has(listId)) held.set(listId, loaded)
       failures.delete(listId)
     } catch (error) {
-      failures.set(listId, TavrikError.from(error))
+      if (followed.has(listId)) failures.set(listId, TavrikError.from(error))
     }
   }
   function followOne(listId: number): void {
@@ -50,6 +56,8 @@ export function followFieldsOfLists(scope: Scope, listIds$: Observable<readonly 
   async function follow(listIds: readonly number[]): Promise<void> {
     const question = ++latest
     isSettled = false
+    // "No lists" is no answer for the first ones.
+    if (!followed.size && listIds.length) fields$.setValue(null)
     for (const [listId, life] of followed) {
       if (listIds.includes(listId)) continue
       life.end()
@@ -61,6 +69,12 @@ export function followFieldsOfLists(scope: Scope, listIds$: Observable<readonly 
     isSettled = true
     publish()
   }
-  scope.own(listIds$.stream(listIds => void follow(listIds)))
-  return { listElementsByListId$, failures$, retry: () => follow([...followed.keys()]) }
+  const areListsKnown$ = scope.ComputedObservableValue(() => listIds$.getValue().length > 0 || !isLoading$.getValue(), {
+    distinctUntilChanged: true,
+  })
+  scope.own(
+    ObservableValue.stream([listIds$, areListsKnown$], (listIds, areKnown) => void (areKnown && follow(listIds))),
+  )
+  retryWhenConnected(scope, () => (peek(fields$)?.missing ?? []).map(({ error }) => error), retry)
+  return fields$
 }

@@ -1,6 +1,7 @@
 /** What a view over many lists shows: which entries of which lists, in which order, and under which headings. */
 import { sortBy } from 'es-toolkit'
-import { type Observable, peek, type Scope } from '#client/core'
+import type { Observable, Scope } from '#client/core'
+import { mapResult, openUnderNotice, type PartialResult } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { TagAssignment } from '#contract/tags'
@@ -48,9 +49,6 @@ export interface GroupedEntries extends EntriesOfSources {
   /** In their order. Without headings there is one. */
   groups$: Observable<readonly ShownGroup[]>
   isGrouped: boolean
-  /** So many lists could not be read. */
-  failedLists$: Observable<number>
-  retry(): void
 }
 
 /** As the lists show them: in the order made by hand. */
@@ -65,19 +63,21 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
   const listIds$ = scope.ComputedObservableValue(() => lists$.getValue().flatMap(({ id }) => id ?? []), {
     distinctUntilChanged: true,
   })
-  const fields = followFieldsOfLists(scope, listIds$)
-  const { listElementsByListId$ } = fields
+  const fields$ = followFieldsOfLists(scope, listIds$)
+  const listElementsByListId$ = scope.ComputedObservableValue([fields$], openUnderNotice<FieldsByListId>)
 
   const question$ = scope.ComputedObservableValue(
-    (): SourcesQuestion | null => {
-      const listElementsByListId = listElementsByListId$.getValue()
-      if (!listElementsByListId || isReady$?.getValue() === false) return null
-      const sources = lists$.getValue().flatMap(list => {
-        const listElements = listElementsByListId[list.id]
-        const filter = listElements && getFilterTree({ list, listElements })
-        return filter ? [{ listId: list.id, filter, orderBy: getOrderBy({ list, listElements }) }] : []
+    (): PartialResult<SourcesQuestion> | null => {
+      const fields = fields$.getValue()
+      if (!fields || isReady$?.getValue() === false) return null
+      return mapResult(fields, listElementsByListId => {
+        const sources = lists$.getValue().flatMap(list => {
+          const listElements = listElementsByListId[list.id]
+          const filter = listElements && getFilterTree({ list, listElements })
+          return filter ? [{ listId: list.id, filter, orderBy: getOrderBy({ list, listElements }) }] : []
+        })
+        return { sources, listElementsByListId, userTagAssignments: userTagAssignments$?.getValue() }
       })
-      return { sources, listElementsByListId, userTagAssignments: userTagAssignments$?.getValue() }
     },
     { distinctUntilChanged: true },
   )
@@ -113,12 +113,5 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
   return {
     ...entries,
     ...{ listsById$, listElementsByListId$, groups$, isGrouped: getGroup !== undefined },
-    failedLists$: scope.ComputedObservableValue(
-      () => fields.failures$.getValue().length + entries.missingLists$.getValue(),
-    ),
-    retry() {
-      void fields.retry()
-      if (peek(entries.missingLists$)) entries.loading.reload()
-    },
   }
 }

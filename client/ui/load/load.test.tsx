@@ -2,10 +2,12 @@ import { expect, test } from 'vitest'
 import { applicationScope, component, ObservableValue, setTexts } from '#client/core'
 import texts from '#localization/en/ui.json'
 import { type ErrorKey, TavrikError } from '#shared/errors/errors'
+import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import { drawn, pageServices, show } from '../../core/testing'
 import { Empty } from './empty'
 import { type Load, load } from './load'
 import { Loaded } from './loaded'
+import { partialResult } from './partial-result'
 
 /** Answers come when the test says so, in any order. */
 function open({ isFiltered = false } = {}) {
@@ -31,7 +33,9 @@ function open({ isFiltered = false } = {}) {
     )
   })
   const isOnline$ = ObservableValue(true)
-  const place = show(<Page />, applicationScope(pageServices().provide('TavrikStore', { isOnline$ } as never)))
+  const checks = ChangeCallbackMixin<{ onLine: boolean }>()
+  const store = { isOnline$, onConnectionChanged: checks.onChange }
+  const place = show(<Page />, applicationScope(pageServices().provide('TavrikStore', store as never)))
   const settle = async (question: number, answer: string[] | ErrorKey) => {
     if (typeof answer === 'string') questions[question]?.fail(answer)
     else questions[question]?.answer(answer)
@@ -39,7 +43,7 @@ function open({ isFiltered = false } = {}) {
   }
   return {
     place,
-    isOnline$,
+    checkConnection: (onLine: boolean) => checks.triggerChange({ onLine }),
     list$,
     questions,
     settle,
@@ -95,11 +99,54 @@ test.each<[ErrorKey, string, boolean]>([
 
 test.each<[ErrorKey, number]>([
   ['NOT_AVAILABLE_OFFLINE', 2],
+  ['UNKNOWN_ERROR', 2],
   ['NOT_FOUND', 1],
 ])('after %s the connection that comes back leads to %i questions', async (key, expected) => {
-  const { settle, isOnline$, questions } = open()
-  isOnline$.setValue(false)
+  const { settle, checkConnection, questions } = open()
+  checkConnection(false)
   await settle(0, key)
-  isOnline$.setValue(true)
+  checkConnection(true)
   expect(questions.length).toBe(expected)
+})
+
+test('a single request that got lost is asked again while the connection stays, and no faster each time it fails', async () => {
+  const { place, settle, title, checkConnection, questions } = open()
+  await settle(0, 'NOT_AVAILABLE_OFFLINE')
+  checkConnection(true)
+  // Nobody has to watch a skeleton come and go.
+  await drawn()
+  expect(title()).toBe(texts['UI.LOADED.OFFLINE.TITLE'])
+  await settle(1, 'NOT_AVAILABLE_OFFLINE')
+  checkConnection(true)
+  expect(questions.length).toBe(2)
+  checkConnection(false)
+  checkConnection(true)
+  await settle(2, ['there'])
+  expect(place.textContent).toBe('there')
+})
+
+test('a part of the whole names what is missing, and is never shown as nothing', async () => {
+  setTexts(texts)
+  const error = new TavrikError('NOT_AVAILABLE_OFFLINE')
+  let retries = 0
+  const gaps = { missing: [{ listId: 2, error }], retry: () => void retries++ }
+  const part$ = ObservableValue(partialResult(['of list 1'], gaps))
+  const listsById$ = ObservableValue({ 2: { name: 'Invoices' } })
+  const Page = component('page', (_, scope) => {
+    const loading = load(scope, [part$], async part => part)
+    return () => (
+      <Loaded of={loading} empty="No tasks yet">
+        {found => found.join()}
+      </Loaded>
+    )
+  })
+  const services = pageServices().provide('WorkspacesAndListsLiveCache', { listsById$ } as never)
+  const place = show(<Page />, applicationScope(services))
+  await expect.poll(() => place.textContent).toMatch(/Invoices could not be loaded.*of list 1/)
+  part$.setValue(partialResult([], gaps))
+  await expect.poll(() => place.textContent).toContain(texts['UI.LOADED.OFFLINE.TITLE'])
+  place.querySelector('button')?.click()
+  expect(retries).toBe(1)
+  part$.setValue(partialResult([]))
+  await expect.poll(() => place.textContent).toBe('No tasks yet')
 })

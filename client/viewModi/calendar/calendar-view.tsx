@@ -2,7 +2,7 @@
 import { toFieldValue, valuesFor } from '#client/controls'
 import { component, ignoreCancel, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { followEntryCounts, type ListViewContext, type ListViewProps, type ViewSettings } from '#client/lists'
-import { Button, DialogToggle, type MenuItems } from '#client/ui'
+import { Button, DialogToggle, type MenuItems, partialResult } from '#client/ui'
 import { cardLookOf, openPanelAsLinkSays } from '#client/viewModi/framework'
 import type { List, ListElement } from '#contract/lists'
 import { dayAt } from '#shared/dates/zones'
@@ -50,7 +50,7 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
     filterData$: scope.ComputedObservableValue([filterTree$], filter =>
       filter ? { filterByListId: { [listId]: filter } } : null,
     ),
-    listElementsByListId$,
+    fields$: scope.ComputedObservableValue([listElementsByListId$], elements => partialResult(elements)),
   })
   followEntryCounts(scope, context)
   scope.own(

@@ -4,8 +4,8 @@
  */
 import './calendar.css'
 import { component, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
-import { describeError } from '#client/shell'
-import { Button, classes, DialogToggle, type MenuItems, MenuToggle, Notice, Tab, Tabs } from '#client/ui'
+import { Button, classes, DialogToggle, type MenuItems, MenuToggle, Tab, Tabs } from '#client/ui'
+import { CalendarBody } from './calendar-body'
 import type { CalendarHost } from './calendar-host'
 import {
   dayOfDate,
@@ -39,30 +39,15 @@ export const Calendar = component<CalendarProps>('tavrikCalendar', ({ host$ }, s
     if (mode === 'weekPlanner') return <CalendarWeekPlanner context={context} />
     return <CalendarTimeGrid key="hours" context={context} mode$={mode$ as never} scrollTop$={scrollTop$} />
   }
-  return () => {
-    const error = data.error$.getValue()
-    return (
-      <div class="tavrik-calendar">
-        {tavrikIsOnMobilePhone ? <CalendarPhoneHeader context={context} /> : <CalendarHeader context={context} />}
-        {error && (
-          <Notice
-            kind="error"
-            action={
-              <Button size="s" isBusy={data.isLoading$.getValue()} onPress={data.retry}>
-                {text('UI.LOADED.TRY_AGAIN')}
-              </Button>
-            }
-          >
-            {text('CALENDAR.FAILED')} {describeError(error)}
-          </Notice>
-        )}
-        <div class="tavrik-calendar__body" aria-busy={data.isLoading$.getValue()}>
-          {host.renderPanel?.(context.drags)}
-          {renderGrid(mode$.getValue())}
-        </div>
-      </div>
-    )
-  }
+  return () => (
+    <div class="tavrik-calendar">
+      {tavrikIsOnMobilePhone ? <CalendarPhoneHeader context={context} /> : <CalendarHeader context={context} />}
+      <CalendarBody data={data}>
+        {host.renderPanel?.(context.drags)}
+        {renderGrid(mode$.getValue())}
+      </CalendarBody>
+    </div>
+  )
 })
 
 interface HeaderProps {

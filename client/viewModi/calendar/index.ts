@@ -2,6 +2,7 @@
 import type texts from '#localization/en/viewModi.calendar.json'
 
 export { Calendar } from './calendar'
+export { CalendarBody } from './calendar-body'
 export type { CalendarHost, NewEntryDates } from './calendar-host'
 export { CalendarDataLogic, type CalendarFilterData, type CalendarInputs } from './engine/calendar-data-logic'
 export {

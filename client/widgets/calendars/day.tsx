@@ -1,7 +1,8 @@
 import './calendars.css'
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle } from '#client/ui'
+import { Button, DialogToggle, mapResult, openUnderNotice } from '#client/ui'
 import {
+  CalendarBody,
   CalendarDataLogic,
   type CalendarHost,
   CalendarTimeGrid,
@@ -33,8 +34,9 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
     () => settingOf<FilterTree>(widget$.getValue().settings, 'virtualFilterTree') ?? null,
     { distinctUntilChanged: true },
   )
+  const lists$ = scope.ComputedObservableValue(() => readLists(dashboard, sourceLists$.getValue()))
   const dated$ = scope.ComputedObservableValue(() => {
-    const [lists, findField] = [readLists(dashboard, sourceLists$.getValue()), readDateField(scope, dashboard)]
+    const [lists, findField] = [openUnderNotice(lists$.getValue()), readDateField(scope, dashboard)]
     const filterFor = readWidgetFilter(scope, dashboard, filter$.getValue())
     return (lists ?? []).flatMap(({ list, listId, elements }) => {
       const dateElement = findField(elements)
@@ -48,7 +50,10 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
         : Object.fromEntries(dated$.getValue().map(({ listId, filter }) => [listId, filter ?? {}])),
     { distinctUntilChanged: true },
   )
-  const listElementsByListId$ = scope.ComputedObservableValue(() => dashboard.fields$.getValue())
+  const fields$ = scope.ComputedObservableValue([lists$], result => {
+    if (!result) return null
+    return mapResult(result, lists => Object.fromEntries(lists.map(({ listId, elements }) => [listId, elements])))
+  })
   const data = CalendarDataLogic(scope, {
     sources$: scope.ComputedObservableValue(
       () => dated$.getValue().map(({ listId, dateElement }) => ({ listId, dateElementId: dateElement.id })),
@@ -58,7 +63,7 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
       [filterByListId$],
       filterByListId => filterByListId && { filterByListId },
     ),
-    listElementsByListId$,
+    fields$,
     isOnlyInSight: true,
   })
 
@@ -88,7 +93,8 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
   }
 
   const host: CalendarHost = {
-    ...{ data, selectedDay$, listElementsByListId$, addEntry },
+    ...{ data, selectedDay$, addEntry },
+    listElementsByListId$: scope.ComputedObservableValue(() => openUnderNotice(fields$.getValue())),
     mode$: ObservableValue('day'),
     setMode: () => {},
     listsById$: scope.ComputedObservableValue(() =>
@@ -128,9 +134,9 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
           </span>
         </div>
         <div class="tavrik-calendar">
-          <div class="tavrik-calendar__body" aria-busy={data.isLoading$.getValue()}>
+          <CalendarBody data={data}>
             <CalendarTimeGrid {...{ context, mode$, scrollTop$ }} />
-          </div>
+          </CalendarBody>
         </div>
       </div>
     )

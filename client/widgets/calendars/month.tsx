@@ -2,7 +2,7 @@ import './calendars.css'
 import { range } from 'es-toolkit'
 import { followNow } from '#client/controls'
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle } from '#client/ui'
+import { Button, DialogToggle, MissingLists, mapResult, openUnderNotice, type PartialResult } from '#client/ui'
 import {
   formatDay,
   getCalendarWeekText,
@@ -20,7 +20,6 @@ import { getStartOfTheWeek } from '#shared/formats/dates'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { WidgetProps } from '../framework/widgets'
 import { followGroups } from '../reading/follow-groups'
-import { MissingLists } from '../reading/missing-lists'
 import { readLists, readWidgetFilter, settingOf } from '../reading/widget-filter'
 import { readDateField } from './date-field'
 
@@ -54,36 +53,41 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
   const dated$ = scope.ComputedObservableValue(() => {
     const [lists, findField] = [readLists(dashboard, sourceLists$.getValue()), readDateField(scope, dashboard)]
     if (!lists || !dashboard.virtualElements$.getValue()) return null
-    return lists.flatMap(given => {
-      const dateElementId = findField(given.elements)?.id
-      return dateElementId === undefined ? [] : { ...given, dateElementId }
-    })
+    return mapResult(lists, lists =>
+      lists.flatMap(given => {
+        const dateElementId = findField(given.elements)?.id
+        return dateElementId === undefined ? [] : { ...given, dateElementId }
+      }),
+    )
   })
   const counted = followGroups(
     scope,
-    scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+    scope.ComputedObservableValue((): PartialResult<readonly GroupSource[]> | null => {
       const [dated, { all }] = [dated$.getValue(), days$.getValue()]
       const filterFor = readWidgetFilter(scope, dashboard, filter$.getValue())
       return (
-        dated?.map(({ list, listId, elements, dateElementId }) => ({
-          listId,
-          filter: filterFor(list, elements),
-          groupBy: [
-            { by: 'day', elementId: dateElementId, from: writeDay(all[0] ?? 0), to: writeDay(all.at(-1) ?? 0) },
-            {
-              by: 'taskStatus',
-              dateElementId,
-              stageElementId: getTaskData({ list, listElements: elements })?.listElement.id ?? null,
-            },
-          ],
-        })) ?? null
+        dated &&
+        mapResult(dated, lists =>
+          lists.map(({ list, listId, elements, dateElementId }) => ({
+            listId,
+            filter: filterFor(list, elements),
+            groupBy: [
+              { by: 'day', elementId: dateElementId, from: writeDay(all[0] ?? 0), to: writeDay(all.at(-1) ?? 0) },
+              {
+                by: 'taskStatus',
+                dateElementId,
+                stageElementId: getTaskData({ list, listElements: elements })?.listElement.id ?? null,
+              },
+            ],
+          })),
+        )
       )
     }),
   )
   const colors$ = scope.ComputedObservableValue(() => {
     const state = counted.state$.getValue()
     const urgency = new Map<unknown, number>()
-    for (const { keys } of state.at === 'loaded' ? Object.values(state.value.groups).flat() : []) {
+    for (const { keys } of state.at === 'loaded' ? Object.values(openUnderNotice(state.value).groups).flat() : []) {
       const place = byUrgency.indexOf(keys[1] as TaskStatusId)
       urgency.set(keys[0], Math.min(urgency.get(keys[0]) ?? byUrgency.length, place))
     }
@@ -93,7 +97,7 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
   /** The lists need no date in common: each shows its own. */
   function open(day: number): void {
     const zone = peek(zone$)
-    const dated = new Map(peek(dated$)?.map(({ listId, dateElementId }) => [listId, dateElementId]))
+    const dated = new Map(openUnderNotice(peek(dated$))?.map(({ listId, dateElementId }) => [listId, dateElementId]))
     const span = { dateFrom: zone.startOf(day), dateTo: zone.startOf(day + 1) - 1 }
     dashboard.showEntries({
       filter: peek(filter$),
@@ -175,7 +179,7 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
             )
           })}
         </div>
-        {state.at === 'loaded' && <MissingLists ids={state.value.missingListIds} />}
+        {state.at === 'loaded' && <MissingLists of={state.value} />}
         {state.at === 'failed' && (
           <p class="tavrik-widget__missing ui-meta" role="alert">
             {text('WIDGETS.FAILED')}

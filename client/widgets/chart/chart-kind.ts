@@ -5,7 +5,7 @@
 import { keyBy } from 'es-toolkit'
 import { fieldViewOf } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { type IconName, iconOf } from '#client/ui'
+import { type IconName, iconOf, openUnderNotice } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -93,7 +93,7 @@ export function openChartKind(scope: Scope, dashboard: Dashboard): ChartKind {
   if (dashboard.scope === 'listView') {
     const elements$ = scope.ComputedObservableValue(() => {
       const [list] = dashboard.lists$.getValue()
-      return dashboard.fields$.getValue()?.[list?.id ?? -1]
+      return openUnderNotice(dashboard.fields$.getValue())?.[list?.id ?? -1]
     })
     return {
       axes$: scope.ComputedObservableValue(() => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ObservableValue } from '#client/core'
+import { partialResult } from '#client/ui'
 import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 import type { Dashboard, WidgetRecord } from '../framework/widgets'
@@ -19,7 +20,7 @@ test('another question never shows the last answer as its own, nor nothing', asy
   const dashboard: Dashboard = {
     scope: 'listView',
     lists$: ObservableValue([aList()]),
-    fields$: ObservableValue({ 1: elements }),
+    fields$: ObservableValue(partialResult({ 1: elements })),
     virtualElements$: ObservableValue(null),
     workspaceId$: ObservableValue(1),
     defaultSourceFilter$: ObservableValue(null),

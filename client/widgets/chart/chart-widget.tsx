@@ -1,9 +1,8 @@
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, Empty, Loaded, Skeleton } from '#client/ui'
+import { Button, Empty, Loaded, mapResult, openUnderNotice, type PartialResult, Skeleton } from '#client/ui'
 import type { GroupSource } from '#contract/entry-groups'
 import type { WidgetProps } from '../framework/widgets'
 import { followGroups } from '../reading/follow-groups'
-import { MissingLists } from '../reading/missing-lists'
 import { readLists, readWidgetFilter, showEntriesOf } from '../reading/widget-filter'
 import { type ChartData, groupingsFor, listsWith, makeChartData } from './chart-data'
 import { openChartKind, readChartSettings } from './chart-kind'
@@ -21,25 +20,26 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
     return first ? [first, ...(second ? [second] : [])] : []
   })
 
-  const sources$ = scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+  const sources$ = scope.ComputedObservableValue((): PartialResult<readonly GroupSource[]> | null => {
     const lists = readLists(dashboard, sourceLists$.getValue())
     if (!lists || !kind.axes$.getValue()) return null
     const { filter, measure } = settings$.getValue()
     const filterFor = readWidgetFilter(scope, dashboard, filter)
     const axes = axes$.getValue()
-    if (!axes.length) return []
-    return lists.flatMap(({ list, listId, elements }) => {
-      const groupings = groupingsFor(axes, list, elements)
-      return groupings
-        ? { listId, filter: filterFor(list, elements), ...groupings, sumOf: measure.find?.(elements)?.id ?? null }
-        : []
-    })
+    return mapResult(lists, lists =>
+      lists.flatMap(({ list, listId, elements }) => {
+        const groupings = axes.length ? groupingsFor(axes, list, elements) : undefined
+        return groupings
+          ? { listId, filter: filterFor(list, elements), ...groupings, sumOf: measure.find?.(elements)?.id ?? null }
+          : []
+      }),
+    )
   })
   const counted = followGroups(scope, sources$)
   let shown: ChartData | null | undefined
   /** What is shown stays until the next answer is there. Undefined before the first one. */
   const data$ = scope.ComputedObservableValue(() => {
-    const [answer, fields] = [counted.answer$.getValue(), dashboard.fields$.getValue()]
+    const [answer, fields] = [counted.answer$.getValue(), openUnderNotice(dashboard.fields$.getValue())]
     if (answer && fields)
       shown = makeChartData({
         ...{ axes: axes$.getValue(), lists: sourceLists$.getValue(), fields, groups: answer.groups },
@@ -50,7 +50,7 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
 
   function press(part: number, layer: number): void {
     if (!peek(counted.answer$)) return
-    const [data, axes, fields] = [peek(data$), peek(axes$), peek(dashboard.fields$)]
+    const [data, axes, fields] = [peek(data$), peek(axes$), openUnderNotice(peek(dashboard.fields$))]
     const values = [data?.parts[part]?.value, data?.layers[layer]?.value].slice(0, axes.length)
     if (!data || !fields || values.includes(undefined)) return
     const meant = values as NonNullable<ChartData['parts'][number]['value']>[]
@@ -76,7 +76,7 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
     const [savePicture, data] = [savePicture$.getValue(), data$.getValue()]
     return (
       <Loaded of={counted}>
-        {({ missingListIds }) =>
+        {() =>
           data === undefined ? (
             <Skeleton height="100%" />
           ) : (
@@ -97,7 +97,6 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
                   onPress={savePicture}
                 />
               )}
-              <MissingLists ids={missingListIds} />
             </>
           )
         }

@@ -3,7 +3,6 @@ import { component, peek, text } from '#client/core'
 import { Loaded, Skeleton } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { WidgetProps } from '../framework/widgets'
-import { MissingLists } from '../reading/missing-lists'
 import { settingOf, showEntriesOf } from '../reading/widget-filter'
 import { countTasks } from './count-tasks'
 
@@ -29,19 +28,16 @@ export const AggregationWidget = component<WidgetProps>('tavrikAggregationWidget
     const figure = formats.formatDecimalNumber(total)
     return (
       <Loaded of={counted} skeleton={<Skeleton width="50%" height="40%" />}>
-        {({ missingListIds }) => (
-          <>
-            <button
-              type="button"
-              class="tavrik-aggregation"
-              style={{ fontSize: `min(${size}px, ${Math.floor((1.5 * width$.getValue()) / (figure.length + 1))}px)` }}
-              title={text('WIDGETS.SHOW_ENTRIES')}
-              onClick={() => showEntriesOf(dashboard, peek(question$).filter, null, peek(sourceLists$))}
-            >
-              {question$.getValue().isWorkload ? `${figure}h` : figure}
-            </button>
-            <MissingLists ids={missingListIds} />
-          </>
+        {() => (
+          <button
+            type="button"
+            class="tavrik-aggregation"
+            style={{ fontSize: `min(${size}px, ${Math.floor((1.5 * width$.getValue()) / (figure.length + 1))}px)` }}
+            title={text('WIDGETS.SHOW_ENTRIES')}
+            onClick={() => showEntriesOf(dashboard, peek(question$).filter, null, peek(sourceLists$))}
+          >
+            {question$.getValue().isWorkload ? `${figure}h` : figure}
+          </button>
         )}
       </Loaded>
     )

@@ -1,7 +1,7 @@
 import { sumBy } from 'es-toolkit'
 import type { Observable, Scope } from '#client/core'
 import type { VirtualElement } from '#client/personal-views'
-import type { Load } from '#client/ui'
+import { type Load, mapResult, type PartialResult } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { GroupSource } from '#contract/entry-groups'
 import type { List } from '#contract/lists'
@@ -22,7 +22,7 @@ export function countTasks(
   dashboard: Dashboard,
   lists$: Observable<readonly List[]>,
   question$: Observable<{ filter: FilterTree | null; isWorkload: boolean }>,
-): { counted: Load<Counted>; figures$: Observable<TaskFigures> } {
+): { counted: Load<PartialResult<Counted>>; figures$: Observable<TaskFigures> } {
   const { concretizeVirtualElement } = scope.service('VirtualElementsService')
   const workload$ = scope.ComputedObservableValue((): VirtualElement | undefined =>
     question$.getValue().isWorkload
@@ -31,23 +31,25 @@ export function countTasks(
   )
   const counted = followGroups(
     scope,
-    scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+    scope.ComputedObservableValue((): PartialResult<readonly GroupSource[]> | null => {
       const lists = readLists(dashboard, lists$.getValue())
       if (!lists || !dashboard.virtualElements$.getValue()) return null
       const filterFor = readWidgetFilter(scope, dashboard, question$.getValue().filter)
       const virtualElement = workload$.getValue()
-      return lists.map(({ list, listId, elements }) => ({
-        listId,
-        filter: filterFor(list, elements),
-        groupBy: [
-          {
-            by: 'taskStatus',
-            dateElementId: elements.find(isElementDueDate)?.id ?? null,
-            stageElementId: getTaskData({ list, listElements: elements })?.listElement.id ?? null,
-          },
-        ],
-        sumOf: (virtualElement && concretizeVirtualElement({ listElements: elements, virtualElement })?.id) ?? null,
-      }))
+      return mapResult(lists, lists =>
+        lists.map(({ list, listId, elements }) => ({
+          listId,
+          filter: filterFor(list, elements),
+          groupBy: [
+            {
+              by: 'taskStatus',
+              dateElementId: elements.find(isElementDueDate)?.id ?? null,
+              stageElementId: getTaskData({ list, listElements: elements })?.listElement.id ?? null,
+            },
+          ],
+          sumOf: (virtualElement && concretizeVirtualElement({ listElements: elements, virtualElement })?.id) ?? null,
+        })),
+      )
     }),
   )
   /** They stay until the next answer is there. */

@@ -2,7 +2,6 @@ import './figures.css'
 import { component, peek, text } from '#client/core'
 import { Icon, Loaded, Skeleton } from '#client/ui'
 import type { WidgetProps } from '../framework/widgets'
-import { MissingLists } from '../reading/missing-lists'
 import { showEntriesOf } from '../reading/widget-filter'
 import { countTasks } from './count-tasks'
 import { getCombinedVirtualFilter, type RingSettings } from './due-filter'
@@ -36,40 +35,37 @@ export const ProgressRingWidget = component<WidgetProps>('tavrikProgressRingWidg
     const circle = { cx: size / 2, cy: size / 2, r: radius }
     return (
       <Loaded of={counted} skeleton={<Skeleton width="60%" height="60%" />}>
-        {({ missingListIds }) => (
-          <>
-            <button
-              type="button"
-              class="tavrik-progress-ring"
-              aria-description={text('WIDGETS.RING.LABEL', { percentage, done, total })}
-              onClick={open}
-            >
-              <svg width={size} height={size} aria-hidden="true">
-                <circle {...circle} class="tavrik-progress-ring__track" />
-                <circle
-                  {...circle}
-                  class="tavrik-progress-ring__done"
-                  stroke-dasharray={`${circumference} ${circumference}`}
-                  stroke-dashoffset={circumference - (percentage / 100) * circumference}
-                />
-              </svg>
-              <span class="tavrik-progress-ring__text">
-                {isAllDone && (
-                  <span
-                    class={total ? 'tavrik-progress-ring__all' : 'ui-muted'}
-                    style={{ fontSize: `${Math.floor(1.5 * titleSize)}px` }}
-                  >
-                    <Icon name="check" />
-                  </span>
-                )}
-                <strong style={{ fontSize: `${titleSize}px` }}>{percentage}%</strong>{' '}
-                <span class="ui-muted" style={{ fontSize: `${Math.max(Math.floor(0.6 * titleSize), 10)}px` }}>
-                  {done}/{total}
+        {() => (
+          <button
+            type="button"
+            class="tavrik-progress-ring"
+            aria-description={text('WIDGETS.RING.LABEL', { percentage, done, total })}
+            onClick={open}
+          >
+            <svg width={size} height={size} aria-hidden="true">
+              <circle {...circle} class="tavrik-progress-ring__track" />
+              <circle
+                {...circle}
+                class="tavrik-progress-ring__done"
+                stroke-dasharray={`${circumference} ${circumference}`}
+                stroke-dashoffset={circumference - (percentage / 100) * circumference}
+              />
+            </svg>
+            <span class="tavrik-progress-ring__text">
+              {isAllDone && (
+                <span
+                  class={total ? 'tavrik-progress-ring__all' : 'ui-muted'}
+                  style={{ fontSize: `${Math.floor(1.5 * titleSize)}px` }}
+                >
+                  <Icon name="check" />
                 </span>
+              )}
+              <strong style={{ fontSize: `${titleSize}px` }}>{percentage}%</strong>{' '}
+              <span class="ui-muted" style={{ fontSize: `${Math.max(Math.floor(0.6 * titleSize), 10)}px` }}>
+                {done}/{total}
               </span>
-            </button>
-            <MissingLists ids={missingListIds} />
-          </>
+            </span>
+          </button>
         )}
       </Loaded>
     )

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
+import { partialResult } from '#client/ui'
 import { openTestPage } from '../../testing'
 import type { Dashboard } from './widgets'
 
@@ -8,7 +9,11 @@ test('Enter adds the first widget that a search finds, and nothing before anybod
   const { application } = await openTestPage()
   const dashboard = {
     scope: 'userView',
-    ...{ lists$: ObservableValue([]), fields$: ObservableValue({}), virtualElements$: ObservableValue([]) },
+    ...{
+      lists$: ObservableValue([]),
+      fields$: ObservableValue(partialResult({})),
+      virtualElements$: ObservableValue([]),
+    },
     ...{ workspaceId$: ObservableValue(null), canEdit$: ObservableValue(true) },
   } as unknown as Dashboard
   const added = application

@@ -8,6 +8,7 @@ import {
   Loaded,
   load,
   NothingFound,
+  openUnderNotice,
   SearchField,
   Tab,
   Tabs,
@@ -38,7 +39,7 @@ export const TavrikCreateWidgetDialog = defineDialog<CreateWidgetInput, WidgetRe
         workspaceId: peek(dashboard.workspaceId$),
         list,
         getUsualPresets: (context: never) => appConfig.getInContext('getWidgetPresets', context) as WidgetPreset[],
-        listElements: (list && fields?.[list.id]) ?? [],
+        listElements: (list && openUnderNotice(fields)?.[list.id]) ?? [],
       }
       return service
         .getWidgetDefinitions(dashboard.scope)

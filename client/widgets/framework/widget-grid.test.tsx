@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ObservableValue, peek } from '#client/core'
+import { partialResult } from '#client/ui'
 import { openTestPage } from '../../testing'
 import { openArrangement } from './arrangement'
 import { WidgetGrid } from './widget-grid'
@@ -20,7 +21,11 @@ test('whoever moves or resizes a widget by keys hears where it is and how large'
   })
   const dashboard = {
     scope: 'userView',
-    ...{ lists$: ObservableValue([]), fields$: ObservableValue({}), virtualElements$: ObservableValue([]) },
+    ...{
+      lists$: ObservableValue([]),
+      fields$: ObservableValue(partialResult({})),
+      virtualElements$: ObservableValue([]),
+    },
     ...{ workspaceId$: ObservableValue(null), canEdit$: ObservableValue(true) },
     defaultSourceFilter$: ObservableValue(null),
   } as unknown as Dashboard

@@ -5,7 +5,7 @@
 import type { FunctionComponent } from 'preact'
 import type { Observable, TextKey } from '#client/core'
 import type { EntryCondition, FieldsByListId, VirtualElement } from '#client/personal-views'
-import type { IconName } from '#client/ui'
+import type { IconName, PartialResult } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { SourceFilter } from '#shared/filters/source-filter'
@@ -74,8 +74,8 @@ export interface Dashboard {
   scope: Exclude<WidgetScope, 'universal'>
   /** Those that its widgets may draw on. */
   lists$: Observable<readonly List[]>
-  /** A list whose fields could not be loaded is missing. */
-  fields$: Observable<FieldsByListId | null>
+  /** Null until they are known. */
+  fields$: Observable<PartialResult<FieldsByListId> | null>
   /** Null until they are known, and on the dashboard of a list. */
   virtualElements$: Observable<readonly VirtualElement[] | null>
   /** What all entries have to meet: on the dashboard of a list its filter. */

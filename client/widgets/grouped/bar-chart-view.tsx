@@ -2,8 +2,7 @@ import '../chart/chart.css'
 import './grouped.css'
 import { component, peek, text } from '#client/core'
 import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'
-import { Button, Empty, Icon, ScrollPane, SkeletonRows } from '#client/ui'
-import { MissingLists } from '../reading/missing-lists'
+import { Button, Empty, Icon, MissingLists, ScrollPane, SkeletonRows } from '#client/ui'
 import { downloadCSV, exportGroupedBarChartAsCSV } from './export-csv'
 import type { GroupTree, TreeGroup } from './group-tree'
 import { openGroupedChart } from './grouped-chart'
@@ -82,7 +81,7 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
     )
 
     return () => {
-      const tree = tree$.getValue()
+      const [tree, gaps] = [tree$.getValue(), chart.gaps$.getValue()]
       const colors = tree ? readColors(tree) : []
       const whole = Math.max(0, ...(tree?.groups ?? []).map(group => group[measure$.getValue()]))
       return (
@@ -92,6 +91,7 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
           menu={() => [{ title: text('WIDGETS.GROUPED.EXPORT'), icon: 'file-type-csv', onPress: exportAsCSV }]}
         >
           <ScrollPane axis="y" class="tavrik-grouped ui-scroll" isPrimary={`grouped-${frame.view.uuid}`}>
+            {gaps && <MissingLists of={gaps} />}
             {chart.error$.getValue() ? (
               <Empty icon="refresh-alert" title={text('WIDGETS.FAILED')}>
                 <Button onPress={chart.retry}>{text('UI.LOADED.TRY_AGAIN')}</Button>
@@ -102,7 +102,6 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
               <Empty icon="chart-bar-off" title={text('WIDGETS.CHART.NO_DATA')} />
             ) : (
               <>
-                <MissingLists ids={chart.missingListIds$.getValue()} />
                 {drawLegend(colors)}
                 <ul>{tree.groups.map(group => drawGroup(group, whole, colors))}</ul>
               </>

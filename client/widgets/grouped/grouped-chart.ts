@@ -2,7 +2,7 @@
 import { range } from 'es-toolkit'
 import { type Observable, peek, type Scope, text } from '#client/core'
 import type { PersonalView, ViewTool } from '#client/personal-views'
-import type { MenuItems } from '#client/ui'
+import { type Gaps, type MenuItems, mapResult, openUnderNotice, type PartialResult } from '#client/ui'
 import type { GroupKey, GroupSource } from '#contract/entry-groups'
 import type { List } from '#contract/lists'
 import { dayAt, getZone } from '#shared/dates/zones'
@@ -25,8 +25,8 @@ export interface GroupedChart {
   measure$: Observable<Measure>
   tree$: Observable<GroupTree | null>
   error$: Observable<boolean>
-  /** They could not be counted. */
-  missingListIds$: Observable<readonly number[]>
+  /** What could not be counted. */
+  gaps$: Observable<Gaps | null>
   retry(): void
   /** Of one colour only, where that is named. */
   showGroup(path: readonly GroupKey[], color?: GroupKey): void
@@ -74,21 +74,22 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
   )
 
   const sourcesFor = (getAxes: () => readonly Axis[] | undefined) =>
-    scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+    scope.ComputedObservableValue((): PartialResult<readonly GroupSource[]> | null => {
       const [lists, axes] = [readLists(dashboard, lists$.getValue()), getAxes()]
       if (!lists || !kind.axes$.getValue()) return null
-      if (!axes) return []
       const filterFor = readWidgetFilter(scope, dashboard, filter.debouncedVirtualFilterTree$.getValue())
       const workload = kind.measures$.getValue().find(({ find }) => find)
-      return lists.flatMap(({ list, listId, elements }) => {
-        const groupings = axes.length ? groupingsFor(axes, list, elements) : { groupBy: [] }
-        if (!groupings) return []
-        // People who share a task share its hours, too.
-        const groupBy = (groupings.groupBy ?? []).map(each =>
-          each.by === 'field' ? { ...each, isShared: true } : each,
-        )
-        return { listId, filter: filterFor(list, elements), groupBy, sumOf: workload?.find?.(elements)?.id ?? null }
-      })
+      return mapResult(lists, lists =>
+        lists.flatMap(({ list, listId, elements }) => {
+          const groupings = axes?.length ? groupingsFor(axes, list, elements) : axes && { groupBy: [] }
+          if (!groupings) return []
+          // People who share a task share its hours, too.
+          const groupBy = (groupings.groupBy ?? []).map(each =>
+            each.by === 'field' ? { ...each, isShared: true } : each,
+          )
+          return { listId, filter: filterFor(list, elements), groupBy, sumOf: workload?.find?.(elements)?.id ?? null }
+        }),
+      )
     })
   const depths = range(mostLevels + 1).map(depth => {
     const at = () => (depth <= chosen$.getValue().length ? chosen$.getValue().slice(0, depth) : undefined)
@@ -102,7 +103,7 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
   let shown: GroupTree | null = null
   /** What is shown stays until all that it takes to draw the next one is there. */
   const tree$ = scope.ComputedObservableValue((): GroupTree | null => {
-    const fields = dashboard.fields$.getValue()
+    const fields = openUnderNotice(dashboard.fields$.getValue())
     const answers = depths.slice(0, chosen$.getValue().length + 1).map(({ own, colored }) => {
       const [first, second] = [own.answer$.getValue(), colored.answer$.getValue()]
       return first && second && { own: first.groups, colored: second.groups }
@@ -117,7 +118,7 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
   })
 
   function showGroup(path: readonly GroupKey[], color?: GroupKey): void {
-    const fields = peek(dashboard.fields$)
+    const fields = openUnderNotice(peek(dashboard.fields$))
     const colorAxis = color === undefined ? undefined : peek(colorAxis$)
     const axes = [...peek(chosen$).slice(0, path.length), ...(colorAxis ? [colorAxis] : [])]
     const values = colorAxis ? [...path, color ?? null] : path
@@ -147,7 +148,10 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
   return {
     ...{ dashboard, axes$, chosen$, measure$, tree$, showGroup },
     error$: scope.ComputedObservableValue(() => depths.some(({ own }) => own.state$.getValue().at === 'failed')),
-    missingListIds$: scope.ComputedObservableValue(() => depths[0]?.own.answer$.getValue()?.missingListIds ?? []),
+    gaps$: scope.ComputedObservableValue(() => {
+      const state = depths[0]?.own.state$.getValue()
+      return state?.at === 'loaded' ? state.value : null
+    }),
     retry() {
       for (const { own, colored } of depths) {
         own.reload()

@@ -2,8 +2,7 @@ import '../chart/chart.css'
 import './grouped.css'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'
-import { Button, Empty, SkeletonRows } from '#client/ui'
-import { MissingLists } from '../reading/missing-lists'
+import { Button, Empty, MissingLists, SkeletonRows } from '#client/ui'
 import type { Amounts, TreeGroup } from './group-tree'
 import { openGroupedChart } from './grouped-chart'
 import { layOutSunburst, sunburstColor, sunburstRadius } from './sunburst'
@@ -116,8 +115,13 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
         </ul>
       ))
     }
+    const drawMissing = () => {
+      const gaps = chart.gaps$.getValue()
+      return gaps && <MissingLists of={gaps} />
+    }
     return () => (
       <ViewFrame frame={frame} tools={chart.tools}>
+        {drawMissing()}
         <div class="tavrik-grouped tavrik-grouped--pie">
           {chart.error$.getValue() ? (
             <Empty icon="refresh-alert" title={text('WIDGETS.FAILED')}>
@@ -130,10 +134,7 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
           ) : (
             <>
               {drawChart()}
-              <div class="tavrik-sunburst__levels ui-scroll">
-                <MissingLists ids={chart.missingListIds$.getValue()} />
-                {drawLevels()}
-              </div>
+              <div class="tavrik-sunburst__levels ui-scroll">{drawLevels()}</div>
             </>
           )}
         </div>

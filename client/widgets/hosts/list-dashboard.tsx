@@ -1,6 +1,6 @@
 import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { followEntryCounts, type ListViewProps } from '#client/lists'
-import { Button, load, MenuToggle } from '#client/ui'
+import { Button, load, MenuToggle, partialResult } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import { combineFilterTrees } from '#shared/filters/filter-tree'
 import { makeUsual } from '../framework/arrangement'
@@ -54,7 +54,7 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
   const dashboard: Dashboard = {
     scope: 'listView',
     lists$: scope.ComputedObservableValue([list$], list => [list]),
-    fields$: scope.ComputedObservableValue([listElements$], elements => ({ [listId]: elements })),
+    fields$: scope.ComputedObservableValue([listElements$], elements => partialResult({ [listId]: elements })),
     virtualElements$: ObservableValue(null),
     filterTree$,
     workspaceId$: scope.ComputedObservableValue([list$], ({ workspaceId }) => workspaceId),

@@ -23,7 +23,7 @@ export const followListFields = (scope: Scope, lists$: Observable<readonly List[
       () => lists$.getValue().flatMap(({ id, isBuilding }) => (id === undefined || isBuilding ? [] : id)),
       { distinctUntilChanged: true },
     ),
-  ).listElementsByListId$
+  )
 
 export function openManyListsDashboard(scope: Scope, given: Given): Dashboard {
   const virtual = scope.service('VirtualElementsService')

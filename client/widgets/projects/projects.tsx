@@ -1,7 +1,7 @@
 import './projects.css'
 import { sumBy } from 'es-toolkit'
 import { component, ignoreCancel, peek, stateLink, text } from '#client/core'
-import { Empty, Icon, Loaded, ResourceIcon } from '#client/ui'
+import { Empty, Icon, Loaded, mapResult, openUnderNotice, type PartialResult, ResourceIcon } from '#client/ui'
 import type { EntryGroup, GroupSource } from '#contract/entry-groups'
 import type { List } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
@@ -9,7 +9,6 @@ import { getTaskData, isCategoryDone } from '#shared/tasks/tasks'
 import { getColorBetween, getLighterColor } from '#shared/utils/colors'
 import type { WidgetProps } from '../framework/widgets'
 import { followGroups } from '../reading/follow-groups'
-import { MissingLists } from '../reading/missing-lists'
 import { readLists, showEntriesOf } from '../reading/widget-filter'
 import { getTranslatedColumns, type Project, type ProjectFigures, readOrder, sortProjects } from './columns'
 import { dateValueOfSetting } from './timeline'
@@ -36,40 +35,44 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
 
   const counted = followGroups(
     scope,
-    scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+    scope.ComputedObservableValue((): PartialResult<readonly GroupSource[]> | null => {
       const [lists, stage, workload] = [
         readLists(dashboard, sourceLists$.getValue()),
         stage$.getValue(),
         withRole('workload'),
       ]
       if (!lists || !dashboard.virtualElements$.getValue()) return null
-      return lists.map(({ listId, elements }) => {
-        const find = (virtualElement: typeof stage) =>
-          virtualElement && virtual.concretizeVirtualElement({ listElements: elements, virtualElement })?.id
-        const elementId = find(stage)
-        return {
-          listId,
-          groupBy: elementId === undefined ? [] : [{ by: 'field', elementId }],
-          ...{ sumOf: find(workload) ?? null, usually: usualWorkload },
-        }
-      })
+      return mapResult(lists, lists =>
+        lists.map(({ listId, elements }) => {
+          const find = (virtualElement: typeof stage) =>
+            virtualElement && virtual.concretizeVirtualElement({ listElements: elements, virtualElement })?.id
+          const elementId = find(stage)
+          return {
+            listId,
+            groupBy: elementId === undefined ? [] : [{ by: 'field', elementId }],
+            ...{ sumOf: find(workload) ?? null, usually: usualWorkload },
+          }
+        }),
+      )
     }),
   )
   // Somebody can give a task two stages. It stands in both, and is still one task.
   const totals = followGroups(
     scope,
-    scope.ComputedObservableValue((): readonly GroupSource[] | null => {
+    scope.ComputedObservableValue((): PartialResult<readonly GroupSource[]> | null => {
       const lists = readLists(dashboard, sourceLists$.getValue())
       if (!lists) return null
-      return lists.map(({ list, listId, elements }) => {
-        const stageElementId = getTaskData({ list, listElements: elements })?.listElement.id ?? null
-        return { listId, groupBy: [{ by: 'taskStatus', stageElementId }] }
-      })
+      return mapResult(lists, lists =>
+        lists.map(({ list, listId, elements }) => {
+          const stageElementId = getTaskData({ list, listElements: elements })?.listElement.id ?? null
+          return { listId, groupBy: [{ by: 'taskStatus', stageElementId }] }
+        }),
+      )
     }),
   )
   const readTotals = (list: List): Pick<ProjectFigures, 'total' | 'done'> | undefined => {
     const state = totals.state$.getValue()
-    const groups = state.at === 'loaded' ? state.value.groups[list.id] : undefined
+    const groups = state.at === 'loaded' ? openUnderNotice(state.value).groups[list.id] : undefined
     return (
       groups && {
         total: sumBy(groups, ({ count }) => count),
@@ -78,8 +81,9 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
     )
   }
   const projects$ = scope.ComputedObservableValue((): Project[] => {
-    const [state, stage, fields] = [counted.state$.getValue(), stage$.getValue(), dashboard.fields$.getValue()]
-    const groups = state.at === 'loaded' ? state.value.groups : {}
+    const [state, stage] = [counted.state$.getValue(), stage$.getValue()]
+    const fields = openUnderNotice(dashboard.fields$.getValue())
+    const groups = state.at === 'loaded' ? openUnderNotice(state.value).groups : {}
     const readStages = (list: List, found: readonly EntryGroup[]): ProjectFigures['perStage'] => {
       const perStage = new Map<string | null, { count: number; hours: number }>()
       const listElements = fields?.[list.id] ?? []
@@ -183,56 +187,53 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
 
   return () => (
     <Loaded of={counted}>
-      {({ missingListIds }) =>
+      {() =>
         projects$.getValue().length === 0 ? (
           <Empty icon="briefcase" title={text('WIDGETS.PROJECTS.EMPTY')} />
         ) : (
-          <>
-            <div class="tavrik-projects ui-scroll">
-              <ul>
-                {projects$.getValue().map(project => {
-                  const { list, workspaceName, figures } = project
-                  const timeline = describeTimeline(list)
-                  const mayEdit = hasPermissionsInResource({ listId: list.id, permissions: ['updateList'] })
-                  return (
-                    <li key={list.uuid} class="tavrik-project">
-                      <a class="tavrik-project__name" {...stateLink(scope, urls.getResourceState({ list }))}>
-                        <ResourceIcon resource={list} resourceType="list" size="l" />
-                        <span>
-                          <strong class="ui-truncate" dir="auto">
-                            {list.name}
-                          </strong>
-                          <span class="ui-muted ui-small ui-truncate" dir="auto">
-                            {workspaceName}
-                          </span>
+          <div class="tavrik-projects ui-scroll">
+            <ul>
+              {projects$.getValue().map(project => {
+                const { list, workspaceName, figures } = project
+                const timeline = describeTimeline(list)
+                const mayEdit = hasPermissionsInResource({ listId: list.id, permissions: ['updateList'] })
+                return (
+                  <li key={list.uuid} class="tavrik-project">
+                    <a class="tavrik-project__name" {...stateLink(scope, urls.getResourceState({ list }))}>
+                      <ResourceIcon resource={list} resourceType="list" size="l" />
+                      <span>
+                        <strong class="ui-truncate" dir="auto">
+                          {list.name}
+                        </strong>
+                        <span class="ui-muted ui-small ui-truncate" dir="auto">
+                          {workspaceName}
                         </span>
-                      </a>
-                      {drawBar(project)}
-                      <span class="tavrik-project__amount ui-muted">
-                        {figures && text('WIDGETS.PROJECTS.DONE', { done: figures.done, total: figures.total })}
                       </span>
-                      <button
-                        type="button"
-                        class="tavrik-project__dates ui-truncate"
-                        disabled={!mayEdit}
-                        aria-label={timeline || text('TIMELINE')}
-                        title={timeline ? undefined : text('TIMELINE')}
-                        onClick={({ currentTarget }) => void openTimelineDialog(list, currentTarget)}
-                      >
-                        {timeline ||
-                          (mayEdit && (
-                            <span class="ui-muted">
-                              <Icon name="calendar-plus" />
-                            </span>
-                          ))}
-                      </button>
-                    </li>
-                  )
-                })}
-              </ul>
-            </div>
-            <MissingLists ids={missingListIds} />
-          </>
+                    </a>
+                    {drawBar(project)}
+                    <span class="tavrik-project__amount ui-muted">
+                      {figures && text('WIDGETS.PROJECTS.DONE', { done: figures.done, total: figures.total })}
+                    </span>
+                    <button
+                      type="button"
+                      class="tavrik-project__dates ui-truncate"
+                      disabled={!mayEdit}
+                      aria-label={timeline || text('TIMELINE')}
+                      title={timeline ? undefined : text('TIMELINE')}
+                      onClick={({ currentTarget }) => void openTimelineDialog(list, currentTarget)}
+                    >
+                      {timeline ||
+                        (mayEdit && (
+                          <span class="ui-muted">
+                            <Icon name="calendar-plus" />
+                          </span>
+                        ))}
+                    </button>
+                  </li>
+                )
+              })}
+            </ul>
+          </div>
         )
       }
     </Loaded>

@@ -5,22 +5,23 @@
 import { isEqual, throttle } from 'es-toolkit'
 import { followNow } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { type Load, load } from '#client/ui'
+import { type Gaps, type Load, load, openUnderNotice, type PartialResult, partialResult } from '#client/ui'
 import { reloadInTurn } from '#client/viewModi/framework'
 import type { EntryGroups, GroupSource } from '#contract/entry-groups'
 import { dayAt, getZone } from '#shared/dates/zones'
+import { TavrikError } from '#shared/errors/errors'
 
 export interface Counted {
   /** What was asked. */
   sources: readonly GroupSource[]
   groups: EntryGroups
-  /** They could not be counted, such as without a connection. */
-  missingListIds: readonly number[]
 }
-interface CountedGroups extends Load<Counted> {
+/** `<Loaded>` names the lists that could not be counted, and what is drawn inside it may read the answer alone. */
+interface CountedGroups extends Load<PartialResult<Counted>> {
   /** Undefined while the answer to another question is shown: read as an answer to this one it would be wrong. */
   answer$: Observable<Counted | undefined>
 }
+type Sources = PartialResult<readonly GroupSource[]>
 
 /** In milliseconds. */
 const pace = 400
@@ -28,24 +29,30 @@ const pace = 400
 const betweenReloads = 3000
 
 /** Null while the sources are not known yet. */
-export function followGroups(scope: Scope, sources$: Observable<readonly GroupSource[] | null>): CountedGroups {
+export function followGroups(scope: Scope, sources$: Observable<Sources | null>): CountedGroups {
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
   const now$ = followNow(scope)
   const whenKnown = () =>
-    new Promise<readonly GroupSource[]>(resolve => {
-      scope.own(
-        ObservableValue.when(
-          sources$,
-          sources => sources !== null,
-          sources => resolve(sources ?? []),
-        ),
-      )
+    new Promise<Sources>(resolve => {
+      scope.own(ObservableValue.when(sources$ as Observable<Sources>, resolve))
     })
-  async function count(): Promise<Counted> {
-    const sources = peek(sources$) ?? (await whenKnown())
+  async function count(): Promise<PartialResult<Counted>> {
+    const asked = peek(sources$) ?? (await whenKnown())
+    const sources = openUnderNotice(asked)
+    const [failed] = asked.missing
+    // Nothing was counted at all: that is no zero.
+    if (failed && !sources.length) throw failed.error
     const groups = sources.length ? await store.globalEntries().loadGroups({ sources: [...sources] }) : {}
-    return { sources, groups, missingListIds: sources.flatMap(({ listId }) => (groups[listId] ? [] : listId)) }
+    const error = new TavrikError('NOT_AVAILABLE_OFFLINE')
+    const uncounted = sources.flatMap(({ listId }) => (groups[listId] ? [] : { listId, error }))
+    return partialResult({ sources, groups }, { missing: [...asked.missing, ...uncounted], retry })
+  }
+  /** What lacks its fields is counted once they are there. */
+  function retry(): void {
+    const fields = peek(sources$)
+    if (fields?.missing.length) fields.retry()
+    else counted.reload()
   }
   let latest: Promise<unknown> = Promise.resolve()
   const counted = load(scope, () => {
@@ -63,9 +70,13 @@ export function followGroups(scope: Scope, sources$: Observable<readonly GroupSo
 
   let following = scope.child('lists')
   let last: readonly GroupSource[] | null = null
+  let lastMissing: Gaps['missing'] = []
   scope.own(
-    sources$.stream(sources => {
-      if (isEqual(sources, last)) return
+    sources$.stream(asked => {
+      const sources = openUnderNotice(asked)
+      const missing = asked?.missing ?? []
+      if (isEqual(sources, last) && isEqual(missing, lastMissing)) return
+      lastMissing = missing
       const isFirst = last === null
       const listIds = (all: readonly GroupSource[] | null) => all?.map(({ listId }) => listId)
       if (!isEqual(listIds(sources), listIds(last))) {
@@ -91,8 +102,9 @@ export function followGroups(scope: Scope, sources$: Observable<readonly GroupSo
   // A list may be counted once the connection is back.
   scope.own(store.onReconnectSucceeded(change))
   const answer$ = scope.ComputedObservableValue(() => {
-    const [state, sources] = [counted.state$.getValue(), sources$.getValue()]
-    return state.at === 'loaded' && isEqual(state.value.sources, sources) ? state.value : undefined
+    const [state, sources] = [counted.state$.getValue(), openUnderNotice(sources$.getValue())]
+    const answer = state.at === 'loaded' ? openUnderNotice(state.value) : undefined
+    return isEqual(answer?.sources, sources) ? answer : undefined
   })
-  return { ...counted, answer$ }
+  return { ...counted, reload: retry, answer$ }
 }

@@ -1,5 +1,6 @@
 /** The filters of widgets: over what lists have in common, or over the fields of the one list of the dashboard. */
 import type { Scope } from '#client/core'
+import { openUnderNotice, type PartialResult, partialResult } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { combineFilterTrees } from '#shared/filters/filter-tree'
@@ -32,14 +33,20 @@ export function showEntriesOf(
 export const settingOf = <T>(settings: Readonly<Record<string, unknown>> | null | undefined, key: string) =>
   settings?.[key] as T | null | undefined
 
-/** The lists of a dashboard whose fields are known. */
-export const readLists = (dashboard: Dashboard, lists: readonly List[]) => {
-  const fields = dashboard.fields$.getValue()
-  return (
-    fields &&
-    lists.flatMap(list => {
-      const elements = list.id === undefined ? undefined : fields[list.id]
-      return elements?.length ? [{ list, listId: list.id, elements }] : []
-    })
-  )
+export interface ListWithFields {
+  list: List
+  listId: number
+  elements: readonly ListElement[]
+}
+/** Those of these lists of a dashboard whose fields are known. Null until all of them have answered or failed. */
+export function readLists(dashboard: Dashboard, lists: readonly List[]): PartialResult<ListWithFields[]> | null {
+  const result = dashboard.fields$.getValue()
+  if (!result) return null
+  const fields = openUnderNotice(result)
+  const missing = result.missing.filter(({ listId }) => lists.some(({ id }) => id === listId))
+  const found = lists.flatMap(list => {
+    const elements = list.id === undefined ? undefined : fields[list.id]
+    return elements?.length ? [{ list, listId: list.id, elements }] : []
+  })
+  return partialResult(found, { missing, retry: result.retry })
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ObservableValue, peek } from '#client/core'
+import { partialResult } from '#client/ui'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { CalendarSource } from '#contract/global-entries'
 import { aField, anEntry } from '#shared/entries/testing'
@@ -26,7 +27,7 @@ async function open(entries: ListEntry[], isOnlyInSight = false) {
   const externalCalendars$ = ObservableValue<readonly ExternalCalendar[] | null>(null)
   const data = CalendarDataLogic(page.scope, {
     ...{ sources$, filterData$, externalCalendars$, isOnlyInSight },
-    listElementsByListId$: ObservableValue({ [listId]: elements }),
+    fields$: ObservableValue(partialResult({ [listId]: elements })),
   })
   const show = (firstDay: string, lastDay: string) =>
     data.range$.setValue({ firstDay: dayOf(firstDay), lastDay: dayOf(lastDay) })

@@ -5,6 +5,7 @@
  */
 import { filterAsync, isEqual, memoize, throttle } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { type Gaps, openUnderNotice, type PartialResult, retryWhenConnected } from '#client/ui'
 import { reloadInTurn } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { CalendarSource } from '#contract/global-entries'
@@ -30,7 +31,7 @@ export interface CalendarInputs {
   /** What is left out here, besides the filters of the sources, which are left out by the store. */
   filterData$: Observable<CalendarFilterData | null>
   /** Null while they load. */
-  listElementsByListId$: Observable<FieldsByListId | null>
+  fields$: Observable<PartialResult<FieldsByListId> | null>
   externalCalendars$?: Observable<readonly ExternalCalendar[] | null>
   /** Loads no more than the days in sight. Else whole months are loaded, for whoever goes through them. */
   isOnlyInSight?: boolean
@@ -45,9 +46,11 @@ const rulesSettle = 100
 const betweenReloads = 3000
 
 export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
-  const { sources$, filterData$, listElementsByListId$, isOnlyInSight = false } = inputs
+  const { sources$, filterData$, fields$, isOnlyInSight = false } = inputs
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
+  // `CalendarBody` names the lists without fields.
+  const listElementsByListId$ = scope.ComputedObservableValue([fields$], openUnderNotice<FieldsByListId>)
   const range$ = ObservableValue.withOptions<DayRange | null>(null, { distinctUntilChanged: true })
   const timezone$ = scope.ComputedObservableValue(() => currentUser$.getValue()?.timezone, {
     distinctUntilChanged: true,
@@ -132,7 +135,11 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   scope.own(reloadSoon.cancel)
   scope.own(range$.onChange(ensureRangeIsLoaded))
   scope.own(zone$.onChange((zone, before) => zone.id !== before?.id && reload()))
-  scope.own(store.isOnline$.onChange(isOnline => isOnline && peek(error$) && ensureRangeIsLoaded()))
+  const findErrors = () => {
+    const error = peek(error$)
+    return error ? [error] : []
+  }
+  retryWhenConnected(scope, findErrors, ensureRangeIsLoaded)
 
   // ---- Changes
   /** Where the rule still produces it, an occurrence comes back when its entry goes. */
@@ -231,6 +238,8 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
     /** Why days in sight are missing. They are asked for again with the next days, and by `retry`. */
     error$: error$.readOnly(),
     retry: ensureRangeIsLoaded,
+    /** Lists of which nothing can be shown. */
+    gaps$: fields$ as Observable<Gaps | null>,
     reloadExternalEvents: external.reload,
   }
 }

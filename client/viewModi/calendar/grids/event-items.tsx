@@ -4,6 +4,7 @@ import { allIdOf, getEntryDisplayString, type Scope, tavrikIsOnTouchScreen } fro
 import { openOccurrence } from '#client/lists/card'
 import { classes, Dot, findDialog, Icon } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
+import { findColorfulCategory } from '#shared/lists/colorful-entries'
 import { getTaskData, isDone } from '#shared/tasks/tasks'
 import type { CalendarHost } from '../calendar-host'
 import type { CalendarEvent, EntryEvent } from '../engine/calendar-event'
@@ -31,6 +32,7 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
   const urls = scope.service('TavrikUrlService')
   const dates = scope.service('DateControlService')
   const selection = scope.service('CollectionServiceSelectedEntries')
+  const hasColors = scope.service('appConfig').get('supportsListAddon.colorfulEntries')
   const externalDetails = findDialog(scope, 'ICalEventDetailsDialog')
   const { listsById$, listElementsByListId$ } = host
   const taskDataByListId$ = scope.ComputedObservableValue(() => {
@@ -67,7 +69,11 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
       : getEntryDisplayString(event.listEntry, listsById$.getValue()[event.listEntry.listId])
   const colorOf = (event: CalendarEvent): string => {
     if (!event.isExternal) {
-      const list = listsById$.getValue()[event.listEntry.listId]
+      const { listEntry } = event
+      const list = listsById$.getValue()[listEntry.listId]
+      const listElements = listElementsByListId$.getValue()?.[listEntry.listId] ?? []
+      const category = list && hasColors ? findColorfulCategory({ list, listElements, listEntry }) : null
+      if (category?.colorHex) return category.colorHex
       return event.color ?? list?.iconBackgroundColor ?? list?.iconColor ?? 'grey'
     }
     const { calendarUuid } = event.externalEvent

@@ -1,0 +1,36 @@
+import { findService, peek, type Scope } from '#client/core'
+import { type TavrikError, TavrikErrorCodes } from '#shared/errors/errors'
+
+/** In milliseconds, between two attempts for a request that goes on getting lost. */
+const [firstPause, longestPause] = [2000, 120_000]
+
+const hasAnswer = ({ key }: TavrikError) => [401, 403, 404].includes(TavrikErrorCodes[key].statusCode)
+
+/**
+ * Asks again for what could not be loaded, once the connection is back. A single request can get lost while it stays:
+ * for that one each later check counts, too.
+ */
+export function retryWhenConnected(scope: Scope, findErrors: () => readonly TavrikError[], retry: () => void): void {
+  const store = findService(scope, 'TavrikStore')
+  if (!store) return
+  let wasOnline = peek(store.isOnline$)
+  let pause = firstPause
+  let earliest = 0
+  const stop = store.onConnectionChanged(({ onLine }) => {
+    const isBack = onLine && !wasOnline
+    wasOnline = onLine
+    if (!onLine) return
+    const errors = findErrors().filter(error => !hasAnswer(error))
+    if (!errors.length) {
+      pause = firstPause
+      return
+    }
+    const now = Date.now()
+    const wasLost = errors.some(({ key }) => key === 'NOT_AVAILABLE_OFFLINE')
+    if (!isBack && (!wasLost || now < earliest)) return
+    earliest = now + pause
+    pause = Math.min(pause * 2, longestPause)
+    retry()
+  })
+  scope.own(stop)
+}

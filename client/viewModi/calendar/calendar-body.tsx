@@ -1,0 +1,38 @@
+import type { ComponentChildren } from 'preact'
+import { component, peek, text } from '#client/core'
+import { describeError } from '#client/shell'
+import { Button, MissingLists, Notice } from '#client/ui'
+import type { CalendarData } from './engine/calendar-data-logic'
+
+interface CalendarBodyProps {
+  data: CalendarData
+  children: ComponentChildren
+}
+
+/** The grid of a calendar, below what could not be loaded: its days would look empty. */
+export const CalendarBody = component<CalendarBodyProps>('tavrikCalendarBody', ({ data$, children$ }) => {
+  const data = peek(data$)
+  return () => {
+    const [error, gaps] = [data.error$.getValue(), data.gaps$.getValue()]
+    return (
+      <>
+        {error && (
+          <Notice
+            kind="error"
+            action={
+              <Button size="s" isBusy={data.isLoading$.getValue()} onPress={data.retry}>
+                {text('UI.LOADED.TRY_AGAIN')}
+              </Button>
+            }
+          >
+            {text('CALENDAR.FAILED')} {describeError(error)}
+          </Notice>
+        )}
+        {gaps && <MissingLists of={gaps} />}
+        <div class="tavrik-calendar__body" aria-busy={data.isLoading$.getValue()}>
+          {children$.getValue()}
+        </div>
+      </>
+    )
+  }
+})
