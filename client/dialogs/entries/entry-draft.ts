@@ -5,7 +5,7 @@ import type { Scope } from '#client/core'
  * beside the dialog and a reload lose nothing.
  */
 export function openEntryDraft(scope: Scope) {
-  const storage = scope.service('SessionStorageService')
+  const storage = scope.service('DraftStorageService').open()
   const title$ = scope.PersistedObservableValue({ key: 'tavrik-new-entry-title', value: '', storage })
   const description$ = scope.PersistedObservableValue({ key: 'tavrik-new-entry-description', value: '', storage })
   function discard(): void {

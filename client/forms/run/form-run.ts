@@ -117,7 +117,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
   const keeping =
     formViewId == null || onCollected
       ? undefined
-      : keepAnswers(scope.service('SessionStorageService'), listId, formViewId)
+      : keepAnswers(scope.service('DraftStorageService').open(), listId, formViewId)
   const kept = keeping?.read()
   const { entryDefaults, entryOverwrites = {} } = options
   const begun: NewEntry = { ...entryDefaults, ...entryOverwrites }

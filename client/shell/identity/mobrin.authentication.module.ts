@@ -1,9 +1,11 @@
 import { module } from '#client/core'
 import type texts from '#localization/en/shell.identity.json'
 import { authenticationNeeds, makeAuthenticationService } from './authentication-service'
+import { makeDraftStorageService } from './draft-storage'
 
 export default module('mobrin.authentication', { requires: ['tavgular'] })
   .factory('AuthenticationService', authenticationNeeds, makeAuthenticationService)
+  .factory('DraftStorageService', ['SessionStorageService', 'AuthenticationService'], makeDraftStorageService)
   .run(['AuthenticationService', 'TavrikStore'], ({ AuthenticationService, TavrikStore }) => {
     AuthenticationService.isRegistered$.stream(isUser => {
       document.body.classList.toggle('tavrik-is-user', isUser)

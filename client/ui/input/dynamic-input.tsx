@@ -18,7 +18,7 @@ export interface DynamicInputProps extends Omit<KeyProps, 'resetOnEsc' | 'blurOn
   onEnterDesktop?: KeyProps['onEnter']
   /** False: white space around the text counts. */
   trim?: boolean
-  /** Keeps the text in this browser tab, also when the page is loaded anew. Emptying it is the caller's business. */
+  /** Keeps the text for its user in this browser tab, also when the page is loaded anew. Emptying it is the caller's business. */
   storageKey?: string
   onFocus?: (text: string) => void
   /** Also when the field goes while somebody types in it. */
@@ -37,10 +37,10 @@ const DynamicInputInside = component<BoundInside<string> & DynamicInputProps & H
 
     const storageKey = storageKey$.getValue()
     if (storageKey) {
-      const session = scope.service('SessionStorageService')
-      const kept = session.getItem(storageKey)
+      const drafts = scope.service('DraftStorageService').open()
+      const kept = drafts.getItem(storageKey)
       if (kept) value$.setValue(kept)
-      scope.own(value$.onChange(text => session.setItem(storageKey, text)))
+      scope.own(value$.onChange(text => drafts.setItem(storageKey, text)))
     }
 
     // Written only when it says something else: a blank at the end, which the trimmed text lacks, stays under the

@@ -9,7 +9,9 @@ import { NumberInput } from './number-input'
 
 /** A page on which something below the fields listens too, as a dialog does. */
 function pageWithListener() {
-  const scope = applicationScope(pageServices())
+  const services = pageServices()
+  services.provide('DraftStorageService', { open: () => services.get('SessionStorageService') })
+  const scope = applicationScope(services)
   const events = scope.service('TavrikGlobalEventService')
   const heardBelow: string[] = []
   events.requestExclusiveKeyListenerAccess('dialog')
