@@ -84,7 +84,9 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
   function eventuallyUpdate(list: ListSubject, kind: string): void {
     if (status.isQueued(list)) return
     callThrottled(`${keyOf(list)}-${kind}`, () => {
-      if (!status.isQueued(list) && records.find(list)) copies.update(list, kind).catch(() => trigger(list))
+      // A later call of a burst may come after the end of the store.
+      if (!collaborators.ended.aborted && !status.isQueued(list) && records.find(list))
+        copies.update(list, kind).catch(() => trigger(list))
     })
   }
   async function create(subject: Subject, options: CopyOptions): Promise<void> {

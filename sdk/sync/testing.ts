@@ -2,7 +2,7 @@
  * A store with all its parts outside of a browser. What a browser keeps is played by a disk that outlives the store.
  */
 import 'temporal-polyfill/global'
-import { vi } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { checked } from '#contract/check'
 import {
@@ -49,6 +49,8 @@ export async function openStore({ url, token, disk = openDisk(), pageLength, par
   vi.stubGlobal('WebSocket', QuietWebSocket)
   const events: StoreEvent[] = []
   const end = new AbortController()
+  // Its socket would come back again and again during the tests after this one.
+  onTestFinished(() => end.abort())
   const makers: Parts = {
     ...firstParts,
     inMemoryDb: collaborators => makeInMemoryDb(collaborators, disk.open()),

@@ -45,7 +45,7 @@ export interface AgreeingServer {
   ask: Ask
 }
 
-const firstNewId = 1000
+const firstNewId = 1_000_000
 /** Made on the device, without an id until the server answers. */
 const madeHere: readonly ResourceName[] = [
   'LIST_ACTIVITY',
