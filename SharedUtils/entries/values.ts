@@ -85,9 +85,11 @@ function copyReferences({ data, rules, element, entry }: Given, listId: number |
 const deriveByType: { readonly [Name in FieldTypeName]?: (given: Given) => object } = {
   Textfield({ element: { uuid, isPrimary }, entry }) {
     const text = entry[`${uuid}_text`] ?? null
+    const words = text && asSearchText(text, entry[`${uuid}_textType`])
     return {
-      [`${uuid}_searchText`]: text && asSearchText(text, entry[`${uuid}_textType`]),
-      ...(isPrimary && { displayString: text }),
+      [`${uuid}_searchText`]: words,
+      // Titles stand where no markup is rendered.
+      ...(isPrimary && { displayString: words }),
     }
   },
   Persons: ({ data, element: { uuid }, entry }) => ({

@@ -51,6 +51,7 @@ export { FieldPair } from './settings/field-pair'
 export { rebaseSettings } from './settings/rebase-settings'
 export { markText } from './text/marked-text'
 export { toPlainText } from './text/plain-text'
+export { valuesOfPlainText } from './text/text-value'
 export { uploadIntoText } from './text/upload-into-text'
 export { type ElementsTextTemplates, writeElement } from './text-templates'
 

@@ -1,6 +1,7 @@
 import './display-string.css'
 import { offerReplacedText, readValue, valuesFor } from '#client/controls'
 import { component, directive, getEntryDisplayString, type Observable, peek } from '#client/core'
+import { RichText } from '#client/rich-text'
 import { classes, inlineEdit } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -30,7 +31,7 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
   ({ list$, entry$, elements$, readOnly$, dynamicFontSize$ }, scope) => {
     const store = scope.service('TavrikStore')
     const primary$ = scope.ComputedObservableValue(() => elements$.getValue().find(({ isPrimary }) => isPrimary))
-    const read = (key: 'text' | 'textType') => {
+    const read = <Key extends 'text' | 'textType'>(key: Key) => {
       const primary = primary$.getValue()
       return primary && readValue(entry$.getValue(), primary, key)
     }
@@ -89,6 +90,10 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
       const [, size, lineHeight] = sizes.find(([from]) => length >= from) ?? sizes[4]
       return { fontSize: `${size}px`, lineHeight: `${lineHeight}px`, whiteSpace: isPlain() ? 'pre-wrap' : undefined }
     }
+    const renderTitle = (isEmpty: boolean) => {
+      if (isEmpty) return getEntryDisplayString(entry$.getValue(), list$.getValue())
+      return isPlain() ? read('text') : <RichText text={read('text') ?? ''} textType={read('textType')} />
+    }
     return () => {
       const isEmpty = !read('text')?.trim()
       return (
@@ -98,7 +103,7 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
           class={classes('tavrik-entry-title', isEmpty && 'tavrik-display-string--default ui-muted')}
           style={style()}
         >
-          {isEmpty || !isPlain() ? getEntryDisplayString(entry$.getValue(), list$.getValue()) : read('text')}
+          {renderTitle(isEmpty)}
         </span>
       )
     }

@@ -1,6 +1,6 @@
 /** Builds the entry that somebody adds from anywhere, out of the few things that they typed. */
 
-import { type DateEditResult, toFieldValue, valuesFor } from '#client/controls'
+import { type DateEditResult, toFieldValue, valuesFor, valuesOfPlainText } from '#client/controls'
 import type { Scope } from '#client/core'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -49,10 +49,10 @@ export async function findFieldNames(
 function addDescription(entry: NewEntry, elements: readonly ListElement[], description: string): NewEntry {
   if (!description) return entry
   const field = findDescriptionField(elements)
-  if (field) return { ...entry, ...valuesFor(field, { text: description }) }
+  if (field) return { ...entry, ...valuesOfPlainText(field, description) }
   const primary = elements.find(({ isPrimary }) => isPrimary)
   const title = primary && entry[`${primary.uuid}_text`]
-  return primary ? { ...entry, ...valuesFor(primary, { text: `${title ?? ''}\n\n${description}` }) } : entry
+  return primary ? { ...entry, ...valuesOfPlainText(primary, `${title ?? ''}\n\n${description}`) } : entry
 }
 
 export async function createEntryPrototype(

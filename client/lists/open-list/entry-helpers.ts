@@ -1,6 +1,6 @@
 /** What screens ask about an entry: its name, which fields say something, and the values that a line of text means. */
 
-import { ControlService, fieldViewOf } from '#client/controls'
+import { ControlService, fieldViewOf, valuesOfPlainText } from '#client/controls'
 import { getEntryDisplayString } from '#client/core'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -109,7 +109,7 @@ export function getListEntryUpdateOrCreateParams({ text, listElements, listEntry
   const title = text.trim().replace(/\s?#(\S+)/g, (token, tag: string) => (choose(tag) ? '' : token))
   const now = new Date().toISOString()
   return {
-    [`${primary.uuid}_text`]: title.trim(),
+    ...valuesOfPlainText(primary, title.trim()),
     ...values,
     updated_at: now,
     ...(listEntry === null && { created_at: now }),
