@@ -22,9 +22,23 @@ export const PersonsFieldInput = component<FieldInputProps>('tavrikPersonsFieldI
             .loadByIds(ids)
             .catch(() => known)) as readonly PublicUser[])
     },
-    [] as readonly PublicUser[],
+    null as readonly PublicUser[] | null,
   )
-  const people = () => ids$.getValue().flatMap(id => loaded$.getValue().find(user => user.id === id) ?? [])
+  const findPerson = (id: number) =>
+    [...(loaded$.getValue() ?? []), ...((value$.getValue()?.persons_sort ?? []) as PublicUser[])].find(
+      user => user.id === id,
+    )
+  const people = () => ids$.getValue().flatMap(id => findPerson(id) ?? [])
+  /** Somebody who is gone can still be taken out. */
+  const drawPerson = (id: number) => {
+    const user = findPerson(id)
+    const name = user ? faceOf(user).name : text('UNKNOWN_USER')
+    return (
+      <Picked key={id} name={name} onRemove={() => set(peek(ids$).filter(other => other !== id))}>
+        {user && <Avatar {...faceOf(user)} isDecoration />}
+      </Picked>
+    )
+  }
   /** By their ids: somebody whose record did not load stays. */
   const set = (persons: readonly number[], added: readonly PublicUser[] = []) => {
     const known = [...people(), ...added].filter(({ id }) => persons.includes(id))
@@ -42,11 +56,7 @@ export const PersonsFieldInput = component<FieldInputProps>('tavrikPersonsFieldI
     )
   return () => (
     <fieldset class="tavrik-field-input" aria-label={label$.getValue() ?? element$.getValue().name}>
-      {people().map(user => (
-        <Picked key={user.id} name={faceOf(user).name} onRemove={() => set(peek(ids$).filter(id => id !== user.id))}>
-          <Avatar {...faceOf(user)} isDecoration />
-        </Picked>
-      ))}
+      {loaded$.getValue() && ids$.getValue().map(drawPerson)}
       {!props.isDisabled$.getValue() && (
         <DialogToggle opens={pick} onResult={user => add(user as PublicUser)}>
           <Button size="s" icon="plus">

@@ -19,9 +19,17 @@ export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferences
       const { id } = await findChildList(scope, peek(element$))
       return store.entries({ listId: id }).loadViaUUID({ uuids, allowDeprecated: true })
     },
-    [] as readonly EntryReference[],
+    null as readonly EntryReference[] | null,
   )
-  const entries = () => uuids$.getValue().flatMap(uuid => loaded$.getValue().find(entry => entry.uuid === uuid) ?? [])
+  const findEntry = (uuid: string) =>
+    [...(loaded$.getValue() ?? []), ...(value$.getValue()?.references_sort ?? [])].find(entry => entry.uuid === uuid)
+  const entries = () => uuids$.getValue().flatMap(uuid => findEntry(uuid) ?? [])
+  /** One that is gone can still be taken out. */
+  const drawEntry = (uuid: string) => {
+    const entry = findEntry(uuid)
+    const name = entry ? getEntryDisplayString(entry) : text('ERRORS.NOT_FOUND.NAME')
+    return <Picked key={uuid} name={name} onRemove={() => set(peek(uuids$).filter(other => other !== uuid))} />
+  }
   /** By their uuids: an entry that did not load stays. */
   const set = (references: readonly string[], added: readonly EntryReference[] = []) => {
     const known = [...entries(), ...added].filter(({ uuid }) => references.includes(uuid))
@@ -39,13 +47,7 @@ export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferences
   }
   return () => (
     <fieldset class="tavrik-field-input" aria-label={label$.getValue() ?? element$.getValue().name}>
-      {entries().map(entry => (
-        <Picked
-          key={entry.uuid}
-          name={getEntryDisplayString(entry)}
-          onRemove={() => set(peek(uuids$).filter(uuid => uuid !== entry.uuid))}
-        />
-      ))}
+      {loaded$.getValue() && uuids$.getValue().map(drawEntry)}
       {!props.isDisabled$.getValue() && (
         <DialogToggle opens={pick} onResult={entry => set([...peek(uuids$), entry.uuid], [entry])}>
           <Button size="s" icon="plus">

@@ -225,7 +225,7 @@ export const SubentriesElementControlRows = component<RowProps>(
             />
           )}
           <div class="ui-property__more">
-            {!readOnly$.getValue() && (
+            {!readOnly$.getValue() && cell$.getValue().element.elementData?.allowSearch !== false && (
               <DialogToggle opens={AddReferenceDialog} onResult={entry => void addEntryToReferences(entry)}>
                 <Button kind="quiet" size="s" disabled={isUpdating$.getValue()}>
                   {text('SUBENTRIES.ADD_EXISTING')}

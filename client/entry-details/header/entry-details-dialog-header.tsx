@@ -1,12 +1,12 @@
 import './header.css'
-import { component, getEntryDisplayString, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { UserTagsControl } from '#client/lists/tags'
 import { Button, dialogAround, MenuToggle, ResourceIcon } from '#client/ui'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DetailsState } from '../details-state'
 import { makeEntryMenu } from './entry-menu'
 import { FollowButton } from './follow-button'
-import { followPath } from './path'
+import { findSubentriesField, followPath, getPathTitle } from './path'
 import { followPosition } from './position'
 import { shareEntry } from './share-entry'
 
@@ -25,7 +25,7 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
   'tavrikEntryDetailsDialogHeader',
   ({ state$, scrollTop$, onTitlePress }, scope) => {
     const state = peek(state$)
-    const { list$, listEntry$ } = state
+    const { list$, listEntry$, allElements$ } = state
     const $dialog = dialogAround(scope)
     const path$ = followPath(scope, state)
     const position$ = followPosition(scope, state)
@@ -87,7 +87,7 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
           ))}
           {isTitleGone$.getValue() && (
             <button type="button" class="ui-truncate ui-strong" dir="auto" onClick={onTitlePress}>
-              {getEntryDisplayString(listEntry$.getValue(), list$.getValue())}
+              {getPathTitle(listEntry$.getValue(), list$.getValue(), findSubentriesField(allElements$.getValue()))}
             </button>
           )}
         </nav>

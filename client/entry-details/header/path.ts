@@ -1,6 +1,7 @@
 import { followEntries, isReadable } from '#client/controls'
 import { allIdOf, getEntryDisplayString, type Observable, ObservableValue, type Scope } from '#client/core'
 import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { formatSubentryPath, subentryKeysOf } from '#shared/entries/subentry-paths'
 import type { DetailsState } from '../details-state'
@@ -11,15 +12,21 @@ export interface PathStep {
   onPress: () => void
 }
 
+/** With its place in the tree, where the field says so. */
+export function getPathTitle(entry: ListEntry, list: List, element: ListElement | undefined): string {
+  const path = element?.elementData?.showPath ? formatSubentryPath(entry[subentryKeysOf(element).path]) : ''
+  return `${path} ${getEntryDisplayString(entry, list)}`.trim()
+}
+export const findSubentriesField = (elements: readonly ListElement[]): ListElement | undefined =>
+  elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
+
 /** From the list through the entries above this one, the topmost first. */
 export function followPath(
   scope: Scope,
   { list$, listEntry$, allElements$ }: DetailsState,
 ): Observable<readonly PathStep[]> {
   const urls = scope.service('TavrikUrlService')
-  const element$ = scope.ComputedObservableValue(() =>
-    allElements$.getValue().find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id),
-  )
+  const element$ = scope.ComputedObservableValue(() => findSubentriesField(allElements$.getValue()))
   const uuids$ = scope.ComputedObservableValue(
     () => {
       const element = element$.getValue()
@@ -31,13 +38,7 @@ export function followPath(
     listId$: ObservableValue<number | undefined>(listEntry$.getValue().listId),
     uuids$,
   })
-  const titleOf = (entry: ListEntry) => {
-    const element = element$.getValue()
-    const title = getEntryDisplayString(entry, list$.getValue())
-    return element?.elementData?.showPath
-      ? `${formatSubentryPath(entry[subentryKeysOf(element).path])} ${title}`
-      : title
-  }
+  const titleOf = (entry: ListEntry) => getPathTitle(entry, list$.getValue(), element$.getValue())
   return scope.ComputedObservableValue(() => {
     const list = list$.getValue()
     const openList = () => void urls.goToResourceState({ list })

@@ -5,6 +5,7 @@ import { Icon, type IconName, tip } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
+import { formatSubentryPath } from '#shared/entries/subentry-paths'
 import { getTaskProgress } from '#shared/tasks/tasks'
 
 /** Labels stand under the title, people at the end, texts on lines of their own, and all else between. */
@@ -39,7 +40,14 @@ const marks: { readonly [Name in FieldTypeName]?: (props: FieldProps) => Compone
   Files: ({ entry, element }) => mark('paperclip', entry[`${element.uuid}_files`]?.length),
   Subentries({ entry, element, context: { taskData } }) {
     const { done, all } = getTaskProgress({ taskData, listEntries: entry[`${element.uuid}_references_sort`] ?? [] })
-    return mark('subtask', taskData ? `${done}/${all}` : entry[`${element.uuid}_references`]?.length)
+    const count = entry[`${element.uuid}_references`]?.length
+    const path = element.elementData?.showPath ? formatSubentryPath(entry[`${element.uuid}_path`]) : ''
+    return (
+      <>
+        {path && mark('list-tree', path)}
+        {Boolean(count) && mark('subtask', taskData ? `${done}/${all}` : count)}
+      </>
+    )
   },
   Dependencies: ({ entry, element }) => mark('git-branch', entry[`${element.uuid}_references`]?.length),
   Checkbox: ({ entry, element }) => mark(entry[`${element.uuid}_checked`] ? 'checkbox' : 'square', element.name),
