@@ -30,6 +30,8 @@ export interface OpenEntries {
   /** Those that a filter hides, too. */
   total$: Observable<number>
   isLoadingMore$: Observable<boolean>
+  /** Those, too, that the filter hides; in no order. */
+  getAll(): Iterable<ListEntry>
   find(uuid: string): ListEntry | undefined
   /** For whoever edits the entry: it stays until they are done, also when it is archived meanwhile. */
   hold(uuid: string): Stop
@@ -244,6 +246,7 @@ export function openEntries(
     entries$: entries$.readOnly(),
     total$: total$.readOnly(),
     isLoadingMore$: isLoadingMore$.readOnly(),
+    getAll: () => all.values(),
     find: uuid => all.get(uuid),
     hold(uuid) {
       held.set(uuid, (held.get(uuid) ?? 0) + 1)

@@ -89,7 +89,7 @@ function subentriesItems(context: CardMenuContext): (MenuItem | false)[] {
   const count = selection.countSelectedListEntries({ listId: entry.listId }) - Number(isSelected)
   return [
     Boolean(readValue(entry, element, 'references')?.length) && {
-      title: text('CARD.SHOW_WITH_SUBENTRIES'),
+      title: text('CARD.SHOW_WITH_SUBENTRIES', { field: element.name }),
       icon: 'list-tree',
       onPress: () => showWithSubentries(context, element),
     },

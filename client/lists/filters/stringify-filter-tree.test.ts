@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { setTexts } from '#client/core'
 import type { FilterTree } from '#contract/entries'
 import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
-import { aField, aList, taskFields } from '#shared/entries/testing'
+import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
 import { makeAppRules } from '../../core/app-rules'
 import { openTestStore, testUser } from '../../store/testing'
 import { makeStringifyFilterTree } from './stringify-filter-tree'
@@ -14,7 +14,7 @@ const approved = aField('Checkbox', 'approved')
 
 test('a filter is said in words', async () => {
   setTexts(Object.assign({}, ...Object.values(files)))
-  const { store } = await openTestStore()
+  const { store } = await openTestStore({ entries: [anEntry('guide', { displayString: 'Brand guide' })] })
   const say = makeStringifyFilterTree({
     TavrikStore: store,
     AppRules: makeAppRules({ globals: { appType: 'base' } } as never),
@@ -43,6 +43,8 @@ test('a filter is said in words', async () => {
           { elementId: due?.id, modus: 'isEmpty' },
           { elementId: dep?.id, modus: 'contains', filterReferences: ['a', 'b'] },
           { elementId: sub?.id, lower: 0, upper: 1, connected: true },
+          { elementId: sub?.id, modus: 'equals', ancestorUuid: 'guide', includeAncestor: true },
+          { elementId: sub?.id, modus: 'equals', ancestorUuid: 'guide', negated: true, lower: 0, upper: 1 },
           { elementId: 99, modus: 'isEmpty' },
         ],
       },
@@ -61,6 +63,8 @@ test('a filter is said in words', async () => {
     'or due is empty',
     'or dep contains 2 tasks',
     'or sub Level 1 – 2, Entries in the tree',
+    'or “Brand guide” with sub',
+    'or not sub of “Brand guide”, Level 1 – 2',
     'or Unknown field is empty',
   ])
   expect(say({ filterTree: null, elements, list: aList() })).toBe('All tasks')

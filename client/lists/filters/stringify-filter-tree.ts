@@ -1,10 +1,10 @@
 /** A filter in words: "Stage contains To do and Due is this month". Reads like the tree is built, without brackets. */
 import { keyBy } from 'es-toolkit'
 import { getDateFilterOptions } from '#client/controls'
-import { type Needs, type TextKey, text } from '#client/core'
+import { getEntryDisplayString, type Needs, type TextKey, text } from '#client/core'
 import { type FilterElement, findModus } from '#client/filters'
 import { writeNumber } from '#client/ui'
-import type { FilterTree } from '#contract/entries'
+import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
 import { dateTimeFilterModi, filterOperators, filterTermModi } from '#shared/constants/data-model/filters'
@@ -37,6 +37,8 @@ declare module '#client/core' {
 interface Known {
   elements: Readonly<Record<string, NamedElement>>
   users: Readonly<Record<number, User>>
+  /** By the uuids of those below which others are looked for. */
+  ancestors: Readonly<Record<string, ListEntry>>
   countEntries(count: number): string
   writeDay(date: DateInput): string | undefined
   writeNumber(number: number): string
@@ -54,6 +56,17 @@ function dateRange({ dateType, dateFrom, dateTo }: FilterTerm, { writeDay }: Kno
 
 function namesOfPersons({ filterPersons = [] }: FilterTerm, { users }: Known): string {
   return filterPersons.map(id => users[id]?.fullname ?? text('UNKNOWN_USER')).join(', ')
+}
+
+/** "“Brand guide” with Subtasks": the entry itself is the first that passes. */
+function sayBranch(term: FilterTerm, { ancestors }: Known, field: string): string {
+  const { ancestorUuid, includeAncestor, negated, lower, upper, connected } = term
+  const ancestor = ancestors[ancestorUuid ?? '']
+  const entry = ancestor ? getEntryDisplayString(ancestor) : text('ERRORS.NOT_FOUND.NAME')
+  const name = text(includeAncestor ? 'FILTERS.ENTRY_WITH_BRANCH' : 'FILTERS.BRANCH_OF_ENTRY', { entry, field })
+  const branch = negated ? text('FILTERS.NOT', { name }) : name
+  const isLimited = Boolean(lower) || upper != null || typeof connected === 'boolean'
+  return isLimited ? `${branch}, ${levels(term)}` : branch
 }
 
 function levels({ lower, upper, connected }: FilterTerm): string {
@@ -108,6 +121,8 @@ function sayTerm(term: FilterTerm, known: Known): string {
   const type = element && elementcategoriesById[element.elementcategory as FieldTypeId].name
   const name = element?.name ?? text('LIST_ADD_ONS.ICAL_LINK.UNKNOWN_ELEMENT')
 
+  if (type === 'Subentries' && term.ancestorUuid) return sayBranch(term, known, name)
+
   function sayMode(): string {
     if (dateType === dateTimeFilterModi.CUSTOM) return ''
     if (dateType !== undefined) {
@@ -135,7 +150,7 @@ function sayNode(node: FilterNode, operator: 'AND' | 'OR', known: Known): string
   return parts.filter(Boolean).join(` ${word} `)
 }
 
-/** At once, unless people are named in it who have to be loaded. */
+/** At once, unless people or entries are named in it that have to be loaded. */
 export const makeStringifyFilterTree =
   ({
     TavrikStore,
@@ -146,10 +161,11 @@ export const makeStringifyFilterTree =
     const named = { ...AppRules.getTranslateValues({ list }) }
     const tree = filterTree as Tree | null | undefined
     if (!tree || isFilterEmpty(tree)) return text('ALL_ENTRIES', named)
-    const say = (users: readonly User[]) =>
+    const say = ([users, ancestors]: readonly [readonly User[], readonly ListEntry[]]) =>
       sayNode(tree, 'AND', {
         elements: keyBy(elements, ({ key, id }) => key ?? id ?? ''),
         users: keyBy(users, ({ id }) => id),
+        ancestors: keyBy(ancestors, ({ uuid }) => uuid),
         countEntries: count => text('ENTRY_COUNT', { ...named, count }),
         writeDay: startDate =>
           getDateDisplayString({
@@ -159,6 +175,19 @@ export const makeStringifyFilterTree =
           }),
         writeNumber: number => writeNumber(number, AuthenticationService.getUserSettings().decimalFormat),
       })
-    const ids = [...new Set(getAllFilterTerms(tree).flatMap(({ filterPersons = [] }) => filterPersons))]
-    return ids.length ? TavrikStore.users().loadByIds(ids).then(say) : say([])
+    const terms = getAllFilterTerms(tree)
+    const ids = [...new Set(terms.flatMap(({ filterPersons = [] }) => filterPersons))]
+    const uuids = [...new Set(terms.flatMap(({ ancestorUuid }) => ancestorUuid ?? []))]
+    const listId = list?.id
+    const hasAncestors = listId !== undefined && uuids.length > 0
+    if (!ids.length && !hasAncestors) return say([[], []])
+    return Promise.all([
+      ids.length ? TavrikStore.users().loadByIds(ids) : [],
+      // A filter can be read without them.
+      hasAncestors
+        ? TavrikStore.entries({ listId })
+            .loadViaUUID({ uuids, allowDeprecated: true })
+            .catch(() => [])
+        : [],
+    ]).then(say)
   }

@@ -70,15 +70,18 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   const followsPointer = directive(pointers(scope, { gantt, table, hovered$, pulled$ }))
 
   // ---- What a bar looks like
+  const hasColors = scope.service('appConfig').get('supportsListAddon.colorfulEntries')
   const colorOf = (entry: ListEntry): string => {
     const list = list$.getValue()
+    const own = list.iconBackgroundColor ?? list.iconColor ?? 'grey'
+    if (!hasColors) return own
     const index = index$.getValue()
     const above = table.subentries.getParentUuids(entry).toReversed()
     for (const each of [entry, ...above.flatMap(uuid => index.find(uuid) ?? [])]) {
       const category = findColorfulCategory({ list, listElements: listElements$.getValue(), listEntry: each })
       if (category?.colorHex) return category.colorHex
     }
-    return list.iconBackgroundColor ?? list.iconColor ?? 'grey'
+    return own
   }
   const tipOf = (entry: ListEntry, more?: string) => {
     const element = dateElement$.getValue()

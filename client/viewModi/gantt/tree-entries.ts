@@ -97,6 +97,7 @@ export function openTreeEntries(scope: Scope, context: ListViewContext, subentri
     ...all,
     entries$: shown$,
     matching$,
+    getAll: () => peek(connected$),
     total$: scope.ComputedObservableValue(() => connected$.getValue().length),
     hold(uuid) {
       const ends = [all.hold(uuid), exempt(uuid)]

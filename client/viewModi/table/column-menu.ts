@@ -40,8 +40,13 @@ export function columnMenu(
   const { orderBy = [], groupBy = [] } = settings
   const ofThis = (criterion: OrderCriterion) => 'elementId' in criterion && criterion.elementId === element.id
   const direction = orderBy.find(ofThis)?.direction
-  const sortAlone = (wanted: 'asc' | 'desc') => () =>
-    saveSettings({ orderBy: direction === wanted ? undefined : [{ elementId: element.id, direction: wanted }] })
+  /** One of several criteria keeps the others. */
+  const sort = (wanted: 'asc' | 'desc') => () => {
+    const criterion = { elementId: element.id, direction: wanted }
+    const others = direction ? orderBy.filter(each => !ofThis(each)) : []
+    if (direction === wanted) saveSettings({ orderBy: others.length ? others : undefined })
+    else saveSettings({ orderBy: direction ? orderBy.map(each => (ofThis(each) ? criterion : each)) : [criterion] })
+  }
   const isGrouped = groupBy.includes(element.uuid)
 
   const chooseFields = () =>
@@ -51,7 +56,9 @@ export function columnMenu(
         return {
           title: field.name,
           icon: iconOf(fieldViewOf(field).iconClassNames),
-          isSelected: !isHidden,
+          isSelected: !isHidden || field.isPrimary,
+          // Without a column there is no menu that brings one back.
+          isDisabled: field.isPrimary,
           staysOpen: true,
           onPress: () => configure(field, { isHidden: !isHidden }),
         }
@@ -92,13 +99,13 @@ export function columnMenu(
       title: text('TABLE_VIEW.SORT_ASCENDING'),
       icon: 'sort-ascending',
       isSelected: direction === 'asc',
-      onPress: sortAlone('asc'),
+      onPress: sort('asc'),
     },
     {
       title: text('TABLE_VIEW.SORT_DESCENDING'),
       icon: 'sort-descending',
       isSelected: direction === 'desc',
-      onPress: sortAlone('desc'),
+      onPress: sort('desc'),
     },
     orderBy.length > 0 &&
       !direction &&

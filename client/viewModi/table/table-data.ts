@@ -166,6 +166,25 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
   }
   scope.own(ObservableValue.stream([entries.entries$, summedColumns$, groupByElements$], addUp))
 
+  /** While a filter is on: what the sums are without it. */
+  const sumsOfAll$ = ObservableValue<ColumnSums | null>(null)
+  let addedUp: readonly ListEntry[] = []
+  let forgetAll = () => {}
+  const addUpAll = (columns: readonly SummedColumn[], elements: readonly ListElement[], filter: object | null) => {
+    forgetAll()
+    if (!filter || !columns.length) return sumsOfAll$.setValue(null)
+    forgetAll = scope.after(soon, () => {
+      const all = [...entries.getAll()]
+      const sums = peek(sumsOfAll$)
+      const isSame = sums?.columns === columns && sums.elements === elements
+      const next = isSame ? sums : makeColumnSums(columns, entry => firstGroupKeyOf(entry, elements), elements)
+      next.update(all, isSame ? findChanges(addedUp, all) : null)
+      addedUp = all
+      sumsOfAll$.setValue(next)
+    })
+  }
+  scope.own(ObservableValue.stream([summedColumns$, groupByElements$, context.filterTree$, entries.entries$], addUpAll))
+
   return {
     settings$,
     groupByElements$,
@@ -183,12 +202,25 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
       const number = column < 0 ? undefined : sums.read(column, groupKey)
       const kind = aggregationsOf(element).find(({ id }) => id === sums.columns[column]?.kind)
       if (number === undefined || !kind) return undefined
-      const count = number.toLocaleString(getLocale())
+      const write = (value: number) => {
+        if (!counts.includes(kind.id))
+          return getFormattedNumberText({
+            number: value,
+            listElement: element,
+            decimalFormat: decimalFormat$.getValue(),
+          })
+        const count = value.toLocaleString(getLocale())
+        return text(kind.id === 'empty' ? 'TABLE_VIEW.COUNT_EMPTY' : 'TABLE_VIEW.COUNT_FILLED', { count })
+      }
+      const ofAll = sumsOfAll$.getValue()
+      const whole = ofAll?.columns === sums.columns ? ofAll.read(column, groupKey) : undefined
+      const percentage = whole ? Math.round((number / whole) * 100) : 100
       return {
-        text: counts.includes(kind.id)
-          ? text(kind.id === 'empty' ? 'TABLE_VIEW.COUNT_EMPTY' : 'TABLE_VIEW.COUNT_FILLED', { count })
-          : getFormattedNumberText({ number, listElement: element, decimalFormat: decimalFormat$.getValue() }),
-        title: `${text(kind.translateId)} (${element.name})`,
+        text: write(number),
+        title:
+          whole === undefined
+            ? `${text(kind.translateId)} (${element.name})`
+            : text('TABLE_VIEW.AGGREGATION.FILTERED_TITLE', { percentage, amount: write(whole) }),
       }
     },
   }
