@@ -13,6 +13,7 @@ export function isSameResult(result: DateEditResult, before: Compared): boolean 
   }
   return keys.every(key => {
     const [one, other] = [result[key], before[key]]
-    return isDateTime(one) && isDateTime(other) ? isSameDate(one, other) : one === other
+    // Not every caller has all of them.
+    return isDateTime(one) && isDateTime(other) ? isSameDate(one, other) : (one ?? null) === (other ?? null)
   })
 }

@@ -73,6 +73,8 @@ function submitByEnter({ pages }: DialogContainer, event: KeyboardEvent): void {
   const isWanted = typeof submitOnEnter === 'function' ? submitOnEnter({ event }) : submitOnEnter
   // On a button Enter presses that button: it may be the one that says "Keep it".
   if (!top || !isWanted || (event.target as Element).closest('button, a[href]')) return
+  // In a text it begins the next line.
+  if ((event.target as Element).matches('textarea') && !event.ctrlKey && !event.metaKey) return
   event.preventDefault()
   void pages.submit(top, reasonsToCloseDialog.submitShortcut)
 }

@@ -11,8 +11,11 @@ export const beside =
     const { options } = container.dialogConfig
     // On phones the style sheet makes it a sheet at the bottom.
     if (!options.toggleElement || device.isPhone) return undefined
+    let present: Placed | undefined
     const place = () => {
-      if (peek(container.mode$) === 'dropdown') showArrow(repositionDropdown(options, box))
+      if (peek(container.mode$) !== 'dropdown') return
+      present = repositionDropdown(options, box, present)
+      showArrow(present.arrow)
     }
     const observer = new ResizeObserver(place)
     observer.observe(box)
@@ -26,8 +29,26 @@ export const beside =
 
 const pixels = (length: number | null | undefined) => (length === null || length === undefined ? '' : `${length}px`)
 
-function repositionDropdown(options: FilledOptions, box: HTMLElement): string {
+/** What stays from one size of the box to the next. */
+interface Placed {
+  opensRight: boolean
+  opensDown: boolean
+  height: number
+  /** The classes of the arrow. */
+  arrow: string
+}
+
+/** Whoever searches in it makes its list shorter: it keeps its side, and the field in which they type its place. */
+function repositionDropdown(options: FilledOptions, box: HTMLElement, before: Placed | undefined): Placed {
   const { style } = box
+  const wishes: FilledOptions = before
+    ? {
+        ...options,
+        preferredDropdownPositionX: before.opensRight ? 'right' : 'left',
+        preferredDropdownPositionY: before.opensDown ? 'bottom' : 'top',
+      }
+    : options
+  style.minHeight = ''
   // Measured as large as it would like to be, not as its last place made it.
   style.maxHeight = pixels(options.maxHeightInDropdownMode)
   style.maxWidth = pixels(options.maxWidthInDropdownMode)
@@ -35,9 +56,13 @@ function repositionDropdown(options: FilledOptions, box: HTMLElement): string {
   const { clientWidth: width, clientHeight: height } = document.documentElement
   const toggle = (options.toggleElement as Element).getBoundingClientRect()
 
-  const { opensRight, opensDown, hasArrow, ...lengths } = placeDropdown(toggle, size, { width, height }, options)
+  const { opensRight, opensDown, hasArrow, ...lengths } = placeDropdown(toggle, size, { width, height }, wishes)
+  const isTyping = box.contains(document.activeElement) && document.activeElement?.matches('input, textarea')
+  if (before && !opensDown && isTyping) lengths.minHeight = Math.min(before.height, lengths.maxHeight)
   for (const name of ['left', 'right', 'top', 'bottom', 'maxHeight', 'maxWidth', 'minHeight', 'minWidth'] as const)
     style[name] = pixels(lengths[name])
-  if (!hasArrow) return ''
-  return `tavrik-ui-dialog--has-arrow tavrik-ui-dialog--arrow-${opensDown ? 'top' : 'bottom'} tavrik-ui-dialog--arrow-${opensRight ? 'left' : 'right'}`
+  const placed = { opensRight, opensDown, height: box.offsetHeight }
+  if (!hasArrow) return { ...placed, arrow: '' }
+  const arrow = `tavrik-ui-dialog--has-arrow tavrik-ui-dialog--arrow-${opensDown ? 'top' : 'bottom'} tavrik-ui-dialog--arrow-${opensRight ? 'left' : 'right'}`
+  return { ...placed, arrow }
 }
