@@ -22,6 +22,9 @@ const sentences: Sentences = {
 /** What went wrong, in a sentence that says what to do. What only the server can explain stands in its own words. */
 export function sayError(thrown: unknown, own: Sentences = {}): string {
   const error = TavrikError.from(thrown)
+  const seconds = Number(error.details?.[0]?.retryAfter)
+  if (error.key === 'API_LIMIT_EXCEEDED' && seconds)
+    return text('ACCOUNT.ERRORS.TOO_MANY_ATTEMPTS_FOR', { minutes: Math.ceil(seconds / 60) })
   const sentence = own[error.key] ?? sentences[error.key]
   return sentence ? text(sentence) : describeError(error)
 }

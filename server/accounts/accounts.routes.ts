@@ -1,6 +1,7 @@
 import { removeOwnFiles } from '../files/receive'
 import { defineRoutes } from '../routes'
 import { addAddress, findOwnAddress, makePrimary, proveAddress, sendAddressLink } from './addresses'
+import { attempt } from './attempts'
 import { changeAccount } from './change'
 import { inviteAgain } from './invitations'
 import { countReason } from './leaving-reasons'
@@ -10,7 +11,7 @@ import { forgetPerson, keepApps } from './people'
 import { completeRegistration, readRegistration, register } from './registration'
 import { acceptSecret, offerSecret, removeSecondFactor, takeCode } from './second-factor'
 import { endSession, endSessionsOf, tokenCookie } from './sessions'
-import { confirmPassword, countAttempt, letIn, signIn, signInWithKey } from './sign-in'
+import { confirmPassword, letIn, signIn, signInWithKey } from './sign-in'
 
 export default defineRoutes({
   'POST auth/login': call => signIn(call, call.body),
@@ -87,13 +88,14 @@ export default defineRoutes({
   'DELETE users/me/twofactor/setup': async call => {
     const { database, user, body } = call
     await confirmPassword(call, body.password)
-    const giveBack = countAttempt(call, `#${user.id}`)
-    const changed = await changeAccount(call, user.id, () => {
-      takeCode(database, user.id, body.token)
-      removeSecondFactor(database, user.id)
+    return attempt(call, `#${user.id}`, async forgive => {
+      const changed = await changeAccount(call, user.id, () => {
+        takeCode(database, user.id, body.token)
+        removeSecondFactor(database, user.id)
+      })
+      forgive()
+      return changed
     })
-    giveBack()
-    return changed
   },
 
   'POST users/me/apps': ({ act, body }) => act('INSTALL_APP', {}, body),

@@ -8,9 +8,9 @@ import type { StoredAccess } from '../accesses/records'
 import { addRecord, findRecords } from '../lists/records'
 import type { AnyCall } from '../routes'
 import type { Caller, Database } from '../runtime'
+import { attempt } from './attempts'
 import { hashPassword, hashPasswordAtOnce, isPasswordRight } from './passwords'
 import { openSession, tokenCookie } from './sessions'
-import { countAttempt } from './sign-in'
 
 /** Done before their write began, by the data that the password came with. */
 const hashedAhead = new WeakMap<PasswordData, string>()
@@ -64,12 +64,13 @@ export async function unlockAccess(
   password: string,
 ): Promise<{ token: string; access: PasswordAccess }> {
   const { database, caller, request, headers } = call
-  const giveBack = countAttempt(call, `access ${accessUuid}`)
   const hashed = database.prepare('SELECT password FROM passwordAccesses WHERE uuid = ?').get(accessUuid) as
     | { password: string }
     | undefined
-  if (!(await isPasswordRight(password, hashed?.password))) throw new TavrikError('PASSWORD_MISMATCH')
-  giveBack()
+  await attempt(call, `access ${accessUuid}`, async forgive => {
+    if (!(await isPasswordRight(password, hashed?.password))) throw new TavrikError('PASSWORD_MISMATCH')
+    forgive()
+  })
   const access = findUnlocked(database, { accessUuid })
   if (!access) throw new TavrikError('NOT_FOUND')
   // The new token takes the place of the old one, so it stands for the same person.

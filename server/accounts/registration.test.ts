@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { BodyOf } from '#contract/define'
 import type { ErrorRecord } from '#shared/errors/errors'
 import { limits } from '../limits/limits'
@@ -127,6 +127,33 @@ test('an invited person comes in with what was shared with him, once', async () 
   expect((await signIn('')('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).user.id).toBe(
     id,
   )
+})
+
+test('all who were invited come in from one address, while strangers there are counted and told when to come back', async () => {
+  const post = await receiveMails()
+  vi.stubEnv('TAVRIK_PEOPLE_PER_NETWORK', '2')
+  const { guest, signIn, signInSample } = await openServer()
+  const mara = signIn(signInSample())
+  const { id: workspaceAllId = 0 } = await mara('POST workspaces', { name: 'Team' })
+  const names = ['Anja Berg', 'Lena Graf', 'Tom Falk', 'Ida Moser']
+  for (const name of names)
+    await mara(
+      'POST workspaces/:workspaceAllId/invites',
+      { name, email: `${name.slice(0, 3)}@example.org` },
+      { workspaceAllId },
+    )
+  const register = (more: object) =>
+    guest('POST auth/register', { fullname: 'Someone', password: anja.password, ...more })
+  for (const _ of names) {
+    const { hash, verify } = Object.fromEntries((await post.next()).link.searchParams)
+    expect(await register({ hash, verify })).toMatchObject({ id: expect.any(Number) })
+  }
+  for (const email of ['a@example.org', 'b@example.org']) expect((await register({ email })).error).toBeUndefined()
+  for (const more of [{ email: 'c@example.org' }, { hash: 'none' }])
+    expect((await register(more)).error).toMatchObject({
+      code: 'D2',
+      details: [{ retryAfter: expect.stringMatching(/^1[78]\d\d$/) }],
+    })
 })
 
 test('an invitation arrives whatever strangers have sent to its address, and only who has to do with it sends it again', async () => {

@@ -48,7 +48,9 @@ export async function register(call: AnyCall, { email, hash, ...given }: BodyOf<
   if (validateFullname(fullname) || fullname.length > fullnameMaximumLength)
     throw new TavrikError('API_VALIDATION_FAILED', 'fullname did not pass custom check')
   checkNewPassword(given.password)
-  limits(runtime).count('mailFromNetwork', networkOf(call.address))
+  // Whoever bears the link of an invitation is no stranger, and causes no mail. A whole company comes on one morning.
+  if (!hash || findKey(database, 'invitation', hash) === undefined)
+    limits(runtime).count('mailFromNetwork', networkOf(call.address))
   const appType = call.request.headers.get(requestHeaders.appType) ?? ''
   const application = {
     fullname,

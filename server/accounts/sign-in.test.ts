@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createUUID } from '#shared/utils/random'
 import { receiveMails } from '../mail/testing'
 import { type AskAs, startServer } from '../testing'
@@ -17,6 +17,16 @@ test('guessing passwords comes to an end, for this name only', async () => {
   expect((await Promise.all(guesses)).sort()).toEqual([...Array(10).fill('A9'), 'D2'])
   await expect(enter(' ANJA')).rejects.toThrow('D2')
   await enter(anja.email)
+})
+
+test('an office signs in at the same moment, however few may mistype their passwords', async () => {
+  vi.stubEnv('TAVRIK_PEOPLE_PER_NETWORK', '3')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { guest, enter } = await openServer()
+  await guest('POST auth/register', anja)
+  await Promise.all(Array.from({ length: 12 }, () => enter(anja.email)))
+  const guesses = Array.from({ length: 5 }, (_, number) => enter(`person${number}`).catch(error => error.message))
+  expect((await Promise.all(guesses)).sort()).toEqual(['A9', 'A9', 'A9', 'D2', 'D2'])
 })
 
 test('a page gets the token as a cookie, and an ended session is never taken for a guest', async () => {

@@ -6,10 +6,11 @@ import { TavrikError } from '#shared/errors/errors'
 import { joinWhatWaits } from '../identity/joined-accounts'
 import { takeSignInCode } from '../identity/outside-sign-ins'
 import { offerSingleSignOn, requirePasswordWay } from '../identity/ways-in'
-import { limits, networkOf } from '../limits/limits'
+import { limits } from '../limits/limits'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
+import { attempt } from './attempts'
 import { takeKey } from './keys'
 import { isPasswordRight } from './passwords'
 import { findByAddress, findByName, readAccount } from './people'
@@ -21,13 +22,19 @@ import { openSession, tokenCookie } from './sessions'
  * A wrong name and a wrong password have the same answer, and take equally long. So does a registration that waits for
  * its mail.
  */
-export async function signIn(
+export async function signIn(call: AnyCall, given: BodyOf<'POST auth/login'>): Promise<SignedIn> {
+  const user = await attempt(call, given.emailOrUsername, forgive => checkSignIn(call, given, forgive))
+  joinWhatWaits(call, user.id)
+  return letIn(call, user)
+}
+
+async function checkSignIn(
   call: AnyCall,
   { emailOrUsername, password, token }: BodyOf<'POST auth/login'>,
-): Promise<SignedIn> {
+  forgive: () => void,
+): Promise<Account> {
   const { runtime, database } = call
   const name = emailOrUsername.trim()
-  const giveBack = countAttempt(call, name)
   offerSingleSignOn(runtime, name)
   const userId = findByAddress(database, name) ?? findByName(database, name)
   const registration = readRegistration(database, 'email', name)
@@ -36,7 +43,7 @@ export async function signIn(
     mailer(runtime).reachesPeople && isPasswordRight(password, registration?.password),
   ])
   if (registration && isWaiting && !isRight) {
-    giveBack()
+    forgive()
     sendRegistrationLink(call, registration)
     throw new TavrikError(
       'FORBIDDEN',
@@ -49,7 +56,7 @@ export async function signIn(
   requirePasswordWay(database, user.id)
   if (user.isTwoFactorAuthenticationEnabled) {
     if (!token) {
-      giveBack()
+      forgive()
       throw new TavrikError('TWO_FA_NO_TOKEN')
     }
     // From whichever network: only who has the password comes this far.
@@ -57,9 +64,8 @@ export async function signIn(
     takeCode(database, user.id, token)
     limits(runtime).giveBack('codeOfAccount', `#${user.id}`)
   }
-  giveBack()
-  joinWhatWaits(call, user.id)
-  return letIn(call, user)
+  forgive()
+  return user
 }
 
 export const signInWithKey = (call: AnyCall, key: string, appSecret?: string): SignedIn =>
@@ -83,23 +89,10 @@ export function letIn(call: AnyCall, user: Account, suite?: string): SignedIn {
 export async function confirmPassword(call: AnyCall & { user: User }, password: string): Promise<void> {
   const { id, isPasswordGenerated } = call.user
   if (isPasswordGenerated && password === '') return
-  const giveBack = countAttempt(call, `#${id}`)
-  if (!(await isPasswordRight(password, passwordOf(call.database, id)))) throw new TavrikError('PASSWORD_MISMATCH')
-  giveBack()
-}
-
-/** Counted beforehand, since many may be tried at the same time. Returns how to take it back. */
-export function countAttempt({ runtime, address }: AnyCall, account: string): () => void {
-  const { count, giveBack } = limits(runtime)
-  const network = networkOf(address)
-  count('signInFromNetwork', network)
-  // For each network by itself: else anybody could keep the owner out.
-  const who = `${account.trim()} ${network}`
-  count('signInToAccount', who)
-  return () => {
-    giveBack('signInFromNetwork', network)
-    giveBack('signInToAccount', who)
-  }
+  await attempt(call, `#${id}`, async forgive => {
+    if (!(await isPasswordRight(password, passwordOf(call.database, id)))) throw new TavrikError('PASSWORD_MISMATCH')
+    forgive()
+  })
 }
 
 const passwordOf = (database: Database, userId = 0) =>

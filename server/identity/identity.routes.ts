@@ -4,8 +4,8 @@ import type { BodyOf } from '#contract/define'
 import type { SamlConfiguration } from '#contract/identity'
 import type { Organization } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
+import { attempt } from '../accounts/attempts'
 import { originOf } from '../accounts/links'
-import { countAttempt } from '../accounts/sign-in'
 import { changeOrganization } from '../organizations/organizations'
 import { organizations } from '../organizations/records'
 import { organizationTarget, requireRight } from '../rights/rights'
@@ -68,9 +68,10 @@ export default defineRoutes({
     const name = call.body.emailOrUsername.trim()
     if (!name) throw new TavrikError('MISSING_PARAMETERS')
     if (name.includes('@') && !isEmailAddress(name)) throw new TavrikError('API_VALIDATION_FAILED')
-    const giveBack = countAttempt(call, name)
-    const ids = findSamlOrganizationIds(call.runtime, name)
-    giveBack()
-    return ids.map(id => samlAddressOf(call, { id }))
+    return attempt(call, name, forgive => {
+      const ids = findSamlOrganizationIds(call.runtime, name)
+      forgive()
+      return ids.map(id => samlAddressOf(call, { id }))
+    })
   },
 })

@@ -10,7 +10,7 @@ test('what was counted drains evenly, for each alone, and outlives the server', 
   onTestFinished(() => void vi.useRealTimers())
   const database = openDatabase(':memory:')
   migrate(database, [tables])
-  const start = () => limits({ database } as Runtime)
+  const start = () => limits({ database, folder: '.' } as Runtime)
   const countUntilRefused = ({ count }: ReturnType<typeof start>, who: string) => {
     for (let number = 0; ; number++) {
       try {

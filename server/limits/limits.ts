@@ -5,20 +5,29 @@
  */
 import { TavrikError } from '#shared/errors/errors'
 import { hashOf } from '../accounts/tokens'
+import { SetupError } from '../log'
 import { defineService } from '../service'
+import { openSetup, type ReadSetup } from '../setup'
 
 /** Entries that are copied are written together, which takes seconds for so many, and nobody is answered meanwhile. */
 export const mostCopiedAtOnce = 20_000
 
+/**
+ * A whole office comes from one network address. So many of its people may register, ask for a new password, or mistype
+ * theirs, within a short time.
+ */
+const usualPeoplePerNetwork = 100
+
 const minute = 60_000
+/** `isOfNetwork`: as many as there may be people behind one address. */
 const kinds = {
   signInToAccount: { most: 10, drainsIn: 15 * minute },
   codeOfAccount: { most: 10, drainsIn: 15 * minute },
-  signInFromNetwork: { most: 60, drainsIn: 15 * minute },
+  signInFromNetwork: { most: usualPeoplePerNetwork, drainsIn: 15 * minute, isOfNetwork: true },
   /** By each sender alone: else a stranger's mails would keep the team's invitation away. */
   mailToAddress: { most: 5, drainsIn: 60 * minute },
   mailFromPerson: { most: 200, drainsIn: 24 * 60 * minute },
-  mailFromNetwork: { most: 30, drainsIn: 60 * minute },
+  mailFromNetwork: { most: usualPeoplePerNetwork, drainsIn: 60 * minute, isOfNetwork: true },
   protectList: { most: 30, drainsIn: 15 * minute },
   /** Automations that others have set off: they could multiply. */
   chainedRun: { most: 10_000, drainsIn: 60 * minute },
@@ -26,8 +35,8 @@ const kinds = {
   personalData: { most: 20, drainsIn: 60 * minute },
   /** Setups and tours have about twenty each. */
   onboardingEvent: { most: 300, drainsIn: 60 * minute },
-  writeAsGuest: { most: 100, drainsIn: 10 * minute },
-} as const
+  writeAsGuest: { most: usualPeoplePerNetwork, drainsIn: 10 * minute, isOfNetwork: true },
+} as const satisfies Record<string, { most: number; drainsIn: number; isOfNetwork?: true }>
 export type LimitKind = keyof typeof kinds
 const longest = Math.max(...Object.values(kinds).map(({ drainsIn }) => drainsIn))
 
@@ -36,11 +45,33 @@ export interface Limits {
   count(kind: LimitKind, who: string): void
   /** Refuses at once what would come to an end in the middle. */
   check(kind: LimitKind, who: string, amount: number): void
+  /** What `count` would refuse with now. */
+  findRefusal(kind: LimitKind, who: string): TavrikError | undefined
   /** Takes one back that turned out to be harmless. */
   giveBack(kind: LimitKind, who: string): void
 }
 
-export const limits = defineService(({ database }): Limits => {
+/** Says when there is room for as many. */
+function refusal(excess: number, { most, drainsIn }: { most: number; drainsIn: number }): TavrikError {
+  const seconds = Math.max(1, Math.ceil(((excess / most) * drainsIn) / 1000))
+  return new TavrikError('API_LIMIT_EXCEEDED', `Too often. Ask again in ${seconds} seconds`, undefined, [
+    { retryAfter: String(seconds) },
+  ])
+}
+
+function readPeoplePerNetwork(read: ReadSetup): number {
+  const people = Number(read('people_per_network') ?? usualPeoplePerNetwork)
+  if (!(people >= 1))
+    throw new SetupError('TAVRIK_PEOPLE_PER_NETWORK, or "people_per_network" in settings.json, is a number of people')
+  return people
+}
+
+export const limits = defineService(({ database, folder }): Limits => {
+  const peoplePerNetwork = readPeoplePerNetwork(openSetup(folder))
+  const boundOf = (kind: LimitKind) => ({
+    ...kinds[kind],
+    ...('isOfNetwork' in kinds[kind] && { most: peoplePerNetwork }),
+  })
   // Hashed, because people type passwords where their name belongs.
   const keyOf = (who: string) => hashOf(who.trim().toLowerCase())
 
@@ -48,7 +79,7 @@ export const limits = defineService(({ database }): Limits => {
     const row = database.prepare('SELECT level, counted_at FROM limits WHERE kind = ? AND who = ?').get(kind, key) as
       | { level: number; counted_at: number }
       | undefined
-    const { most, drainsIn } = kinds[kind]
+    const { most, drainsIn } = boundOf(kind)
     // A clock that was set back must not shut people out until it has caught up.
     if (!row || row.counted_at > now) return 0
     return Math.max(0, row.level - ((now - row.counted_at) / drainsIn) * most)
@@ -60,15 +91,23 @@ export const limits = defineService(({ database }): Limits => {
       .run(kind, key, level, now)
   }
 
+  function findRefusal(kind: LimitKind, who: string, amount = 1): TavrikError | undefined {
+    const bound = boundOf(kind)
+    const excess = levelOf(kind, keyOf(who), Date.now()) + amount - bound.most
+    return excess > 0 ? refusal(excess, bound) : undefined
+  }
+
   return {
+    findRefusal,
     check(kind, who, amount) {
-      if (levelOf(kind, keyOf(who), Date.now()) + amount > kinds[kind].most) throw new TavrikError('API_LIMIT_EXCEEDED')
+      const refused = findRefusal(kind, who, amount)
+      if (refused) throw refused
     },
     count(kind, who) {
+      const refused = findRefusal(kind, who)
+      if (refused) throw refused
       const [key, now] = [keyOf(who), Date.now()]
-      const level = levelOf(kind, key, now) + 1
-      if (level > kinds[kind].most) throw new TavrikError('API_LIMIT_EXCEEDED')
-      keep(kind, key, level, now)
+      keep(kind, key, levelOf(kind, key, now) + 1, now)
     },
     giveBack(kind, who) {
       const [key, now] = [keyOf(who), Date.now()]

@@ -10,6 +10,7 @@ import type { Runtime } from '../runtime'
 import { describe, judgeFailure, longestTry, type MailError, pauseAfterRefusal, pauseOfServer } from './failures'
 import type { Installation } from './installation'
 import type { Mail } from './mailer.service'
+import { openSeal } from './sealed'
 
 /** Providers allow few at a time, and whoever comes with more is shut out. */
 const maxConnections = 2
@@ -36,6 +37,7 @@ export function openOutbox(runtime: Runtime, smtp: string, { sender, address = '
   const { database } = runtime
   const senderAddress = /<(.*)>/.exec(sender)?.[1] ?? sender
   const { hostname } = new URL(address)
+  const { seal, unseal } = openSeal(runtime.folder)
   const underway = new Set<number>()
   /** Not struck out yet: on a full disk that takes until there is room again. */
   const delivered = new Set<number>()
@@ -96,8 +98,17 @@ export function openOutbox(runtime: Runtime, smtp: string, { sender, address = '
     return failure !== 'server'
   }
 
+  function readLetter(mail: string): Omit<Mail, 'to'> {
+    try {
+      return JSON.parse(unseal(mail))
+    } catch {
+      const given = { code: 'EENVELOPE', command: 'API' }
+      throw Object.assign(new Error('The file mails.key in the data folder is another one by now'), given)
+    }
+  }
+
   async function deliver(transport: Transporter, { id, recipient, mail }: WaitingMail): Promise<void> {
-    const { unsubscribeAt, ...letter } = JSON.parse(mail)
+    const { unsubscribeAt, ...letter } = readLetter(mail)
     await transport.sendMail({
       ...letter,
       from: sender,
@@ -187,7 +198,7 @@ export function openOutbox(runtime: Runtime, smtp: string, { sender, address = '
   return {
     add({ to, ...letter }) {
       const now = Date.now()
-      const mail = JSON.stringify({ ...letter, messageId: `<${randomUUID()}@${hostname}>` })
+      const mail = seal(JSON.stringify({ ...letter, messageId: `<${randomUUID()}@${hostname}>` }))
       database
         .prepare('INSERT INTO mailOutbox (recipient, mail, created_at, due_at) VALUES (?, ?, ?, ?)')
         .run(to, mail, now, now)
