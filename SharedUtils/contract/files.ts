@@ -87,7 +87,7 @@ export const fileRequests = requests({
   'POST lists/:listAllId/files': { ...upload, isOpenToGuests: true },
   'POST lists/:listAllId/elements/:elementAllId/files': { ...upload, isOpenToGuests: true },
   'GET lists/:listAllId/files/:fileAllId/model': { isOpenToGuests: true, answer: type<StoredFile>() },
-  'POST users/me/files': { body: fileQuery, answer: type<FoundFiles>() },
+  'POST users/me/files': { isOpenToGuests: true, body: fileQuery, answer: type<FoundFiles>() },
 })
 
 export const fileLoaders = loaders({

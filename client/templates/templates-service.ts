@@ -77,6 +77,15 @@ export function makeTemplatesService(needed: Needs<(typeof templatesNeeds)[numbe
   /** Nobody waits for it: before the first screen of a newcomer it would wait for the copy itself. */
   const goHome = (scrollDownToWorkspaceById?: number) =>
     void TavrikUrlService.goToState({ name: 'index', params: { scrollDownToWorkspaceById } }).catch(() => {})
+  /** A document holds no lists, and in somebody else's folder not everybody may create one. */
+  async function findFolders(): Promise<readonly Workspace[]> {
+    await cache.getWorkspacesWithLists()
+    return cache.getWorkspacesInWhichWeCanCreateLists()
+  }
+  const findCurrent = ({ currentWorkspace }: Use, folders: readonly Workspace[]) => {
+    const current = folders.find(({ id }) => id === currentWorkspace?.id)
+    return current && [current]
+  }
   const makeWorkspace = async (name: string) => (await WorkspaceModelService.createWorkspaceForMe({ name })).id
   /** The answer of the server comes before its word of the new list. */
   async function renew(): Promise<void> {
@@ -119,7 +128,8 @@ export function makeTemplatesService(needed: Needs<(typeof templatesNeeds)[numbe
     useListTemplate: use =>
       sayingFailure(async () => {
         const list = use.template.listToClone as NonNullable<Template['listToClone']>
-        const [first, second] = use.currentWorkspace ? [use.currentWorkspace] : await cache.getWorkspacesWithLists()
+        const folders = await findFolders()
+        const [first, second] = findCurrent(use, folders) ?? folders
         if (second) return askForPlace(use, { isSingleCollectionTemplate: true })
         goHome(first?.id)
         const workspaceId = first?.id ?? (await makeWorkspace(text('DEFAULT_WORKSPACE_NAME')))
@@ -145,10 +155,12 @@ export function makeTemplatesService(needed: Needs<(typeof templatesNeeds)[numbe
 
     cloneWorkspaceTemplate: use =>
       sayingFailure(async () => {
-        const isNewcomer = use.userJustLoggedInOrRegistered && !(await cache.getWorkspacesWithLists()).length
-        if (!use.currentWorkspace && !isNewcomer) return askForPlace(use, { isWorkspaceTemplate: true })
-        goHome(use.currentWorkspace?.id)
-        return copyAllLists(use, use.currentWorkspace?.id ?? (await makeWorkspace(use.template.name)))
+        const folders = await findFolders()
+        const [current] = findCurrent(use, folders) ?? []
+        const isNewcomer = use.userJustLoggedInOrRegistered && !folders.length
+        if (!current && !isNewcomer) return askForPlace(use, { isWorkspaceTemplate: true })
+        goHome(current?.id)
+        return copyAllLists(use, current?.id ?? (await makeWorkspace(use.template.name)))
       }),
 
     createCachedTemplates() {

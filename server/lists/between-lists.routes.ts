@@ -1,12 +1,25 @@
+import type { AllId } from '#contract/define'
+import { neededRights } from '#contract/rights'
+import { TavrikError } from '#shared/errors/errors'
+import { isWorkspaceDocument, isWorkspaceNotebook } from '#shared/lists/resource-types'
 import { findRole } from '#shared/people/roles'
 import { uuidFrom } from '../core/uuid-from'
-import { listTarget, requireRight, workspaceTarget } from '../rights/rights'
+import { listTarget, type ReadContext, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { findMadeLists, listOf, workspaceOf } from './changing'
 import { cloneList } from './cloning/clone-in-steps'
 import { allListsOf, cloneLists } from './cloning/clone-lists'
 import { findLastTarget, suggestMapping } from './mappings'
 import { getId, getRecord } from './records'
+
+function folderNamed(call: ReadContext, allId: AllId): number {
+  const id = getId(call.database, 'workspaces', allId)
+  const workspace = getRecord(call.database, 'workspaces', id)
+  requireRight(call, workspaceTarget(id), neededRights.CREATE_LIST)
+  if (isWorkspaceDocument(workspace) || isWorkspaceNotebook(workspace))
+    throw new TavrikError('NOT_ELIGIBLE', 'Templates are copied into folders')
+  return id
+}
 
 export default defineRoutes({
   'GET lists/:listAllId/collapsedListPermission'(call) {
@@ -19,11 +32,10 @@ export default defineRoutes({
 
   /** A template is a list that the person may read, usually a public one. */
   'POST clone/template/list/:listAllId/workspace/:workspaceAllId': call =>
-    cloneList(call, listOf(call).id, { ...call.body, workspaceId: workspaceOf(call).id }),
+    cloneList(call, listOf(call).id, { ...call.body, workspaceId: folderNamed(call, call.path.workspaceAllId) }),
   'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId': call =>
     call.write(({ now }) => {
-      const targetId = getId(call.database, 'workspaces', call.path.targetWorkspaceAllId)
-      requireRight(call, workspaceTarget(targetId), 'createListsInWorkspace')
+      const targetId = folderNamed(call, call.path.targetWorkspaceAllId)
       const { uuid, cloneEntries = true } = call.body
       const wanted = allListsOf(call, workspaceOf(call).id, targetId).map(list => ({
         ...list,

@@ -7,6 +7,7 @@ import {
   defineDialog,
   Form,
   FormErrorMessage,
+  ListRow,
   ListSection,
   makeForm,
   selectDialog,
@@ -33,8 +34,7 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
   { size: 'small', isForm: true, isWizard: true },
   (props, scope, $dialog) => {
     const [dialogs, store] = [scope.service('TavrikUiDialogService'), scope.service('TavrikStore')]
-    const selection = scope.service('SelectedOrganizationService')
-    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const { can } = scope.service('UserAccessService')
     const [showsLists, showsFolders] = [
       peek(props.showListSelection$) !== false,
       peek(props.showWorkspaceSelection$) !== false,
@@ -42,11 +42,8 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
     const name$ = ObservableValue('')
     const list$ = ObservableValue<List | null>(null)
     const chosen$ = ObservableValue<Workspace | undefined>(undefined)
-    const getFolders = selection.getWorkspacesInWhichWeCanCreateLists
-    const folder$ = scope.ComputedObservableValue(
-      () =>
-        chosen$.getValue() ?? getFolders().find(({ id }) => id === props.workspace$.getValue()?.id) ?? getFolders()[0],
-    )
+    const { getFolders, chooseFolder, chooseOrganizationId } = scope.service('CreationPlacesService')
+    const folder$ = scope.ComputedObservableValue(() => chosen$.getValue() ?? chooseFolder(props.workspace$.getValue()))
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
     /** The same at every attempt: one whose answer got lost has made them all the same. */
@@ -78,10 +75,14 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
           selectedList: peek(list$),
           nullable: showsFolders,
           nullOptionTitle: text('CREATE.NEW_LIST'),
-          isListDisabled: ({ id }: List) => !hasPermissionsInResource({ listId: id, permissions: ['createListViews'] }),
+          isListDisabled: ({ id }: List) => !can('CREATE_LIST_VIEW', { listId: id }),
         },
         belowItsRow,
       )
+    const createFolder = () =>
+      dialogs.createDialog('CreateWorkspaceDialog', {
+        workspacePrototype: { resourceType: 'folder', organizationId: chooseOrganizationId() },
+      })
     const pickFolder = () =>
       selectDialog(
         dialogs,
@@ -91,6 +92,8 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
           initialOption: peek(folder$),
           key: 'uuid',
           displayKey: 'name',
+          createButtonText: text('CREATE.NEW_FOLDER'),
+          createOption: () => createFolder().open(),
         },
         belowItsRow,
       )
@@ -121,7 +124,18 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
                     />
                   </DialogToggle>
                 )}
-                {showsFolders && !list && (
+                {!list && !folder$.getValue() && (
+                  <DialogToggle opens={createFolder} onResult={made => chosen$.setValue(made)}>
+                    <ListRow
+                      tag="button"
+                      kind="action"
+                      icon="folder-plus"
+                      title={text('CREATE.NEW_FOLDER')}
+                      subTitle={text('CREATE.LISTS_LIE_IN_FOLDERS')}
+                    />
+                  </DialogToggle>
+                )}
+                {showsFolders && !list && folder$.getValue() && (
                   <DialogToggle opens={pickFolder} onResult={picked => chosen$.setValue(picked)}>
                     <PlaceRow
                       tag="button"

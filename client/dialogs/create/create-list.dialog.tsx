@@ -28,16 +28,14 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
   'CreateListDialog',
   { size: 'small', isWizard: true },
   (props, scope, $dialog) => {
-    const [dialogs, selection] = [scope.service('TavrikUiDialogService'), scope.service('SelectedOrganizationService')]
+    const dialogs = scope.service('TavrikUiDialogService')
     const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const prototype = peek(props.listPrototype$)
     const canFollow = scope.service('appConfig').get('supportsListSubscriptions')
     const subscribeToList$ = ObservableValue(canFollow)
 
-    const getFolders = selection.getWorkspacesInWhichWeCanCreateLists
-    const proposed$ = scope.ComputedObservableValue(
-      () => getFolders().find(({ id }) => id === props.workspace$.getValue()?.id) ?? getFolders()[0],
-    )
+    const { getFolders, chooseFolder, chooseOrganizationId } = scope.service('CreationPlacesService')
+    const proposed$ = scope.ComputedObservableValue(() => chooseFolder(props.workspace$.getValue()))
     const chosen$ = ObservableValue<Workspace | undefined>(undefined)
     const selectedWorkspace$ = scope.ComputedObservableValue(() => chosen$.getValue() ?? proposed$.getValue())
     const noFolder$ = scope.ComputedObservableValue(() =>
@@ -76,7 +74,7 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
 
     const makeFolderDialog = () =>
       dialogs.createDialog('CreateWorkspaceDialog', {
-        workspacePrototype: { resourceType: 'folder', organizationId: peek(selection.selectedOrganizationId$) },
+        workspacePrototype: { resourceType: 'folder', organizationId: chooseOrganizationId() },
       })
     const makePicker = () =>
       selectDialog(

@@ -21,6 +21,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
   ]
   const { getWorkspaceAndDescendents, workspaces$ } = scope.service('WorkspacesAndListsLiveCache')
   const { selectedOrganizationId$ } = scope.service('SelectedOrganizationService')
+  const creationPlaces = scope.service('CreationPlacesService')
 
   const ofList = (resourceType: string, description: TextKey): CreationOption => ({
     title: text('LIST', { listType: resourceType }),
@@ -38,19 +39,16 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
   const places = parent ? getWorkspaceAndDescendents({ workspaceId: parent.id }) : workspaces$.getValue()
   /** For lists that are there already. */
   function ofEntry(title: TextKey, description: TextKey, takes: (list: List) => boolean): CreationOption | false {
-    const workspaces = places.flatMap(workspace => {
-      const lists = workspace.lists?.filter(takes) ?? []
-      return lists.length ? { ...workspace, lists } : []
-    })
-    const [selectedList] = workspaces.flatMap(({ lists }) => lists)
-    if (!selectedList) return false
+    const workspaces = creationPlaces.getWorkspacesWithLists(
+      places.map(workspace => ({ ...workspace, lists: workspace.lists?.filter(takes) })),
+    )
+    if (!workspaces.length) return false
     return {
       title: text(title),
       description: text(description),
       image: { resourceType: 'entry' },
       async onSelect(how) {
-        const input = { selectedList, getWorkspacesWithLists: () => workspaces }
-        const entry = await dialogs.show('GlobalAddEntryDialog', input, how)
+        const entry = await dialogs.show('GlobalAddEntryDialog', { getWorkspacesWithLists: () => workspaces }, how)
         if (entry) void scope.service('GlobalAddEntryService').openCreatedEntry(entry)
       },
     }
@@ -60,7 +58,9 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     description: text(description),
     image: { resourceType: 'workspace', workspaceType: resourceType },
     async onSelect(how) {
-      const place = parent ? { parentWorkspaceId: parent.id } : { organizationId: peek(selectedOrganizationId$) }
+      const place = parent
+        ? { parentWorkspaceId: parent.id }
+        : { organizationId: creationPlaces.chooseOrganizationId() }
       const workspace = await dialogs.show(
         'CreateWorkspaceDialog',
         { workspacePrototype: { resourceType, ...place } },

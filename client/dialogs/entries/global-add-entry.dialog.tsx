@@ -76,19 +76,29 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     const toasts = scope.service('ToastService')
     const dates = scope.service('DateControlService')
     const cache = scope.service('WorkspacesAndListsLiveCache')
-    const { lists$ } = cache
-    const remembered = rememberLists(scope, lists$)
+    const { isGuest } = scope.service('AuthenticationService')
+    const remembered = rememberLists(scope, cache.lists$)
     const getRecentLists = () => props.recentLists$.getValue() ?? remembered.getLists()
-    const { recentListShortIds = [] } = scope.service('AuthenticationService').getUserSettings()
 
-    const { hasPermissionsInResource } = scope.service('UserAccessService')
-    const mayAddTo = ({ id }: List) => hasPermissionsInResource({ listId: id, permissions: ['createListEntries'] })
-    const wasOpenLast = ({ shortId }: List) => shortId === recentListShortIds[0]
-    const selectedList$ = ObservableValue(
-      peek(props.selectedList$) ??
-        [...getRecentLists(), ...peek(lists$).filter(wasOpenLast), ...peek(lists$)].find(mayAddTo) ??
-        peek(lists$)[0],
-    )
+    const { can } = scope.service('UserAccessService')
+    const mayAddTo = ({ id }: List) => can('CREATE_LIST_ENTRY', { listId: id })
+    const getWorkspaces = () => props.getWorkspacesWithLists() ?? cache.getWorkspacesWithLists()
+    /** Null until they are known. */
+    const workspaces$ = ObservableValue<readonly Workspace[] | null>(null)
+    const found = getWorkspaces()
+    if ('then' in found) void found.then(workspaces => workspaces$.setValue(workspaces))
+    else workspaces$.setValue(found)
+    const { chooseList: proposeList } = scope.service('CreationPlacesService')
+    const chosenList$ = ObservableValue<List | null>(null)
+    let proposed: List | undefined
+    const selectedList$ = scope.ComputedObservableValue(() => {
+      const given = props.selectedList$.getValue()
+      // Guests have no list but the one that is open, and their rights in it were asked for there.
+      const open = given && (isGuest() || mayAddTo(given)) ? given : undefined
+      // Once proposed it stays, whatever changes elsewhere while somebody types.
+      proposed ??= open ?? proposeList(workspaces$.getValue() ?? [], { usedLast: getRecentLists() })
+      return chosenList$.getValue() ?? proposed
+    })
     /** The same words as in the entry. Where its fields can't be read, general ones do. */
     const fieldNames$ = scope.AsyncComputedObservableValue<FieldNames, [typeof selectedList$]>(
       [selectedList$],
@@ -181,9 +191,11 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     function setSelectedList(list: List | null): void {
       if (!list || list.id === peek(selectedList$)?.id) return
       remembered.remember(list)
-      selectedList$.setValue(list)
+      chosenList$.setValue(list)
     }
-    const getWorkspaces = async () => (await props.getWorkspacesWithLists()) ?? cache.getWorkspacesWithLists()
+    /** For whoever may add something in no list. */
+    const createsList = () =>
+      dialogs.createDialog('CreateListDialog', { showWorkspaces: true, listPrototype: { resourceType: 'project' } })
     const chooseList = () =>
       dialogs.createDialog(
         'SelectListDialog',
@@ -221,13 +233,24 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
               <TextField label={getListEntryNameForList({ list })} value$={entryText$} autofocus={{ onMobile: true }} />
               <TextAreaField label={names.description ?? text('ADD_ENTRY.DESCRIPTION')} value$={entryDescription$} />
               <ListSection>
-                {props.showListSelection$.getValue() !== false && (
+                {!list && workspaces$.getValue() && (
+                  <DialogToggle opens={createsList} onResult={setSelectedList}>
+                    <ListRow
+                      tag="button"
+                      kind="action"
+                      icon="plus"
+                      title={text('CREATE_LIST', { listType: 'project' })}
+                      subTitle={text('ADD_ENTRY.NO_LIST')}
+                    />
+                  </DialogToggle>
+                )}
+                {list && props.showListSelection$.getValue() !== false && (
                   <DialogToggle opens={chooseList} onResult={setSelectedList}>
                     <PlaceRow
                       tag="button"
-                      left={list && <ResourceIcon resource={list} resourceType="list" size="bare" />}
+                      left={<ResourceIcon resource={list} resourceType="list" size="bare" />}
                       title={text('ADD_ENTRY.LIST')}
-                      place={list?.name ?? text('NO_SELECTION')}
+                      place={list.name}
                       opens="dropdown"
                     />
                   </DialogToggle>

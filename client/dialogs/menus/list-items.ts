@@ -16,9 +16,10 @@ export function getListItems(scope: Scope, list: List, more: MenuItems = []): Me
   const importDialog = findDialog(scope, 'CSVEntriesImportDialog')
   const exportDialog = findDialog(scope, 'ExportFormatsDialog')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const { isGuest } = scope.service('AuthenticationService')
   const canImport = hasPermissionsInResource({ listId: list.id, permissions: ['createListEntries'] })
-  // Elsewhere these have a button in the bar of the list.
-  const membersDialog = tavrikIsOnMobilePhone && canRead && findDialog(scope, 'ListAccessDialog')
+  const membersDialog = canRead && !isGuest() && findDialog(scope, 'ListAccessDialog')
+  // Elsewhere it has a button in the bar of the list.
   const chats =
     tavrikIsOnMobilePhone && canRead && scope.service('appConfig').get('supportsChats')
       ? findService(scope, 'OpenChatService')

@@ -1,8 +1,8 @@
-import { type Observable, text } from '#client/core'
+import { ignoreCancel, type Observable, text } from '#client/core'
 import { rightsOnWorkspace } from '#client/lists'
-import { defineDialog, hasDialog, MenuDialog, type MenuItems } from '#client/ui'
+import { defineDialog, findDialog, hasDialog, MenuDialog, type MenuItems } from '#client/ui'
 import type { Workspace } from '#contract/lists'
-import { isWorkspaceChat } from '#shared/lists/resource-types'
+import { isWorkspaceChat, isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import type { MoreItems } from './list-items'
 import { PlaceMenu } from './place-menu'
 
@@ -15,6 +15,13 @@ export const WorkspaceContextMenuDialog = defineDialog<{ workspace$: Observable<
     function items(): MenuItems {
       const workspace = workspace$.getValue()
       const { canCreate, canUpdate, canMove, canArchive } = rightsOnWorkspace(scope, workspace)
+      const { can, hasPermissionsInResource } = scope.service('UserAccessService')
+      const place = { workspaceId: workspace.id }
+      const members =
+        !isWorkspacePrivateChat(workspace) &&
+        hasPermissionsInResource({ ...place, permissions: ['getWorkspaceAccesses'] }) &&
+        findDialog(scope, 'WorkspaceAccessDialog')
+      const canShare = can('CREATE_WORKSPACE_ACCESS', place)
       const isDisabled = !scope.service('TavrikStore').isOnline$.getValue()
       const hasArchive = canCreate && scope.service('appConfig').get('WorkspaceDialog.showArchive')
       return [
@@ -22,6 +29,11 @@ export const WorkspaceContextMenuDialog = defineDialog<{ workspace$: Observable<
           title: text('PLACE_MENU.CREATE'),
           icon: 'plus',
           onPress: () => show('CreateResourceDialog', { workspace }),
+        },
+        members && {
+          title: text(canShare ? 'BUTTONS.SHARE' : 'MEMBERS'),
+          icon: canShare ? 'share-2' : 'users',
+          onPress: () => void members({ workspace }).open().catch(ignoreCancel),
         },
         canUpdate && {
           title: text('PLACE_MENU.RENAME'),

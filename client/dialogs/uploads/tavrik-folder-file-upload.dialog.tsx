@@ -23,7 +23,7 @@ export const TavrikFolderFileUploadDialog = defineDialog<{ workspace?: Workspace
     const files$ = ObservableValue<readonly File[]>([])
     const selectedWorkspace$ = ObservableValue(peek(workspace$) ?? undefined)
     const problem$ = ObservableValue<string | undefined>(undefined)
-    const getFolders = scope.service('SelectedOrganizationService').getWorkspacesInWhichWeCanCreateLists
+    const { getFolders, chooseOrganizationId } = scope.service('CreationPlacesService')
 
     $dialog.onConfirm(async resolve => {
       const [files, workspace] = [peek(files$), peek(selectedWorkspace$)]
@@ -52,6 +52,10 @@ export const TavrikFolderFileUploadDialog = defineDialog<{ workspace?: Workspace
       problem$.setValue(undefined)
       files$.setValue([...peek(files$), ...chosen])
     }
+    const createFolder = () =>
+      scope.service('TavrikUiDialogService').createDialog('CreateWorkspaceDialog', {
+        workspacePrototype: { resourceType: 'folder', organizationId: chooseOrganizationId() },
+      })
     const makePicker = () =>
       selectDialog(
         scope.service('TavrikUiDialogService'),
@@ -61,6 +65,8 @@ export const TavrikFolderFileUploadDialog = defineDialog<{ workspace?: Workspace
           initialOption: peek(selectedWorkspace$),
           key: 'uuid',
           displayKey: 'name',
+          createButtonText: text('CREATE.NEW_FOLDER'),
+          createOption: () => createFolder().open(),
           drawIconForOption: folder => <ResourceIcon resource={folder} resourceType="workspace" size="bare" />,
         },
         belowItsRow,

@@ -14,8 +14,8 @@ export const ListImportDialog = defineDialog<{ workspace?: Workspace | null }, u
     const asPage = { containerKey: $dialog.containerKey }
 
     async function choose({ dialog, dialogBefore, skipWorkspaceSelection }: ListImporter): Promise<void> {
-      const given = peek(workspace$)
       const workspaces = scope.service('WorkspacesAndListsLiveCache').getWorkspacesInWhichWeCanCreateLists()
+      const given = workspaces.find(({ id }) => id === peek(workspace$)?.id)
       const workspace =
         given || skipWorkspaceSelection
           ? given

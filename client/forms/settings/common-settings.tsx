@@ -8,6 +8,8 @@ type Flag = 'required' | 'multiple' | 'readOnly'
 interface CommonSettingsProps {
   control$: ObservableValue<FormControl>
   settings: readonly (TextSetting | Flag | 'visibility')[]
+  /** Why one of them can't be changed. */
+  fixed?: Partial<Record<Flag, string | undefined>>
 }
 
 const flagTexts = {
@@ -20,7 +22,7 @@ const visibilities: readonly Visibility[] = ['visible', 'hidden', 'confirmationE
 /** What many types of questions can be set to. */
 export const CommonSettings = component<CommonSettingsProps>(
   'tavrikFormViewCommonControlSettings',
-  ({ control$, settings$ }) => {
+  ({ control$, settings$, fixed$ }) => {
     const write = (name: TextSetting) => (typed: string) => changeControl(control$, { [name]: typed })
     return () => {
       const control = control$.getValue()
@@ -57,6 +59,8 @@ export const CommonSettings = component<CommonSettingsProps>(
                 <CheckboxRow
                   key={name}
                   title={text(flagTexts[name])}
+                  subTitle={fixed$.getValue()?.[name]}
+                  isDisabled={fixed$.getValue()?.[name] !== undefined}
                   value={control[name] === true}
                   onChange={isOn => changeControl(control$, { [name]: isOn })}
                 />

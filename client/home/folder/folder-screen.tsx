@@ -1,5 +1,6 @@
 import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { ListBadge, rightsOnWorkspace } from '#client/lists'
+import { LateButton } from '#client/navigation'
 import { Button, Empty, NothingFound, PlaceholderImage } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { type Contents, childrenByParent, contentsOf, isEmpty } from '../contents'
@@ -91,7 +92,14 @@ export const FolderScreen = component<{ initialWorkspace: Workspace }>(
           name={initial.uuid}
           query$={searchQuery$}
           searchLabel={hasNothing ? undefined : text('FOLDER.SEARCH')}
-          tools={canCreate && !hasNothing && tool}
+          tools={
+            <>
+              {!tavrikIsOnMobilePhone && (
+                <LateButton component="tavrik-workspace-members-button" attributes={{ workspace$ }} />
+              )}
+              {canCreate && !hasNothing && tool}
+            </>
+          }
           lead={description}
         >
           <FormerDashboard workspace$={workspace$} />

@@ -17,11 +17,14 @@ export const CreateButton = component<{ children?: VNode }>('tavrikNavigationCre
   const create = findDialog(scope, 'CreateResourceDialog')
   const { workspace$ } = scope.service('NavigationBarParameterService')
   const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+  const { can } = scope.service('UserAccessService')
   /** What is made belongs beside what is open: a document or a dashboard lies in a folder, too. */
   function findOpenFolder() {
     const open = peek(workspace$)
     const above = peek(allWorkspacesById$)[open?.parentWorkspaceId ?? Number.NaN]
-    return [open, above].find(workspace => workspace && isWorkspaceFolder(workspace))
+    const folder = [open, above].find(workspace => workspace && isWorkspaceFolder(workspace))
+    // What can't go into somebody else's folder has a place elsewhere.
+    return folder && can('CREATE_LIST', { workspaceId: folder.id }) ? folder : undefined
   }
   return () =>
     create && (

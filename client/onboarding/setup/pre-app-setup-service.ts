@@ -124,7 +124,7 @@ export function makePreAppSetupService({
     if (!organization) return { left: emails, why: undefined }
     const present = new Set([users.currentUser?.uuid])
     const bringIn = async (email: string) => {
-      const given = { email, name: guessName(email) || text('ORGANIZATION_GUEST') }
+      const given = { email, name: guessName(email) || text('ORGANIZATION_GUEST'), roleId: 'organizationUser' }
       const place = { organizationId: organization.id }
       // Asked directly, because one notice tells of all who could not be invited.
       const { user } = await http.ask('POST organizations/:organizationId/members/invites', given, place)

@@ -3,7 +3,8 @@
  * imports or copies asks here, so that nobody is led to a place that refuses them. A drawing that asks follows the
  * answers.
  *
- * Of several places comes first the one that is open, then the one used last, then the first.
+ * Of several lists comes first the one that is open, then the one used last, then the first; of several folders the one
+ * that is open.
  */
 import type { Needs } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
@@ -87,14 +88,7 @@ export function makeCreationPlacesService({
   /** Undefined where the person has to create a folder first. */
   function chooseFolder(open?: Workspace | null): Workspace | undefined {
     const folders = getFolders()
-    const all = cache.getWorkspacesInWhichWeCanCreateLists()
-    const known = cache.allWorkspacesById$.getValue()
-    const around = known[open?.parentWorkspaceId ?? Number.NaN]
-    const opened = [open, around].flatMap(each => all.filter(({ id }) => id === each?.id))
-    const usedLast = recent.recentLists$
-      .getValue()
-      .flatMap(({ workspaceId }) => folders.filter(({ id }) => id === workspaceId))
-    return opened[0] ?? usedLast[0] ?? folders[0]
+    return folders.find(({ id }) => id === open?.id) ?? folders[0]
   }
 
   return { getWorkspacesWithLists, chooseList, getFolders, chooseFolder, chooseOrganizationId }

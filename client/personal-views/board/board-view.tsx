@@ -212,8 +212,9 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
   })
 
   // ---- New entries
+  const { getWorkspacesWithLists } = scope.service('CreationPlacesService')
   /** The lists that have this column, and in which this person may add something. */
-  function findPlacesFor({ key }: BoardColumn): Workspace[] {
+  function findPlacesFor({ key }: BoardColumn): readonly Workspace[] {
     const groupBy = groupBy$.getValue()
     const fields = entries.listElementsByListId$.getValue() ?? {}
     const ids = new Set(lists$.getValue().map(({ id }) => id))
@@ -221,14 +222,12 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
       const listElements = fields[id]
       return (
         ids.has(id) &&
-        hasPermissionsInResource({ listId: id, permissions: ['createListEntries'] }) &&
         Boolean(listElements && groupBy && (key === noValueKey || valueForKey(key, groupBy, listElements)))
       )
     }
-    return workspaces$.getValue().flatMap(workspace => {
-      const lists = workspace.lists?.filter(takes) ?? []
-      return lists.length ? [{ ...workspace, lists }] : []
-    })
+    return getWorkspacesWithLists(
+      workspaces$.getValue().map(workspace => ({ ...workspace, lists: workspace.lists?.filter(takes) })),
+    )
   }
   function add(column: BoardColumn): void {
     const { key } = column
@@ -248,7 +247,6 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
           }),
     }
     const opening = appConfig.getInContext('GlobalAddEntryDialog')?.({
-      selectedList: places[0]?.lists?.[0],
       getWorkspacesWithLists: () => places,
       getFilterForList: ({ listId }: { listId: number }) =>
         virtual.concretizeVirtualFilterTree({

@@ -12,7 +12,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { NavigationBar, navigationBarRegions } from '#client/navigation'
+import { LateButton, NavigationBar, navigationBarRegions } from '#client/navigation'
 import {
   Button,
   Count,
@@ -220,9 +220,16 @@ export const ViewFrame = component<ViewFrameProps>('tavrikUserViewFrame', (props
     hasSources: peek(props.hasSources$),
     hasFilter: peek(props.hasFilter$),
   })
+  const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+  const workspace$ = scope.ComputedObservableValue(() => allWorkspacesById$.getValue()[view.workspaceId ?? Number.NaN])
   return () => (
     <main class="ui-sheet tavrik-user-view">
-      <NavigationBar hasLine>{tools.render()}</NavigationBar>
+      <NavigationBar hasLine>
+        {!tavrikIsOnMobilePhone && workspace$.getValue() && (
+          <LateButton component="tavrik-workspace-members-button" attributes={{ workspace$ }} />
+        )}
+        {tools.render()}
+      </NavigationBar>
       {props.tabs$.getValue() && (
         <TavPortal to={tavrikIsOnMobilePhone ? navigationBarRegions.tabSelection : navigationBarRegions.title}>
           {() => (

@@ -6,7 +6,7 @@ import type { FieldsOfList, GroupedEntries } from '../entries/grouped-entries'
 
 interface NewEntryLineProps {
   entries: GroupedEntries
-  /** Where new entries may go. */
+  /** Those that hold the lists from which the user chooses. */
   workspaces$: Observable<readonly Workspace[]>
   /** Of lists that were chosen before, the last one first. */
   getRecentIds: () => readonly number[]
@@ -24,9 +24,11 @@ export const NewEntryLine = component<NewEntryLineProps>('tavrikNewEntryLine', (
   const { listElementsByListId$ } = peek(props.entries$)
   const { elements } = scope.service('TavrikStore')
   const collection = scope.service('CollectionService')
-  const getLists = () => workspaces$.getValue().flatMap(({ lists = [] }) => lists)
+  const { chooseList, getWorkspacesWithLists } = scope.service('CreationPlacesService')
+  const places$ = scope.ComputedObservableValue(() => getWorkspacesWithLists(workspaces$.getValue()))
+  const getLists = () => places$.getValue().flatMap(({ lists }) => lists)
   const getRecent = () => getRecentIds().flatMap(id => getLists().find(list => list.id === id) ?? [])
-  const list$ = scope.ComputedObservableValue(() => getRecent()[0] ?? getLists()[0])
+  const list$ = scope.ComputedObservableValue(() => chooseList(places$.getValue(), { usedLast: getRecent() }))
   const fieldsOf = (list: List) => peek(listElementsByListId$)?.[list.id]
   return () =>
     list$.getValue() ? (
@@ -42,7 +44,7 @@ export const NewEntryLine = component<NewEntryLineProps>('tavrikNewEntryLine', (
           return listElements ? getFilterTree({ list, listElements }) : null
         }}
         showListSelection
-        workspaces$={workspaces$}
+        workspaces$={places$}
         getRecentLists={getRecent}
         onListSelected={({ id }) => onListSelected(id)}
         onListEntriesCreated={onCreated}

@@ -28,6 +28,11 @@ export const EntriesSidepanel = defineDialog<EntriesSidepanelInput>(
     const appConfig = scope.service('appConfig')
     const collection = scope.service('CollectionService')
     const { getTranslateValues } = scope.service('AppRules')
+    const { id: listId, workspaceId } = peek(list$)
+    const { setupObservablePermissions } = scope.service('TavrikStore').currentUser()
+    const canCreate$ = scope.setupObservableValue(
+      setupObservablePermissions({ listId, workspaceId, permissions: ['createListEntries'] }),
+    )
     const opensNewEntry = () =>
       appConfig.getInContext('GlobalAddEntryDialog')?.({
         selectedList: peek(list$),
@@ -57,9 +62,11 @@ export const EntriesSidepanel = defineDialog<EntriesSidepanelInput>(
                 {text('UI.NOTHING_FOUND.CLEAR')}
               </Button>
             )}
-            <DialogToggle opens={opensNewEntry}>
-              <Button kind="quiet" size="s" icon="plus" label={text('LIST.NEW', { name: nameInSentence(list) })} />
-            </DialogToggle>
+            {canCreate$.getValue() && (
+              <DialogToggle opens={opensNewEntry}>
+                <Button kind="quiet" size="s" icon="plus" label={text('LIST.NEW', { name: nameInSentence(list) })} />
+              </DialogToggle>
+            )}
           </div>
           <div class="tavrik-sidepanel__entries">
             <Loaded of={entries} empty={<Empty icon="list" title={text('PERSONAL_VIEWS.NOTHING')} />}>

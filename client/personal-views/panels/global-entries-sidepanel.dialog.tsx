@@ -50,6 +50,7 @@ export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
     const stringify = scope.service('stringifyFilterTree')
     const store = scope.service('TavrikStore')
     const { getTranslateValues } = scope.service('AppRules')
+    const { getWorkspacesWithLists } = scope.service('CreationPlacesService')
 
     const isWanted = ({ id }: List) => {
       const ids = restrictToListIds$.getValue()
@@ -109,10 +110,10 @@ export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
         },
         { mode: 'dropdown' },
       )
+    const getPlaces = () => getWorkspacesWithLists(workspaces$.getValue())
     const opensNewEntry = () =>
       appConfig.getInContext('GlobalAddEntryDialog')?.({
-        selectedList: peek(workspaces$)[0]?.lists[0],
-        getWorkspacesWithLists: () => peek(workspaces$),
+        getWorkspacesWithLists: getPlaces,
         async getFilterForList({ listId }: { listId: number }) {
           const virtualFilterTree = peek(virtualFilter$)
           if (isFilterEmpty(virtualFilterTree)) return null
@@ -138,9 +139,11 @@ export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
                 {text('PERSONAL_VIEWS.TERMS', { count })}
               </Button>
             </DialogToggle>
-            <DialogToggle opens={opensNewEntry}>
-              <Button kind="quiet" size="s" icon="plus" label={text('PERSONAL_VIEWS.NEW_ENTRY')} />
-            </DialogToggle>
+            {getPlaces().length > 0 && (
+              <DialogToggle opens={opensNewEntry}>
+                <Button kind="quiet" size="s" icon="plus" label={text('PERSONAL_VIEWS.NEW_ENTRY')} />
+              </DialogToggle>
+            )}
           </div>
           {said && <p class="tavrik-sidepanel__filter ui-meta">{said}</p>}
           <EntryRows

@@ -1,7 +1,8 @@
 import { faceOf } from '#client/controls'
 import { component, type Observable, peek, text } from '#client/core'
-import { Button, DialogToggle, People } from '#client/ui'
-import type { List } from '#contract/lists'
+import { Button, type Dialog, DialogToggle, People } from '#client/ui'
+import type { UserWithAccess } from '#contract/accesses'
+import type { List, Workspace } from '#contract/lists'
 import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
 
 const mostFaces = 4
@@ -10,21 +11,21 @@ const anchor = { 'data-onboarding-anchor-id': 'tavrik-navigation-bar:list-users'
 /** Those of the list before keep the room for these, or the buttons beside them would jump with every list. */
 let faceCountBefore = 0
 
-/** In the bar of a list: who is there, and the way to let others in. */
-export const ListMembersButton = component<{ list$: Observable<List> }>(
-  'tavrikListMembersButton',
-  ({ list$ }, scope) => {
-    if (scope.service('AuthenticationService').isGuest()) return () => null
-    const dialogs = scope.service('TavrikUiDialogService')
-    const listId$ = scope.ComputedObservableValue(() => list$.getValue().id)
-    const users$ = scope.setupObservableValue(
-      scope.service('AccessService').getSetupForListUsers({ listId$, includeParentAccesses: true }),
-    )
-    const { hasPermissionsInResource } = scope.service('UserAccessService')
-    const canShare = () => hasPermissionsInResource({ listId: listId$.getValue(), permissions: ['createListAccesses'] })
-    const isAlone = () =>
-      (users$.getValue()?.length ?? 0) < 2 &&
-      list$.getValue().visibility === resourceVisibilityTypes.ONLY_DIRECT_ACCESSES
+const isClosed = ({ visibility }: { visibility?: number }) =>
+  visibility === resourceVisibilityTypes.ONLY_DIRECT_ACCESSES
+
+interface MembersButtonProps {
+  users$: Observable<readonly UserWithAccess[] | undefined>
+  isClosed: boolean
+  canShare: boolean
+  opens: () => Dialog<unknown>
+}
+
+/** Who is there, and the way to let others in. */
+const MembersButton = component<MembersButtonProps>(
+  'tavrikMembersButton',
+  ({ users$, isClosed$, canShare$, opens }) => {
+    const isAlone = () => (users$.getValue()?.length ?? 0) < 2 && isClosed$.getValue()
     return () => {
       const users = users$.getValue()
       if (users) faceCountBefore = users.length
@@ -36,8 +37,8 @@ export const ListMembersButton = component<{ list$: Observable<List> }>(
               <People people={faces} max={mostFaces} size="m" />
             </span>
           )}
-          <DialogToggle opens={() => dialogs.createDialog('ListAccessDialog', { list: peek(list$) })}>
-            {canShare() ? (
+          <DialogToggle opens={opens}>
+            {canShare$.getValue() ? (
               <Button icon={isAlone() ? 'lock' : 'share-2'} {...anchor}>
                 <span class="tavrik-navigation-bar__word">{text('BUTTONS.SHARE')}</span>
               </Button>
@@ -50,5 +51,51 @@ export const ListMembersButton = component<{ list$: Observable<List> }>(
         </>
       )
     }
+  },
+)
+
+/** In the bar of a list. */
+export const ListMembersButton = component<{ list$: Observable<List> }>(
+  'tavrikListMembersButton',
+  ({ list$ }, scope) => {
+    if (scope.service('AuthenticationService').isGuest()) return () => null
+    const dialogs = scope.service('TavrikUiDialogService')
+    const { can } = scope.service('UserAccessService')
+    const listId$ = scope.ComputedObservableValue(() => list$.getValue().id)
+    const users$ = scope.setupObservableValue(
+      scope.service('AccessService').getSetupForListUsers({ listId$, includeParentAccesses: true }),
+    )
+    return () => (
+      <MembersButton
+        users$={users$}
+        isClosed={isClosed(list$.getValue())}
+        canShare={can('CREATE_LIST_ACCESS', { listId: listId$.getValue() })}
+        opens={() => dialogs.createDialog('ListAccessDialog', { list: peek(list$) })}
+      />
+    )
+  },
+)
+
+/** In the bar of a folder, or of a workspace with views. */
+export const WorkspaceMembersButton = component<{ workspace$: Observable<Workspace> }>(
+  'tavrikWorkspaceMembersButton',
+  ({ workspace$ }, scope) => {
+    if (scope.service('AuthenticationService').isGuest()) return () => null
+    const dialogs = scope.service('TavrikUiDialogService')
+    const { can, hasPermissionsInResource } = scope.service('UserAccessService')
+    const workspaceId$ = scope.ComputedObservableValue(() => workspace$.getValue().id)
+    const users$ = scope.setupObservableValue(
+      scope.service('AccessService').getSetupForWorkspaceUsers({ workspaceId$, includeParentAccesses: true }),
+    )
+    return () =>
+      // Whoever has a list of it alone does not learn who else is there.
+      hasPermissionsInResource({ workspaceId: workspaceId$.getValue(), permissions: ['getWorkspaceAccesses'] }) && (
+        <MembersButton
+          users$={users$}
+          isClosed={isClosed(workspace$.getValue())}
+          canShare={can('CREATE_WORKSPACE_ACCESS', { workspaceId: workspaceId$.getValue() })}
+          opens={() => dialogs.createDialog('WorkspaceAccessDialog', { workspace: peek(workspace$) })}
+        />
+      )
   },
 )

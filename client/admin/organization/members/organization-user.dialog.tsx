@@ -228,16 +228,18 @@ export const OrganizationUserDialog = defineDialog<Administered & { user: Member
                   opens="page"
                 />
               </DialogToggle>
-              <DialogToggle opens={() => dialogs.createDialog('OrganizationUserAppsDialog', shared, beside)}>
-                <ListRow
-                  tag="button"
-                  title={text('APPS')}
-                  right={uniq((user.appInstances ?? []).map(({ appType }) => getAppShortName(appType)))
-                    .toSorted()
-                    .join(', ')}
-                  opens="page"
-                />
-              </DialogToggle>
+              {isManaged() && (
+                <DialogToggle opens={() => dialogs.createDialog('OrganizationUserAppsDialog', shared, beside)}>
+                  <ListRow
+                    tag="button"
+                    title={text('APPS')}
+                    right={uniq((user.appInstances ?? []).map(({ appType }) => getAppShortName(appType)))
+                      .toSorted()
+                      .join(', ')}
+                    opens="page"
+                  />
+                </DialogToggle>
+              )}
             </ListSection>
             {(groups.length > 0 || canGroup) && (
               <ListSection header={text('GROUPS')}>

@@ -9,9 +9,17 @@ import type { ControlSettingsProps } from '../control-view'
 
 export const CategoriesControlSettings = component<ControlSettingsProps>(
   'tavrikFormViewCategoriesInputControlSettings',
-  ({ control$ }, scope) => {
+  ({ control$, list$ }, scope) => {
     const dialogs = scope.service('TavrikUiDialogService')
     const { appType } = scope.service('globals')
+    /** Whoever may change forms need not be allowed to change the fields of the list. */
+    const isFieldFixed = () =>
+      control$.getValue().element?.id !== undefined &&
+      !scope.service('UserAccessService').can('UPDATE_LIST_ELEMENT', { listId: list$.getValue().id })
+    const whySingle = () =>
+      isFieldFixed() && !control$.getValue().element?.elementData?.multiple
+        ? text('FORM.SETTINGS.FIELD_IS_FIXED')
+        : undefined
     const categoriesOf = () =>
       (control$.getValue().element?.elementData?.predefinedCategories ?? []).filter(
         ({ deprecated_at }) => !deprecated_at,
@@ -44,6 +52,7 @@ export const CategoriesControlSettings = component<ControlSettingsProps>(
         <CommonSettings
           control$={control$}
           settings={['title', 'description', 'required', 'multiple', 'readOnly', 'visibility']}
+          fixed={{ multiple: whySingle() }}
         />
         {appType === 'recruiting' && (
           <FlagRows control$={control$} flags={{ allowCreation: 'FORM.SETTINGS.ALLOW_NEW_LABELS' }} />
@@ -54,6 +63,7 @@ export const CategoriesControlSettings = component<ControlSettingsProps>(
             <CategoriesEditor
               key={control$.getValue().element?.uuid}
               initialCategories={peek(control$).element?.elementData?.predefinedCategories}
+              isReadOnly={isFieldFixed()}
               showColors={false}
               onChange={predefinedCategories =>
                 changeField(control$, { predefinedCategories: [...predefinedCategories] })
