@@ -26,8 +26,10 @@ export function hold(lock) {
   try {
     writeFileSync(lock, String(process.pid), { flag: 'wx' })
     return true
-  } catch {
-    return false
+  } catch (error) {
+    if (/** @type {NodeJS.ErrnoException} */ (error).code === 'EEXIST') return false
+    // Whoever may not write here would wait for ever.
+    throw error
   }
 }
 
@@ -53,9 +55,18 @@ function isAlive(pid) {
   }
 }
 
-/** Says until this process ends that a file or folder is in use. @param {string} path */
+/**
+ * Says until this process ends that a file or folder is in use. Only its owner can: a service that runs under an account of
+ * its own goes without. @param {string} path
+ */
 export function keepInUse(path) {
-  const touch = () => utimesSync(path, new Date(), new Date())
+  const touch = () => {
+    try {
+      utimesSync(path, new Date(), new Date())
+    } catch {
+      // It is somebody else's, or lies where nothing can be written.
+    }
+  }
   touch()
   setInterval(touch, 60_000).unref()
 }
