@@ -96,6 +96,7 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
   const selectedDay$ = ObservableValue.withOptions(dayAt(zone.wallClock(Date.now())), {})
 
   // ---- New entries
+  const { getWorkspacesWithLists } = scope.service('CreationPlacesService')
   const findDateElement = (listId: number) => {
     const source = peek(sources$).findLast(each => each.listId === listId)
     return peek(listElementsByListId$)?.[listId]?.find(({ id }) => id === source?.dateElementId) ?? null
@@ -106,13 +107,11 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
       await scope.service('TavrikConfirmService').alert({ title: text('USER_CALENDAR_VIEW.SOURCE_REQUIRED') })
       throw new Error('No Sources')
     }
-    const places = peek(workspaces$).flatMap(workspace => {
-      const lists = workspace.lists?.filter(({ id }) => ids.has(id)) ?? []
-      return lists.length ? [{ ...workspace, lists }] : []
-    })
+    const places = getWorkspacesWithLists(
+      peek(workspaces$).map(workspace => ({ ...workspace, lists: workspace.lists?.filter(({ id }) => ids.has(id)) })),
+    )
     const dialog = await appConfig.getInContext('GlobalAddEntryDialog')?.({
       getWorkspacesWithLists: () => places,
-      selectedList: places[0]?.lists[0],
       showListSelection: ids.size > 1,
       dateDefaults: { date, hasTime, ...(endDate && { endDate }) },
       getDateElementForList: ({ id }: List) => findDateElement(id),

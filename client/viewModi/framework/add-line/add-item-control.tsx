@@ -86,6 +86,7 @@ export const AddItemControl = component<AddItemControlProps>('tavrikAddItemContr
     element => scope.listen(element, 'keydown', press),
     element => scope.listen(element, 'tavrik-typing-done', () => void controller.save()),
   )
+  const { can } = scope.service('UserAccessService')
   async function chooseList(): Promise<void> {
     const workspaces$ = props.workspaces$
     const select = scope.service('appConfig').getInContext('SelectListDialog')
@@ -93,6 +94,7 @@ export const AddItemControl = component<AddItemControlProps>('tavrikAddItemContr
       selectedList: peek(selectedList$),
       recentLists: props.getRecentLists(),
       getWorkspacesWithLists: peek(workspaces$) && (() => peek(workspaces$)),
+      isListDisabled: ({ id }: List) => !can('CREATE_LIST_ENTRY', { listId: id }),
     })
     const list = (await dialog?.open().catch(() => null)) as List | null | undefined
     if (!list) return
