@@ -39,8 +39,11 @@ export function makeEntrySearch(scope: Scope, { listId, elements, filter, exclud
       query,
       listIds: [listId],
       limit,
+      excludeListEntryUUIDs: [...excludedUUIDs],
+      // The list may be of a kind that only another app shows.
+      searchInAllApps: true,
       loadFromCache: appConfig.get('offlineFirst'),
     } as never)
-    return listEntries.filter(({ uuid }) => !excludedUUIDs.includes(uuid))
+    return listEntries
   }
 }

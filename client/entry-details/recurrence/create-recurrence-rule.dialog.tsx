@@ -57,7 +57,7 @@ const daysOfMonth = Array.from({ length: 31 }, (_, index) => index + 1)
 export const CreateRecurrenceRuleDialog = withWholeInput(
   defineDialog<{ given: RecurrenceRuleInput }, ChangedRule>(
     'CreateRecurrenceRuleDialog',
-    { size: 'small', isForm: true, maxHeightInDropdownMode: null },
+    { size: 'small', isForm: true, submitOnEnter: true, maxHeightInDropdownMode: null },
     ({ given$ }, scope, $dialog) => {
       const { list, elements, entry, dateElement } = peek(given$)
       const service = scope.service('RecurrenceService')
@@ -109,7 +109,11 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
         until: until$.getValue(),
         count: atLeastOne(count$.getValue()),
       })
-      $dialog.onSubmit(async resolve => {
+      const untouched = JSON.stringify(form())
+      $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+        // As with a date, a press elsewhere saves what was chosen.
+        const isChosen = reasonToClose === $dialog.reasonsToClose.clickOutside && JSON.stringify(form()) !== untouched
+        if (isCancel && !isChosen) return reject()
         const elementId = peek(element$)?.id
         if (elementId === undefined) return
         resolve(

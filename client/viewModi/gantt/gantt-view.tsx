@@ -1,7 +1,7 @@
 import './gantt-view.css'
 import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
-import type { ListViewProps } from '#client/lists'
-import { Button, Count, Icon, Loaded, type MenuItems, MenuToggle, type RowTarget, rowDrags } from '#client/ui'
+import { countEntries, type ListViewProps } from '#client/lists'
+import { Button, Count, Empty, Icon, Loaded, type MenuItems, MenuToggle, type RowTarget, rowDrags } from '#client/ui'
 import { AddItemControl, type ColumnRow, EntryPanel } from '#client/viewModi/framework'
 import { type BesideColumns, Table } from '#client/viewModi/table'
 import { TimeHeader, type TimeUnit, timeUnits } from '#client/viewModi/workload'
@@ -33,6 +33,22 @@ export const GanttView = component<ListViewProps>('tavrikGanttView', ({ context$
     () => gantt.settings$.getValue().showResourcePlanning && gantt.entries.loading.state$.getValue().at === 'loaded',
   )
 
+  /** The list may have entries all the same. */
+  const renderNothing = () => {
+    const count = gantt.unconnected$.getValue().length
+    if (!count) return null
+    return (
+      <Empty
+        icon="chart-gantt"
+        title={text('GANTT.WAITING.TITLE')}
+        text={text('GANTT.WAITING.TEXT', { entries: countEntries(context.list$.getValue(), count) })}
+      >
+        {!isPanelOpen$.getValue() && (
+          <Button onPress={() => isPanelOpen$.setValue(true)}>{text('GANTT.WAITING.SHOW')}</Button>
+        )}
+      </Empty>
+    )
+  }
   const beside: BesideColumns = {
     canvasWidth$: gantt.axis.canvasWidth$,
     leastColumnWidth: 85,
@@ -42,6 +58,7 @@ export const GanttView = component<ListViewProps>('tavrikGanttView', ({ context$
       </div>
     ),
     renderHeader: () => <GanttHeader gantt={gantt} />,
+    renderNothing,
     valuesOfNewEntry: gantt.valuesOfNewEntry,
   }
   const tableContext = { ...context, view: gantt.tableView }

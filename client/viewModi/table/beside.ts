@@ -21,6 +21,8 @@ export interface BesideColumns {
   /** Over the rows, and over the header. Both are rendered at the upper edge of what is in sight. */
   renderBody(table: TableController): ComponentChildren
   renderHeader(table: TableController): ComponentChildren
+  /** In place of the table's own words while it has no entries. Nothing: those hold. */
+  renderNothing(): ComponentChildren
   /** Besides what is typed. */
   valuesOfNewEntry(): NewEntry
 }

@@ -35,7 +35,11 @@ export const ColumnHeader = component<ColumnHeaderProps>(
     function findCreateField(): (() => void) | undefined {
       const { id: listId } = peek(table.list$)
       if (!create || !hasPermissionsInResource({ listId, permissions: ['createListElements'] })) return undefined
-      return () => void create({ listId }).open().catch(ignoreCancel)
+      return () =>
+        void create({ listId })
+          .open()
+          .then(({ uuid }) => table.showColumn(uuid))
+          .catch(ignoreCancel)
     }
 
     /** With the name, the filter and the commands of the field, for whoever has them. */

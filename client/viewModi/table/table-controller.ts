@@ -189,6 +189,25 @@ export function makeTableController(scope: Scope, context: TableContext, entries
       // All groups are folded, or there are none yet.
       else void newEntries.createNow(rootGroupKey)
     },
+    /** Also one that is still on its way. New ones stand at the end, out of sight. */
+    showColumn(uuid: string): void {
+      const stop = columns$.stream(columns => {
+        const columnIndex = columns.findIndex(({ key }) => key === uuid)
+        if (columnIndex < 0) return
+        scope.after(0, () => {
+          stop()
+          const frozenColumnCountLeft = peek(frozenColumnCount$)
+          scroller.scrollLeft$.setValue(
+            scroller.getScrollLeftForColumnToBeInViewport({
+              columnIndex,
+              frozenColumnCountLeft,
+              minimalMovement: true,
+            }),
+          )
+        })
+      })
+      scope.own(stop)
+    },
     toggleAll: () => (selection.areAllSelected() ? selection.clear() : selection.selectAll()),
     toggleGroup(groupKey: string) {
       const collapsed = new Set(peek(settings$).collapsedGroupKeys)

@@ -181,6 +181,8 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
           onClear={commands.clearFilter}
         />
       )
+    const given = beside?.renderNothing()
+    if (given) return given
     return (
       <Empty
         icon="table"

@@ -5,7 +5,7 @@
  * Always true: what is shown during a drag is what its drop stores, as one change. A drop outside changes nothing.
  */
 import { valuesFor } from '#client/controls'
-import { directive, ObservableValue, type Point, peek, type Scope } from '#client/core'
+import { directive, ObservableValue, type Point, peek, type Scope, tavrikIsOnTouchScreen, text } from '#client/core'
 import {
   type Drag,
   type DragHandlers,
@@ -56,6 +56,8 @@ export const panelAttribute = 'data-takes-dates'
 const overAttribute = 'data-drag-over'
 /** In milliseconds: so long after a saved drop its change may take to come back from the store. */
 const wayBack = 500
+/** In milliseconds. */
+const readingTime = 6000
 
 export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addEntry }: CalendarHost) {
   const store = scope.service('TavrikStore')
@@ -213,6 +215,14 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
       onDrop: () => Promise.allSettled([addEntry(datesOf(drawn))]),
     }
   }
+  /** Once: a press alone makes nothing, and whoever presses an empty day expects that it does. */
+  let isTold = tavrikIsOnTouchScreen
+  function tellHowToDraw({ target }: MouseEvent): void {
+    const isEmptyPlace = (target as Element).closest<HTMLElement>('[data-pull], button, a')?.dataset.pull === 'new'
+    if (isTold || !isEmptyPlace || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick()) return
+    isTold = true
+    scope.service('ToastService').create({ title: text('CALENDAR.DRAW_HINT'), timeout: readingTime })
+  }
   function datesOf({ firstDay, lastDay, minutes }: DrawnDates) {
     const zone = peek(zone$)
     const at = (day: number, minute = 0) => zone.dateTime(zone.momentAt(day * dayLength + minute * minuteLength))
@@ -247,9 +257,11 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
           const key = peek(liftedKey$)
           if (key && !elementOf(key)?.contains(target as Node)) liftedKey$.setValue(null)
         })
+        const hint = life.listen(element, 'click', tellHowToDraw)
         return () => {
           stop()
           lower()
+          hint()
           if (area === element) area = null
         }
       }),
