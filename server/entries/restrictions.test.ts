@@ -116,3 +116,23 @@ test('a copy on a device loses what leaves the sight, gains what enters it, and 
   )
   expect(await readSyncId()).not.toBe(syncId)
 })
+
+test('whoever sees only some entries goes on with those that they create, or hears that they can’t', async () => {
+  const { ask, list, field, stages, share } = await openList()
+  const [title, stage, people] = [field('title'), field('stage'), field('assignments')]
+  const cases = [
+    ['jonas', { elementId: people.id, modus: 'containsCurrentUser' }, true],
+    ['amira', { elementId: stage.id, modus: 'contains', filterCategories: [stages[1]] }, true],
+    ['kenji', { elementId: title.id, modus: 'contains', text: 'VIP' }, false],
+  ] as const
+  for (const [name, term, isPossible] of cases) {
+    const person = await share(name, 'listUser', { entryRestrictions: { filter: { AND: { TERMS: [term] } } } })
+    const values = { uuid: createUUID(), ...toValue(`${title.uuid}_text`, name) }
+    const made = await person.ask('POST lists/:listAllId/entries', values, list)
+    expect(titlesOf(await person.ask('POST lists/:listAllId/entries/filter', {}, list)), name).toEqual(
+      isPossible ? [name] : [],
+    )
+    expect(Boolean(made.error), name).toBe(!isPossible)
+  }
+  expect(titlesOf(await ask('POST lists/:listAllId/entries/filter', {}, list))).not.toContain('kenji')
+})
