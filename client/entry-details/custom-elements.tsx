@@ -37,6 +37,7 @@ export const EntryDetailsDialogCustomElements = component<CustomElementsProps>(
         <Property
           name={element.name}
           icon={iconOf(fieldViewOf(element).iconClassNames)}
+          hint={element.description || undefined}
           onNamePress={
             settingsOf && canChangeFields$.getValue()
               ? () => open(settingsOf({ list: peek(list$), listElement: element }))

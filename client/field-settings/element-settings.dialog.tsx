@@ -164,7 +164,10 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
               {hasFormula(before) ? (
                 <DynamicComponent
                   component="tavrik-formula-element-settings"
-                  attributes={{ list$: props.list$, element$, isReadOnly: cannotChange }}
+                  attributes={{
+                    ...{ list$: props.list$, element$, isReadOnly: cannotChange },
+                    isAggregation: type.isAggregationFormula,
+                  }}
                 />
               ) : (
                 <ElementSettings

@@ -1,5 +1,5 @@
 /** Which types a new field can have, with what it starts with. Knows no list: what one has already is left out later. */
-import { sortBy } from 'es-toolkit'
+import { isEqual, sortBy } from 'es-toolkit'
 import { fieldViewOf } from '#client/controls'
 import type { TextKey } from '#client/core'
 import type { ListElement } from '#contract/lists'
@@ -116,11 +116,21 @@ export const withoutTakenSingletons = (options: readonly ElementTypeOption[], el
       !singleton || !elements.some(({ elementcategory }) => elementcategory === id),
   )
 
+const aggregations: readonly unknown[] = ['count-entry-references', 'aggregate-entry-references-to-number']
+
+/** Several kinds of formulas give values of one type: what is stored tells them apart. */
+function isFormulaOfKind(stored: ExpressionNode, option: ElementTypeOption): boolean {
+  if (option.isAggregationFormula) return aggregations.includes((stored.number as ExpressionNode | undefined)?.type)
+  return isEqual(stored, option.buildFormula?.())
+}
 /** What kind of field it is to people. */
 export function describeElementType(element: ListElement): ElementTypeOption {
+  const usual = getElementTypeOptionForElementcategory(elementcategoriesById[element.elementcategory])
+  if (!hasFormula(element)) return usual
+  const { expression } = element.formulaData as { expression: ExpressionNode }
   const type = typeNameOf(element)
-  const formula = hasFormula(element) && getFormulaOptions().find(({ elementcategory: { name } }) => name === type)
-  return formula || getElementTypeOptionForElementcategory(elementcategoriesById[element.elementcategory])
+  const options = getFormulaOptions().filter(({ elementcategory: { name } }) => name === type)
+  return options.slice(1).find(option => isFormulaOfKind(expression, option)) ?? options[0] ?? usual
 }
 
 /** The settings of a new field. A field of references leads to the open list until another is chosen. */

@@ -25,7 +25,7 @@ export const ListElementHeaderDialog = defineDialog<ElementHeaderInput>(
     showDropdownArrow: false,
     isForm: false,
     maxHeightInDropdownMode: null,
-    title: () => text('BULK_OPERATIONS.ELEMENT_SELECTION_HEADING'),
+    title: () => text('FIELD_MENU.TITLE'),
   },
   (props, scope, $dialog) => {
     const { moreItems } = props

@@ -9,6 +9,7 @@ import {
 import { type Choices, DialogHeader, defineDialog, OptionList, withWholeInput } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import { getDateDisplayString } from '#shared/dates/display'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { latest } from '../latest'
@@ -162,11 +163,25 @@ export const SelectReferenceDialog = withWholeInput(
 
       const entryName = nameInSentence(childList)
       const summarize = makeEntrySummary(templates, elements$, hiddenListElementUuids)
+      const userSettings = scope.service('AuthenticationService').getUserSettings()
+      const timezone = scope.service('AuthenticationService').getTimezone()
+      /** When and by whom it was made and changed: two entries can have one name. */
+      const writeOrigin = (entry: ListEntry) =>
+        [
+          ['ELEMENTCATEGORIES.CREATED_AT', entry.created_at, entry.created_by_displayname] as const,
+          ['ELEMENTCATEGORIES.UPDATED_AT', entry.updated_at, entry.updated_by_displayname] as const,
+        ]
+          .flatMap(([title, startDate, name]) => {
+            const date = startDate && getDateDisplayString({ startDate, timezone, userSettings })
+            return date ? `${text(title)}: ${[date, name].filter(Boolean).join(', ')}` : []
+          })
+          .join('\n')
       const choices: Choices<Offered> = {
         options: [],
         getKeyForOption: ({ entry, section }) => `${section} ${entry.uuid}`,
         getTitleForOption: ({ entry }) => getEntryDisplayString(entry, childList),
         getSubTitleForOption: ({ entry }) => summarize(entry),
+        getTipForOption: ({ entry }) => writeOrigin(entry),
         groupBy: 'section',
         getTitleForGroup: section =>
           section === 'all-entries' ? text('CONTROLS.ALL_ENTRIES') : text('ADD_ENTRY_CONTROL.RECENTLY_SELECTED'),

@@ -1,21 +1,23 @@
 import './property.css'
 import type { ComponentChildren, HTMLAttributes } from 'preact'
-import { classes, Icon, type IconName } from '#client/ui'
+import { classes, Icon, type IconName, tip } from '#client/ui'
 
 interface PropertyProps {
   name: string
   icon?: IconName
+  /** What belongs there. */
+  hint?: string | undefined
   /** What a press on the name leads to. */
   onNamePress?: (event: MouseEvent) => void
   children: ComponentChildren
 }
 
 /** A name and a value, whatever its type: all values begin on one edge and grow downwards. */
-export const Property = ({ name, icon, onNamePress, children }: PropertyProps) => {
+export const Property = ({ name, icon, hint, onNamePress, children }: PropertyProps) => {
   const Name = onNamePress ? 'button' : 'span'
   return (
     <div class="ui-property">
-      <Name type={onNamePress && 'button'} class="ui-property__name" onClick={onNamePress}>
+      <Name type={onNamePress && 'button'} class="ui-property__name" onClick={onNamePress} {...tip(hint)}>
         {icon && <Icon name={icon} />}
         <span class="ui-truncate" dir="auto">
           {name}

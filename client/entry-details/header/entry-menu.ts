@@ -57,6 +57,7 @@ export function makeEntryMenu(scope: Scope, state: DetailsState): () => MenuItem
   return () => {
     const isArchived = Boolean(listEntry$.getValue().deprecated_at)
     const canArchive = canArchive$.getValue()
+    const share = { title: text('ENTRY_DETAILS.SHARE'), icon: 'link', onPress: () => shareEntry(scope, state) } as const
     if (isArchived)
       return [
         canArchive && {
@@ -64,6 +65,8 @@ export function makeEntryMenu(scope: Scope, state: DetailsState): () => MenuItem
           icon: 'restore',
           onPress: () => void store.dispatch(accessor().restore()),
         },
+        share,
+        ...offerEntryCommands(getChoice, injector, ['print']),
         'line',
         canArchive && {
           title: text('BUTTONS.DELETE'),
@@ -73,7 +76,7 @@ export function makeEntryMenu(scope: Scope, state: DetailsState): () => MenuItem
         },
       ]
     return [
-      { title: text('ENTRY_DETAILS.SHARE'), icon: 'link', onPress: () => shareEntry(scope, state) },
+      share,
       canUpdate$.getValue() && {
         title: text('ENTRY_DETAILS.NEW_CHECKLIST'),
         icon: 'list-check',

@@ -6,6 +6,7 @@ import { iconOf } from '../icons/class-names.mjs'
 import { Icon } from '../icons/icon'
 import type { IconName } from '../icons/names'
 import { Input } from '../input/input'
+import { tip } from '../marks/tooltip'
 import { ScrollPane } from '../scroll/scroll-pane'
 import { classes } from '../styles/classes'
 import { type Choices, readerOf } from './options'
@@ -39,6 +40,7 @@ interface Entry {
   id: string
   title: string
   subTitle?: string | null
+  hint?: string | undefined
   icon?: IconName
   left?: ComponentChildren
   style?: CSSProperties | null
@@ -89,6 +91,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     id: `${listId}-${keyOf(option)}`,
     title: titleOf(option),
     subTitle: choices.getSubTitleForOption?.(option),
+    hint: choices.getTipForOption?.(option),
     icon: iconOf(choices.getIconClassNamesForOption?.(option)),
     left: choices.drawIconForOption?.(option),
     style: styleOf(option, query$.getValue() !== ''),
@@ -265,6 +268,7 @@ const Option = ({
   id,
   title,
   subTitle,
+  hint,
   icon,
   left,
   style,
@@ -285,6 +289,7 @@ const Option = ({
     aria-disabled={isDisabled}
     class={classes('tavrik-ui-select__option', isActive && 'tavrik-ui-select__option--active')}
     style={style ?? undefined}
+    {...tip(hint)}
     onClick={isDisabled ? undefined : onClick}
   >
     {hasBox && (

@@ -24,6 +24,8 @@ export type Choices<T> = Identified<T> &
     /** A search finds it by this text too, such as the title of its group. */
     getAlsoFoundBy?: (option: T) => string
     getSubTitleForOption?: (option: T) => string | null | undefined
+    /** What tells it from others of the same name, while the pointer rests there. */
+    getTipForOption?: (option: T) => string | undefined
     isOptionDisabled?: (option: T) => boolean
     /** It leads on to another dialog, shown by a mark at its end. */
     doesOptionLeadOn?: (option: T) => boolean

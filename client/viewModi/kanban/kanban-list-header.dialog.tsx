@@ -184,7 +184,7 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
       createAutomation !== undefined
 
     return () => {
-      const { total, filteredTotal } = figures()
+      const { filteredTotal } = figures()
       const entries = nameInSentence(list$.getValue(), 2)
       const entry = nameInSentence(list$.getValue())
       const tracks = kanban.tracksOf(axis)
@@ -249,7 +249,7 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
             )}
             <ListSection>
               {!track.ids.length &&
-                total === 0 &&
+                (axis === 'x' ? board.isColumnEmpty(track) : filteredTotal === 0) &&
                 row(text('KANBAN_VIEW.HIDE'), 'eye-off', () => {
                   board.hide(axis, track)
                   void $dialog.finish(null)

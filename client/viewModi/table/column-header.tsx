@@ -1,6 +1,6 @@
 import { fieldViewOf } from '#client/controls'
 import { component, ignoreCancel, type Observable, peek, text } from '#client/core'
-import { DialogToggle, findDialog, Icon, iconOf, MenuDialog, type MenuItems } from '#client/ui'
+import { DialogToggle, findDialog, Icon, iconOf, MenuDialog, type MenuItems, tip } from '#client/ui'
 import type { OrderCriterion } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { columnMenu } from './column-menu'
@@ -74,7 +74,7 @@ export const ColumnHeader = component<ColumnHeaderProps>(
       return (
         <div class={look} style={style} data-header={element.uuid} {...is.columnHeader(direction)}>
           <DialogToggle opens={() => openColumn(element)}>
-            <button type="button" class="tavrik-table-view__heading">
+            <button type="button" class="tavrik-table-view__heading" {...tip(element.description || undefined)}>
               <Icon name={iconOf(fieldViewOf(element).iconClassNames) ?? 'question-mark'} />
               <span class="ui-truncate" dir="auto">
                 {element.name}

@@ -45,6 +45,7 @@ export function rowDragging(scope: Scope, table: TableController): ReturnType<ty
   const store = scope.service('TavrikStore')
   const { settings$, groups$, groupByElements$, listElements$, rights, subentries } = table
   const isSorted = () => !isInManualOrder(peek(settings$).orderBy)
+  const explain = () => explainSorting(scope, peek(settings$).orderBy, peek(listElements$))
   const canChangeGroup = () =>
     peek(groupByElements$).every(element => typeNameOf(element) !== 'Formula' && !hasFormula(element))
   const isOtherGroup = (row: TableViewRow, above: TableViewRow | undefined) => row.groupKey !== above?.groupKey
@@ -92,9 +93,12 @@ export function rowDragging(scope: Scope, table: TableController): ReturnType<ty
     accepts: (row, place, to) => accepts(row, place) && options().accepts?.(row, place, to) !== false,
     onStart: (...start) => options().onStart?.(...start),
     onMove: (...move) => options().onMove?.(...move),
-    onDrop: drop => options().onDrop(drop),
-    onRefused: () =>
-      isSorted() && !table.isInTree() && explainSorting(scope, peek(settings$).orderBy, peek(listElements$)),
+    onDrop(drop) {
+      // It has its new parent, and stands there where the order puts it.
+      if (table.isInTree() && isSorted() && !drop.isAtOldPlace) explain()
+      return options().onDrop(drop)
+    },
+    onRefused: () => isSorted() && !table.isInTree() && explain(),
     onEnd: () => options().onEnd?.(),
   })
 }

@@ -140,10 +140,11 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     return cell && peek(cell.entries$).placeOf(uuid) >= 0 ? cell : undefined
   }
 
-  const filled = (axis: Axis): Track[] => {
+  /** Where the board has entries; with `filteredTotal` only those that the filter lets pass. */
+  const filled = (axis: Axis, by: 'total' | 'filteredTotal' = 'total'): Track[] => {
     const tracks = new Map<string, Track>()
-    for (const [key, { total }] of figures$.getValue()) {
-      const cell = total > 0 ? tracksByCell.get(key) : undefined
+    for (const [key, figures] of figures$.getValue()) {
+      const cell = figures[by] > 0 ? tracksByCell.get(key) : undefined
       const track = axis === 'x' ? cell?.column : cell?.section
       if (track) tracks.set(track.key, track)
     }
@@ -156,8 +157,9 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
         if (!element) return [onlySection]
         const present = filled(axis)
         const hidden = hidden$.getValue()
+        const shown = new Set(filled(axis, 'filteredTotal').map(({ key }) => key))
         return arrangeTracks({ arranged: arranged$[axis].getValue(), element, filled: present }).filter(
-          ({ key }) => !hidden.has(`${axis} ${key}`) || present.some(track => track.key === key),
+          ({ key }) => !hidden.has(`${axis} ${key}`) || shown.has(key),
         )
       },
       { distinctUntilChanged: true },
@@ -425,6 +427,9 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     filterOf,
     figuresOf: (column: Track, section: Track): Figures =>
       figures$.getValue().get(keyOfCell(column, section)) ?? nothing,
+    /** With what the filter lets pass, in any section. */
+    isColumnEmpty: (column: Track): boolean =>
+      sections$.getValue().every(section => !figures$.getValue().get(keyOfCell(column, section))?.filteredTotal),
     /** All cells of a section together. */
     figuresOfSection(section: Track): Figures {
       const all = columns$.getValue().map(column => figures$.getValue().get(keyOfCell(column, section)) ?? nothing)
