@@ -22,6 +22,8 @@ export interface Webhook {
   url?: string
   created_by: number
   created_at: string
+  /** Since when its receiver has taken no message. They wait for three days. */
+  failing_at?: string | null
 }
 
 /** What is posted, as JSON. A receiver that answers 410 ends its webhook. */

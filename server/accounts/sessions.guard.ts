@@ -2,8 +2,9 @@ import { TavrikError } from '#shared/errors/errors'
 import { defineGuard } from '../routes'
 import { isCookieOld, tokenCookie } from './sessions'
 
-/** By these one gets in, or out, whatever token is left over. Directories have a secret of their own. */
-const isDoor = (name: string) => /^\w+ (auth\/(?!currentuser)|emails\/:emailAllId\/verify|\/api\/scim\/)/.test(name)
+/** By these one gets in, or out, whatever token is left over. Directories and applications have a secret of their own. */
+const isDoor = (name: string) =>
+  /^\w+ (auth\/(?!currentuser)|emails\/:emailAllId\/verify|\/api\/scim\/|oauth\/(authorize|token)$)/.test(name)
 
 /**
  * Whoever names a session that has ended is told so, and not answered as a guest: a store would take the refusal for a

@@ -52,7 +52,7 @@ async function open(isPublic = false) {
       client_secret: client_secret ?? '',
     }
     return (
-      await fetch(`${server.url}/api/v1/auth/oauth/token`, {
+      await fetch(`${server.url}/api/v1/oauth/token`, {
         method: 'POST',
         headers,
         body: new URLSearchParams({ ...own, ...fields }),

@@ -1,5 +1,6 @@
 /**
- * Posts each webhook's messages in their order, and tries again while the receiver is in trouble. Messages are written
+ * Posts each webhook's messages in their order, and tries again while the receiver is in trouble, be it for a weekend.
+ * Messages are written
  * down with the change that they tell of, and struck out once they are delivered or given up: so those that waited when
  * the server stopped leave with its next start. One whose answer was lost arrives twice, under the same uuid.
  */
@@ -7,12 +8,16 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { WebhookMessage } from '#contract/webhooks'
 import { webhookProviders } from '#shared/constants/data-model/connections'
 import { fetchOutside } from '../links/fetch-outside'
-import { log } from '../log'
+import { log, logText } from '../log'
 import { defineService } from '../service'
-import { findNextMessage, findWaitingWebhooks, removeMessage, removeWebhook, webhooks } from './records'
+import { findNextMessage, findWaitingWebhooks, markFailing, removeMessage, removeWebhook, webhooks } from './records'
 import { writeTeamsCard } from './teams-card'
 
-const pauses = [1000, 10_000, 60_000]
+const [second, minute, hour] = [1000, 60_000, 3_600_000]
+const pauses = [second, 10 * second, minute, 5 * minute, 15 * minute, hour]
+const longestTry = 72 * hour
+/** A receiver that starts anew is away for less. */
+const triesBeforeTelling = 3
 const gone = 410
 /** Zero: no answer at all. */
 const isPassing = (status: number) => status === 0 || status === 429 || status >= 500
@@ -37,24 +42,33 @@ export const courier = defineService(runtime => {
     return answer?.status ?? 0
   }
 
-  async function deliver(message: WebhookMessage): Promise<number> {
-    let status = await post(message)
-    for (const pause of pauses) {
-      if (!isPassing(status)) break
-      await wait(pause, undefined, { signal: stop.signal })
-      status = await post(message)
-    }
-    stop.signal.throwIfAborted()
-    return status
+  /** Whoever looks at the webhook sees that it fails. Its address is a secret: the log names the host only. */
+  async function tellState(webhookId: number, status: number): Promise<void> {
+    const webhook = webhooks.find(database, webhookId)
+    const isFailing = status >= 400 || status === 0
+    if (!webhook || isFailing === Boolean(webhook.failing_at)) return
+    const { hostname } = new URL(webhook.url)
+    if (isFailing)
+      logText(`${hostname} takes no messages of webhook ${webhookId}: ${status ? `it answers ${status}` : 'no answer'}`)
+    await runtime.writeAs({})(({ now }) => ({ result: markFailing(database, webhookId, isFailing ? now : null) }))
   }
 
   async function workOff(webhookId: number): Promise<void> {
+    let tries = 0
     try {
       for (let next = findNextMessage(database, webhookId); next; next = findNextMessage(database, webhookId)) {
-        const { id, message } = next
-        const isGone = (await deliver(message)) === gone
+        const { id, message, added_at } = next
+        const status = await post(message)
+        stop.signal.throwIfAborted()
+        const isWaiting = isPassing(status) && Date.now() - added_at < longestTry
+        tries = isPassing(status) ? tries + 1 : 0
+        if (status !== gone && (!isWaiting || tries > triesBeforeTelling)) await tellState(webhookId, status)
+        if (isWaiting) {
+          await wait(pauses[tries - 1] ?? hour, undefined, { signal: stop.signal })
+          continue
+        }
         await runtime.writeAs({})(() => ({
-          result: isGone ? removeWebhook(database, webhookId) : removeMessage(database, id),
+          result: status === gone ? removeWebhook(database, webhookId) : removeMessage(database, id),
         }))
       }
     } catch (error) {

@@ -61,8 +61,8 @@ const maxWaitingMessages = 1000
 export function addMessage(database: Database, message: WebhookMessage): void {
   const { webhookId } = message
   database
-    .prepare('INSERT INTO webhookMessages (webhookId, message) VALUES (?, ?)')
-    .run(webhookId, JSON.stringify(message))
+    .prepare('INSERT INTO webhookMessages (webhookId, message, added_at) VALUES (?, ?, ?)')
+    .run(webhookId, JSON.stringify(message), Date.now())
   database
     .prepare(
       `DELETE FROM webhookMessages WHERE id IN
@@ -73,13 +73,17 @@ export function addMessage(database: Database, message: WebhookMessage): void {
 
 export function findNextMessage(database: Database, webhookId: number) {
   const row = database
-    .prepare('SELECT id, message FROM webhookMessages WHERE webhookId = ? ORDER BY id LIMIT 1')
-    .get(webhookId) as { id: number; message: string } | undefined
-  return row && { id: row.id, message: JSON.parse(row.message) as WebhookMessage }
+    .prepare('SELECT id, message, added_at FROM webhookMessages WHERE webhookId = ? ORDER BY id LIMIT 1')
+    .get(webhookId) as { id: number; message: string; added_at: number } | undefined
+  return row && { ...row, message: JSON.parse(row.message) as WebhookMessage }
 }
 
 export const removeMessage = (database: Database, id: number): void =>
   void database.prepare('DELETE FROM webhookMessages WHERE id = ?').run(id)
+
+/** Since when its receiver takes nothing. */
+export const markFailing = (database: Database, id: number, since: string | null): void =>
+  void database.prepare('UPDATE webhooks SET failing_at = ? WHERE id = ?').run(since, id)
 
 export const findWaitingWebhooks = (database: Database): number[] =>
   (database.prepare('SELECT DISTINCT webhookId FROM webhookMessages').all() as { webhookId: number }[]).map(

@@ -16,6 +16,9 @@ export default defineTables(
     `CREATE TABLE webhookMessages (
       id INTEGER PRIMARY KEY AUTOINCREMENT, webhookId INTEGER NOT NULL REFERENCES webhooks ON DELETE CASCADE, message TEXT NOT NULL) STRICT;
     CREATE INDEX messagesOfWebhook ON webhookMessages (webhookId, id)`,
+    `ALTER TABLE webhooks ADD COLUMN failing_at TEXT;
+    ALTER TABLE webhookMessages ADD COLUMN added_at INTEGER NOT NULL DEFAULT 0;
+    UPDATE webhookMessages SET added_at = 1000 * unixepoch()`,
   ],
   { after: ['users', 'lists', 'oauth'] },
 )

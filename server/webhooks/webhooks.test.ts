@@ -1,8 +1,8 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
-import type { WebhookMessage } from '#contract/webhooks'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Webhook, WebhookMessage } from '#contract/webhooks'
 import { triggerTypes } from '#shared/constants/data-model/connections'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
@@ -10,6 +10,17 @@ import { openStore } from '../../sdk/sync/testing'
 import { openSite } from '../links/testing'
 import { openList } from '../lists/testing'
 import { startServer } from '../testing'
+
+/** With `isShort` pauses are noted, and take no time. */
+const pausing = vi.hoisted(() => ({ isShort: false, total: 0 }))
+vi.mock('node:timers/promises', async load => {
+  const timers = await load<typeof import('node:timers/promises')>()
+  const setTimeout = (time: number, ...rest: [undefined, object]) => {
+    pausing.total += time
+    return timers.setTimeout(pausing.isShort ? 0 : time, ...rest)
+  }
+  return { ...timers, setTimeout }
+})
 
 /** `statuses`: what the receiver answers first. */
 async function open(statuses: number[] = []) {
@@ -111,6 +122,32 @@ test('a message is posted again before the next, and a receiver that is gone end
   await expect.poll(() => ask('GET lists/:listAllId/webhooks', list)).toEqual([])
   expect(heard.map(({ entries }) => entries?.[0]?.displayString)).toEqual(['Milk', 'Milk', 'Tea'])
   expect(heard[1]).toEqual(heard[0])
+})
+
+test('a receiver may be away for two days, and whoever looks at the webhook sees since when', async () => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => void told.mockRestore())
+  Object.assign(pausing, { isShort: true, total: 0 })
+  onTestFinished(() => void Object.assign(pausing, { isShort: false }))
+  let isAway = true
+  const heard: string[] = []
+  const site = await openSite(({ body }, response) => {
+    if (!isAway) heard.push(JSON.parse(body).entries[0].displayString)
+    response.writeHead(isAway ? 503 : 200).end()
+  })
+  const { ask, list, listId, field } = await openList()
+  const findFailing = async () => ((await ask('GET lists/:listAllId/webhooks', list)) as Webhook[])[0]?.failing_at
+  await ask('POST webhooks', { listId, provider: 'chat', url: `${site}/secret`, triggerType: triggerTypes.NEW_ENTRIES })
+  for (const title of ['Milk', 'Tea'])
+    await ask('POST lists/:listAllId/entries', toValue(`${field('title').uuid}_text`, title), list)
+  await expect.poll(() => pausing.total).toBeGreaterThan(48 * 3_600_000)
+  expect(await findFailing()).toEqual(expect.any(String))
+  isAway = false
+  await expect.poll(() => heard).toEqual(['Milk', 'Tea'])
+  await expect.poll(findFailing).toBeNull()
+  expect(told.mock.calls).toEqual([
+    [expect.stringMatching(/^127.0.0.1 takes no messages of webhook \d+: it answers 503$/)],
+  ])
 })
 
 test('what waits for a receiver in trouble when the server stops leaves with its next start', async () => {

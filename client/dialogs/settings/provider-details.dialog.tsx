@@ -14,12 +14,18 @@ const nameTrigger = ({ triggerType }: Webhook): string => {
   return text(name ? `TRIGGER_TYPES.${name}` : 'TRIGGER_TYPES.OTHER')
 }
 
+const nameMaker = (user: string | undefined): string =>
+  user
+    ? text('LIST_SETTINGS_DIALOG.WEBHOOKS.CREATED_BY', { user })
+    : text('LIST_SETTINGS_DIALOG.WEBHOOKS.CREATED_BY_UNKNWON')
+
 /** What one service outside is told of a list. Whoever made a webhook can delete it. */
 export const ProviderDetailsDialog = defineDialog<{ provider: ProviderWithWebhooks; list: List }>(
   'ProviderDetailsDialog',
   { size: 'medium', isForm: false },
   ({ provider$, list$ }, scope) => {
     const store = scope.service('TavrikStore')
+    const formats = scope.service('FormatService')
     const { currentUser$, isGuest } = scope.service('AuthenticationService')
     const { name, webhooks } = peek(provider$)
     const webhooks$ = ObservableValue(webhooks)
@@ -50,36 +56,32 @@ export const ProviderDetailsDialog = defineDialog<{ provider: ProviderWithWebhoo
       }
     }
 
+    const nameTrouble = ({ failing_at }: Webhook): string =>
+      failing_at ? text('LIST_SETTINGS_DIALOG.WEBHOOKS.FAILING', { date: formats.formatDateTime(failing_at) }) : ''
+
     return () => (
       <>
         <DialogHeader title={name} />
         <DialogContent>
           <ListSection>
-            {webhooks$.getValue().map(webhook => {
-              const user = names$.getValue().get(webhook.created_by)
-              return (
-                <ListRow
-                  key={webhook.uuid}
-                  title={nameTrigger(webhook)}
-                  subTitle={
-                    user
-                      ? text('LIST_SETTINGS_DIALOG.WEBHOOKS.CREATED_BY', { user })
-                      : text('LIST_SETTINGS_DIALOG.WEBHOOKS.CREATED_BY_UNKNWON')
-                  }
-                  actions={
-                    !isGuest() &&
-                    currentUser$.getValue()?.id === webhook.created_by && (
-                      <Button
-                        kind="quiet"
-                        icon="trash"
-                        label={text('BUTTONS.DELETE')}
-                        onPress={() => void remove(webhook)}
-                      />
-                    )
-                  }
-                />
-              )
-            })}
+            {webhooks$.getValue().map(webhook => (
+              <ListRow
+                key={webhook.uuid}
+                title={nameTrigger(webhook)}
+                subTitle={[nameTrouble(webhook), nameMaker(names$.getValue().get(webhook.created_by))].join(' ').trim()}
+                actions={
+                  !isGuest() &&
+                  currentUser$.getValue()?.id === webhook.created_by && (
+                    <Button
+                      kind="quiet"
+                      icon="trash"
+                      label={text('BUTTONS.DELETE')}
+                      onPress={() => void remove(webhook)}
+                    />
+                  )
+                }
+              />
+            ))}
           </ListSection>
         </DialogContent>
       </>
