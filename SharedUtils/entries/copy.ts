@@ -77,10 +77,12 @@ function writeCopies(step: EntryStep, copying: Copying, originals: readonly List
   const { from, to, fields, uuids, by, ownValues } = copying
   const write = openEntryWriter(step, to)
   const translators = fields.map(translateValues)
+  const lists = { from: from.listId, to: to.listId }
+  const withFiles = (lists.from !== lists.to && step.bringFiles?.(lists)) || (values => values)
   const fieldIds = new Map(fields.map(([own, theirs]) => [own.id, theirs.id]))
   for (const entry of originals) {
-    const values = Object.assign({}, ...translators.map(translate => translate(entry)))
-    const copy = write(uuids.get(entry.uuid), { ...values, checklists: entry.checklists }, ownValues(entry))
+    const values: EntryValues = Object.assign({}, ...translators.map(translate => translate(entry)))
+    const copy = write(uuids.get(entry.uuid), { ...withFiles(values), checklists: entry.checklists }, ownValues(entry))
     step.noteOrigin?.(copy, { entry, by, fields: fieldIds })
   }
   for (const [own, theirs] of fields) {

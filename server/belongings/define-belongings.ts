@@ -12,6 +12,7 @@ import type { EntryOrigin } from '#shared/entries/data'
 import type { Change } from '../action'
 import type { Consequence } from '../consequences'
 import type { Step } from '../entries/step'
+import type { FileCopier } from '../files/copy'
 import type { WriteContext } from '../rights/rights'
 import type { Database, Runtime } from '../runtime'
 import type { Translation } from './translation'
@@ -62,9 +63,10 @@ export interface CopiedList {
   targetListId: number
   /** Those that the person sees. */
   elements: readonly (readonly [original: ListElement, copy: ListElement])[]
-  categoryIds: ReadonlyMap<number, number>
-  /** Of whatever was copied. */
-  uuidOfCopy(original: string): string
+  /** Of all that is copied together. */
+  translation: Translation
+  /** Brings along what a text names by its address. */
+  copyFile?: FileCopier['copyNamed']
 }
 /** With its entries, and what becomes of values that name anything in it. */
 export interface FilledList extends CopiedList {
@@ -77,8 +79,8 @@ export interface FilledList extends CopiedList {
 export interface CopiedFolder {
   sourceWorkspaceId: number
   targetWorkspaceId: number
-  /** Of all lists that were copied along, also in other workspaces. */
-  listIds: ReadonlyMap<number, number>
+  /** Of all that was copied along, also in other workspaces. */
+  translation: Translation
 }
 export interface ChangeOfOrganization {
   /** All that went together. */

@@ -27,6 +27,11 @@ export class Translation {
   name(uuid: string, copy: string = createUUID()): void {
     this.#uuids.set(uuid, copy)
   }
+  /** The uuid with which the copy is made, whether somebody has named it before or not. */
+  make(uuid: string): string {
+    if (!this.has(uuid)) this.name(uuid)
+    return this.uuidOf(uuid)
+  }
   /** The copy is there. */
   add(kind: Kind, original: Ids, copy: Ids): void {
     const ids = this.#ids.get(kind) ?? new Map<AllId, AllId>()

@@ -1,5 +1,7 @@
+import { mapAddresses } from '#shared/documents/addresses'
 import { isEmpty } from '#shared/documents/content'
 import { defineBelongings } from '../belongings/define-belongings'
+import { makeFileCopier } from '../files/copy'
 import { readContent, writeContent } from './documents'
 
 export default defineBelongings({
@@ -8,9 +10,12 @@ export default defineBelongings({
   list: 'none',
   folder: {
     /** The text as it stands. Its versions stay with the original. */
-    copied({ database }, { sourceWorkspaceId, targetWorkspaceId }) {
-      const content = readContent(database, sourceWorkspaceId)
-      if (!isEmpty(content)) writeContent(database, targetWorkspaceId, content)
+    copied(call, { sourceWorkspaceId, targetWorkspaceId: workspaceId, translation }) {
+      const content = readContent(call.database, sourceWorkspaceId)
+      if (isEmpty(content)) return []
+      const { copyNamed } = makeFileCopier(call, { workspaceId }, { workspaceIds: [sourceWorkspaceId] })
+      const copy = mapAddresses(content, address => translation.apply(address, copyNamed))
+      writeContent(call.database, workspaceId, copy)
       return []
     },
     deleted: 'follows',

@@ -7,10 +7,12 @@ import { TavrikError } from '#shared/errors/errors'
 import { makeShortId } from '../accounts/people'
 import type { Change } from '../action'
 import { remembered } from '../core/remembered'
+import { makeValuesCopier } from '../files/copy'
 import { findFile as findStoredFile } from '../files/records'
 import { findReadable } from '../files/rights'
 import { findRecord } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
+import type { Runtime } from '../runtime'
 import { followFormulas, type Place } from './formulas'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
 
@@ -115,7 +117,11 @@ function findFile(from: ReadContext, id: number): StoredFile | undefined {
 }
 
 /** All that `change` does, or nothing when it throws. */
-export function changeEntries<T>(writing: WriteContext, change: (step: Step) => T): { result: T; changes: Change[] } {
+export function changeEntries<T>(
+  /** Without a runtime for what brings no files to other lists. */
+  writing: WriteContext & { runtime?: Runtime },
+  change: (step: Step) => T,
+): { result: T; changes: Change[] } {
   const { database, caller, now } = writing
   const held = heldLists(database)
   const { write, takeBack, entries, isNew, changes, noteOrigin, ...writes } = makeWrites(held, now)
@@ -134,6 +140,7 @@ export function changeEntries<T>(writing: WriteContext, change: (step: Step) => 
     list: listId => findList(database, listId),
     elements: listId => entries(listId).elementsByUuid,
     ends: listId => entries(listId).ends(),
+    bringFiles: ({ from, to }) => makeValuesCopier(writing as Required<typeof writing>, from, entries(to)),
     mayReferTo(listId) {
       const right = findRight(writing, listTarget(listId))
       return permits(right, 'getListEntries') || permits(right, 'createListEntries')

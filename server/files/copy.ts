@@ -7,8 +7,12 @@ import { randomUUID } from 'node:crypto'
 import { copyFileSync, linkSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { memoize } from 'es-toolkit'
+import type { AllId } from '#contract/define'
+import type { EntryValues } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
-import type { List } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
+import { typeNameOf } from '#shared/entries/rules'
+import { Translation } from '../belongings/translation'
 import type { Runtime } from '../runtime'
 import type { From } from './owner'
 import { pathOf } from './receive'
@@ -46,12 +50,52 @@ export function copyFile(
   )
 }
 
+interface CopiedPlaces {
+  listIds?: readonly number[]
+  workspaceIds?: readonly number[]
+}
+export type FileCopier = ReturnType<typeof makeFileCopier>
+
 /**
  * Copies each file once, however many entries hold it, and none that the caller may not open: everybody can write a
  * number into an entry.
  */
-export const makeFileCopier = (copying: Copying, belonging: Belonging): ((id: number) => StoredFile | undefined) =>
-  memoize((id: number) => (isReadable(copying, id) ? copyFile(copying, id, belonging) : undefined))
+export function makeFileCopier(copying: Copying, belonging: Belonging, copied: CopiedPlaces) {
+  const copy = memoize((id: number): StoredFile | undefined =>
+    isReadable(copying, id) ? copyFile(copying, id, belonging) : undefined,
+  )
+  return {
+    copy,
+    /** One that a text names by its address. What lies elsewhere than in the copied places is meant to lead there. */
+    copyNamed(allId: AllId): StoredFile | undefined {
+      const { file } = findFile(copying.database, allId) ?? {}
+      const isCopied = file?.listId
+        ? copied.listIds?.includes(file.listId)
+        : copied.workspaceIds?.includes(file?.workspaceId as number)
+      return file && isCopied ? copy(file.id) : undefined
+    },
+  }
+}
+
+/** The values of entries that go to another list, with files of that list in their fields and texts. */
+export function makeValuesCopier(
+  copying: Copying,
+  from: number,
+  { listId, elements }: { listId: number; elements: readonly ListElement[] },
+) {
+  const { copy, copyNamed } = makeFileCopier(copying, { listId }, { listIds: [from] })
+  const translation = new Translation()
+  return (values: EntryValues): EntryValues => {
+    const copied = { ...values }
+    for (const element of elements) {
+      const [files, text] = [`${element.uuid}_files`, `${element.uuid}_text`] as const
+      if (typeNameOf(element) === 'Files' && copied[files])
+        copied[files] = copied[files].flatMap(id => copy(id)?.id ?? [])
+      if (copied[text]) copied[text] = translation.apply(copied[text], copyNamed)
+    }
+    return copied
+  }
+}
 
 type Images = Pick<List, 'imageId' | 'coverImageId'>
 export function copyImages(copying: Copying, { imageId, coverImageId }: Images, belonging: Belonging): Images {

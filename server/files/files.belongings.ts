@@ -1,4 +1,5 @@
 import { defineBelongings } from '../belongings/define-belongings'
+import { deleteFilesOfEntries } from './delete-with-entries'
 import { noteFilesGone } from './sweep'
 
 export default defineBelongings({
@@ -10,7 +11,10 @@ export default defineBelongings({
     repeated: 'stays',
     archived: 'follows',
     restored: 'follows',
-    deleted: 'follows',
+    deleted({ database }, entries) {
+      deleteFilesOfEntries(database, entries)
+      return []
+    },
   },
   list: {
     copied: 'follows',

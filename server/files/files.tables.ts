@@ -12,4 +12,7 @@ export default defineTables('files', [
   `ALTER TABLE files ADD COLUMN isOrnament INTEGER NOT NULL DEFAULT 0;
   -- Their records are deleted, their bytes not yet.
   CREATE TABLE goneFiles (uuid TEXT PRIMARY KEY) STRICT`,
+
+  // Of comments whose entry is being deleted in the same write: maybe nothing else names them.
+  'CREATE TABLE looseFiles (id INTEGER PRIMARY KEY) STRICT',
 ])

@@ -6,9 +6,6 @@ import { pathOf } from './receive'
 export function noteFilesGone(database: Database, owner: 'listId' | 'workspaceId', id: number): void {
   database.prepare(`INSERT OR IGNORE INTO goneFiles SELECT uuid FROM files WHERE ${owner} = ?`).run(id)
 }
-/** The former name, until its last caller is gone: deleting a list asks all areas. */
-export const noteFilesOfListGone = (database: Database, listId: number): void =>
-  noteFilesGone(database, 'listId', listId)
 
 /** Also what a server that was stopped in between has left. */
 export function sweepFiles(runtime: Runtime): void {

@@ -1,14 +1,18 @@
 /** Wakes when the next reminder falls due. Those that did while the server stood still follow when it starts. */
 import { pick } from 'es-toolkit'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
+import { getTaskData, isDone } from '#shared/tasks/tasks'
 import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import { findNames } from '../activities/records'
 import { runAside } from '../aside'
+import { heldLists } from '../entries/held-lists'
+import { findRecord } from '../lists/records'
 import { log } from '../log'
 import { addNotification } from '../notifications/records'
+import type { Database } from '../runtime'
 import { defineService } from '../service'
-import { changeReminder, openReminders, type ReminderRow, reminders, type SystemWrite } from './records'
+import { changeReminder, findEntryOf, openReminders, type ReminderRow, reminders, type SystemWrite } from './records'
 
 const waiting = 'activated_at IS NULL AND checked_at IS NULL AND deprecated_at IS NULL'
 const mostAtOnce = 200
@@ -16,8 +20,17 @@ const mostAtOnce = 200
 const longestSleep = 60_000
 const pauseAfterFailure = 10_000
 
+/** Nobody is called to a task that is done. For what is bound to no date of it somebody had another reason. */
+function isForFinished(database: Database, row: ReminderRow): boolean {
+  const list = row.elementId === null ? undefined : findRecord(database, 'lists', row.listId)
+  const entry = list && findEntryOf(database, row)
+  const taskData = list && getTaskData({ list, listElements: heldLists(database).open(row.listId).elements })
+  return Boolean(entry && taskData && isDone(entry, taskData))
+}
+
 function activate(writing: SystemWrite, row: ReminderRow): Change[] {
   const { database, now } = writing
+  if (isForFinished(database, row)) return [changeReminder(writing, row, { checked_at: now })]
   const user = readAccount(database, row.userId)
   const change = changeReminder(writing, row, { activated_at: now })
   if (!user || user.deprecated_at || !openReminders({ database, caller: { user } }).findShown(row)) return []

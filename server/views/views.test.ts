@@ -3,6 +3,7 @@ import type { User } from '#contract/users'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
+import { Translation } from '../belongings/translation'
 import { readElements } from '../elements/elements'
 import { openList } from '../lists/testing'
 import { copyViewsOfList } from './copy-views'
@@ -107,25 +108,25 @@ test('the views of a copy speak of its own fields, categories and filters', asyn
     nodePositions: { [node]: { x: 1, y: 2 } },
     filterId,
   })
+  const [tent, copyOfTent] = [createUUID(), createUUID()]
   const filter = await act('CREATE_LIST_FILTER', { listId, uuid: createUUID() }, { name: 'Done' })
   await act(
     'CREATE_LIST_VIEW',
     { listId, uuid: createUUID() },
-    { type: viewTypes.KANBAN, settings: settingsOf(stage, stages[2], filter.id, 'tent') },
+    { type: viewTypes.KANBAN, settings: settingsOf(stage, stages[2], filter.id, tent) },
   )
 
-  const copy = {
-    sourceListId: listId,
-    targetListId,
-    elements: [[stage, copied] as const],
-    categoryIds: new Map([[stages[2], copiedDone]]),
-    uuidOfCopy: (uuid: string) => `copy of ${uuid}`,
-  }
+  const translation = new Translation()
+  translation.name(stage.uuid, copied.uuid)
+  translation.name(tent, copyOfTent)
+  translation.add('field', stage, copied)
+  translation.add('category', { id: stages[2] }, { id: copiedDone })
+  const copy = { sourceListId: listId, targetListId, elements: [[stage, copied] as const], translation }
   copyViewsOfList({ database, caller: { user }, now: new Date().toISOString() }, copy)
   const there = { listAllId: targetListId }
   const [copiedFilter] = await ask('GET users/me/lists/:listAllId/filters', there)
   const board = (await ask('GET users/me/lists/:listAllId/views', there)).find(({ type }) => type === viewTypes.KANBAN)
-  expect(board?.settings).toEqual(settingsOf(copied, copiedDone, copiedFilter?.id, 'copy of tent'))
+  expect(board?.settings).toEqual(settingsOf(copied, copiedDone, copiedFilter?.id, copyOfTent))
 })
 
 test('a list opens with the view that was chosen for it, unless somebody has found another', async () => {

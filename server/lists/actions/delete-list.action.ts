@@ -2,7 +2,6 @@ import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { dropAccesses } from '../../accesses/accesses'
 import { defineAction } from '../../action'
-import { noteFilesOfListGone } from '../../files/sweep'
 import { listTarget, requireRight } from '../../rights/rights'
 import { eraseList } from '../erase'
 import { getRecord } from '../records'
@@ -14,7 +13,6 @@ export default defineAction(
     const before = getRecord(call.database, 'lists', id)
     if (!before.deprecated_at) throw new TavrikError('NOT_ELIGIBLE', 'A list is archived before it is deleted')
     const accesses = dropAccesses(call, listTarget(id))
-    noteFilesOfListGone(call.database, id)
     eraseList(call.database, id)
     return { result: before, changes: [...accesses, { resource: 'LIST', before }] }
   },

@@ -1,10 +1,11 @@
-import { omit, pick } from 'es-toolkit'
+import { mapValues, omit, pick } from 'es-toolkit'
 import type { ElementData, List, ListElement } from '#contract/lists'
 import type { CopiedList } from '../../belongings/define-belongings'
+import { inExpression } from '../../belongings/ids-in-settings'
 import type { Translation } from '../../belongings/translation'
 import { completeElementData } from '../../elements/element-data'
 import type { WriteContext } from '../../rights/rights'
-import { addRecord } from '../records'
+import { addRecord, changeRecord } from '../records'
 
 /**
  * References lead to the copy of their list where there is one. Else they lead where they did, but the mirror there
@@ -27,10 +28,9 @@ interface Copying {
 export function cloneElements(
   writing: WriteContext,
   { elements, listId, translation, copies }: Copying,
-): Pick<CopiedList, 'elements' | 'categoryIds'> {
+): CopiedList['elements'] {
   const { database, now } = writing
-  const categoryIds = new Map<number, number>()
-  const pairs = elements.map(original => {
+  return elements.map(original => {
     const copy = translation.apply(omit(original, ['id', 'shortId']))
     const { elementData, businessData } = copy
     const categories = elementData?.predefinedCategories
@@ -40,17 +40,30 @@ export function cloneElements(
         elementData,
         completeElementData(writing, pick(copy, ['uuid', 'elementcategory']), { predefinedCategories }),
       )
-      for (const [index, { id }] of categories.entries())
-        categoryIds.set(id as number, elementData.predefinedCategories?.[index]?.id as number)
+      for (const [index, category] of categories.entries())
+        translation.add('category', category, elementData.predefinedCategories?.[index] ?? {})
     }
     if (elementData) Object.assign(elementData, ledAnew(elementData, copies))
     if (elementData?.mirrorElementUUID && !translation.has(original.elementData?.mirrorElementUUID as string))
       elementData.mirrorElementUUID = null
     if (Array.isArray(businessData?.categories))
-      businessData.categories = businessData.categories.flatMap(id => categoryIds.get(id) ?? [])
+      businessData.categories = businessData.categories.flatMap(id => translation.find('category', id) ?? [])
     // It reads other lists only while whoever made the copy may.
     if (copy.formulaData) Object.assign(copy.formulaData, { userId: writing.caller.user?.id })
-    return [original, addRecord(database, 'elements', { ...copy, listId, created_at: now, updated_at: now })] as const
+    const added = addRecord(database, 'elements', { ...copy, listId, created_at: now, updated_at: now })
+    translation.add('field', original, added)
+    return [original, added] as const
   })
-  return { elements: pairs, categoryIds }
 }
+
+/** Once all fields of all copies are there: formulas name categories, and fields of other lists in their filters. */
+export const translateFormulas = (
+  { database }: WriteContext,
+  elements: CopiedList['elements'],
+  translation: Translation,
+): CopiedList['elements'] =>
+  elements.map(([original, copy]) => {
+    if (!copy.formulaData) return [original, copy]
+    const formulaData = mapValues(copy.formulaData, part => inExpression(part, translation))
+    return [original, changeRecord(database, 'elements', copy.id, { formulaData })]
+  })

@@ -2,7 +2,7 @@
  * The entries of copied lists, as the person sees them, without their history. What they are to each other holds among
  * the copies.
  */
-import { chunk, pick, pickBy } from 'es-toolkit'
+import { chunk, memoize, pick, pickBy } from 'es-toolkit'
 import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { findCategory } from '#shared/elements/find-category'
@@ -11,7 +11,7 @@ import { byUser, getEntry, readRules, typeNameOf } from '#shared/entries/rules'
 import type { CopiedList, CopyingCall, FilledList } from '../../belongings/define-belongings'
 import type { Translation } from '../../belongings/translation'
 import { changeEntries, type Step } from '../../entries/step'
-import { makeFileCopier } from '../../files/copy'
+import { type FileCopier, makeFileCopier } from '../../files/copy'
 import type { CloningSteps } from './cloning'
 
 export interface CopiedEntries extends CopiedList {
@@ -22,23 +22,23 @@ type FindLinks = (entry: ListEntry) => Values
 
 function valuesOf(
   original: ListEntry,
-  { elements, categoryIds }: CopiedList,
-  translation: Translation,
-  copyFile: ReturnType<typeof makeFileCopier>,
+  { elements, translation }: CopiedList,
+  { copy, copyNamed }: FileCopier,
 ): EntryValues {
   const fields = new Set(elements.map(([{ uuid }]) => uuid))
   const values: EntryValues = translation.apply(
     pickBy(original, (_, key) => fields.has(key.slice(0, key.indexOf('_')))),
+    copyNamed,
   )
   for (const [, { uuid, elementData }] of elements) {
     const [categories, files] = [values[`${uuid}_categories`], values[`${uuid}_files`]]
     if (categories) {
-      const ids = categories.flatMap(id => categoryIds.get(id) ?? [])
+      const ids = categories.flatMap(id => translation.find('category', id) ?? [])
       values[`${uuid}_categories`] = ids
       values[`${uuid}_categories_sort`] = ids.flatMap(id => findCategory({ elementData }, id) ?? [])
     }
     if (files) {
-      const copies = files.flatMap(id => copyFile(id) ?? [])
+      const copies = files.flatMap(id => copy(id) ?? [])
       values[`${uuid}_files`] = copies.map(({ id }) => id)
       values[`${uuid}_filesData`] = copies
     }
@@ -113,11 +113,13 @@ export function* cloneEntries(
   lists: readonly CopiedEntries[],
   translation: Translation,
 ): CloningSteps<FilledList[]> {
+  const ofCopied = { listIds: lists.map(({ sourceListId }) => sourceListId) }
+  const filesFor = memoize((listId: number) => makeFileCopier(begun, { listId }, ofCopied))
   const copiedListIds = new Set(lists.map(({ targetListId }) => targetListId))
   let call = begun
   for (const copied of lists) {
     const listId = copied.targetListId
-    const copyFile = makeFileCopier(begun, { listId })
+    const files = filesFor(listId)
     for (const entries of chunk(copied.entries, atOnce)) {
       changeEntries(call, step => {
         const made = {
@@ -129,13 +131,12 @@ export function* cloneEntries(
         }
         for (const entry of entries) {
           const own = pick(entry, ['sortOrder', 'displayString', 'checklists'])
-          step.put({
-            ...valuesOf(entry, copied, translation, copyFile),
-            ...own,
-            ...made,
-            listId,
-            uuid: translation.uuidOf(entry.uuid),
-          })
+          const uuid = translation.uuidOf(entry.uuid)
+          translation.add(
+            'entry',
+            entry,
+            step.put({ ...valuesOf(entry, copied, files), ...own, ...made, listId, uuid }),
+          )
         }
       })
       call = yield []
@@ -152,11 +153,31 @@ export function* cloneEntries(
   }
   return lists.map(copied => ({
     ...copied,
+    copyFile: filesFor(copied.targetListId).copyNamed,
     findCopy: (step, { uuid }) => step.entries(copied.targetListId).get(translation.uuidOf(uuid)),
     copyValues(step, values) {
-      const copyFile = makeFileCopier(call, { listId: copied.targetListId })
-      const copy = valuesOf(values as ListEntry, copied, translation, copyFile)
+      const copy = valuesOf(values as ListEntry, copied, filesFor(copied.targetListId))
       return { ...copy, ...linking(step, copied, copiedListIds)(copy as ListEntry) }
     },
   }))
+}
+
+const hasLink = /\/[cfw]\/[\w-]/
+
+/** Texts may lead to what was copied after them: to entries, views and folders. Says nothing either. */
+export function leadLinks(call: CopyingCall, { targetListId, entries, elements, translation }: FilledList): void {
+  const leading = entries.filter(entry =>
+    elements.some(([{ uuid }]) => hasLink.test(String(entry[`${uuid}_text`] ?? ''))),
+  )
+  const texts = elements.flatMap(([, { uuid }]) => [`${uuid}_text`, `${uuid}_searchText`] as const)
+  if (!leading.length) return
+  changeEntries(call, step => {
+    for (const { uuid } of leading) {
+      const copy = getEntry(step, targetListId, translation.uuidOf(uuid))
+      step.put({
+        ...copy,
+        ...translation.apply(pick(copy, texts)),
+      })
+    }
+  })
 }

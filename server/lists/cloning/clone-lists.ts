@@ -14,12 +14,13 @@ import { refuseCopyingTooMany } from '../../entries/entry-action'
 import { getVisibleList } from '../../entries/visible-list'
 import { copyImages } from '../../files/copy'
 import { findRight, listTarget, permits, type ReadContext, requireRight } from '../../rights/rights'
+import { at, findSeen, listFilters, listViews } from '../../views/shelves'
 import { addList } from '../add-list'
 import { type Changed, readListsIn } from '../changing'
 import { changeRecord, getRecord } from '../records'
 import { keyedSettings } from '../show-list'
-import { cloneElements } from './clone-elements'
-import { cloneEntries } from './clone-entries'
+import { cloneElements, translateFormulas } from './clone-elements'
+import { cloneEntries, leadLinks } from './clone-entries'
 import type { CloningSteps } from './cloning'
 
 export interface WantedCopy {
@@ -45,10 +46,13 @@ function readOriginal(call: CopyingCall, wanted: WantedCopy, withEntries: boolea
   const seen = withEntries ? [...held.values()].filter(entry => !entry.deprecated_at && sees(entry)) : []
   const entries = seen.sort((a, b) => (a.id ?? 0) - (b.id ?? 0)).map(show)
   translation.name(list.uuid, wanted.uuid)
+  // Settings and texts name them before they are copied.
+  const named = [...findSeen(call, at(listViews, wanted.id)), ...findSeen(call, at(listFilters, wanted.id))]
   for (const { uuid } of [
     ...elements,
     ...elements.flatMap(({ elementData }) => elementData?.predefinedCategories ?? []),
     ...entries,
+    ...named,
   ])
     translation.name(uuid)
   return { wanted, list, elements, entries }
@@ -71,6 +75,7 @@ function addCopy(
     backgroundId: list.backgroundId && isOfPlatform(database, list.backgroundId) ? list.backgroundId : null,
   })
   const copy = changeRecord(database, 'lists', result.id, copyImages(call, list, { listId: result.id }))
+  translation.add('list', list, copy)
   return {
     result: copy,
     changes: changes.map(change => (change.resource === 'LIST' ? { ...change, after: copy } : change)),
@@ -82,32 +87,35 @@ export function* cloneStepwise(
   begun: CopyingCall,
   wanted: readonly WantedCopy[],
   withEntries: boolean,
+  translation = new Translation(),
 ): CloningSteps<Changed<List[]>> {
-  const translation = new Translation()
   const originals = wanted.map(each => readOriginal(begun, each, withEntries, translation))
   refuseCopyingTooMany(originals.reduce((count, { entries }) => count + entries.length, 0))
   const added = originals.map(({ list, wanted }) => addCopy(begun, list, wanted, translation))
   const copies = added.map(({ result }) => result)
-  const copied = originals.map(({ wanted, elements, entries }, index) => {
+  const withFields = originals.map(({ wanted, elements, entries }, index) => {
     const listId = copies[index]?.id as number
     return {
       sourceListId: wanted.id,
       targetListId: listId,
       entries,
-      uuidOfCopy: (original: string) => translation.uuidOf(original),
-      ...cloneElements(begun, { elements, listId, translation, copies }),
+      translation,
+      elements: cloneElements(begun, { elements, listId, translation, copies }),
     }
   })
+  const copied = withFields.map(each => ({
+    ...each,
+    elements: translateFormulas(begun, each.elements, translation),
+  }))
   let call = yield [
     ...added.flatMap(({ changes }) => changes),
     ...copied.flatMap(({ elements }) => elements.map(([, after]) => ({ resource: 'LIST_ELEMENT' as const, after }))),
   ]
   const filled = yield* cloneEntries(call, copied, translation)
   call = yield []
-  return {
-    result: copies,
-    changes: filled.flatMap(each => answersTo('list', 'copied').flatMap(copy => copy(call, each))),
-  }
+  const changes = filled.flatMap(each => answersTo('list', 'copied').flatMap(copy => copy(call, each)))
+  for (const each of filled) leadLinks(call, each)
+  return { result: copies, changes }
 }
 
 export function inOneWrite<Result>(

@@ -6,4 +6,3 @@ import type { CopyingCall } from '../../belongings/define-belongings'
  * has a time of its own.
  */
 export type CloningSteps<Result> = Generator<Change[], Result, CopyingCall>
-export type CloningCall = CopyingCall

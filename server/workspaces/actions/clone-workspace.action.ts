@@ -11,11 +11,13 @@ import { TavrikError } from '#shared/errors/errors'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
 import { type Change, defineAction } from '../../action'
+import { answersTo } from '../../belongings/areas'
+import type { CopyingCall } from '../../belongings/define-belongings'
+import { Translation } from '../../belongings/translation'
 import { copyImages } from '../../files/copy'
 import { type Changed, readBranch } from '../../lists/changing'
-import { cloningAreas } from '../../lists/cloning/areas'
 import { allListsOf, cloneStepwise, inOneWrite } from '../../lists/cloning/clone-lists'
-import type { CloningCall, CloningSteps } from '../../lists/cloning/cloning'
+import type { CloningSteps } from '../../lists/cloning/cloning'
 import { changeRecord, getRecord } from '../../lists/records'
 import {
   findRight,
@@ -49,7 +51,7 @@ function placeBeside(
 
 /** All in its first step but the entries and what belongs to them. */
 export function* cloneWorkspace(
-  begun: CloningCall,
+  begun: CopyingCall,
   id: number,
   payload: PayloadOf<'CLONE_WORKSPACE'>,
   isBuilding?: true,
@@ -60,6 +62,7 @@ export function* cloneWorkspace(
   if (isWorkspacePrivateChat(top)) throw new TavrikError('NOT_ELIGIBLE', 'Two people have one private chat')
   const changes: Change[] = []
   const copyIds = new Map<number, number>()
+  const translation = new Translation()
 
   function copy(original: Workspace, own: Partial<Workspace> & Pick<Workspace, 'parentWorkspaceId'>): void {
     const added = addWorkspace(begun, begun.user.id, {
@@ -71,6 +74,7 @@ export function* cloneWorkspace(
     const after = changeRecord(database, 'workspaces', workspaceId, copyImages(begun, original, { workspaceId }))
     changes.push(...added.changes.map(change => (change.resource === 'WORKSPACE' ? { ...change, after } : change)))
     copyIds.set(original.id, workspaceId)
+    translation.add('workspace', original, after)
   }
   copy(top, { ...placeBeside(begun, top), uuid: payload.uuid, name: payload.name?.trim() ?? top.name })
   for (const each of below) {
@@ -83,6 +87,7 @@ export function* cloneWorkspace(
     begun,
     wanted.map(each => ({ ...each, isBuilding })),
     true,
+    translation,
   )
   let call = begun
   let step = cloning.next()
@@ -91,9 +96,8 @@ export function* cloneWorkspace(
     step = cloning.next(call)
   }
   const lists = step.value
-  const listIds = new Map(wanted.map((each, index) => [each.id, lists.result[index]?.id as number]))
   const others = [...copyIds].flatMap(([sourceWorkspaceId, targetWorkspaceId]) =>
-    cloningAreas.flatMap(area => area.workspace?.(call, { sourceWorkspaceId, targetWorkspaceId, listIds }) ?? []),
+    answersTo('folder', 'copied').flatMap(copy => copy(call, { sourceWorkspaceId, targetWorkspaceId, translation })),
   )
   return {
     result: getRecord(database, 'workspaces', copyIds.get(id) as number),
