@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { actions as describeActions, resources as describeResources, requests, string, type } from '#contract/define'
 import { type ActionCall, defineAction } from '../action'
 import { defineConsequences } from '../consequences'
@@ -93,6 +93,9 @@ beforeAll(() => {
     }),
   )
 })
+
+// Others get the contract and its actions without these.
+afterAll(() => void vi.resetModules())
 
 async function openNotes() {
   vi.spyOn(console, 'error').mockImplementation(() => {})
