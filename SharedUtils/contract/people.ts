@@ -15,6 +15,12 @@ export interface Person extends PublicUser {
   updated_at: string
 }
 
+declare module '#contract/socket' {
+  interface Prompts {
+    /** Somebody got another name or picture. */
+    people: object
+  }
+}
 declare module '#contract/users' {
   interface User {
     emailCount?: number
@@ -51,6 +57,8 @@ export const peopleRequests = requests({
   'GET users/:userAllId/public': { answer: type<Person>() },
   'POST users/:userAllId/invite': { body: invitedPerson, answer: type<Person>() },
   'GET users/me/views/user-assignments/suggested-users': { query: page, answer: type<Person[]>() },
+  /** Those who got another name or picture since, as `GET users/me/resources-updated-at` counts them. */
+  'GET users/me/renamed-people': { query: { since: integer }, answer: type<Person[]>() },
   /** What both can reach. */
   'GET users/me/matching-accesses/:userAllId': { answer: type<MatchingAccesses>() },
 })

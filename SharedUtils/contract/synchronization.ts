@@ -31,6 +31,7 @@ export interface ListSynchronization {
   nextFilterWatermark?: string
   nextRecurrenceRuleWatermark?: string
   nextListAccessesWatermark?: string
+  references?: string | null
 }
 
 export interface WorkspaceSynchronization {
@@ -60,6 +61,11 @@ export interface ListTimes {
   chatActivities: string | null
   privateChatActivities: string | null
   listAccesses: string | null
+  /**
+   * Stands for what this person may see of the lists to which entries refer: another text, and entries show other titles
+   * there. Null where they refer to none.
+   */
+  references: string | null
   listEntryCount: number
   syncId?: string
 }
@@ -81,7 +87,11 @@ export type UserResourceTimes = Record<
   | 'userViews'
   | 'userTags'
   | 'userTagAssignments'
-  | 'notifications',
+  | 'notifications'
+  /** The names and pictures of others. */
+  | 'people'
+  /** Another one than before: an older state of the server was restored, and every copy starts over. */
+  | 'era',
   string | null
 >
 
@@ -119,7 +129,11 @@ export const synchronizationRequests = requests({
     answer: type<Record<number, WorkspaceTimes | null>>(),
   },
   'POST lists/:listAllId/entries/sync': {
-    body: page,
+    body: {
+      ...page,
+      /** Leaves out those that refer to no entry of another list. */
+      onlyReferring: { type: ['boolean', 'absent'] },
+    },
     answer: type<{ listEntries: ListEntry[]; nextWatermark: Watermark | null }>(),
   },
   'POST lists/:listAllId/deleted-entries/sync': {

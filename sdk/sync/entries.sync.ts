@@ -4,8 +4,11 @@
  * else. They are asked for page by page, by the time of their last change.
  */
 import { isEqual, takeWhile } from 'es-toolkit'
-import type { ListEntry } from '#contract/entries'
+import type { EntryReference, ListEntry } from '#contract/entries'
 import type { ListSynchronization, ListTimes } from '#contract/synchronization'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { getReferenceInList, referenceKeysOf } from '#shared/entries/references'
+import { getTaskData } from '#shared/tasks/tasks'
 import { dropActivitiesOfEntries } from '../activities/take'
 import { takeEntries, takeManyEntries } from '../storage/merge'
 import { defineReplicas, isNewer, type Replica } from './replicas'
@@ -20,6 +23,8 @@ const hasNewDeletions = (
   { deletedListEntries }: ListTimes,
 ) => isNewer(deletedListEntries, nextDeletedEntriesWatermark?.updated_at) && isNewer(deletedListEntries, created_at)
 
+const { Subentries, Dependencies } = elementcategoriesByName
+
 /** So many are asked for first. From these follows how many the next pages can have. */
 const firstPage = 500
 /** In characters. While it reads a longer answer, the store would say nothing to anybody. */
@@ -31,10 +36,43 @@ function fitPage(entries: readonly ListEntry[], pageLength: number): number {
   return Math.min(pageLength, Math.max(100, Math.floor(longestPage / size)))
 }
 
-async function copyEntries(
-  { subject, ask, pageLength, arrivedPages, getRecord, write, note }: Replica<ListSubject>,
-  times?: ListTimes,
+/**
+ * Whoever sees only some entries: a parent holds copies of its subentries, and an entry of those before it, which the
+ * server hides as long as their reader doesn't see them. When one comes into sight or leaves it, no parent changes.
+ */
+async function renewNeighbours(
+  { subject: { listId }, getRecord, write }: Replica<ListSubject>,
+  changedUuids: readonly string[],
 ): Promise<void> {
+  const changed = new Set(changedUuids)
+  if (!changed.size || (getRecord().syncId ?? 'all') === 'all') return
+  await write(step => {
+    const listElements = Object.values(step.get('LIST_ELEMENTS', { listId }) ?? {})
+    const fields = listElements.filter(
+      ({ elementcategory }) => elementcategory === Subentries.id || elementcategory === Dependencies.id,
+    )
+    const list = step.get('LIST', { id: listId })
+    const taskData = list ? getTaskData({ list, listElements }) : null
+    const show = (uuid: string): EntryReference => {
+      const entry = step.get('LIST_ENTRY', { listId, uuid })
+      return entry ? getReferenceInList(entry, taskData) : { listId, uuid, ACCESS_DENIED: true }
+    }
+    for (const entry of step.get('LIST_ENTRIES', { listId })?.values() ?? []) {
+      const outdated = fields
+        .map(referenceKeysOf)
+        .filter(({ references }) => entry[references]?.some(uuid => changed.has(uuid)))
+      const copies = outdated.map(({ references_sort }) => [
+        references_sort,
+        entry[references_sort]?.map(copy => (changed.has(copy.uuid) ? show(copy.uuid) : copy)),
+      ])
+      const renewed = { ...entry, ...Object.fromEntries(copies) }
+      if (!isEqual(renewed, entry)) step.set('LIST_ENTRY', { listId, uuid: entry.uuid }, renewed)
+    }
+  }, 'all')
+}
+
+async function copyEntries(copy: Replica<ListSubject>, times?: ListTimes): Promise<void> {
+  const { subject, ask, pageLength, arrivedPages, getRecord, write, note } = copy
   const { listId } = subject
   const { created_at, nextWatermark: before } = getRecord()
   // A run that was broken off has left these. They may be in the list already, when it ended just before they were
@@ -70,13 +108,19 @@ async function copyEntries(
       step => takeEntries(step, listId, entries),
       entries.map(({ uuid }) => uuid),
     )
+  if (before)
+    await renewNeighbours(
+      copy,
+      entries.map(({ uuid }) => uuid),
+    )
   // An empty list has no last entry, and is not to be asked for again and again.
   const mark = watermark ?? (times?.listEntries ? { id: 0, updated_at: times.listEntries } : undefined)
   if (mark && !isEqual(mark, before)) await note({ nextWatermark: mark })
   if (arePagesKept) await arrivedPages.clear(subject)
 }
 
-async function removeDeletedEntries({ subject, ask, getRecord, write, note }: Replica<ListSubject>): Promise<void> {
+async function removeDeletedEntries(copy: Replica<ListSubject>): Promise<void> {
+  const { subject, ask, getRecord, write, note } = copy
   const { listId } = subject
   const { created_at, nextDeletedEntriesWatermark: watermark } = getRecord()
   const body = { watermark, excludeDeletedBefore: created_at }
@@ -89,6 +133,7 @@ async function removeDeletedEntries({ subject, ask, getRecord, write, note }: Re
       for (const uuid of uuids) step.set('LIST_ENTRY', { listId, uuid }, null)
       dropActivitiesOfEntries(step, listId, uuids)
     }, uuids)
+  await renewNeighbours(copy, uuids)
   if (nextWatermark) await note({ nextDeletedEntriesWatermark: nextWatermark })
 }
 

@@ -68,6 +68,7 @@ export default defineSocketHandlers(
     })
     return {
       joined: () => inBackground(refresh),
+      'socket::sync::people': () => isSignedIn() && inBackground(() => command('syncAllUserResources', undefined)),
       /** What somebody may see of a list is a part of what is looked at. */
       'socket::sync::accesses': () => inBackground(() => synchronization.triggerBackgroundSynchronization()),
     }

@@ -248,7 +248,7 @@ test('under other restrictions the copy starts over, and unsent changes stay', a
 })
 
 test('a long list is kept only for whoever asks for it', async () => {
-  const { ask, list, listId, store, isKept, titles } = await openKept()
+  const { ask, list, listId, store, isKept, titles, runtime, url, signInSample } = await openKept()
   const getRecord = () => store.inMemoryDb.getData().get('LIST_SYNCHRONIZATION', { listId })
   await store.synchronization.deleteListSynchronization({ listId })
   await ask(
@@ -264,6 +264,11 @@ test('a long list is kept only for whoever asks for it', async () => {
   await store.synchronization.createListSynchronization({ listId })
   await soon(() => expect(isKept()).toBe(true))
   expect(await titles()).toHaveLength(10_001)
+
+  // What was archived before a copy begins is not in it.
+  runtime.database.exec("UPDATE entries SET deprecated_at = '2020-01-01T00:00:00.000Z' WHERE id % 2")
+  const another = await openStore({ url, token: signInSample() })
+  await soon(() => expect(another.inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
 })
 
 test('what was on its way for one person reaches nobody who signs in after him', async () => {

@@ -9,6 +9,7 @@ import type { Database } from '../runtime'
 import { findCollaboratorIds } from './collaborators'
 import { getAccount, readPerson, readPersons } from './persons'
 import { idsOf } from './records'
+import { readRenamed } from './renames'
 
 const mostFound = 50
 
@@ -49,6 +50,7 @@ export default defineRoutes({
     readCollaborators({ database, caller })
       .filter(({ id }) => id !== user.id)
       .slice(skip, skip + limit),
+  'GET users/me/renamed-people': ({ database, caller, query }) => readRenamed({ database, caller }, query.since),
   'GET users/me/matching-accesses/:userAllId'({ database, caller, path }) {
     const [own, other] = [
       findOpenPlaces({ database, caller }),

@@ -4,6 +4,7 @@ import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { evaluateSubentryPathsForList } from '#shared/entries/tree'
+import { findCollaboratorIds } from '../accesses/collaborators'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { followCategories, readFormulas } from '../elements/formulas'
@@ -92,12 +93,13 @@ export default defineConsequences({
     lists.settle()
     for (const id of listIdsOf(changes))
       tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'entries', listIdentifier: id })
-    const isRenamed = changes.some(
-      change =>
-        change.resource === 'CURRENT_USER' &&
-        change.before &&
-        nameKeys.some(key => change.before?.[key] !== change.after?.[key]),
+    const renamed = changes.flatMap(({ resource, before, after }) =>
+      resource === 'CURRENT_USER' && before && after && nameKeys.some(key => before[key] !== after[key]) ? after : [],
     )
-    if (isRenamed) lists.outdatePeople()
+    if (!renamed.length) return
+    lists.outdatePeople()
+    for (const user of renamed)
+      for (const userId of findCollaboratorIds({ database, caller: { user } }))
+        tell.user(userId, { messagetype: 'sync', modelName: 'people' })
   },
 })

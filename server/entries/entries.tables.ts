@@ -25,4 +25,7 @@ export default defineTables('entries', [
   CREATE INDEX referencesOfEntry ON entryReferences (entryId);
   INSERT OR IGNORE INTO entryReferences SELECT item.value, entries.id FROM entries, json_each(fields) AS held,
     json_each(CASE held.type WHEN 'array' THEN held.value ELSE '[]' END) AS item WHERE item.type = 'text'`,
+
+  // Devices ask how long a list is before they copy it.
+  'CREATE INDEX liveEntries ON entries (listId) WHERE deprecated_at IS NULL',
 ])

@@ -29,6 +29,7 @@ const noListTimes: ListTimes = {
   chatActivities: null,
   privateChatActivities: null,
   listAccesses: null,
+  references: null,
   listEntryCount: 0,
 }
 const noWorkspaceTimes: WorkspaceTimes = {

@@ -7,6 +7,7 @@ import type { ListEntry } from '#contract/entries'
 import type { Watermark } from '#contract/synchronization'
 import { TavrikError } from '#shared/errors/errors'
 import type { ReadContext } from '../rights/rights'
+import { refersElsewhere } from './referenced-lists'
 import type { VisibleList } from './visible-list'
 
 const watermark = { id: integer, updated_at: { type: 'string' } } as const
@@ -28,7 +29,7 @@ const markOf = (row: Row | undefined): Watermark | null => (row ? { id: row.id, 
 
 export function readChangedEntries(
   { database }: ReadContext,
-  { list, sees, show }: VisibleList,
+  { list, elements, sees, show }: VisibleList,
   body: BodyOf<'POST lists/:listAllId/entries/sync'>,
 ) {
   const { limit = 5000 } = body
@@ -37,6 +38,9 @@ export function readChangedEntries(
     ORDER BY updated_at, id LIMIT ?`,
   )
   const bound = readBound(body.excludeDeprecatedBefore)
+  const references = elements.filter(refersElsewhere).map(({ uuid }) => `${uuid}_references` as const)
+  const isWanted = (entry: ListEntry) =>
+    sees(entry) && (!body.onlyReferring || references.some(key => entry[key]?.length))
   const listEntries: ListEntry[] = []
   let mark = readWatermark(body.watermark)
   let nextWatermark: Watermark | null = null
@@ -45,7 +49,7 @@ export function readChangedEntries(
     const wanted = limit - listEntries.length
     const rows = find.all(list.listId, mark.updated_at, mark.id, bound, wanted) as unknown as Row[]
     const entries = rows.map(({ uuid }) => list.get(uuid) as ListEntry)
-    listEntries.push(...entries.filter(sees).map(show))
+    listEntries.push(...entries.filter(isWanted).map(show))
     nextWatermark = markOf(rows.at(-1)) ?? nextWatermark
     mark = nextWatermark ?? mark
     isLast = rows.length < wanted

@@ -1,0 +1,88 @@
+/**
+ * Names and pictures of others. Entries and messages hold copies of them, for which the server calls no entry changed: the
+ * device writes them anew, without a request for each list.
+ */
+import type { ListEntry } from '#contract/entries'
+import type { Person } from '#contract/people'
+import { authorFieldsOf } from '#shared/activities/comments'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { byId } from '#shared/people/groups'
+import { activitiesOf, putActivity } from '../activities/take'
+import type { InMemoryDb, Step } from '../interfaces'
+import { EditedBuckets, type EntryBuckets } from '../storage/entry-buckets'
+import { takeUsers } from '../storage/people'
+import { defineReplicas } from './replicas'
+import { isList, type ListSubject, type Subject } from './subjects'
+
+type People = ReadonlyMap<number, Person>
+/** Each single one copies its bucket. */
+const mostOneByOne = 200
+
+/** As the server shows people in entries. */
+const shownInEntries = ({ registered_at, emailCount, organizationId, updated_at, ...shown }: Person) => shown
+
+function renameInEntries(step: Step, { listId }: ListSubject, people: People): void {
+  const fields = Object.values(step.get('LIST_ELEMENTS', { listId }) ?? {})
+    .filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id)
+    .map(({ uuid }) => ({ ids: `${uuid}_persons`, records: `${uuid}_persons_sort` }) as const)
+  const nameOf = (id: number | null | undefined) => people.get(id ?? 0)?.displayname
+  function rename(entry: ListEntry): ListEntry | undefined {
+    const values: Partial<ListEntry> = {}
+    for (const { ids, records } of fields)
+      if (entry[ids]?.some(id => people.has(id)))
+        values[records] = entry[records]?.map((held, place) => {
+          const person = people.get(entry[ids]?.[place] ?? 0)
+          return person ? shownInEntries(person) : held
+        })
+    const [creator, editor, archiver] = [entry.created_by, entry.updated_by, entry.deprecated_by].map(nameOf)
+    if (creator !== undefined) values.created_by_displayname = creator
+    if (editor !== undefined) values.updated_by_displayname = editor
+    if (archiver !== undefined) values.deprecated_by_displayname = archiver
+    return Object.keys(values).length ? { ...entry, ...values } : undefined
+  }
+  const held = step.get('LIST_ENTRIES', { listId })
+  const renamed = Array.from(held?.values() ?? []).flatMap(entry => rename(entry) ?? [])
+  if (renamed.length > mostOneByOne) {
+    const all = new EditedBuckets(held as EntryBuckets)
+    for (const entry of renamed) all.put(entry)
+    step.set('LIST_ENTRIES', { listId }, all)
+  } else for (const entry of renamed) step.set('LIST_ENTRY', { listId, uuid: entry.uuid }, entry)
+}
+
+function renameIn(step: Step, subject: Subject, people: People): void {
+  if (isList(subject)) renameInEntries(step, subject, people)
+  for (const activity of activitiesOf(step, subject)) {
+    const author = people.get(activity.userId ?? 0)
+    if (author) putActivity(step, { ...activity, ...authorFieldsOf(author) })
+  }
+}
+
+async function renameEverywhere(inMemoryDb: InMemoryDb, people: People): Promise<void> {
+  const data = inMemoryDb.getData()
+  const kept = [
+    ...Object.values(data.get('LIST_SYNCHRONIZATIONS', {}) ?? {}).map(({ listId }) => ({ listId })),
+    ...Object.values(data.get('WORKSPACE_SYNCHRONIZATIONS', {}) ?? {}).map(({ workspaceId }) => ({ workspaceId })),
+  ]
+  // One after the other: others have their turn between them.
+  for (const subject of kept) await inMemoryDb.updateCopy(subject, 'all', step => renameIn(step, subject, people))
+  const keptIds = new Set(kept.flatMap(subject => ('listId' in subject ? subject.listId : [])))
+  for (const listId of inMemoryDb.getNeededListIds())
+    if (!keptIds.has(listId)) await inMemoryDb.update(step => renameIn(step, { listId }, people))
+}
+
+export default defineReplicas({
+  person: {
+    people: {
+      times: ['people'],
+      async update({ inMemoryDb, tavrikFetch }, write) {
+        const known = inMemoryDb.getData().get('USER_RESOURCES_SYNC_TIMESTAMPS', {})
+        // A new device has nothing of before.
+        if (!known) return
+        const people = await tavrikFetch('GET users/me/renamed-people', { since: Number(known.people ?? 0) })
+        if (!people.length) return
+        await write(step => takeUsers(step, people))
+        await renameEverywhere(inMemoryDb, byId(people))
+      },
+    },
+  },
+})

@@ -1,0 +1,122 @@
+/** What the server works out when it shows an entry: names and pictures of people, and titles that a reader may see. */
+import { expect, test, vi } from 'vitest'
+import type { ListEntry } from '#contract/entries'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/utils/random'
+import { openList } from '../../server/lists/testing'
+import { openStore } from './testing'
+
+/** Tasks that refer to customers, with people, a parent and comments. Jonas has a device with the tasks. */
+async function openDay(restrictionsFor: (opened: Awaited<ReturnType<typeof openList>>) => object = () => ({})) {
+  const opened = await openList()
+  const { ask, workspaceId, list, listId, field, addField, share, url } = opened
+  const customers = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Customers' },
+    { workspaceAllId: workspaceId },
+  )
+  const inCustomers = { listAllId: customers.id }
+  const [name] = await ask('GET lists/:listAllId/elements', inCustomers)
+  const miller = await ask(
+    'POST lists/:listAllId/entries',
+    { uuid: createUUID(), ...toValue(`${name?.uuid}_text`, 'Miller Ltd') },
+    inCustomers,
+  )
+  const customer = await addField('References', { childListUUID: customers.uuid })
+  const jonas = await share('jonas', 'listUser', restrictionsFor(opened))
+  const makeTask = (title: string, more: object = {}) =>
+    ask(
+      'POST lists/:listAllId/entries',
+      {
+        uuid: createUUID(),
+        ...toValue(`${field('title').uuid}_text`, title),
+        ...more,
+      },
+      list,
+    )
+  const device = () => openStore({ url, token: jonas.token })
+  const read = async ({ inMemoryDb, optimisticState }: Awaited<ReturnType<typeof device>>) => {
+    await inMemoryDb.ensureListStateIsLoaded({ listId })
+    const data = optimisticState.getData()
+    const sorted = (records: Iterable<{ uuid: string }>) =>
+      Array.from(records).sort((a, b) => (a.uuid < b.uuid ? -1 : 1))
+    return {
+      entries: sorted(data.get('LIST_ENTRIES', { listId })?.values() ?? []) as ListEntry[],
+      activities: sorted(Object.values(data.get('ACTIVITIES', { listId }) ?? {})),
+      users: sorted(data.get('USERS', {}) ?? []),
+    }
+  }
+  const isKept = (store: Awaited<ReturnType<typeof device>>) => () =>
+    store.inMemoryDb.isListAvailableOffline({ listId })
+  return { ...opened, customers, inCustomers, customer, miller, jonas, makeTask, device, read, isKept }
+}
+const soon = { timeout: 60_000, interval: 50 }
+
+test('a device that was open all day shows word for word what a new one does', async () => {
+  const { ask, list, field, customer, inCustomers, miller, jonas, makeTask, device, read, isKept } = await openDay()
+  const mara = await ask('GET auth/currentuser')
+  await makeTask('Write offer', {
+    ...toValue(`${field('assignments').uuid}_persons`, [mara.id, jonas.userId]),
+    ...toValue(`${customer.uuid}_references`, [miller.uuid]),
+  })
+  await ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Who calls them?' }, list)
+  const old = await device()
+  await expect.poll(isKept(old), soon).toBe(true)
+  expect((await read(old)).entries[0]).toMatchObject({ created_by_displayname: mara.fullname })
+
+  async function compare(expected: object): Promise<void> {
+    const fresh = await device()
+    await expect.poll(isKept(fresh), soon).toBe(true)
+    await fresh.synchronization.whenIdle()
+    const shown = await read(fresh)
+    expect([shown.entries[0], shown.activities.length > 0]).toMatchObject([expected, true])
+    await vi.waitFor(async () => expect(await read(old)).toEqual(shown), soon)
+    fresh.end()
+  }
+
+  await ask('PUT users/me/profile', { fullname: 'Mara Neumann', initials: 'MN' })
+  await compare({ created_by_displayname: 'Mara Neumann' })
+  const uuid = createUUID()
+  const references = `${customer.uuid}_references_sort`
+  await ask('POST lists/:listAllId/accesses', { uuid, userUUID: jonas.uuid, roleId: 'listUser' }, inCustomers)
+  await compare({ [references]: [{ displayString: 'Miller Ltd' }] })
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...inCustomers, accessAllId: uuid })
+  await compare({ [references]: [{ ACCESS_DENIED: true }] })
+})
+
+test('a subtask that somebody may see from now on has its title in its parent, until it leaves their sight', async () => {
+  const { ask, list, field, makeTask, device, read, isKept } = await openDay(({ field }) => {
+    const term = { elementId: field('notes').id, text: 'for all', modus: 'contains' }
+    return { entryRestrictions: { filter: { AND: { TERMS: [term] } } } }
+  })
+  const subentries = (await ask('GET lists/:listAllId/elements', list)).find(
+    ({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id,
+  )
+  const notes = (text: string) => toValue(`${field('notes').uuid}_text`, text)
+  const [parent, child] = [await makeTask('Fair', notes('for all')), await makeTask('Stand')]
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${subentries?.uuid}_references`, [child.uuid]), {
+    ...list,
+    entryAllId: parent.uuid,
+  })
+  const old = await device()
+  await expect.poll(isKept(old), soon).toBe(true)
+  const titlesInParent = async () => {
+    const { entries } = await read(old)
+    return (entries.find(({ uuid }) => uuid === parent.uuid)?.[`${subentries?.uuid}_references_sort`] ?? []).map(
+      ({ displayString }) => displayString,
+    )
+  }
+  expect(await titlesInParent()).toEqual([undefined])
+  for (const [text, title] of [
+    ['for all', 'Stand'],
+    ['for us', undefined],
+  ] as const) {
+    await ask('PUT lists/:listAllId/entries/:entryAllId', notes(text), { ...list, entryAllId: child.uuid })
+    await expect.poll(titlesInParent, soon).toEqual([title])
+    const fresh = await device()
+    await expect.poll(isKept(fresh), soon).toBe(true)
+    expect((await read(old)).entries).toEqual((await read(fresh)).entries)
+    fresh.end()
+  }
+})
