@@ -76,22 +76,25 @@ export function archiveEntries(
 const referenceKeysIn = ({ elements }: ListRules) =>
   elements.filter(element => typeNameOf(element) === 'References').map(element => referenceKeysOf(element).references)
 
-/** What the References fields of entries held, by the uuids of these. */
-export type HeldReferences = Readonly<Record<string, EntryValues>>
+/** What the References fields of entries held, and their places in a series, by the uuids of these. */
+export type HeldReferences = Readonly<Record<string, EntryValues & Pick<ListEntry, 'occurrence'>>>
 interface Restoring extends Named {
   /** The entries get it back. */
   references?: HeldReferences | undefined
 }
 
-/** Entries that were archived before stay so. The others get back the references that they let go of. */
+/**
+ * Entries that were archived before stay so. The others get back the references that they let go of, and go on
+ * repeating.
+ */
 export function undoOfArchiveEntries(
   data: EntryData,
   { listId, listEntryUuids, removeEntriesFromReferences }: Archiving,
 ): ActionObject<'RESTORE_LIST_ENTRIES'> {
   const live = listEntryUuids.filter(uuid => !findEntry(data, listId, uuid)?.deprecated_at)
   const keys = removeEntriesFromReferences ? referenceKeysIn(readRules(data, listId)) : []
-  const references = findEntries(data, listId, keys.length ? live : []).flatMap(entry => {
-    const held = keys.filter(key => entry[key]?.length)
+  const references = findEntries(data, listId, live).flatMap(entry => {
+    const held = [...keys.filter(key => entry[key]?.length), ...(entry.occurrence ? (['occurrence'] as const) : [])]
     return held.length ? [[entry.uuid, pick(entry, held)] as const] : []
   })
   return {
@@ -105,13 +108,16 @@ export function undoOfRestoreEntries(
   data: EntryData,
   { listId, listEntryUuids, references }: Restoring,
 ): ActionObject<'DEPRECATE_LIST_ENTRIES'> {
+  const heldReferences = Object.values(references ?? {}).some(held =>
+    Object.keys(held).some(key => key !== 'occurrence'),
+  )
   const archived = listEntryUuids.filter(
     uuid => (findEntry(data, listId, uuid) ?? { deprecated_at: 'unknown' }).deprecated_at,
   )
   return {
     action: 'DEPRECATE_LIST_ENTRIES',
     identifiers: { listId },
-    payload: { listEntryUuids: archived, ...(references && { removeEntriesFromReferences: true }) },
+    payload: { listEntryUuids: archived, ...(heldReferences && { removeEntriesFromReferences: true }) },
   }
 }
 
@@ -123,9 +129,17 @@ export function restoreEntries(step: EntryStep, { listId, listEntryUuids, refere
   const restored = [...named, ...below]
   changeEach(step, rules, restored, { deprecated_at: null, deprecated_by: null, deprecated_by_displayname: null })
   const keys = referenceKeysIn(rules)
-  for (const { uuid } of named)
-    if (Object.hasOwn(references, uuid))
-      changeValues(step, rules, getEntry(step, listId, uuid), pick(references[uuid] as EntryValues, keys))
+  for (const { uuid } of named) {
+    if (!Object.hasOwn(references, uuid)) continue
+    const { occurrence, ...values } = references[uuid] as HeldReferences[string]
+    changeValues(
+      step,
+      rules,
+      getEntry(step, listId, uuid),
+      pick(values as EntryValues, keys),
+      occurrence ? { occurrence } : {},
+    )
+  }
   if (!tree) return
 
   // One after the other in the order of the tree, so that each finds its place again behind the one before.

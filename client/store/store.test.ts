@@ -139,6 +139,22 @@ test('what is undone can be redone, until something else is done', async () => {
   expect(restored, 'where each change was made').toEqual(['Suppliers', 'Suppliers', 'Suppliers', 'Rebrand'])
 })
 
+test('what has no way back is said once and leaves the way free; what only failed stays on top', async () => {
+  const failures = [new TavrikError('BAD_REQUEST'), new TavrikError('UNKNOWN_ERROR')]
+  const revert = vi.fn(async ({ uuid }: { uuid: string }) => {
+    const failure = uuid === 'a' ? undefined : failures.shift()
+    if (failure) throw failure
+    return { removeFromSourceStack: [uuid], addToTargetStack: [] }
+  })
+  const { note, undo } = makeHistory(revert)
+  for (const uuid of ['a', 'ticked', 'copied']) note({ uuid, action: 'UPDATE_LIST' })
+  await expect(undo()).rejects.toMatchObject({ key: 'BAD_REQUEST' })
+  await expect(undo()).rejects.toMatchObject({ key: 'UNKNOWN_ERROR' })
+  await undo()
+  await undo()
+  expect(revert.mock.calls.map(([{ uuid }]) => uuid)).toEqual(['copied', 'ticked', 'ticked', 'a'])
+})
+
 test.each<[ErrorKey, number]>([
   ['NOT_FOUND', 0],
   ['UNAUTHENTICATED', 0],

@@ -1,5 +1,9 @@
-/** What this page has done, and can take back or do again. What taking back means is decided by the store. */
+/**
+ * What this page has done, and can take back or do again. What taking back means is decided by the store.
+ * Always true: nothing stays on top that can never be taken back, or nobody would reach what lies below it.
+ */
 import type { CommandResultOf } from '#contract/define'
+import { TavrikError } from '#shared/errors/errors'
 
 const mostKept = 1000
 
@@ -29,6 +33,9 @@ export interface Change {
 
 type Direction = 'undo' | 'redo'
 
+/** Not that it failed this time: there is no way back, or the store does not know the change any more. */
+const isLasting = (error: unknown) => error instanceof TavrikError && ['BAD_REQUEST', 'NOT_FOUND'].includes(error.key)
+
 export function makeHistory(
   revert: (action: { uuid: string; wasDropped: boolean }) => Promise<CommandResultOf<'revertAction'>>,
 ): History {
@@ -52,18 +59,28 @@ export function makeHistory(
     else [done, undone] = [[...done, ...addToTargetStack], without(undone)]
   }
 
+  function forget(uuids: readonly string[], direction: Direction): void {
+    const left = getStack(direction).filter(uuid => !uuids.includes(uuid))
+    if (direction === 'undo') done = left
+    else undone = left
+  }
+
   async function move(direction: Direction): Promise<null> {
     if (isReverting) throw new Error('Undo or redo in progress.')
     const stack = getStack(direction)
     const last = stack.at(-1)
     if (!last) throw new Error(`Nothing to ${direction}.`)
     isReverting = true
+    const { step, place } = changes.get(last) ?? {}
+    const together = step ? stack.filter(uuid => changes.get(uuid)?.step === step).reverse() : [last]
     try {
-      const { step, place } = changes.get(last) ?? {}
-      const together = step ? stack.filter(uuid => changes.get(uuid)?.step === step).reverse() : [last]
       for (const uuid of together) await revertOne(uuid, direction)
       context?.restore(place)
       return null
+    } catch (error) {
+      // It is said once, and the next press reaches the change below.
+      if (isLasting(error)) forget(together, direction)
+      throw error
     } finally {
       isReverting = false
     }

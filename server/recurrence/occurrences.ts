@@ -2,6 +2,8 @@
 import { maxBy, pick } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { recurrence } from '#shared/constants/data-model/recurrence'
+import { getZone, readMoment } from '#shared/dates/zones'
 import { repeatEntry } from '#shared/entries/create'
 import type { EntryStep } from '#shared/entries/data'
 import { readRules, toValue } from '#shared/entries/rules'
@@ -12,7 +14,8 @@ import type { Occurrence } from '#shared/recurrence/series'
 import { buildRuleTemplateKeysForElements } from '#shared/recurrence/templates'
 import { isDoneAmong } from '#shared/tasks/tasks'
 import { createUUID } from '#shared/utils/random'
-import { recurrenceUtils, type StoredRule } from './rules'
+import type { Database } from '../runtime'
+import { recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
 
 /** A daily series gets there in 270 years. Some patterns have to be walked to a number. */
 const lastSequence = 100_000
@@ -65,6 +68,21 @@ export function storeOccurrence(
   const fields = new Map(readRules(step, rule.listId).elements.map(({ id }) => [id, id]))
   if (former) step.noteOrigin?.(stored, { entry: former, by: 'repetition', fields })
   return stored
+}
+
+/** That of an entry which comes back, unless the series has ended meanwhile, or another one has taken it. */
+export function findPlaceInSeries(
+  database: Database,
+  step: EntryStep,
+  { id, listId }: ListEntry,
+  { ruleId, sequence, date, state }: Partial<NonNullable<ListEntry['occurrence']>>,
+): ListEntry['occurrence'] {
+  const rule = recurrenceRules.find(database, Number(ruleId))
+  if (rule?.listId !== listId || rule.deprecated_at || !Number.isSafeInteger(sequence)) return null
+  const isTaken = findOccurrenceEntries(step, rule).some(({ occurrence }) => occurrence?.sequence === sequence)
+  if (isTaken || typeof date !== 'string' || readMoment(date, getZone('UTC')) === null) return null
+  const isDone = state === recurrence.states.taskDone
+  return { id, ruleId: rule.id, sequence: sequence as number, date, ...(isDone && { state }) }
 }
 
 /** The first occurrence from this number on that was not taken out of the series. */

@@ -2,14 +2,15 @@
 import type { ListEntry } from '#contract/entries'
 import { recurrence } from '#shared/constants/data-model/recurrence'
 import { getZone, readMoment } from '#shared/dates/zones'
+import { archiveEntries, deleteEntries } from '#shared/entries/archive'
 import type { EntryStep } from '#shared/entries/data'
 import { getEntry, readRules } from '#shared/entries/rules'
 import { isDone } from '#shared/tasks/tasks'
 import type { Change } from '../action'
 import { followEntries } from '../belongings/follow'
 import { type Consequence, defineConsequences } from '../consequences'
-import { changeEntries } from '../entries/step'
-import { findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
+import { changeEntries, type Step } from '../entries/step'
+import { findOccurrenceEntries, findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
 import { recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
 
 /**
@@ -37,10 +38,30 @@ function repeatTask(step: EntryStep, rule: StoredRule, before: ListEntry): void 
   if (date !== null) storeOccurrence(step, fromHere, { sequence: occurrence.sequence + 1, date }, entry)
 }
 
+/**
+ * Who opens a task again, such as by taking back its tick, has no use for the next one that this brought: it goes,
+ * unless somebody has worked on it since.
+ */
+function takeNextBack(step: Step, rule: StoredRule, before: ListEntry): void {
+  const { taskData } = readRules(step, rule.listId)
+  const entry = getEntry(step, rule.listId, before.uuid)
+  const { occurrence } = entry
+  if (occurrence?.state !== recurrence.states.taskDone || !taskData || isDone(entry, taskData)) return
+  const [next, ...others] = findOccurrenceEntries(step, rule).filter(
+    each => (each.occurrence?.sequence ?? 0) > occurrence.sequence,
+  )
+  if (!next || others.length || next.updated_at !== next.created_at || next.comment_count || next.occurrence?.state)
+    return
+  const named = { listId: rule.listId, listEntryUuids: [next.uuid] }
+  archiveEntries(step, named)
+  deleteEntries(step, named)
+  step.put({ ...getEntry(step, rule.listId, before.uuid), occurrence: { ...occurrence, state: null } })
+}
+
 function repeatTasks(consequence: Consequence): Change[] {
   const { database, user, now, changes } = consequence
   const repeating = changes.flatMap(({ resource, before, after }) => {
-    if (resource !== 'LIST_ENTRY' || !before || !after?.occurrence || after.occurrence.state) return []
+    if (resource !== 'LIST_ENTRY' || !before || !after?.occurrence) return []
     const where = "id = ? AND listId = ? AND type = 'task' AND deprecated_at IS NULL"
     return recurrenceRules
       .findAll(database, where, Number(after.occurrence.ruleId), after.listId)
@@ -49,7 +70,10 @@ function repeatTasks(consequence: Consequence): Change[] {
   if (!repeating.length) return []
   const repeated = changeEntries({ database, caller: { user }, now }, step => {
     for (const { rule, before } of repeating)
-      if (step.entries(rule.listId).get(before.uuid)) repeatTask(step, rule, before)
+      if (step.entries(rule.listId).get(before.uuid)) {
+        repeatTask(step, rule, before)
+        takeNextBack(step, rule, before)
+      }
   }).changes
   return [...repeated, ...followEntries(consequence, repeated)]
 }

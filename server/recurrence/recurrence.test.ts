@@ -62,6 +62,48 @@ test('a task that is done brings the next one, once, counted from its own date, 
   ])
 })
 
+test('who opens a task again takes back the next one, unless somebody has worked on that', async () => {
+  const { change, changeLast, show, stage, stages, field } = await repeat('2031-03-03', {
+    type: 'task',
+    frequency: 'weekly',
+  })
+  const [open, done] = [toValue(stage, [stages[0]]), toValue(stage, [stages[2]])]
+  await change(done)
+  expect(await show()).toHaveLength(2)
+  await change(open)
+  expect(await show()).toEqual([['Plants', '2031-03-03', 1, null]])
+  await change(done)
+  await changeLast(toValue(`${field('title').uuid}_text`, 'Plants, with feed'))
+  await change(open)
+  expect(await show()).toEqual([
+    ['Plants', '2031-03-03', 1, 'taskDone'],
+    ['Plants, with feed', '2031-03-10', 2, null],
+  ])
+})
+
+test('a task that was archived goes on repeating when that is taken back', async () => {
+  const { change, show, act, rule, entries, stage, stages } = await repeat('2031-03-03', {
+    type: 'task',
+    frequency: 'weekly',
+  })
+  const [{ uuid, occurrence } = {}] = await entries()
+  const { listId } = rule
+  const restore = { listEntryUuids: [uuid], references: { [uuid as string]: { occurrence } } }
+  await act('DEPRECATE_LIST_ENTRY', { listId, uuid: uuid as string }, {})
+  await act('RESTORE_LIST_ENTRIES', { listId }, restore)
+  await change(toValue(stage, [stages[2]]))
+  expect(await show()).toHaveLength(2)
+  // Another one has its place by then.
+  await act('DEPRECATE_LIST_ENTRY', { listId, uuid: uuid as string }, {})
+  const forged = { ...occurrence, sequence: 2 }
+  await act(
+    'RESTORE_LIST_ENTRIES',
+    { listId },
+    { ...restore, references: { [uuid as string]: { occurrence: forged } } },
+  )
+  expect((await show()).map(([, , sequence]) => sequence ?? null)).toEqual([null, 2])
+})
+
 test('by the calendar, occurrences become entries when their day has come: not twice, and not those taken out', async () => {
   // A Monday; the series has Tuesdays and Thursdays.
   const { act, rule, runtime, show } = await repeat('2131-03-05', {

@@ -1,26 +1,30 @@
-import { pick } from 'es-toolkit'
+import { mapValues, pick } from 'es-toolkit'
 import { type HeldReferences, restoreEntries } from '#shared/entries/archive'
 import { TavrikError } from '#shared/errors/errors'
+import { findPlaceInSeries } from '../../recurrence/occurrences'
 import { permits } from '../../rights/rights'
+import type { Database } from '../../runtime'
 import { defineEntryAction, divideSelection, type Work } from '../entry-action'
 
 /** They are values like any other that somebody sends. */
-function checkReferences(work: Work, given: HeldReferences): HeldReferences {
-  if (!permits(work.sight.right, 'updateListEntries')) throw new TavrikError('FORBIDDEN')
-  return Object.fromEntries(
-    Object.entries(given).map(([uuid, values]) => [uuid, work.answers(values, { before: work.sight.getEntry(uuid) })]),
-  )
-}
+const checkReferences = (work: Work, database: Database, given: HeldReferences): HeldReferences =>
+  mapValues(given, ({ occurrence, ...values }, uuid) => {
+    const before = work.sight.getEntry(uuid)
+    const place = occurrence && findPlaceInSeries(database, work.step, before, occurrence)
+    if (!Object.keys(values).length) return { occurrence: place }
+    if (!permits(work.sight.right, 'updateListEntries')) throw new TavrikError('FORBIDDEN')
+    return { ...work.answers(values, { before }), occurrence: place }
+  })
 
 export default defineEntryAction(
   'RESTORE_LIST_ENTRIES',
-  (work, { identifiers: { listId }, payload }) => {
+  (work, { database, identifiers: { listId }, payload }) => {
     const { shouldRestoreAll = false, references } = payload
     const listEntryUuids = work.select(payload, shouldRestoreAll, entry => Boolean(entry.deprecated_at))
     restoreEntries(work.step, {
       listId,
       listEntryUuids,
-      references: references && checkReferences(work, pick(references as HeldReferences, listEntryUuids)),
+      references: references && checkReferences(work, database, pick(references as HeldReferences, listEntryUuids)),
     })
     return work.changedHere()
   },
