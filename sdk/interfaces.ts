@@ -134,6 +134,8 @@ export interface StoredState {
 export interface StoredChange extends Numbered {
   uuid: string
   transactionId?: string
+  /** The others of its transaction don't need it, nor does one of its undos need another. */
+  isDivisible?: boolean
   /** Take the change back once the server has it. Without any, nothing does. */
   undos: readonly (AnyAction & { uuid: string })[]
   /**
@@ -172,6 +174,8 @@ export interface TavrikFetch extends Ask {
   setLanguage(language: string): void
   /** The server's time, as far as its answers tell. A lower bound for what changed since is two seconds earlier. */
   serverTime(): Date
+  /** Until when it may have told what others did: the time of its last answer, by its own clock. */
+  lastAnswerTime(): Date | undefined
 }
 
 /** Whether the server answered the last check, and how: 408 when it took too long, -1 when it did not at all. */
@@ -255,7 +259,8 @@ export interface OptimisticState {
     uuid: string
     wasDropped?: boolean
   }): Promise<{ removeFromSourceStack: string[]; addToTargetStack: string[] }>
-  beginTransaction(): { transactionId: string }
+  /** `isDivisible`: its actions don't need each other. */
+  beginTransaction(options?: { isDivisible?: boolean }): { transactionId: string }
   commitTransaction(transaction: { transactionId: string; waitForServerResponse?: boolean }): Promise<null>
   rollbackTransaction(transaction: { transactionId: string }): Promise<null>
   getActionErrorDetails(action: { uuid: string }): Promise<ActionErrorDetails>

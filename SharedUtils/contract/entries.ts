@@ -120,13 +120,18 @@ export interface EntryMap {
 export type FilterTree = object
 export const isFilter = (filter: unknown): boolean => filter == null || isFilterTree(filter)
 /** So many can be named, or made, in one request. */
-const mostEntries = 200_000
+export const mostEntries = 200_000
 /** What an entry holds is checked against the fields of its list. */
 const newEntries = { type: 'array', items: anyJson, max: mostEntries } as const
 /** Which entries an action means: those named, or with the flag all that match the filter but those named. */
 const selection = {
   listEntryUuids: { ...uuids, max: mostEntries },
   filter: { type: ['object', 'null', 'absent'], isAnyJson: true, customCheck: isFilter },
+  /**
+   * Beside a flag or a filter: until when the user knew the list, in the server's time. What others have made or changed
+   * since is not meant.
+   */
+  knownUntil: { type: ['string', 'absent'] },
 } as const
 export const flag = { type: 'boolean', default: false } as const
 
@@ -245,6 +250,8 @@ export const entryActions = actions({
     identifiers: entryIdentifiers,
     payload: {
       beforeAnchorUuid,
+      /** Where the anchor stood, in case that it is deleted meanwhile. */
+      anchorSortOrder: { type: ['number', 'absent'] },
       /** Instead of an anchor, where its new neighbours may be of other lists. */
       sortOrder: { type: ['number', 'absent'] },
       shouldBeLastInGroup: { type: ['boolean', 'absent'] },
@@ -263,6 +270,8 @@ export const entryActions = actions({
     payload: {
       elementAllId: { type: ['string', 'number'] },
       beforeAnchorAllId: { type: ['string', 'number', 'null', 'absent'] },
+      /** The entries above the anchor, from the top down, in case that it is deleted meanwhile. */
+      anchorParents: { ...uuids, type: ['array', 'absent'] },
       targetDepth: integer,
       connected: { type: ['boolean', 'null', 'absent'] },
     },
@@ -337,6 +346,11 @@ export const entryActions = actions({
       returnLimit: { type: 'number', default: 100 },
       value: { type: 'any' },
       replaceWith: { type: ['any', 'absent'] },
+      /**
+       * With "set": what the field held when the user said so, by the uuid of the entry; nothing where an entry is not
+       * named. What others have written there since stays.
+       */
+      seen: { type: ['object', 'absent'], values: { type: 'any' }, max: mostEntries },
       keepsSubtasks,
     },
     result: type<ListEntry[]>(),

@@ -101,22 +101,32 @@ export interface StateVectors {
   stateVectors: { workspaceId: number; stateVector: Uint8Array }[]
 }
 
+/** More are sent in several requests, or refused where they belong together. */
+export const maxActionsAtOnce = 1000
+
 const sentAction = {
   type: 'object',
   fields: { uuid: string, action: string, identifiers: anyJson, payload: { type: 'any' } },
 } as const
 
 export const socketRequests = requests({
-  /** All or nothing. Each action is `{ uuid, action, identifiers, payload }`. */
+  /**
+   * Each action is `{ uuid, action, identifiers, payload }`. All or nothing, unless they are `isDivisible`: then one that
+   * is refused takes no other with it, and is named in the answer.
+   */
   'POST actions': {
     ...largeBody,
     isOpenToGuests: true,
-    body: { actions: { type: 'array', items: sentAction, max: 1000 } },
+    body: {
+      actions: { type: 'array', items: sentAction, max: maxActionsAtOnce },
+      isDivisible: { type: ['boolean', 'absent'] },
+    },
     answer: type<{
       entriesPerList?: Record<number, ListEntry[]>
       lists?: List[]
       workspaces?: Workspace[]
       currentUser?: User
+      refused?: { uuid: string; error: ErrorRecord }[]
     }>(),
   },
 })

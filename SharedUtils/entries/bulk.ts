@@ -10,9 +10,9 @@ import { TavrikError } from '../errors/errors'
 import { unescapeHtml } from '../text/escape'
 import { withoutMarkup } from '../text/without-markup'
 import type { EntryData, EntryStep } from './data'
-import { findEntry, readRules, typeNameOf } from './rules'
+import { findEntry, readRules, toValue, typeNameOf } from './rules'
 import { hasValues } from './subentry-paths'
-import { changeValues } from './update'
+import { changeValues, keepWorkOfOthers } from './update'
 
 /** What becomes of a held value. `given` is to be set, added or removed, or with "replace" looked for. */
 interface Ways<T> {
@@ -124,30 +124,41 @@ export interface BulkChange extends SubtasksOption {
   bulkAction: string
   value?: unknown
   replaceWith?: unknown
+  /** What the field held when the user set a value, by the uuid of the entry; nothing where an entry is not named. */
+  seen?: object | undefined
 }
 
 /** Answers with the entries that are other than before. */
 export function changeValuesOfEntries(
   step: EntryStep,
-  { listId, listEntryUuids, listElementId, keepsSubtasks, ...change }: BulkChange,
+  { listId, listEntryUuids, listElementId, keepsSubtasks, seen, ...change }: BulkChange,
 ): ListEntry[] {
   const rules = { ...readRules(step, listId), keepsSubtasks }
   const element = rules.elements.find(({ id }) => id === listElementId)
   if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   const makeValues = compileChange(step, element, change)
+  const known = seen && change.bulkAction === 'set' ? new Map<string, unknown>(Object.entries(seen)) : undefined
+  const keepOthers = (entry: ListEntry, values: EntryValues) => {
+    const began = toValue(keyOfBulk(element), (known?.get(entry.uuid) ?? null) as null)
+    return known ? keepWorkOfOthers(rules, entry, { ...values, seen: began }) : values
+  }
   return listEntryUuids.flatMap(uuid => {
     const entry = findEntry(step, listId, uuid)
     const values = entry && makeValues(entry)
-    if (values) changeValues(step, rules, entry, values)
+    if (values) changeValues(step, rules, entry, keepOthers(entry, values))
     return (values && findEntry(step, listId, uuid)) ?? []
   })
 }
+
+/** The value of this field that such a change writes. */
+export const keyOfBulk = (element: ListElement): keyof EntryValues =>
+  `${element.uuid}_${bulkByType[typeNameOf(element)]?.key ?? 'text'}`
 
 /** Works out an entry's new values; undefined where it keeps its own. */
 function compileChange(
   data: EntryData,
   element: ListElement,
-  { bulkAction, value, replaceWith }: Omit<BulkChange, 'listId' | 'listEntryUuids' | 'listElementId'>,
+  { bulkAction, value, replaceWith }: Pick<BulkChange, 'bulkAction' | 'value' | 'replaceWith'>,
 ) {
   const type = typeNameOf(element)
   const bulk = bulkByType[type]

@@ -23,21 +23,61 @@ function getTree(data: EntryData, { listId, elementAllId }: Move): Tree {
   return tree
 }
 
-function getAnchor(data: EntryData, listId: number, allId: AllId | null | undefined): ListEntry | undefined {
-  if (allId == null) return undefined
+function findByAllId(data: EntryData, listId: number, allId: AllId): ListEntry | undefined {
   const entries = data.entries(listId)
-  const anchor = entries?.get(String(allId)) ?? [...(entries?.values() ?? [])].find(entry => isSameEntry(entry, allId))
-  if (!anchor || anchor.deprecated_at) throw new TavrikError('NOT_FOUND', `BeforeAnchor ${allId} could not be found.`)
-  return anchor
+  return entries?.get(String(allId)) ?? [...(entries?.values() ?? [])].find(entry => isSameEntry(entry, allId))
+}
+
+/**
+ * The entry above only says where, so one that somebody has archived or deleted meanwhile refuses no move: the nearest one
+ * that is left above it takes its place. Nothing comes deeper than it stood.
+ */
+function findPlace(data: EntryData, tree: Tree, move: Move): { anchor: ListEntry | undefined; depth: number } {
+  const { beforeAnchorAllId, anchorParents = [], uuid, targetDepth: depth } = move
+  if (beforeAnchorAllId == null) return { anchor: undefined, depth }
+  const anchor = findByAllId(data, tree.listId, beforeAnchorAllId)
+  if (anchor && !anchor.deprecated_at) return { anchor, depth }
+  const isLeft = (entry: ListEntry) => !entry.deprecated_at && entry.uuid !== uuid
+  const parents = findEntries(data, tree.listId, anchor?.[tree.parents] ?? (anchorParents as string[]))
+  const parent = parents.findLast(isLeft)
+  if (!parent) return { anchor: anchor && findRootAbove(data, tree, anchor, isLeft), depth: 0 }
+  const place = parent.uuid === anchor?.[tree.parents]?.at(-1) ? Number(anchor[tree.path]?.split('.').at(-1)) - 1 : 0
+  const before = findEntries(data, tree.listId, (parent[tree.references] ?? []).slice(0, place)).findLast(isLeft)
+  return { anchor: before ?? parent, depth: Math.min(depth, (parent[tree.parents]?.length ?? 0) + 1) }
+}
+
+/** Says where the entry above stands, in case that it is gone by the time that the move arrives. */
+export function withPlaceOfAnchor<Given extends Omit<Move, 'listId' | 'uuid'>>(
+  data: EntryData,
+  listId: number,
+  given: Given,
+): Given {
+  const { tree } = readRules(data, listId)
+  const anchor = given.beforeAnchorAllId == null ? undefined : findByAllId(data, listId, given.beforeAnchorAllId)
+  const anchorParents = tree && anchor?.[tree.parents]
+  return anchorParents?.length ? { ...given, anchorParents } : given
+}
+
+function findRootAbove(
+  data: EntryData,
+  tree: Tree,
+  entry: ListEntry,
+  isMeant: (root: ListEntry) => unknown = () => true,
+): ListEntry | undefined {
+  const compare = compareRoots(tree)
+  const before = [...findRoots(data, tree)].filter(
+    root => root[tree.connected] === entry[tree.connected] && compare(root, entry) < 0 && isMeant(root),
+  )
+  return minOf(before, (root, other) => compare(other, root))
 }
 
 export function moveInTree(step: EntryStep, move: Move): ListEntry {
-  const { listId, uuid, targetDepth } = move
+  const { listId, uuid } = move
   const tree = getTree(step, move)
   const entry = getEntry(step, listId, uuid)
   if (entry.deprecated_at) throw new TavrikError('NOT_FOUND', `ListEntry ${uuid} could not be found.`)
   numberAtFirst(step, tree, entry)
-  const anchor = getAnchor(step, listId, move.beforeAnchorAllId)
+  const { anchor, depth: targetDepth } = findPlace(step, tree, move)
   /** From the top down to the entry above. */
   const above = anchor ? [...(anchor[tree.parents] ?? []), anchor.uuid] : []
   const parent = targetDepth > 0 ? findEntry(step, listId, above[Math.min(targetDepth, above.length) - 1]) : undefined
@@ -109,12 +149,12 @@ export function undoOfMoveInTree(data: EntryData, move: Move): ActionObject<'UPD
   return {
     action: 'UPDATE_PATH_OF_LIST_ENTRY',
     identifiers: { listId, uuid },
-    payload: {
+    payload: withPlaceOfAnchor(data, listId, {
       elementAllId,
       beforeAnchorAllId: findAbove(data, tree, entry)?.uuid ?? null,
       targetDepth: entry[tree.parents]?.length ?? 0,
       connected: entry[tree.connected],
-    },
+    }),
   }
 }
 
@@ -128,8 +168,5 @@ function findAbove(data: EntryData, tree: Tree, entry: ListEntry): ListEntry | u
     const siblings = parent[tree.references] ?? []
     return findEntries(data, tree.listId, siblings.slice(0, siblings.indexOf(entry.uuid))).at(-1) ?? parent
   }
-  const compare = compareRoots(tree)
-  const alike = [...findRoots(data, tree)].filter(root => root[tree.connected] === entry[tree.connected])
-  const before = alike.filter(root => compare(root, entry) < 0)
-  return minOf(before, (root, other) => compare(other, root))
+  return findRootAbove(data, tree, entry)
 }

@@ -5,7 +5,7 @@ import { TavrikError } from '../errors/errors'
 import { listEntryReorderConfig } from '../formats/entries'
 import { compareHeld } from '../sorting/held-order'
 import type { EntryData, EntryStep } from './data'
-import { getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
+import { findEntry, getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
 import { makeOrderBehind, type Row } from './sort-order'
 import { keepingSubtasks, undosOfSubtasks } from './undo-update'
 import { changeValues } from './update'
@@ -46,17 +46,32 @@ function readValues(rules: ListRules, { elementIdX, elementIdY, valuesX, valuesY
   return values
 }
 
+/** One that somebody has deleted meanwhile still says where. */
+function findAnchor(data: EntryData, { listId, anchorSortOrder }: Move, uuid: string): ListEntry | undefined {
+  const held = findEntry(data, listId, uuid)
+  return held ?? (anchorSortOrder === undefined ? undefined : { uuid, listId, sortOrder: anchorSortOrder })
+}
+
 export function reorderEntry(step: EntryStep, move: Move): ListEntry {
   const { listId, uuid, beforeAnchorUuid, shouldBeLastInGroup, keepsSubtasks } = move
   const rules = { ...readRules(step, listId), keepsSubtasks }
   const entry = getEntry(step, listId, uuid)
   const values = readValues(rules, move)
-  const anchor = beforeAnchorUuid ? getEntry(step, listId, beforeAnchorUuid) : undefined
+  const anchor = beforeAnchorUuid ? findAnchor(step, move, beforeAnchorUuid) : undefined
+  // Behind an entry of which nothing is known any more it stays where it is, but for its column.
+  const isPlaceLost = beforeAnchorUuid && !anchor
+  const makeOrder = () => makeOrderBehind(rowOf(step, move), anchor, shouldBeLastInGroup ? 'last' : 'first')
   changeValues(step, rules, entry, values, {
-    sortOrder: move.sortOrder ?? makeOrderBehind(rowOf(step, move), anchor, shouldBeLastInGroup ? 'last' : 'first'),
+    sortOrder: move.sortOrder ?? (isPlaceLost ? entry.sortOrder : makeOrder()),
   })
   return getEntry(step, listId, uuid)
 }
+
+/** Behind which entry, and where that one stands in case that it is deleted before the move arrives. */
+export const behind = (
+  anchor: ListEntry | undefined,
+): Pick<PayloadOf<'REORDER_LIST_ENTRY'>, 'beforeAnchorUuid' | 'anchorSortOrder'> =>
+  anchor ? { beforeAnchorUuid: anchor.uuid, anchorSortOrder: sortOrderOf(anchor) } : { beforeAnchorUuid: null }
 
 export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'REORDER_LIST_ENTRY'> {
   const { listId, uuid, elementIdX, elementIdY, sortOrder } = move
@@ -72,7 +87,7 @@ export function undoOfReorderEntry(data: EntryData, move: Move): ActionObject<'R
     action: 'REORDER_LIST_ENTRY',
     identifiers: { listId, uuid },
     payload: {
-      ...(sortOrder === undefined ? { beforeAnchorUuid: before?.uuid ?? null } : { sortOrder: sortOrderOf(entry) }),
+      ...(sortOrder === undefined ? behind(before) : { sortOrder: sortOrderOf(entry) }),
       elementIdX,
       elementIdY,
       valuesX: valuesOf(elementIdX),

@@ -58,6 +58,13 @@ const joins: Readonly<Record<string, (versions: Versions) => unknown>> = {
   tags: joinTags,
 }
 
+const findJoin = (name: string) => {
+  const kind = name.slice(name.lastIndexOf('_') + 1)
+  return Object.hasOwn(joins, kind) ? joins[kind] : undefined
+}
+/** Whether the work of several people has room in such a value. */
+export const canKeepOthers = (name: string): boolean => findJoin(name) !== undefined
+
 /** Two people can write one text, assign people or link entries at the same time or without a connection. */
 export function keepWorkOfOthers(
   { elements }: Pick<ListRules, 'elements'>,
@@ -70,8 +77,7 @@ export function keepWorkOfOthers(
   const kept: Record<string, unknown> = { ...values }
   for (const [name, began] of Object.entries(seen ?? {})) {
     const stored = (entry as unknown as Record<string, unknown>)[name]
-    const kind = name.slice(name.lastIndexOf('_') + 1)
-    const join = Object.hasOwn(joins, kind) ? joins[kind] : undefined
+    const join = findJoin(name)
     if (!join || kept[name] === undefined || isEqual(began ?? null, stored ?? null) || isForOne(name)) continue
     kept[name] = join([began, stored, kept[name]])
   }

@@ -563,6 +563,8 @@ export interface ErrorRecord {
   message: string
   description: string
   details?: ErrorDetails
+  /** Of several actions that were sent together, the uuid of the one that was refused. */
+  refusedAction?: string
 }
 /** For code that says more exactly what is wrong, such as which answers of a form. Never what was refused itself. */
 export type ErrorDetails = readonly Readonly<Record<string, string>>[]
@@ -573,6 +575,7 @@ export class TavrikError extends Error {
   /** What people read. The message may tell developers more. */
   readonly description: string
   readonly details?: ErrorDetails
+  refusedAction?: string
 
   constructor(
     key: ErrorKey,
@@ -605,14 +608,20 @@ export class TavrikError extends Error {
 
   toRecord(): ErrorRecord {
     const { name, code, statusCode } = TavrikErrorCodes[this.key]
-    const { message, description, details } = this
-    return { name, code, statusCode, message, description, ...(details && { details }) }
+    const { message, description, details, refusedAction } = this
+    return {
+      ...{ name, code, statusCode, message, description },
+      ...(details && { details }),
+      ...(refusedAction && { refusedAction }),
+    }
   }
 
   /** Reads what came over a border. Whatever is not one of ours is unknown. */
   static from(thing: unknown): TavrikError {
     if (thing instanceof TavrikError) return thing
-    const { code, message, description, details } = (thing ?? {}) as Partial<ErrorRecord>
-    return new TavrikError(errorKeyOf(code), message, description, details)
+    const { code, message, description, details, refusedAction } = (thing ?? {}) as Partial<ErrorRecord>
+    const error = new TavrikError(errorKeyOf(code), message, description, details)
+    if (refusedAction) error.refusedAction = refusedAction
+    return error
   }
 }

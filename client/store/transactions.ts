@@ -7,7 +7,15 @@ import type { ActionName, CommandResultOf } from '#contract/define'
 import type { DispatchedAction, ToStore } from '#contract/store'
 import type { Channel } from './channel'
 
-interface Transaction {
+export interface TransactionOptions {
+  /**
+   * Its changes don't need each other, as with the rows of a paste: what the server refuses leaves the others alone, and
+   * there can be any number of them.
+   */
+  isDivisible?: boolean
+}
+
+interface Transaction extends TransactionOptions {
   /** By which the present store knows it. */
   id: string
   /** Its own actions and those that wait for it. What is not answered yet is repeated like any request. */
@@ -17,8 +25,11 @@ interface Transaction {
 }
 type Ask = Channel['ask']
 
-const begin = (ask: Ask) =>
-  ask({ type: 'commandRequest', function: 'beginTransaction' }) as Promise<CommandResultOf<'beginTransaction'>>
+const begin = (ask: Ask, { isDivisible }: TransactionOptions) =>
+  ask({
+    ...{ type: 'commandRequest', function: 'beginTransaction' },
+    ...(isDivisible && { params: { isDivisible } }),
+  }) as Promise<CommandResultOf<'beginTransaction'>>
 const end = (
   ask: Ask,
   how: 'commit' | 'rollback',
@@ -32,9 +43,9 @@ export function makeTransactions(ask: Ask) {
     open.get(transactionId ?? dependentOnTransactionId ?? '')
   const idOf = (transactionId: string) => open.get(transactionId)?.id ?? transactionId
 
-  async function beginTransaction(): Promise<{ transactionId: string }> {
-    const { transactionId } = await begin(ask)
-    open.set(transactionId, { id: transactionId, answered: [], leaving: Promise.resolve() })
+  async function beginTransaction(options: TransactionOptions = {}): Promise<{ transactionId: string }> {
+    const { transactionId } = await begin(ask, options)
+    open.set(transactionId, { ...options, id: transactionId, answered: [], leaving: Promise.resolve() })
     return { transactionId }
   }
   async function commitTransaction(transaction: Parameters<typeof end>[2]): Promise<void> {
@@ -62,8 +73,11 @@ export function makeTransactions(ask: Ask) {
     beginTransaction,
     commitTransaction,
     rollbackTransaction,
-    async runInTransaction<T>(fn: (transaction: { transactionId: string }) => T | Promise<T>): Promise<T> {
-      const transaction = await beginTransaction()
+    async runInTransaction<T>(
+      fn: (transaction: { transactionId: string }) => T | Promise<T>,
+      options?: TransactionOptions,
+    ): Promise<T> {
+      const transaction = await beginTransaction(options)
       let result: T
       try {
         result = await fn(transaction)
@@ -87,7 +101,7 @@ export function makeTransactions(ask: Ask) {
     async renew(askAhead: Ask): Promise<void> {
       for (const [transactionId, transaction] of open) {
         try {
-          transaction.id = (await begin(askAhead)).transactionId
+          transaction.id = (await begin(askAhead, transaction)).transactionId
           for (const action of transaction.answered)
             await askAhead({ type: 'dispatchRequest', params: { ...action, waitForServerResponse: false } })
         } catch {

@@ -26,6 +26,13 @@ export interface Changes {
 export function makeChanges(): Changes {
   const changes = new Map<string, StoredChange>()
   let owner = ''
+  /** A transaction is taken back as a whole, however many changes it has: so it also goes as a whole. */
+  function findStep(oldest: StoredChange, latest: StoredChange): readonly StoredChange[] {
+    const { transactionId } = oldest
+    if (!transactionId) return [oldest]
+    if (transactionId === latest.transactionId) return []
+    return [...changes.values()].filter(change => change.transactionId === transactionId)
+  }
   return {
     load(stored) {
       for (const change of stored) changes.set(change.uuid, change)
@@ -48,8 +55,9 @@ export function makeChanges(): Changes {
       changes.delete(change.uuid)
       changes.set(change.uuid, change)
       const [oldest] = changes.size > mostChanges ? changes.values() : []
-      if (oldest) changes.delete(oldest.uuid)
-      return [...[former, oldest].flatMap(gone => gone?.number ?? []), change]
+      const outdated = oldest ? findStep(oldest, change) : []
+      for (const { uuid } of outdated) changes.delete(uuid)
+      return [...[former ?? [], outdated].flat().map(({ number }) => number), change]
     },
     noteDropped: (actions, redoneBy) =>
       actions

@@ -75,7 +75,11 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
     const payload = handler.narrow?.(view.getData(), actedOf(given)) ?? given.payload
     const acted = { ...given, payload, availableOffline: canBeShown(handler, view.getData(), given) } as QueuedAction
     const place = queue.reserve()
-    const noted = changes.note({ ...place, uuid, ...(transactionId && { transactionId }), undos: findUndos(acted) })
+    const noted = changes.note({
+      ...{ ...place, uuid, undos: findUndos(acted) },
+      ...(transactionId && { transactionId }),
+      ...((given.isDivisible || given.resource === 'LIST_ENTRIES') && { isDivisible: true }),
+    })
     const made = view.add(acted)
     const action = { ...acted, about: findSubject(acted) }
     return { action, shown: answerNow(action, made), stored: queue.add({ ...place, action, secrets, changes: noted }) }
@@ -105,7 +109,8 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
   }
 
   return async function dispatch(given, owner) {
-    const { open, secrets } = takeSecrets(stamp(given))
+    const isDivisible = given.transactionId !== undefined && transactions.isDivisible(given.transactionId)
+    const { open, secrets } = takeSecrets({ ...stamp(given), ...(isDivisible && { isDivisible }) })
     const { uuid, transactionId, dependentOnTransactionId } = open
     const transaction = transactionId ?? dependentOnTransactionId
     if (transaction && !transactions.isOpen(transaction) && !isRepeat(uuid))

@@ -12,8 +12,8 @@ import {
   undoOfRestoreEntries,
 } from '#shared/entries/archive'
 import { convertChecklistToSubentries, undoOfUpdateChecklists, updateChecklists } from '#shared/entries/checklists'
-import { moveInTree, undoOfMoveInTree } from '#shared/entries/move-in-tree'
-import { reorderEntry, undosOfReorderEntry } from '#shared/entries/reorder'
+import { moveInTree, undoOfMoveInTree, withPlaceOfAnchor } from '#shared/entries/move-in-tree'
+import { behind, reorderEntry, undosOfReorderEntry } from '#shared/entries/reorder'
 import { findEntries } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { undosOfUpdateEntry } from '#shared/entries/undo-update'
@@ -113,6 +113,11 @@ export default defineHandlers(collaborators => {
     },
     REORDER_LIST_ENTRY: {
       ...updating,
+      narrow(data, { identifiers: { listId }, payload }) {
+        const { beforeAnchorUuid: uuid } = payload
+        const anchor = uuid ? data.get('LIST_ENTRY', { listId, uuid }) : undefined
+        return anchor ? { ...payload, ...behind(anchor) } : payload
+      },
       optimistic: (step, { identifiers, payload, timestamp }) =>
         void reorderEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
       getUndoAction: (data, { identifiers, payload }) =>
@@ -122,6 +127,7 @@ export default defineHandlers(collaborators => {
       getErrorMessage: texts.named('REORDER_ENTRIES_FAILED'),
     },
     UPDATE_PATH_OF_LIST_ENTRY: {
+      narrow: (data, { identifiers: { listId }, payload }) => withPlaceOfAnchor(entryData(data), listId, payload),
       isOptimisticUpdatePossible: isEntryHeld,
       optimistic: (step, { identifiers, payload, timestamp }) =>
         void moveInTree(entryStep(step, { timestamp }), { ...identifiers, ...payload }),

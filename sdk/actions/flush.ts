@@ -4,6 +4,8 @@
  * build on it.
  */
 import { uniqBy } from 'es-toolkit'
+import { largeBody } from '#contract/define'
+import { maxActionsAtOnce } from '#contract/socket'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import type { Collaborators } from '../interfaces'
@@ -13,6 +15,7 @@ import type { Answers } from './answers'
 import { ensureStatesAreLoaded } from './ensure-states'
 import { isRefusal, judgeFailure } from './failures'
 import type { AnyHandler, Handlers } from './handlers'
+import { findLeftOut, tellOfLeftOut } from './left-out'
 import type { OptimisticView } from './optimistic-view'
 import { isOpen, type Queue } from './queue'
 import { refreshAfter, refreshList } from './refresh'
@@ -42,11 +45,13 @@ interface Parts {
   joinRun: Handlers['joinRun']
   /** Takes an action out of the queue, with all that has to go with it, and its change back. */
   drop(uuid: string, error: unknown): Promise<void>
+  /** Only these. */
+  dropThese(actions: readonly QueuedAction[], error: unknown): Promise<void>
 }
 
 export function makeFlush(
   collaborators: Collaborators,
-  { queue, view, answers, getHandler, joinRun, drop }: Parts,
+  { queue, view, answers, getHandler, joinRun, drop, dropThese }: Parts,
 ): Flush {
   const { connectionChecker, inMemoryDb, tavrikFetch, ended } = collaborators
   const save = makeSave(collaborators, { queue, view, getHandler })
@@ -65,9 +70,23 @@ export function makeFlush(
       const isWaiting = isOpen(action) || (!isOnline && (availableOffline || transactionId || error))
       if (!isWaiting && (!first || priorityOf(action) > priorityOf(first))) first = action
     }
-    if (!first || first.error) return undefined
+    if (!first || hasFailed(first)) return undefined
     for (const other of session.running.values()) if (priorityOf(other) >= priorityOf(first)) return undefined
     return first
+  }
+
+  const findTransaction = ({ transactionId }: QueuedAction) =>
+    queue.getAll().filter(action => action.transactionId === transactionId)
+  /** Or one that it can't be saved without. */
+  const hasFailed = (action: QueuedAction): boolean =>
+    Boolean(action.error) ||
+    Boolean(action.transactionId && !action.isDivisible && findTransaction(action).some(({ error }) => error))
+
+  /** All that goes out in one request. */
+  function findBatch(next: QueuedAction): readonly QueuedAction[] {
+    if (!next.transactionId) return [next]
+    const all = findTransaction(next)
+    return next.isDivisible ? takeAsManyAsFit(all.filter(({ error }) => !error)) : all
   }
 
   function start(): void {
@@ -76,9 +95,7 @@ export function makeFlush(
     if (!first) return
     const { isReplacedByLater } = getHandler(first.action)
     const next = isReplacedByLater ? joinRun(queue.getAll(), first, isReplacedByLater === 'wholly') : first
-    const actions = next.transactionId
-      ? queue.getAll().filter(({ transactionId }) => transactionId === next.transactionId)
-      : [next]
+    const actions = findBatch(next)
     // Of the user who works here now: by the time that the device has answered, it may be another one.
     const own = session
     for (const action of actions) own.running.set(action.uuid, action)
@@ -110,7 +127,7 @@ export function makeFlush(
       await mark(actions)
       if (isOver()) return
       const saved = await save(actions, isOver)
-      if (!isOver()) await settle(actions, saved, isOver)
+      if (!isOver()) await settleSaved(actions, saved, isOver)
     } catch (error) {
       if (!isOver()) await fail(actions, error)
     }
@@ -137,6 +154,22 @@ export function makeFlush(
   }
   function logUnlessReplaced(error: unknown): void {
     if (!noteReplacement(error)) console.error('The queue could not be written', error)
+  }
+
+  /** What the server has left out is no part of its answer. */
+  async function settleSaved(actions: Together, saved: Saved, isOver: () => boolean): Promise<void> {
+    const { refused } = saved
+    if (!refused?.size) return settle(actions, saved, isOver)
+    const [first, ...others] = actions.filter(({ uuid }) => !refused.has(uuid))
+    if (first) await settle([first, ...others], saved, isOver)
+    const failed = actions.filter(({ uuid }) => refused.has(uuid))
+    const leftOut = await findLeftOut(collaborators, failed, refused)
+    if (isOver()) return
+    if (leftOut.length) {
+      await dropThese(leftOut, new TavrikError('NOT_FOUND'))
+      tellOfLeftOut(collaborators, leftOut)
+    }
+    for (const action of failed) if (!leftOut.includes(action)) await fail([action], refused.get(action.uuid))
   }
 
   /** The answer takes the place of what the actions showed. */
@@ -180,7 +213,8 @@ export function makeFlush(
     // Whether the connection broke is known only after another look.
     if (error instanceof OfflineError && connectionChecker.isOnline()) await connectionChecker.checkConnection()
     // Some may have been dropped meanwhile.
-    const [first, ...others] = actions.flatMap(({ uuid }) => queue.find(uuid) ?? [])
+    const present = actions.flatMap(({ uuid }) => queue.find(uuid) ?? [])
+    const [first] = present
     if (!first) return
     const { uuid, manualErrorHandling, retryCount } = first
     const verdict = judgeFailure(first, error, { isOnline: connectionChecker.isOnline(), isGuest: session.isGuest })
@@ -194,7 +228,10 @@ export function makeFlush(
       retry: { retryCount: retryCount + 1 },
       keep: { error: TavrikError.from(error).toRecord() },
     }
-    const changed = [{ ...first, ...outcome[verdict] }, ...others]
+    // Where the server says which one it refused, that one is asked about.
+    const { refusedAction } = TavrikError.from(error)
+    const refused = verdict === 'keep' ? present.find(({ uuid }) => uuid === refusedAction) : undefined
+    const changed = present.map(action => (action === (refused ?? first) ? { ...action, ...outcome[verdict] } : action))
     if (verdict === 'sign-in') askToSignIn()
     if (verdict === 'keep' && manualErrorHandling) answers.reject(uuid, error)
     // A refused repeat says nothing of the first attempt, whose answer was lost.
@@ -219,3 +256,16 @@ export function makeFlush(
 /** It failed, and whoever made it shows that. */
 const isLeftToCaller = ({ error, manualErrorHandling }: QueuedAction) => Boolean(error && manualErrorHandling)
 const priorityOf = ({ priority = 0 }: QueuedAction) => priority
+
+/** In characters. The server refuses larger requests. */
+const longestBatch = largeBody.maxBodyBytes / 4
+
+/** Of actions that don't need each other. */
+function takeAsManyAsFit(actions: readonly QueuedAction[]): readonly QueuedAction[] {
+  let length = 0
+  const count = actions.findIndex(({ payload }, index) => {
+    length += JSON.stringify(payload ?? null).length
+    return index > 0 && (index >= maxActionsAtOnce || length > longestBatch)
+  })
+  return count < 0 ? actions : actions.slice(0, count)
+}

@@ -41,6 +41,10 @@ function findTyped({ payload }: Change, uuid: string): string {
   return isMarkup(value) ? withoutMarkup(value) : value
 }
 
+/** What a change has given to each field, as people read it. */
+export const readValues = (change: Change): string[] =>
+  (change.about?.fields ?? []).map(({ uuid, value }) => value ?? findTyped(change, uuid)).filter(Boolean)
+
 /** An answer that was lost is asked for again: by then somebody may have deleted the entry. */
 export async function tellOfLostValues(
   { emitEvent }: Pick<Collaborators, 'emitEvent'>,
@@ -51,8 +55,7 @@ export async function tellOfLostValues(
   if (!entry) return
   const { about } = change
   if (about && entry.deprecated_at && !about.isArchived) {
-    const values = about.fields.map(({ uuid, value }) => value ?? findTyped(change, uuid)).filter(Boolean)
-    const data: LostValue = { field: '', entry: about.title, value: values.join('\n') }
+    const data: LostValue = { field: '', entry: about.title, value: readValues(change).join('\n') }
     if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
   }
   const suspects = findSuspects(change, entry)

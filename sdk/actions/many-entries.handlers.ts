@@ -1,6 +1,6 @@
 /** Changes of many entries of a list at once: those that are named, or all that match a filter. */
 import { isEqual } from 'es-toolkit'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import { type EntryValues, type ListEntry, mostEntries } from '#contract/entries'
 import { adjustDates } from '#shared/entries/adjust-dates'
 import {
   archiveEntries,
@@ -10,16 +10,25 @@ import {
   undoOfArchiveEntries,
   undoOfRestoreEntries,
 } from '#shared/entries/archive'
-import { changeValuesOfEntries } from '#shared/entries/bulk'
+import { changeValuesOfEntries, keyOfBulk } from '#shared/entries/bulk'
 import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
 import { findEntries } from '#shared/entries/rules'
 import { saveSortOrder } from '#shared/entries/save-sort-order'
 import { areAffectedListEntriesCached, getAffectedListEntryUuids, type Selection } from '#shared/entries/selection'
+import { canKeepOthers } from '#shared/entries/update'
 import { pickFieldValues } from '#shared/entries/values'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { getListEntryNameForList } from '#shared/text/names'
-import { type Acted, type AnyAction, type Data, type DataState, defineHandlers, type Step } from '../interfaces'
+import {
+  type Acted,
+  type AnyAction,
+  type Collaborators,
+  type Data,
+  type DataState,
+  defineHandlers,
+  type Step,
+} from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, isListKept, takeEntries } from './entry-rules'
 
@@ -29,6 +38,7 @@ const mostAtOnce = 1000
 interface Selected {
   listEntryUuids: readonly unknown[]
   filter?: object | null | undefined
+  knownUntil?: string | undefined
 }
 
 const isLive = (entry: ListEntry) => !entry.deprecated_at
@@ -44,6 +54,59 @@ function selectionOf(
   const named = { listEntryUuids: listEntryUuids as string[], filter: (filter ?? null) as FilterTree | null }
   const userTagAssignments = asksForTags(named.filter) ? (data.get('USER_TAG_ASSIGNMENTS', {}) ?? []) : undefined
   return { listId, ...named, invert, isCandidate, userTagAssignments, isListComplete: isListKept(data, { listId }) }
+}
+
+/** Until when this device knew what others did. */
+const findTime = ({ tavrikFetch }: Pick<Collaborators, 'tavrikFetch'>) => tavrikFetch.lastAnswerTime()?.toISOString()
+
+/**
+ * Settles which entries are meant while the user sees them: by the time that the change arrives, "all" can be others. Where
+ * the list is not held, the server is told until when the user knew it.
+ */
+function settleSelection<Payload extends Selected>(
+  data: Data,
+  collaborators: Pick<Collaborators, 'tavrikFetch'>,
+  {
+    identifiers: { listId },
+    payload,
+    timestamp,
+  }: { identifiers: { listId: number }; payload: Payload; timestamp: string },
+  flag: keyof Payload,
+  isCandidate = isLive,
+): Payload {
+  const isAll = payload[flag] === true
+  if (!isAll && !payload.filter) return payload
+  const listEntryUuids = getAffectedListEntryUuids(
+    entryData(data, timestamp),
+    selectionOf(data, listId, payload, isAll, isCandidate),
+  )
+  if (listEntryUuids && listEntryUuids.length <= mostEntries)
+    return { ...payload, listEntryUuids, filter: null, [flag]: false }
+  const knownUntil = payload.knownUntil ?? findTime(collaborators)
+  return { ...payload, ...(knownUntil && { knownUntil }) }
+}
+
+/** In characters. Longer texts are replaced as they are by then. */
+const longestSeen = 5_000_000
+/** What a text, or a field for people or links, holds in entries in which a value takes its place. */
+function findSeen(
+  data: Data,
+  { identifiers: { listId }, payload }: Acted<'BULK_ACTION_LIST_ENTRIES'>,
+): object | undefined {
+  const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(
+    ({ id }) => id === payload.listElementId,
+  )
+  if (payload.bulkAction !== 'set' || payload.selectAll || payload.filter || !element) return undefined
+  const key = keyOfBulk(element)
+  const uuids = payload.listEntryUuids as string[]
+  const entries = uuids.map(uuid => data.get('LIST_ENTRY', { listId, uuid }))
+  if (!canKeepOthers(key) || entries.includes(undefined)) return undefined
+  const held = entries.flatMap(entry => {
+    const value = entry?.[key] as string | unknown[] | null | undefined
+    return entry && value?.length ? [[entry.uuid, value] as const] : []
+  })
+  const length = held.reduce((sum, [, value]) => sum + value.length, 0)
+  return length > longestSeen ? undefined : Object.fromEntries(held)
 }
 
 /** Nothing is changed as quickly here as there. */
@@ -79,14 +142,20 @@ function undoOfValues(data: DataState, listId: number, change: (step: Step) => u
       .change(step => void change(counting(step)))
       .changes.flatMap(({ resource, identifiers, before, after }): AnyAction[] => {
         if (resource !== 'LIST_ENTRY') return []
-        const former = formerOf(after as ListEntry, before as ListEntry)
-        return former.length
+        const former = Object.fromEntries(formerOf(after as ListEntry, before as ListEntry)) as EntryValues
+        const names = Object.keys(former) as (keyof EntryValues)[]
+        // What others write there until then is no part of this change.
+        const written = names.filter(canKeepOthers).map(name => [name, (after as ListEntry)[name] ?? null] as const)
+        return names.length
           ? [
               {
                 action: 'UPDATE_LIST_ENTRY',
                 identifiers: identifiers as { listId: number; uuid: string },
                 // Each is named that followed from another.
-                payload: { ...(Object.fromEntries(former) as EntryValues), keepsSubtasks: true },
+                payload: {
+                  ...{ ...former, keepsSubtasks: true },
+                  ...(written.length && { seen: Object.fromEntries(written) as EntryValues }),
+                },
               },
             ]
           : []
@@ -97,8 +166,9 @@ function undoOfValues(data: DataState, listId: number, change: (step: Step) => u
   }
 }
 
-export default defineHandlers(() => ({
+export default defineHandlers(collaborators => ({
   DEPRECATE_LIST_ENTRIES: {
+    narrow: (data, action) => settleSelection(data, collaborators, action, 'shouldDeleteAll'),
     isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>
       canBeChanged(data, selectionOf(data, listId, payload, payload.shouldDeleteAll)),
     optimistic(step, { identifiers: { listId }, payload, timestamp }) {
@@ -128,6 +198,7 @@ export default defineHandlers(() => ({
     merge: takeEntries,
   },
   RESTORE_LIST_ENTRIES: {
+    narrow: (data, action) => settleSelection(data, collaborators, action, 'shouldRestoreAll', isArchived),
     isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>
       canBeChanged(data, selectionOf(data, listId, payload, payload.shouldRestoreAll, isArchived)),
     optimistic(step, { identifiers: { listId }, payload, timestamp }) {
@@ -152,6 +223,7 @@ export default defineHandlers(() => ({
     merge: takeEntries,
   },
   DELETE_LIST_ENTRIES: {
+    narrow: (data, action) => settleSelection(data, collaborators, action, 'shouldDeleteAll', isArchived),
     isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>
       canBeChanged(data, selectionOf(data, listId, payload, payload.shouldDeleteAll, isArchived)),
     optimistic(step, { identifiers: { listId }, payload, timestamp }) {
@@ -168,6 +240,7 @@ export default defineHandlers(() => ({
     },
   },
   MOVE_LIST_ENTRIES_TO_LIST: {
+    narrow: (data, action) => settleSelection(data, collaborators, action, 'shouldMoveAll'),
     isOptimisticUpdatePossible: (
       data,
       { identifiers, payload: { shouldMoveAll, listEntryUuidMap, targetListId, listEntryUuids } },
@@ -206,11 +279,18 @@ export default defineHandlers(() => ({
   },
   // The server names the copies, so nothing can be shown before.
   COPY_LIST_ENTRIES: {
+    narrow: (data, action) => settleSelection(data, collaborators, action, 'shouldCopyAll'),
     save: ({ ask, identifiers: { listId }, payload }) =>
       ask('PUT lists/:listAllId/entries-bulk/copy', payload, { listAllId: listId }),
     merge: takeEntries,
   },
   BULK_ACTION_LIST_ENTRIES: {
+    narrow(data, action) {
+      const payload = settleSelection(data, collaborators, action, 'selectAll')
+      const seen = payload.seen ?? findSeen(data, { ...action, payload })
+      const knownUntil = payload.knownUntil ?? findTime(collaborators)
+      return { ...payload, ...(seen && { seen }), ...(knownUntil && { knownUntil }) }
+    },
     isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>
       areFieldsHeld(data, { listId }) && canBeChanged(data, selectionOf(data, listId, payload, payload.selectAll)),
     optimistic: (step, action) => void changeInBulk(step, action),
@@ -252,7 +332,7 @@ function changeInBulk(
   step: Step,
   { identifiers: { listId }, payload, timestamp }: Acted<'BULK_ACTION_LIST_ENTRIES'>,
 ): void {
-  const { listElementId, bulkAction, value, replaceWith, selectAll, keepsSubtasks } = payload
+  const { listElementId, bulkAction, value, replaceWith, selectAll, keepsSubtasks, seen } = payload
   const listEntryUuids =
     getAffectedListEntryUuids(entryData(step, timestamp), selectionOf(step, listId, payload, selectAll)) ?? []
   changeValuesOfEntries(entryStep(step, { timestamp }), {
@@ -263,5 +343,6 @@ function changeInBulk(
     value,
     replaceWith,
     keepsSubtasks,
+    seen,
   })
 }

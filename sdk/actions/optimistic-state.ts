@@ -42,7 +42,15 @@ export function makeOptimisticState(
   const answers = makeAnswers()
   const view = makeView(inMemoryDb, getHandler)
   const joinRun: Handlers['joinRun'] = (...given) => getHandlers().joinRun(...given)
-  const flush = makeFlush(collaborators, { queue, view, answers, getHandler, joinRun, drop: dropTogether })
+  const flush = makeFlush(collaborators, {
+    queue,
+    view,
+    answers,
+    getHandler,
+    joinRun,
+    drop: dropTogether,
+    dropThese: drop,
+  })
   const transactions = makeTransactions({ queue, answers, flush, drop, whenEntered: () => turn })
   const dispatch = makeDispatch(collaborators, {
     queue,
@@ -167,8 +175,13 @@ export function makeOptimisticState(
       const action = queue.find(uuid)
       if (secrets) queue.giveSecrets(uuid, secretsFrom(secrets))
       const isComplete = secrets || !action?.missingSecrets
+      // Together with others it is sent again with all of them.
+      const others = action ? findTogether(queue, action).filter(other => other !== action) : []
       if (action && isComplete)
-        await queue.update([{ ...omit(action, ['missingSecrets']), error: null, attemptCount: 0 }])
+        await queue.update([
+          { ...omit(action, ['missingSecrets']), error: null, attemptCount: 0 },
+          ...others.map(other => ({ ...other, error: null, attemptCount: 0 })),
+        ])
       flush.start()
       return null
     },
@@ -193,7 +206,7 @@ export function makeOptimisticState(
       return null
     },
     revertAction,
-    beginTransaction: () => transactions.beginTransaction(),
+    beginTransaction: ({ isDivisible } = {}) => transactions.beginTransaction({ isDivisible }),
     commitTransaction: transactions.commitTransaction,
     rollbackTransaction: transactions.rollbackTransaction,
     async getActionErrorDetails({ uuid }) {

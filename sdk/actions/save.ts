@@ -1,6 +1,7 @@
 /** Asks the server for one action, or for all of a transaction at once. */
 import { uniqBy } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
+import { TavrikError } from '#shared/errors/errors'
 import type { Ask, Collaborators, Step } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { type AnyHandler, actedOf } from './handlers'
@@ -14,6 +15,8 @@ export type Together = readonly [QueuedAction, ...QueuedAction[]]
 export interface Saved {
   /** For whoever waits for it. */
   result: unknown
+  /** Those that the server has left out, by their uuid. */
+  refused?: ReadonlyMap<string, TavrikError>
   /** Lays the answer into the confirmed data. */
   merge(step: Step): void
 }
@@ -64,9 +67,11 @@ export function makeSave(
     if (captchas.length > 1) console.warn('Found more actions with a captcha solution than expected.')
     const ask = tavrikFetch.forAction({ uuid: actions[0].uuid, captcha: captchas[0] ?? null })
     const sent = actions.map(({ uuid, action, identifiers, payload }) => ({ uuid, action, identifiers, payload }))
-    const { entriesPerList, lists, workspaces, currentUser } = await ask('POST actions', { actions: sent })
+    const body = { actions: sent, ...(actions[0].isDivisible && { isDivisible: true }) }
+    const { entriesPerList, lists, workspaces, currentUser, refused = [] } = await ask('POST actions', body)
     return {
       result: null,
+      refused: new Map(refused.map(({ uuid, error }) => [uuid, TavrikError.from(error)])),
       merge(step) {
         for (const entry of Object.values(entriesPerList ?? {}).flat())
           step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)

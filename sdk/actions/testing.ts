@@ -308,7 +308,11 @@ export async function openStore({
       },
       checkConnection: look,
     },
-    tavrikFetch: { forAction: ({ uuid }: { uuid: string }) => server.askAs(uuid), serverTime: () => new Date() },
+    tavrikFetch: {
+      forAction: ({ uuid }: { uuid: string }) => server.askAs(uuid),
+      serverTime: () => new Date(),
+      lastAnswerTime: () => undefined,
+    },
     synchronization: {
       // What fails is tried again some time, and told to nobody here.
       eventuallySynchronizeListEntries: () => void synchronize().catch(() => {}),

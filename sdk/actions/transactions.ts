@@ -1,4 +1,5 @@
 /** Changes that the server carries out together or not at all, such as the pages of one form. */
+import { maxActionsAtOnce } from '#contract/socket'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
@@ -9,8 +10,11 @@ import { isOpen as isUncommitted, type Queue } from './queue'
 
 export interface Transactions extends Pick<OptimisticState, 'commitTransaction' | 'rollbackTransaction'> {
   /** `former`: its actions were taken back, and come again. */
-  beginTransaction(former?: string): { transactionId: string }
+  beginTransaction(options?: { isDivisible?: boolean | undefined; former?: string | undefined }): {
+    transactionId: string
+  }
   isOpen(transactionId: string): boolean
+  isDivisible(transactionId: string): boolean
 }
 
 interface Parts {
@@ -26,42 +30,53 @@ const belongsTo = (id: string | undefined) => (action: QueuedAction) =>
   id !== undefined && (action.transactionId === id || action.dependentOnTransactionId === id)
 
 /** The action, or with it all of its committed transaction and what waited for that. */
-export const findTogether = (queue: Queue, action: QueuedAction): readonly QueuedAction[] =>
+export const findTransaction = (queue: Queue, action: QueuedAction): readonly QueuedAction[] =>
   action.transactionId && action.committed ? queue.getAll().filter(belongsTo(action.transactionId)) : [action]
+
+/** Those that can only be saved, or dropped, with this one. */
+export const findTogether = (queue: Queue, action: QueuedAction): readonly QueuedAction[] =>
+  action.isDivisible ? [action] : findTransaction(queue, action)
 
 export function makeTransactions({ queue, answers, flush, drop, whenEntered }: Parts): Transactions {
   /** Whose each is: while somebody else works here, nothing is found of it that could be committed. */
-  const open = new Map<string, string>()
-  const isOpen = (transactionId: string) => open.get(transactionId) === queue.getOwner()
+  const open = new Map<string, { owner: string; isDivisible: boolean }>()
+  const isOpen = (transactionId: string) => open.get(transactionId)?.owner === queue.getOwner()
 
   /**
    * It takes nothing new from now on, and all that it has taken: an action that came in behind its end would wait for
    * ever.
    */
   async function close(transactionId: string, end: (actions: readonly QueuedAction[]) => Promise<void>): Promise<void> {
-    const owner = open.get(transactionId)
-    if (owner === undefined || !isOpen(transactionId))
+    const transaction = open.get(transactionId)
+    if (!transaction || !isOpen(transactionId))
       throw new TavrikError('BAD_REQUEST', `Transaction not in progress ${transactionId}.`)
     open.delete(transactionId)
     await whenEntered()
     try {
-      if (owner !== queue.getOwner()) throw new TavrikError('UNAUTHENTICATED')
+      if (transaction.owner !== queue.getOwner()) throw new TavrikError('UNAUTHENTICATED')
       await end(queue.getAll().filter(belongsTo(transactionId)).filter(isUncommitted))
     } catch (error) {
-      open.set(transactionId, owner)
+      open.set(transactionId, transaction)
       throw error
     }
   }
 
   return {
     isOpen,
-    beginTransaction(transactionId = createUUID()) {
-      open.set(transactionId, queue.getOwner())
+    isDivisible: transactionId => open.get(transactionId)?.isDivisible === true,
+    beginTransaction({ isDivisible = false, former: transactionId = createUUID() } = {}) {
+      open.set(transactionId, { owner: queue.getOwner(), isDivisible })
       return { transactionId }
     },
     async commitTransaction({ transactionId, waitForServerResponse }) {
       const how = waitForServerResponse ? { waitForServerResponse, manualErrorHandling: true } : undefined
-      await close(transactionId, actions => queue.commit(actions, how))
+      await close(transactionId, async actions => {
+        const own = actions.filter(action => action.transactionId === transactionId && !action.isDivisible)
+        // They could never be sent, and would hold back all that is changed later.
+        if (own.length > maxActionsAtOnce)
+          throw new TavrikError('API_LIMIT_EXCEEDED', `More than ${maxActionsAtOnce} changes can't be made together`)
+        await queue.commit(actions, how)
+      })
       const first = queue.getAll().find(action => action.transactionId === transactionId)
       const answer = first && waitForServerResponse ? answers.wait(first.uuid) : null
       flush.start()

@@ -3,7 +3,7 @@
  * what
  * the server has, or may have, the opposite is done, as a change like any other behind it.
  */
-import { omit } from 'es-toolkit'
+import { isEqual, omit } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import type { OptimisticState, StoredChange } from '../interfaces'
@@ -11,7 +11,7 @@ import type { Changes } from './changes'
 import type { Dispatch } from './dispatch'
 import type { Flush } from './flush'
 import type { Queue } from './queue'
-import { findTogether, type Transactions } from './transactions'
+import { findTransaction, type Transactions } from './transactions'
 
 interface Parts {
   changes: Changes
@@ -24,6 +24,24 @@ interface Parts {
 
 type Given = Parameters<Dispatch>[0]
 const uuidsOf = (records: readonly { uuid: string }[]) => records.map(({ uuid }) => uuid)
+
+/** What takes back a thousand new entries is one change of the archive. */
+function joinArchivings(undos: StoredChange['undos']): StoredChange['undos'] {
+  const joined: StoredChange['undos'][number][] = []
+  for (const undo of undos) {
+    const last = joined.at(-1)
+    const isAlike =
+      undo.action === 'DEPRECATE_LIST_ENTRIES' &&
+      last?.action === 'DEPRECATE_LIST_ENTRIES' &&
+      isEqual(last.identifiers, undo.identifiers) &&
+      isEqual(omit(last.payload, ['listEntryUuids']), omit(undo.payload, ['listEntryUuids']))
+    if (isAlike) {
+      const listEntryUuids = [...last.payload.listEntryUuids, ...undo.payload.listEntryUuids]
+      joined[joined.length - 1] = { ...last, payload: { ...last.payload, listEntryUuids } }
+    } else joined.push(undo)
+  }
+  return joined
+}
 const makeLastingError = () => new TavrikError('BAD_REQUEST', 'This action cannot be undone.')
 
 export function makeUndo({
@@ -36,9 +54,11 @@ export function makeUndo({
 }: Parts): OptimisticState['revertAction'] {
   const isOnServer = (action: QueuedAction) => action.wasSent || flush.isRunning(action.uuid)
 
-  /** All of them, or none. */
-  async function dispatchTogether(make: (transactionId: string) => readonly Given[], former?: string): Promise<void> {
-    const transaction = transactions.beginTransaction(former)
+  async function dispatchTogether(
+    make: (transactionId: string) => readonly Given[],
+    options: Parameters<Transactions['beginTransaction']>[0],
+  ): Promise<void> {
+    const transaction = transactions.beginTransaction(options)
     try {
       for (const action of make(transaction.transactionId)) await dispatch({ ...action, waitForServerResponse: false })
       await transactions.commitTransaction(transaction)
@@ -53,8 +73,10 @@ export function makeUndo({
       omit(action, ['timestamp', 'retryCount', 'attemptCount', 'availableOffline', 'error', 'committed', 'resource']),
     )
     const [first] = dropped
-    if (first?.committed) await dispatchTogether(() => again, first.transactionId ?? first.dependentOnTransactionId)
-    else
+    if (first?.committed) {
+      const former = first.transactionId ?? first.dependentOnTransactionId
+      await dispatchTogether(() => again, { isDivisible: first.isDivisible, former })
+    } else
       for (const action of again)
         await dispatch(isOpenStill(action) ? action : omit(action, ['transactionId', 'dependentOnTransactionId']))
     // Of what nobody can bring back only the trace goes.
@@ -63,16 +85,21 @@ export function makeUndo({
       addToTargetStack: dropped.length ? [uuid] : [],
     }
   }
+  /** Of a large one the server may have the first part already. */
+  const isWholeInQueue = ({ transactionId }: StoredChange) =>
+    !transactionId || changes.findOfTransaction(transactionId).every(({ uuid }) => queue.find(uuid))
   const isOpenStill = ({ transactionId, dependentOnTransactionId }: Given) =>
     transactions.isOpen(transactionId ?? dependentOnTransactionId ?? '')
 
   async function takeBackTogether({ undos }: StoredChange, all: readonly StoredChange[]) {
     const [first] = undos
     if (!first || all.some(change => change.undos.length === 0)) throw makeLastingError()
-    await dispatchTogether(transactionId =>
-      all.flatMap(change => change.undos.map(undo => ({ ...undo, transactionId }) as unknown as Given)),
-    )
-    return { removeFromSourceStack: uuidsOf(all), addToTargetStack: [first.uuid] }
+    const joined = joinArchivings(all.flatMap(change => change.undos))
+    await dispatchTogether(transactionId => joined.map(undo => ({ ...undo, transactionId }) as unknown as Given), {
+      isDivisible: all.every(change => change.isDivisible),
+    })
+    const { uuid } = joined.find(undo => undo.uuid === first.uuid) ?? (joined[0] as typeof first)
+    return { removeFromSourceStack: uuidsOf(all), addToTargetStack: [uuid] }
   }
 
   return async ({ uuid, wasDropped }) => {
@@ -84,8 +111,8 @@ export function makeUndo({
     if (change.dropped) return bringBack(uuid, change.dropped)
 
     const queued = queue.find(uuid)
-    const together = queued ? findTogether(queue, queued) : []
-    if (queued && !together.some(isOnServer)) {
+    const together = queued ? findTransaction(queue, queued) : []
+    if (queued && !together.some(isOnServer) && isWholeInQueue(change)) {
       await drop(together, new TavrikError('BAD_REQUEST', 'Action was dropped via undo.'), uuid)
       return { removeFromSourceStack: uuidsOf(together), addToTargetStack: [uuid] }
     }

@@ -74,6 +74,7 @@ const fetchFrom = (ask: Ask): TavrikFetch =>
     runCommand: <T>(_uuid: string | undefined, run: () => T) => run(),
     setLanguage() {},
     serverTime: () => new Date(),
+    lastAnswerTime: () => undefined,
   })
 
 /** Tests say what happens elsewhere through the server. */

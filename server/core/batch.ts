@@ -3,6 +3,7 @@ import { checked } from '#contract/check'
 import type { ActionName, ResourceName, Resources } from '#contract/define'
 import type { Routes } from '../routes'
 import type { Acting } from './acting'
+import { actDivisibly } from './divisible'
 import { readRecord } from './records'
 
 const described = {
@@ -12,14 +13,16 @@ const described = {
   payload: { type: 'any' },
 } as const
 
-/** Several actions, all or none. The answer holds the records that they changed, each once and as it is now. */
-export const batchRoute = ({ actTogether }: Acting): Routes => ({
+/** Several actions at once. The answer holds the records that they changed, each once and as it is now. */
+export const batchRoute = (acting: Acting): Routes => ({
   'POST actions': async ({ caller, tell, database, body }) => {
     const asked = body.actions.map(each => {
       const { uuid, action, identifiers, payload } = checked(each, described)
       return { uuid, action: action as ActionName, identifiers, payload }
     })
-    const done = await actTogether({ caller, tell }, asked)
+    const { done, refused } = body.isDivisible
+      ? await actDivisibly(acting, { caller, tell }, asked)
+      : { done: await acting.actTogether({ caller, tell }, asked), refused: [] }
     const keys = new Map(done.flatMap(({ records }) => records).map(key => [JSON.stringify(key), key]))
     const read = <Name extends ResourceName>(resource: Name) => {
       const records = [...keys.values()]
@@ -32,6 +35,7 @@ export const batchRoute = ({ actTogether }: Acting): Routes => ({
       lists: read('LIST'),
       workspaces: read('WORKSPACE'),
       currentUser: read('CURRENT_USER')[0],
+      ...(refused.length && { refused: refused.map(({ uuid, error }) => ({ uuid, error: error.toRecord() })) }),
     }
   },
 })

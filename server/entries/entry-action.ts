@@ -27,9 +27,11 @@ import { findVisibleList, getVisibleList, seesSomeOnly, type VisibleList } from 
 /** When more change, they are not named one by one: whoever has the list loads what is new. */
 const mostNamed = 1000
 
-interface Selected {
+export interface Selected {
   listEntryUuids: readonly unknown[]
   filter?: object | null
+  knownUntil?: string | undefined
+  selectAll?: boolean
 }
 
 /** A form refers to fewer entries of its sub-forms. More are refused before they cost work: see the captcha. */
@@ -112,13 +114,16 @@ export class Work {
 
   /** The entries that are meant: those named, or all that match the filter but those. */
   select(
-    { listEntryUuids, filter }: Selected,
+    { listEntryUuids, filter, knownUntil }: Selected,
     invert: boolean,
     isCandidate: (entry: ListEntry) => boolean = () => true,
   ): string[] {
     const { sees, elementsByUuid, list } = this.sight
     if (filter && !isFilterTree(filter)) throw new TavrikError('API_VALIDATION_FAILED', 'filter has no known form')
-    const isMeant = (entry: ListEntry | undefined) => entry !== undefined && sees(entry) && isCandidate(entry)
+    const isKnown = (entry: ListEntry) =>
+      !knownUntil || !(invert || filter) || !isChangedByOthers(entry, knownUntil, this.step.user?.id)
+    const isMeant = (entry: ListEntry | undefined) =>
+      entry !== undefined && sees(entry) && isCandidate(entry) && isKnown(entry)
     const selection = {
       listId: list.listId,
       listEntryUuids: listEntryUuids as string[],
@@ -179,6 +184,17 @@ export class Work {
   }
 }
 
+/** What this person did since counts as known: it waited in the same queue. */
+function isChangedByOthers(entry: ListEntry, since: string, userId: number | undefined): boolean {
+  const { updated_at, updated_by, deprecated_at, deprecated_by, created_at, created_by } = entry
+  const changes = [
+    [updated_at, updated_by],
+    [deprecated_at, deprecated_by],
+    [created_at, created_by],
+  ] as const
+  return changes.some(([at, by]) => Boolean(at && at > since) && (by ?? undefined) !== userId)
+}
+
 type EntryActionName = {
   [Name in GuardedAction]: ActionCall<Name>['identifiers'] extends { listId: number } ? Name : never
 }[GuardedAction]
@@ -215,7 +231,7 @@ export function refuseCopyingTooMany(count: number): void {
 
 /** Names the entries that are meant, a part of them in each step. `all` is the flag for all but the named ones. */
 export const divideSelection =
-  (all: string, isCandidate: (entry: ListEntry) => boolean) =>
+  (all: string, isCandidate: (entry: ListEntry, payload: Selected) => boolean) =>
   <Name extends EntryActionName>(call: ActionCall<Name>): PayloadOf<Name>[] => {
     const payload = call.payload as unknown as Selected & Record<string, unknown>
     const listId = listIdOf(call)
@@ -226,12 +242,19 @@ export const divideSelection =
         : payload.listEntryUuids.length <= mostAtOnce
     if (isSmall) return []
     const { result } = changeEntries(call, step => {
-      const uuids = new Work(call, step, listId).select(payload, isAll, isCandidate)
+      const uuids = new Work(call, step, listId).select(payload, isAll, entry => isCandidate(entry, payload))
       const { tree } = readRules(step, listId)
       // Parents before what lies below them, so that it finds its place there again.
       return tree ? uuidsOf(sortBy(findEntries(step, listId, uuids), [tree.path])) : uuids
     })
     return chunk(result, mostAtOnce).map(
-      listEntryUuids => ({ ...payload, listEntryUuids, filter: null, [all]: false }) as unknown as PayloadOf<Name>,
+      listEntryUuids =>
+        ({
+          ...payload,
+          listEntryUuids,
+          filter: null,
+          knownUntil: undefined,
+          [all]: false,
+        }) as unknown as PayloadOf<Name>,
     )
   }

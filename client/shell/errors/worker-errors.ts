@@ -1,7 +1,7 @@
 /** What goes wrong in the store beside every request, told in a notice. */
 import { text } from '#client/core'
 import type { ToastOptions } from '#client/ui'
-import type { LostValue, WorkerErrorType } from '#contract/store'
+import type { LeftOut, LostValue, WorkerErrorType } from '#contract/store'
 import { textEllipsis } from '#shared/formats/entries'
 import { shorten } from '#shared/text/shorten'
 
@@ -12,7 +12,7 @@ interface Surroundings {
   findWorkspaceName(id: number | undefined): string | undefined
   copy(text: string): void
 }
-interface Told extends Partial<LostValue> {
+interface Told extends Partial<LostValue>, Partial<Pick<LeftOut, 'count' | 'entries'>> {
   name?: string
   message?: string
   error?: { name?: string; message?: string; description?: string }
@@ -66,6 +66,14 @@ const toasts: Record<WorkerErrorType, (data: Told, surroundings: Surroundings) =
     }),
   ENTRY_ARCHIVED: (told, surroundings) =>
     offerValue(told, surroundings, { message: text('ACTION_FAILED.ENTRY_ARCHIVED', nameLost(told)) }),
+  ENTRIES_GONE: (told, surroundings) => {
+    const words: ToastOptions = {
+      title: text('CONTROLS.NOT_SAVED'),
+      message: text('ACTION_FAILED.ENTRIES_GONE', { count: told.count ?? 1, names: told.entries || textEllipsis }),
+    }
+    // Of what was chosen or moved there is nothing to copy.
+    return told.value ? offerValue(told, surroundings, words) : { ...words, showOkayButton: true }
+  },
   DOCUMENT_SYNC_ERROR({ error, incomingMessage }, { findWorkspaceName }) {
     const name = findWorkspaceName(incomingMessage?.data?.workspaceId)
     return {

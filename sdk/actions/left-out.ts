@@ -1,0 +1,51 @@
+/** The changes of entries that are gone, out of many that don't need each other: the user is told once of all of them. */
+import type { LeftOut, QueuedAction } from '#contract/store'
+import type { TavrikError } from '#shared/errors/errors'
+import { textEllipsis } from '#shared/formats/entries'
+import type { Collaborators } from '../interfaces'
+import { readValues } from './lost-values'
+
+const mostNamed = 5
+
+/** What was to be made below an entry that is gone still has a place elsewhere: its user decides on it. */
+const isChangeOfOne = ({ action, resource }: QueuedAction) => resource === 'LIST_ENTRY' && !action.startsWith('CREATE')
+
+/** With a whole list go all changes of it, and that is a question of its own. */
+async function findGoneLists(
+  { tavrikFetch }: Pick<Collaborators, 'tavrikFetch'>,
+  actions: readonly QueuedAction[],
+): Promise<ReadonlySet<number>> {
+  const listIds = [...new Set(actions.map(({ identifiers }) => (identifiers as { listId: number }).listId))]
+  const [first] = actions
+  const asked = listIds.map(listId =>
+    tavrikFetch
+      .forAction(first as QueuedAction)('GET lists/:listAllId', { listAllId: listId })
+      .then(
+        ({ deprecated_at }) => (deprecated_at ? [listId] : []),
+        () => [listId],
+      ),
+  )
+  return new Set((await Promise.all(asked)).flat())
+}
+
+export async function findLeftOut(
+  collaborators: Pick<Collaborators, 'tavrikFetch'>,
+  actions: readonly QueuedAction[],
+  refused: ReadonlyMap<string, TavrikError>,
+): Promise<readonly QueuedAction[]> {
+  const missing = actions.filter(action => isChangeOfOne(action) && refused.get(action.uuid)?.key === 'NOT_FOUND')
+  const goneLists = await findGoneLists(collaborators, missing)
+  return missing.filter(({ identifiers }) => !goneLists.has((identifiers as { listId: number }).listId))
+}
+
+export function tellOfLeftOut({ emitEvent }: Pick<Collaborators, 'emitEvent'>, actions: readonly QueuedAction[]): void {
+  const own = actions.filter(({ failSilently }) => !failSilently)
+  if (!own.length) return
+  const titles = [...new Set(own.map(({ about }) => about?.title || textEllipsis))]
+  const data: LeftOut = {
+    count: new Set(own.map(({ identifiers }) => (identifiers as { uuid: string }).uuid)).size,
+    entries: [...titles.slice(0, mostNamed), ...(titles.length > mostNamed ? [textEllipsis] : [])].join(', '),
+    value: own.flatMap(({ about, payload }) => readValues({ about, payload: (payload ?? {}) as object })).join('\n'),
+  }
+  emitEvent({ name: 'workerError', workerErrorType: 'ENTRIES_GONE', data })
+}
