@@ -2,39 +2,70 @@
 import { checked } from '#contract/check'
 import { documentStateVector, documentUpdate } from '#contract/documents'
 import { toBase64 } from '#shared/documents/base64'
-import { isEmpty, lackedBy, stateVectorOf } from '#shared/documents/content'
+import { isEmpty } from '#shared/documents/content'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspaceDocument } from '#shared/lists/resource-types'
 import { readWorkspacesWithLists } from '../lists/workspaces'
 import { log } from '../log'
 import { findRight, workspaceTarget } from '../rights/rights'
-import { definePushes } from '../socket/client-pushes'
-import { readContent, readingOutside, requireDocument } from './documents'
+import type { Caller } from '../runtime'
+import { defineService } from '../service'
+import { definePushes, type PushCall } from '../socket/client-pushes'
+import { readingOutside, requireDocument } from './documents'
 import { presence } from './presence'
+import { findLack } from './reading'
 
 const longestPresence = 100_000
 
+/** Each person's devices are answered one after the other. Of those that wait only the last one is: the others ask again. */
+const comparing = defineService(({ own }) => {
+  let isEnded = false
+  const waiting = new Map<unknown, (() => Promise<void>) | undefined>()
+  own(() => {
+    isEnded = true
+  })
+  return {
+    async begin({ user, sessionId }: Caller, answer: () => Promise<void>): Promise<void> {
+      const whose = `${user?.id} ${sessionId}`
+      const isRunning = waiting.has(whose)
+      waiting.set(whose, answer)
+      if (isRunning) return
+      for (let next = waiting.get(whose); next && !isEnded; next = waiting.get(whose)) {
+        waiting.set(whose, undefined)
+        await next().catch(error => log('What a device lacks of its documents', error))
+      }
+      waiting.delete(whose)
+    },
+  }
+})
+
+type Call = PushCall<'documentStateVectors'>
+async function tellLacking(call: Call, had: ReadonlyMap<number, Uint8Array>): Promise<void> {
+  const { runtime, database, caller, reply } = call
+  const ids = readWorkspacesWithLists(database, caller).flatMap(workspace =>
+    isWorkspaceDocument(workspace) ? workspace.id : [],
+  )
+  const stateVectors: { workspaceId: number; stateVector: Uint8Array }[] = []
+  for (const workspaceId of ids) {
+    // Others have their turn between two documents.
+    await new Promise(resolve => setImmediate(resolve))
+    if (!database.isOpen || !findRight(call, workspaceTarget(workspaceId))) continue
+    const { update, stateVector } = await findLack(runtime, caller, { workspaceId, stateVector: had.get(workspaceId) })
+    // Also that there is nothing yet is news: from then on it opens without a connection.
+    if (!isEmpty(update) || !had.has(workspaceId))
+      reply({ messagetype: 'push', modelName: 'document', data: { workspaceId, update } })
+    stateVectors.push({ workspaceId, stateVector })
+  }
+  reply({ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors } })
+}
+
 export default definePushes({
   documentStateVectors(call) {
-    const { database, caller, message, reply } = call
-    const sent = checked(message.data, { stateVectors: { type: 'array' } }).stateVectors.map(each =>
+    const sent = checked(call.message.data, { stateVectors: { type: 'array' } }).stateVectors.map(each =>
       checked(each, documentStateVector),
     )
     const had = new Map(sent.map(({ workspaceId, stateVector }) => [workspaceId, stateVector as Uint8Array]))
-    const ids = readWorkspacesWithLists(database, caller).flatMap(workspace =>
-      isWorkspaceDocument(workspace) ? workspace.id : [],
-    )
-    const stateVectors = ids
-      .filter(id => findRight(call, workspaceTarget(id)))
-      .map(workspaceId => {
-        const content = readContent(database, workspaceId)
-        const update = readingOutside(() => lackedBy(had.get(workspaceId), content))
-        // Also that there is nothing yet is news: from then on it opens without a connection.
-        if (!isEmpty(update) || !had.has(workspaceId))
-          reply({ messagetype: 'push', modelName: 'document', data: { workspaceId, update } })
-        return { workspaceId, stateVector: stateVectorOf(content) }
-      })
-    reply({ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors } })
+    comparing(call.runtime).begin(call.caller, () => tellLacking(call, had))
   },
 
   document({ runtime, caller, message, reply }) {

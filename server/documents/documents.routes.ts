@@ -2,9 +2,10 @@ import type { AllId } from '#contract/define'
 import type { DocumentVersion, SentVersion } from '#contract/documents'
 import { toBase64 } from '#shared/documents/base64'
 import type { ReadContext } from '../rights/rights'
-import { defineRoutes } from '../routes'
-import { readContent, requireDocument } from './documents'
-import { versions } from './versions'
+import { type AnyCall, defineRoutes } from '../routes'
+import type { aboutDocuments } from './answers'
+import { requireDocument } from './documents'
+import { readDocument } from './reading'
 
 function getReadable(call: ReadContext & { path: { workspaceId: AllId } }): number {
   const workspaceId = Number(call.path.workspaceId)
@@ -18,12 +19,20 @@ const named = ({ workspaceId, uuid }: Record<'workspaceId' | 'uuid', AllId>) => 
 const asSent = (version: DocumentVersion): SentVersion =>
   version && { ...version, snapshot: toBase64(version.snapshot) }
 
+const read = (call: AnyCall & { path: { workspaceId: AllId } }, name: keyof typeof aboutDocuments) =>
+  readDocument(
+    call.runtime,
+    call.caller,
+    name,
+    { workspaceId: getReadable(call) },
+    call.request.headers.get('accept') ?? undefined,
+  )
+
 export default defineRoutes({
-  'GET documents/:workspaceId': call => ({ content: readContent(call.database, getReadable(call)) }),
+  'GET documents/:workspaceId': call => read(call, 'documents/content') as Promise<{ content: Uint8Array }>,
   'PUT documents/:workspaceId': ({ act, path, body }) =>
     act('UPDATE_DOCUMENT', { workspaceId: Number(path.workspaceId) }, body),
-  'GET documents/:workspaceId/versions': call =>
-    versions.findAll(call.database, 'workspaceId = ? AND deprecated_at IS NULL ORDER BY id DESC', getReadable(call)),
+  'GET documents/:workspaceId/versions': call => read(call, 'documents/versions') as Promise<DocumentVersion[]>,
   'POST documents/:workspaceId/versions/:uuid': ({ act, path, body }) =>
     act('CREATE_DOCUMENT_VERSION', named(path), body).then(asSent),
   'PUT documents/:workspaceId/versions/:uuid': ({ act, path, body }) =>

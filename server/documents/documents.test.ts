@@ -1,9 +1,14 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate, removeAwarenessStates } from 'y-protocols/awareness'
 import * as Y from 'yjs'
-import { longestDocument } from '#contract/documents'
-import { toBase64 } from '#shared/documents/base64'
+import { type DocumentUpdate, longestDocument } from '#contract/documents'
+import { fromBase64, toBase64 } from '#shared/documents/base64'
 import { openText } from '#shared/documents/testing'
+import { createUUID } from '#shared/utils/random'
+import { startServer } from '../testing'
 import { presence } from './presence'
 import { openDocument } from './testing'
 
@@ -45,6 +50,10 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
   ],
   ['a mark that no editor knows', text => text.change(() => text.lines()[0]?.format(0, 3, { glow: {} }))],
   ['what builds on unsaved text', text => text.addLine('Dropped') && text.addLine('Later')],
+  [
+    'what thousands began at one place',
+    () => Y.mergeUpdates(Array.from({ length: 3000 }, () => openText().addLine('x'))),
+  ],
   ['too much', text => text.addLine('a'.repeat(longestDocument))],
 ])('%s is refused, and the text stays', async (_case, make) => {
   const { ask, workspaceId, getContent } = await openDocument()
@@ -61,6 +70,33 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
   const next = openText(before)
   await ask('PUT documents/:workspaceId', { update: toBase64(next.addLine('Next')) }, { workspaceId })
   expect(openText(getContent()).getText()).toBe('Agenda\nNext')
+})
+
+test('a long document is read whole, also in JSON, and a device hears what it lacks of it', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'tavrik-documents-'))
+  const { ask, workspaceId, token, url, listen } = await openDocument(await startServer({ data }))
+  const text = openText()
+  text.addLine('Agenda')
+  text.addLine('x'.repeat(300_000))
+  const update = toBase64(text.encode())
+  await ask('PUT documents/:workspaceId', { update }, { workspaceId })
+  await ask('POST documents/:workspaceId/versions/:uuid', { snapshot: update }, { workspaceId, uuid: createUUID() })
+
+  const readJson = async (path: string) =>
+    (await fetch(`${url}/api/v1/${path}`, { headers: { authorization: `Bearer ${token}` } })).json()
+  const { content } = await readJson(`documents/${workspaceId}`)
+  const [{ snapshot }] = await readJson(`documents/${workspaceId}/versions`)
+  for (const bytes of [content, snapshot]) expect(openText(fromBase64(bytes)).getText()).toBe(text.getText())
+
+  const { say, heard } = await listen(token)
+  const stateVectors = [{ workspaceId, stateVector: Uint8Array.of(0) }]
+  for (let count = 0; count < 5; count++)
+    say({ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors }, accessToken: token })
+  const find = (name: string) => heard.filter(message => 'modelName' in message && message.modelName === name)
+  await expect.poll(() => find('documentStateVectors').length, { timeout: 20_000 }).toBe(2)
+  const documents = find('document') as { data: DocumentUpdate }[]
+  const told = documents.find(({ data }) => data.workspaceId === workspaceId)
+  expect(openText(told?.data.update).getText()).toBe(text.getText())
 })
 
 test('over the socket a reader changes nothing, and a stranger hears nothing', async () => {

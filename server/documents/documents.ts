@@ -8,11 +8,13 @@ import { emptyContent, joinUpdates, type OpenContent, openContent } from '#share
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspaceDocument } from '#shared/lists/resource-types'
 import type { Permission } from '#shared/people/roles'
+import { countEffort, TooMuchEffort, withinEffort } from '#shared/utils/effort'
 import { createUUID } from '#shared/utils/random'
 import { getRecord } from '../lists/records'
 import { type ReadContext, requireRight, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { defineService } from '../service'
+import './neighbours'
 
 export function requireDocument(from: ReadContext, workspaceId: number, permission: Permission): void {
   requireRight(from, workspaceTarget(workspaceId), permission)
@@ -29,7 +31,8 @@ const readUpdates = (database: Database, workspaceId: number): Uint8Array[] =>
 
 export function readContent(database: Database, workspaceId: number): Uint8Array {
   const [first = emptyContent, ...others] = readUpdates(database, workspaceId)
-  return others.length ? joinUpdates([first, ...others]) : first
+  // The long one last: joining takes a look at each of the others for every editor.
+  return others.length ? joinUpdates([first, joinUpdates(others)]) : first
 }
 
 /** Answers with a name for the document as it is now: no other state ever has it, not even after a rollback. */
@@ -51,10 +54,24 @@ export function readingOutside<T>(read: () => T): T {
   try {
     return read()
   } catch (error) {
+    if (error instanceof TooMuchEffort) throw new TavrikError('BAD_REQUEST', 'Too many have begun at one place')
     throw error instanceof TavrikError
       ? error
       : new TavrikError('API_VALIDATION_FAILED', 'This is no part of a document')
   }
+}
+
+/** A tenth of a second for finding places among neighbours, in all of a document. */
+const mostSteps = 1_000_000
+
+function open(updates: readonly Uint8Array[]): { opened: OpenContent; steps: number } {
+  let steps = 0
+  const count = (taken: number) => {
+    steps = taken
+  }
+  // In another order the same text may take more, and nobody is to lose what was taken once.
+  const opened = withinEffort(10 * mostSteps, () => countEffort(() => openContent(updates), count))
+  return { opened, steps }
 }
 
 /** What is new in an update from outside. Throws for one that can't be taken; the copy is spoiled then. */
@@ -69,10 +86,12 @@ const tellTooLong = () => new TavrikError('BAD_REQUEST', 'The document is too lo
 
 /** A whole document from outside, such as a version. */
 export function readWhole(sent: string): Uint8Array {
-  const opened = openContent([])
-  addTo(
-    opened,
-    readingOutside(() => fromBase64(sent)),
+  const { opened } = open([])
+  withinEffort(mostSteps, () =>
+    addTo(
+      opened,
+      readingOutside(() => fromBase64(sent)),
+    ),
   )
   const content = opened.encode()
   if (isTooLong(content.length)) throw tellTooLong()
@@ -81,7 +100,9 @@ export function readWhole(sent: string): Uint8Array {
 
 /** Whether somebody who may only read offers anything that is not here. */
 export const hasNews = (database: Database, workspaceId: number, sent: string): boolean =>
-  readingOutside(() => openContent([readContent(database, workspaceId)]).add(fromBase64(sent))) !== undefined
+  withinEffort(10 * mostSteps, () =>
+    readingOutside(() => open([readContent(database, workspaceId)]).opened.add(fromBase64(sent))),
+  ) !== undefined
 
 interface OpenDocument {
   opened: OpenContent
@@ -90,12 +111,19 @@ interface OpenDocument {
   /** Rows, and their bytes. */
   updates: number
   length: number
+  /** Bytes that came since they were joined. */
+  added: number
+  /** Taken by finding places among neighbours. */
+  steps: number
 }
 
 /** In bytes: so much stays open of what people write now. In memory it is several times as large. */
 const mostOpen = 2 * longestDocument
 /** Then they are joined into one. */
 const mostUpdates = 200
+/** Likewise, in bytes: a part of the text that grows with it, so that joining stays rare. */
+const mostAdded = ({ length }: OpenDocument) => 100_000 + length / 10
+const fewSteps = 1000
 
 /**
  * The documents in which people write, kept open. What is refused or rolled back leaves nothing in them: such a copy is
@@ -113,7 +141,8 @@ export const openDocuments = defineService(({ database }) => {
     if (known?.revision === revision) return known
     const updates = readUpdates(database, workspaceId)
     const length = updates.reduce((sum, { length }) => sum + length, 0)
-    return { opened: openContent(updates), revision, updates: updates.length, length }
+    const added = length - (updates[0]?.length ?? 0)
+    return { ...open(updates), revision, updates: updates.length, length, added }
   }
   function keep(workspaceId: number, document: OpenDocument): void {
     all.delete(workspaceId)
@@ -134,20 +163,33 @@ export const openDocuments = defineService(({ database }) => {
       const update = readingOutside(() => fromBase64(sent))
       const mayGetTooLong = isTooLong(document.length + update.length)
       const before = mayGetTooLong ? opened.encode().length : 0
-      const added = addTo(opened, update)
+      let { steps } = document
+      const count = (taken: number) => {
+        steps += taken
+      }
+      // Few steps are always taken: nobody's typing is refused for what others have done to the text.
+      const added = withinEffort(Math.max(mostSteps - steps, fewSteps), () =>
+        countEffort(() => addTo(opened, update), count),
+      )
       if (!added) {
         keep(workspaceId, document)
         return undefined
       }
-      if (mayGetTooLong || document.updates >= mostUpdates) {
+      if (mayGetTooLong || document.updates >= mostUpdates || document.added + added.length > mostAdded(document)) {
         const content = opened.encode()
         if (isTooLong(content.length, before)) throw tellTooLong()
         const revision = writeContent(database, workspaceId, content)
-        keep(workspaceId, { opened, revision, updates: 1, length: content.length })
+        keep(workspaceId, { opened, revision, updates: 1, length: content.length, added: 0, steps })
       } else {
         const revision = append(database, workspaceId, added)
-        const { updates, length } = document
-        keep(workspaceId, { opened, revision, updates: updates + 1, length: length + added.length })
+        keep(workspaceId, {
+          opened,
+          revision,
+          updates: document.updates + 1,
+          length: document.length + added.length,
+          added: document.added + added.length,
+          steps,
+        })
       }
       return added
     },

@@ -11,13 +11,18 @@ import '#contract/all'
 import { TavrikError } from '#shared/errors/errors'
 import { writeAnswer } from '../core/formats'
 import { openToRead } from '../database'
+import { aboutDocuments } from '../documents/answers'
 import { heldLists, keepTidy } from '../entries/held-lists'
 import { log } from '../log'
 import { aboutPlatform } from '../staff/figures'
 import { answers as aboutLists } from './answers'
 import type { Asked, FromReader, ToReader } from './reader'
 
-const answers: typeof aboutLists = { ...aboutLists, ...(aboutPlatform as object) }
+const answers: typeof aboutLists = {
+  ...aboutLists,
+  ...(aboutPlatform as object),
+  ...(aboutDocuments as object),
+}
 const port = parentPort as MessagePort
 const database = openToRead(workerData)
 const lists = heldLists(database)
