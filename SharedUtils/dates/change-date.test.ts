@@ -52,7 +52,19 @@ test.each<[string, DateValue, DateChange, Partial<DateValue> | null]>([
     'the start is pulled, and the end that a duration told stays',
     { ...none, date: '2031-05-13', duration: '2 days', hasTime: false },
     { type: 'stretch', edge: 'start', days: -1 },
-    { date: '2031-05-12', endDate: '2031-05-14', duration: null },
+    { date: '2031-05-12', duration: '3 days' },
+  ],
+  [
+    'what lasts three days lasts four',
+    { ...none, date: '2031-05-13', duration: '3 days', hasTime: false },
+    { type: 'stretch', edge: 'end', days: 1 },
+    { duration: '4 days' },
+  ],
+  [
+    'pulled back to one day it has no end',
+    { ...none, date: '2031-05-10', endDate: '2031-05-12', hasTime: false },
+    { type: 'stretch', edge: 'end', days: -2 },
+    { endDate: null },
   ],
   [
     'a night that is stretched keeps its hours',

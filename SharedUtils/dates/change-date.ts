@@ -50,7 +50,13 @@ function apply(value: DateValue, change: Exclude<DateChange, { type: 'unschedule
       return moveToTime(value, span, clockAt(change), zone)
     case 'stretch':
       if (!span || !change.days) return span && value
-      return stretch(value, { ...span, [change.edge]: span[change.edge] + change.days * dayLength }, change.edge, zone)
+      return stretch(
+        value,
+        { ...span, [change.edge]: span[change.edge] + change.days * dayLength },
+        change.edge,
+        zone,
+        change.days,
+      )
     case 'stretchToTime': {
       if (!span || !value.hasTime) return null
       const end = span.end > span.start ? span.end : span.start + minutesWithoutEnd * minuteLength
@@ -103,14 +109,30 @@ function moveToTime(value: DateValue, span: Span | null, start: number, zone: Zo
   }
 }
 
-/** The edge that was not pulled stays where people see it, also where only a duration told it. */
-function stretch(value: DateValue, { start, end }: Span, edge: DateEdge, zone: Zone): DateValue | null {
+/** Of a date without a time whose duration says them. */
+function countWholeDays({ hasTime, duration }: DateValue): number | undefined {
+  const [number, unit] = splitDurationString(duration) ?? [0, undefined]
+  if (hasTime || number <= 0) return undefined
+  return unit === 'day' ? number : unit === 'week' ? number * 7 : undefined
+}
+
+/**
+ * The edge that was not pulled stays where people see it, also where only a duration told it. What lasts whole days goes
+ * on doing so, and nothing ends on the day on which it begins.
+ */
+function stretch(
+  value: DateValue,
+  { start, end }: Span,
+  edge: DateEdge,
+  zone: Zone,
+  byDays?: number,
+): DateValue | null {
   if (end < start || !isInCalendar(start) || !isInCalendar(end)) return null
+  const date = edge === 'start' ? write(start, value.hasTime, zone) : value.date
+  const days = byDays && countWholeDays(value)
+  if (days) return { ...value, date, duration: `${days + (edge === 'end' ? byDays : -byDays)} days` }
   const keepsEnd = edge === 'start' && value.endDate && !value.duration
-  return {
-    ...value,
-    date: edge === 'start' ? write(start, value.hasTime, zone) : value.date,
-    endDate: keepsEnd ? value.endDate : write(end, value.hasTime, zone),
-    duration: null,
-  }
+  const endDate = keepsEnd ? value.endDate : write(end, value.hasTime, zone)
+  const isOneDay = !value.hasTime && dayAt(start) === dayAt(end)
+  return { ...value, date, endDate: isOneDay ? null : endDate, duration: null }
 }

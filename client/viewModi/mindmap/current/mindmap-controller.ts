@@ -142,7 +142,7 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
   // ---- Changes of the tree. Each is one step to undo, with the places that follow from it.
   const entryOf = (uuid: string) => store.entry({ listId, uuid })
   /**
-   * It becomes the last child there. The server moves it among the children as they are by then: to write the parent's
+   * It becomes the last one there. The server moves it among the children as they are by then: to write the parent's
    * list of them would take away what others have added, and what this person does not see.
    */
   function movingTo(id: string, parent: string | undefined, isConnected = true) {
@@ -151,9 +151,16 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
       const last = nodes.get(above)?.children.findLast(child => child !== id)
       return last === undefined ? above : lastBelow(last)
     }
+    /** At the top it stands behind the others that are on the map, or off it, as outlines show them. */
+    const findLastAtTop = () => {
+      const keys = keysNow()
+      const isAlike = (entry: ListEntry) =>
+        !entry[keys.parents]?.length && Boolean(entry[keys.connected]) === isConnected && entry.uuid !== id
+      return peek(all.entries$).findLast(isAlike)?.uuid ?? null
+    }
     return entryOf(id).updatePath({
       elementAllId: peek(element$).uuid,
-      beforeAnchorAllId: parent === undefined ? null : lastBelow(parent),
+      beforeAnchorAllId: parent === undefined ? findLastAtTop() : lastBelow(parent),
       targetDepth: parent === undefined ? 0 : (nodes.get(parent)?.path.length ?? 0) + 1,
       connected: isConnected,
     })
