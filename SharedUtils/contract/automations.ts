@@ -1,7 +1,7 @@
 /** What an organization lets the server do by itself. */
 import type { ActivityPage } from '#contract/activities'
 import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
-import type { Stored } from '#contract/lists'
+import type { Numbered } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type {
   AutomationActionType,
@@ -24,7 +24,7 @@ interface Step<Type> {
 export type AutomationTrigger = Step<AutomationTriggerType>
 export type AutomationAction = Step<AutomationActionType> & { uuid: string }
 
-export interface Automation extends Stored {
+export interface Automation extends Numbered {
   organizationId: number
   name: string
   active: boolean

@@ -1,12 +1,11 @@
 /** The groups of an organization. A group holds people and other groups, and can be given a role as a person can. */
 import type { Access } from '#contract/accesses'
 import { actions, integer, loaders, requests, resources, type } from '#contract/define'
-import type { Stored } from '#contract/lists'
+import type { Numbered } from '#contract/lists'
 import type { User } from '#contract/users'
 import { name, optionalText, uuid } from '#contract/values'
 
-export interface Group extends Stored {
-  id: number
+export interface Group extends Numbered {
   organizationId: number
   name: string
   description?: string | null

@@ -1,13 +1,12 @@
 /** What a person is told of. */
 import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
-import type { Stored } from '#contract/lists'
+import type { Numbered } from '#contract/lists'
 import { anyJson, ids } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import type { ActivityCreatedIn, ActivityType } from '#shared/constants/data-model/activities'
 import type { minimalNewNotificationColumns, NotificationType } from '#shared/constants/data-model/notifications'
 
-export interface Notification extends Stored {
-  id: number
+export interface Notification extends Numbered {
   notificationType: NotificationType
   receiverId?: number
   appTypes?: readonly AppType[]

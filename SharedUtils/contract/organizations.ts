@@ -4,7 +4,7 @@ import type { EmailAddress } from '#contract/accounts'
 import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
 import { fileRequests } from '#contract/files'
 import type { Group } from '#contract/groups'
-import type { List, Stored, Workspace } from '#contract/lists'
+import type { List, Numbered, Workspace } from '#contract/lists'
 import { invitedPerson, memberProfile, type Person } from '#contract/people'
 import { anyJson, isName, optionalText, optionalUuid, uuid } from '#contract/values'
 import type { AccessType } from '#shared/constants/data-model/access'
@@ -37,8 +37,7 @@ export const organizationPermissions = {
 } as const
 export type OrganizationPermissions = Record<keyof typeof organizationPermissions, boolean>
 
-export interface Organization extends Stored, OrganizationPermissions {
-  id: number
+export interface Organization extends Numbered, OrganizationPermissions {
   name: string
   description?: string | null
   iconClassNames?: string | null
