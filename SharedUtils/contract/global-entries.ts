@@ -39,6 +39,8 @@ export interface SearchResult {
   listElements?: ListElement[]
   /** Of each list, in the same order. */
   workspaces?: Workspace[]
+  /** Without a connection: they are not on this device, and were not searched. */
+  missingListIds?: number[]
 }
 export interface FoundPages {
   /** The top entry of each page. */
@@ -58,15 +60,16 @@ export interface CalendarData extends Partial<TotalsPerDay> {
   virtualOccurrences?: VirtualOccurrence[]
 }
 
+/** Only a list on this device has figures. */
 export interface FormsStatistics {
   listId: number
-  users: number
-  groups: number
+  users?: number
+  groups?: number
   formViews: number
   /** Of the first of them, as addresses have it. */
   formViewId: string | undefined
-  entries: number
-  lastUpdated: string | undefined
+  entries?: number
+  lastUpdated?: string | undefined
 }
 export interface TaskBucket {
   total: number

@@ -1,6 +1,7 @@
 import { range } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import { ObservableValue } from '#client/core'
+import { openUnderNotice } from '#client/ui'
 import { aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 import { type SearchSource, searchEntries } from './entry-section'
@@ -39,7 +40,7 @@ test('among many lists the ones opened last answer first, and what they found st
     sources$,
     isShown$: ObservableValue(true),
   })
-  const shown = () => entries$.getValue()?.map(({ uuid }) => uuid)
+  const shown = () => openUnderNotice(entries$.getValue())?.map(({ uuid }) => uuid)
   await expect.poll(shown).toEqual(['recent'])
   expect([loading$.getValue(), canLoadMore$.getValue()]).toEqual([true, false])
   answerWhole()

@@ -1,5 +1,6 @@
 import { filterAsync, uniqBy } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { type Gaps, openUnderNotice, type PartialResult, partialResult } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
 
@@ -11,7 +12,7 @@ export interface SearchSource {
 
 export interface EntrySection {
   /** Null before the first answer. */
-  entries$: Observable<readonly ListEntry[] | null>
+  entries$: Observable<PartialResult<readonly ListEntry[]> | null>
   loading$: Observable<boolean>
   loadingMore$: Observable<boolean>
   canLoadMore$: Observable<boolean>
@@ -47,7 +48,7 @@ export function searchEntries(
   const { recentLists$ } = scope.service('TavrikRecentListsService')
   const abortKey = `tavrikGlobalResourceSearchResults-entries-${++count}`
   const aheadKey = `${abortKey}-ahead`
-  const entries$ = ObservableValue<readonly ListEntry[] | null>(null)
+  const entries$ = ObservableValue<PartialResult<readonly ListEntry[]> | null>(null)
   const [loading$, loadingMore$, canLoadMore$] = [
     ObservableValue(false),
     ObservableValue(false),
@@ -66,13 +67,18 @@ export function searchEntries(
     const ask = (sources: readonly SearchSource[]) =>
       store.globalEntries().load({ query: peek(query$), sources, limit: page + 1, skip, abortKey } as never)
     const sources = peek(sources$)
-    const { listEntries } = await ask(sources).catch(async error => {
-      const kept = TavrikError.from(error).key === 'NOT_AVAILABLE_OFFLINE' ? await findKept(sources) : []
+    let missing: Gaps['missing'] = []
+    const { listEntries } = await ask(sources).catch(async thrown => {
+      const error = TavrikError.from(thrown)
+      const kept = error.key === 'NOT_AVAILABLE_OFFLINE' ? await findKept(sources) : []
       if (!kept.length) throw error
+      missing = sources.flatMap(source => (kept.includes(source) ? [] : { listId: source.listId, error }))
       return ask(kept)
     })
-    return { found: listEntries.slice(0, page), hasMore: listEntries.length > page }
+    return { found: listEntries.slice(0, page), hasMore: listEntries.length > page, missing }
   }
+  const show = (found: readonly ListEntry[], missing: Gaps['missing'] = []) =>
+    entries$.setValue(partialResult(found, { missing, retry: () => void reload() }))
   /** One list that is too long for this device leaves the others to be searched without a connection. */
   const findKept = (sources: readonly SearchSource[]): Promise<SearchSource[]> =>
     filterAsync(sources, ({ listId }) => store.isListAvailableOffline({ listId }))
@@ -93,7 +99,7 @@ export function searchEntries(
       ahead = found
       // Asked anew, since the lists have changed: until the answer comes, all that is shown stays.
       if (query === foundFor) return
-      entries$.setValue(found)
+      show(found)
       canLoadMore$.setValue(false)
       foundFor = query
     }
@@ -106,7 +112,7 @@ export function searchEntries(
     hasFailed$.setValue(!answer)
     // What was found for other words is no answer to these.
     if (answer || query !== foundFor) {
-      entries$.setValue(join(ahead, answer?.found ?? []))
+      show(join(ahead, answer?.found ?? []), answer?.missing)
       position = answer?.found.length ?? 0
       canLoadMore$.setValue(answer?.hasMore ?? false)
       foundFor = query
@@ -117,11 +123,11 @@ export function searchEntries(
     if (peek(loadingMore$)) return
     const question = latest
     loadingMore$.setValue(true)
-    const shown = peek(entries$) ?? []
+    const shown = openUnderNotice(peek(entries$)) ?? []
     const answer = await load(position).catch(() => undefined)
     loadingMore$.setValue(false)
     if (!answer || question !== latest || scope.isEnded) return
-    entries$.setValue(join(shown, answer.found))
+    show(join(shown, answer.found), answer.missing)
     position += answer.found.length
     canLoadMore$.setValue(answer.hasMore)
   }
@@ -143,7 +149,7 @@ export function searchEntries(
       loading$.setValue(false)
       hasFailed$.setValue(false)
       canLoadMore$.setValue(false)
-      entries$.setValue([])
+      show([])
     }),
   )
   scope.own(() => {

@@ -67,7 +67,7 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
         },
         { mode: 'dropdown' },
       )
-    const { sections$, isLoading$, hasFailed$ } = findResources(scope, {
+    const { sections$, isLoading$, hasFailed$, gaps$ } = findResources(scope, {
       query$,
       tab$,
       order$,
@@ -117,7 +117,7 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
     return () => {
       const query = query$.getValue()
       const hasFailed = hasFailed$.getValue() && !isLoading$.getValue()
-      const gaps = filter.gaps$.getValue()
+      const [gaps, unfiltered] = [gaps$.getValue(), filter.gaps$.getValue()]
       return (
         <SearchPane
           query$={query$}
@@ -126,7 +126,8 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
           tools={
             <>
               {showResourceTabs$.getValue() !== false && drawTools()}
-              {gaps && <MissingLists of={gaps} />}
+              <MissingLists of={gaps} />
+              {unfiltered && <MissingLists of={unfiltered} />}
               {hasFailed && <Notice kind="error">{text('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED')}</Notice>}
             </>
           }
@@ -136,7 +137,7 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
               <Empty
                 icon="search"
                 title={query ? text('UI.NOTHING_FOUND.TITLE') : text('SEARCH.EMPTY')}
-                text={query ? text('SEARCH.NOTHING_FOUND', { query }) : undefined}
+                text={query && !gaps.missing.length ? text('SEARCH.NOTHING_FOUND', { query }) : undefined}
               />
             )
           }

@@ -1,7 +1,8 @@
 import { uniqBy } from 'es-toolkit'
 import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
-import { defineDialog, Empty, findDialog, Icon, ResourceIcon, Tab, Tabs } from '#client/ui'
+import { defineDialog, Empty, findDialog, type Gaps, Icon, MissingLists, ResourceIcon, Tab, Tabs } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
+import { TavrikError } from '#shared/errors/errors'
 import { restOfTyping } from './entry-section'
 import { findText } from './find-text'
 import type { Result } from './results'
@@ -43,6 +44,7 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
     const results$ = ObservableValue<readonly ListEntry[]>([])
     const [isLoading$, thereAreMoreResults$] = [ObservableValue(false), ObservableValue(false)]
     const hasFailed$ = ObservableValue(false)
+    const missing$ = ObservableValue<Gaps['missing']>([])
     /** Of the latest search. What an older one finds is dropped. */
     let stamp = 0
     let stopWaiting = () => {}
@@ -76,6 +78,8 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
         if (mine !== stamp || scope.isEnded) return
         results$.setValue(uniqBy([...shown, ...answer.listEntries], ({ uuid }) => uuid))
         thereAreMoreResults$.setValue(answer.thereAreMoreResults)
+        const error = new TavrikError('NOT_AVAILABLE_OFFLINE')
+        missing$.setValue((answer.missingListIds ?? []).map(listId => ({ listId, error })))
       } catch {
         if (mine !== stamp || scope.isEnded) return
         // What was found for other words is no answer to these.
@@ -184,7 +188,12 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
           query$={query$}
           sections={[{ key: 'found', results: thereAreMoreResults$.getValue() ? [...results, more] : results }]}
           isSearching={isLoading$.getValue()}
-          tools={props.searchInArchive$.getValue() !== false && drawTabs()}
+          tools={
+            <>
+              {props.searchInArchive$.getValue() !== false && drawTabs()}
+              <MissingLists of={{ missing: missing$.getValue(), retry: () => void search() }} />
+            </>
+          }
           placeholder={drawPlaceholder()}
           last={
             props.offerToCreateNewEntry$.getValue() && addEntry && query$.getValue()

@@ -11,7 +11,7 @@ import {
   type Scope,
   text,
 } from '#client/core'
-import { Avatar, Icon, ResourceIcon } from '#client/ui'
+import { Avatar, type Gaps, Icon, openUnderNotice, ResourceIcon } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { StoredDocument } from '#contract/documents'
 import type { FilterTree, ListEntry } from '#contract/entries'
@@ -99,22 +99,25 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
   function ask<T>(ids: readonly TabId[], wait: number, load: (query: string) => Promise<readonly T[]>) {
     const found$ = ObservableValue<readonly T[] | null>(null)
     const loading$ = ObservableValue(false)
+    const hasFailed$ = ObservableValue(false)
     const wanted$ = scope.ComputedObservableValue(() => (ids.some(shows) && rested$.getValue()) || null)
     let stopWaiting = () => {}
     scope.own(
       wanted$.stream(query => {
         stopWaiting()
         loading$.setValue(query !== null)
+        hasFailed$.setValue(false)
         if (query === null) return found$.setValue(null)
         stopWaiting = scope.after(wait, async () => {
-          const found = await load(query).catch(error => void console.warn('A search failed', error))
+          const found = await load(query).catch(() => undefined)
           if (scope.isEnded || peek(wanted$) !== query) return
-          if (found) found$.setValue(found)
+          hasFailed$.setValue(!found)
+          found$.setValue(found ?? null)
           loading$.setValue(false)
         })
       }),
     )
-    return { found$, loading$ }
+    return { found$, loading$, hasFailed$ }
   }
   const comments = ask<Activity>(['chats', 'comments'], restOfTyping, async query => {
     const question = { loadFromCache: true, filter: activityTypes.FILTER.COMMENTS, query, limit: 30 }
@@ -152,7 +155,7 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     return { key, title, results: rest ? [...results, rest] : results }
   }
   const entrySection = (key: string, title: string, { entries$, canLoadMore$, loadMore }: EntrySection): Section => {
-    const results = (entries$.getValue() ?? []).map(drawEntry)
+    const results = (openUnderNotice(entries$.getValue()) ?? []).map(drawEntry)
     return { key, title, results: canLoadMore$.getValue() ? [...results, more(key, loadMore)] : results }
   }
 
@@ -278,7 +281,15 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
       [tasks, databaseEntries, agencyEntries, comments, members].some(({ loading$ }) => loading$.getValue()),
   )
   const hasFailed$ = scope.ComputedObservableValue(() =>
-    [tasks, databaseEntries, agencyEntries].some(({ hasFailed$ }) => hasFailed$.getValue()),
+    [tasks, databaseEntries, agencyEntries, comments, members].some(({ hasFailed$ }) => hasFailed$.getValue()),
   )
-  return { sections$, isLoading$, hasFailed$ }
+  /** The lists whose entries were not searched. */
+  const gaps$ = scope.ComputedObservableValue((): Gaps => {
+    const parts = [tasks, databaseEntries, agencyEntries].flatMap(({ entries$ }) => entries$.getValue() ?? [])
+    const retry = () => {
+      for (const part of parts) if (part.missing.length) part.retry()
+    }
+    return { missing: parts.flatMap(({ missing }) => missing), retry }
+  })
+  return { sections$, isLoading$, hasFailed$, gaps$ }
 }

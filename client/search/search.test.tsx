@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
+import { openUnderNotice } from '#client/ui'
 import { anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 import { searchEntries } from './entry-section'
@@ -78,7 +79,7 @@ test('a search that fails says so, and what was found for other words is gone', 
     sources$: ObservableValue([{ listId: 1, filter: null }]),
     isShown$: ObservableValue(true),
   })
-  const shown = () => [hasFailed$.getValue(), entries$.getValue()?.map(({ uuid }) => uuid)]
+  const shown = () => [hasFailed$.getValue(), openUnderNotice(entries$.getValue())?.map(({ uuid }) => uuid)]
   await expect.poll(shown).toEqual([false, ['kraft']])
   isAway = true
   query$.setValue('white')
@@ -96,5 +97,6 @@ test('without a connection the lists on this device are searched, where another 
     sources$: ObservableValue([1, 2].map(listId => ({ listId, filter: null }))),
     isShown$: ObservableValue(true),
   })
-  await expect.poll(() => entries$.getValue()?.map(({ uuid }) => uuid)).toEqual(['Logo'])
+  await expect.poll(() => openUnderNotice(entries$.getValue())?.map(({ uuid }) => uuid)).toEqual(['Logo'])
+  expect(entries$.getValue()?.missing.map(({ listId }) => listId)).toEqual([2])
 })

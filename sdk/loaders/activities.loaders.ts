@@ -27,6 +27,9 @@ import { inBackground } from '../sync/in-background'
 import { findRecord, isEverythingKept, isKept, type ListSubject, type Subject } from '../sync/subjects'
 
 const { CREATED_IN, FILTER } = activityTypes
+/** Copies hold these, whatever else they leave out. For others they would stand in with a part, or with nothing. */
+const isOfMessages = ({ filter }: FeedQuestion) =>
+  filter === FILTER.COMMENTS || filter === FILTER.CHAT || filter === FILTER.PRIVATE_CHAT
 
 interface Feed {
   question: FeedQuestion
@@ -70,7 +73,8 @@ export default defineLoaders(collaborators => {
       subjects().every(subject => areActivitiesAvailableOffline(data, subject, question.filter))
     // Of a list that is too long for this device, or still to be copied, only the server has all that was said.
     const isContent = loadFromCache && subjects().every(subject => isKept(data, subject))
-    return isContent || isAllHere ? fromDevice() : fromServer().catch(fromDevice)
+    if (isContent || isAllHere) return fromDevice()
+    return isOfMessages(question) ? fromServer().catch(fromDevice) : fromServer()
   }
   const keeping = (list: ListSubject) => (page: ActivityPage) => {
     inBackground(() => onActivitiesArrived(collaborators, list, page.activities))
@@ -177,9 +181,10 @@ export default defineLoaders(collaborators => {
         await optimisticState.initialLoad
         const fromDevice = () => searchDevice(question, abortKey)
         // An address can't say "in none of the lists".
-        return (loadFromCache && isEverythingKept(inMemoryDb.getData())) || question.listIds?.length === 0
-          ? fromDevice()
-          : tavrikFetch('GET users/me/activities', question).catch(fromDevice)
+        if ((loadFromCache && isEverythingKept(inMemoryDb.getData())) || question.listIds?.length === 0)
+          return fromDevice()
+        const answer = tavrikFetch('GET users/me/activities', question)
+        return isOfMessages(question) ? answer.catch(fromDevice) : answer
       },
       async loadActivityEnrichments(_, { workspaceId, listId, listEntryUUID, enrichmentTypes = [] }) {
         const all = await read(workspaceId ? [{ workspaceId }] : listId ? [{ listId }] : [])

@@ -35,7 +35,7 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<Loaders['L
         return loadAllPages(page => ask(listId, { filter, orderBy, ...page }), checkAborted)
       }),
     async count({ listId }, question) {
-      if (await isHere(listId)) return countEntries(localLists.read(listId), question)
+      if (await localLists.answers(listId, question)) return countEntries(localLists.read(listId), question)
       return tavrikFetch('POST lists/:listAllId/entries/filter/total', question, { listAllId: listId })
     },
     async loadViaUUID({ listId }, { uuids, allowDeprecated = false }) {

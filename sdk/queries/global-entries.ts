@@ -120,20 +120,27 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
         question.listIds?.length === 0 || (loadFromCache && (await areHere())) || !connectionChecker.isOnline()
       const searchHere = () => {
         const breathe = makeBreather()
-        return runAbortable(AbortRequestService, { name: 'loadGlobalSearchResultsFromCache', abortKey }, checkAborted =>
-          searchLists(question, {
+        const missingListIds: number[] = []
+        const search = async (checkAborted: () => void) => ({
+          ...(await searchLists(question, {
             workspaces: optimisticState.getData().get('WORKSPACES_WITH_LISTS', {}) ?? [],
             appType: settings.appType as AppType,
             async open({ id: listId }) {
-              if (listId === undefined || !findRecord(inMemoryDb.getData(), { listId })) return undefined
+              if (listId === undefined) return undefined
+              if (!findRecord(inMemoryDb.getData(), { listId })) {
+                missingListIds.push(listId)
+                return undefined
+              }
               await Promise.all([breathe(), inMemoryDb.ensureListStateIsLoaded({ listId })])
               checkAborted()
               if (optimisticState.getData().get('LIST_ELEMENTS', { listId })) return localLists.read(listId)
-              console.warn('Fields not cached.', listId)
+              missingListIds.push(listId)
               return undefined
             },
-          }),
-        )
+          })),
+          ...(missingListIds.length && { missingListIds }),
+        })
+        return runAbortable(AbortRequestService, { name: 'loadGlobalSearchResultsFromCache', abortKey }, search)
       }
       if (isLocal) return searchHere()
       const found = await tavrikFetch('GET entries/search', question).catch(error => {

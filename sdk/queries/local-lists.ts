@@ -17,7 +17,10 @@ export interface LocalLists {
    * Whether what is held answers. Archived entries may be older than the copy; `loadFromCache` is content with whatever
    * there is.
    */
-  answers(listId: number, question: { loadFromCache?: boolean; onlyDeprecated?: boolean }): Promise<boolean>
+  answers(
+    listId: number,
+    question: { loadFromCache?: boolean; allowDeprecated?: boolean; onlyDeprecated?: boolean },
+  ): Promise<boolean>
   /** As people see it now. Good until the next wait. */
   read(listId: number): ReadableList
   /** Keeps what the server answered, and gives it back with unsent changes on top. */
@@ -73,8 +76,8 @@ export function makeLocalLists(collaborators: Collaborators): LocalLists {
   }
   return {
     areHere,
-    async answers(listId, { loadFromCache, onlyDeprecated }) {
-      if (!loadFromCache) return !onlyDeprecated && areHere([listId])
+    async answers(listId, { loadFromCache, allowDeprecated, onlyDeprecated }) {
+      if (!loadFromCache) return !allowDeprecated && !onlyDeprecated && areHere([listId])
       await optimisticState.initialLoad
       await inMemoryDb.ensureListStateIsLoaded({ listId })
       return true

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openList } from '../../server/lists/testing'
 import { openReadingStore } from './testing'
 
@@ -147,6 +148,10 @@ test('without a connection the copy is searched and counted, but a board with se
   const categories = await load('GLOBAL_ENTRIES', 'loadCategoriesByElementResourceRole', {}, { listIds: [listId] })
   expect(categories.stage.map(({ id }) => id)).toEqual(stages)
 
+  // The copy has messages only: it would tell that nothing else has happened.
+  await expect(load('LIST', 'loadActivities', { id: listId }, { filter: 1 })).rejects.toMatchObject({
+    key: 'NOT_AVAILABLE_OFFLINE',
+  })
   const board = { elementIdX: field('stage').id, elementIdY: field('assignments').id }
   await expect(load('LIST_ENTRIES', 'loadForKanbanView', { listId }, board)).rejects.toMatchObject({
     key: 'NOT_AVAILABLE_OFFLINE',
@@ -164,6 +169,25 @@ test('the server is asked about a list that is not kept here, also by whoever is
     store.load('LIST', 'loadActivities', { id: listId }, question),
   ])
   expect(pages.map(({ activities }) => activities.map(({ message }) => message))).toEqual([['Hello'], ['Hello']])
+})
+
+test('a copy says what it lacks: entries that were archived before it, forms of other lists, and lists that it can’t search', async () => {
+  const { ask, list, listId, entries, url, signInSample, faults, at } = await openTasks(true)
+  await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, at(entries[2]))
+  await ask('POST lists/:listAllId/views', { uuid: createUUID(), name: 'Order', type: viewTypes.FORM }, list)
+  const openDevice = (isKeeping: boolean) =>
+    openReadingStore({ url, token: signInSample(), listIds: [listId], isKeeping })
+  const [keeping, other] = [await openDevice(true), await openDevice(false)]
+  const all = { allowDeprecated: true }
+  expect(await keeping.load('LIST_ENTRIES', 'load', { listId }, all)).toHaveLength(3)
+  expect(await keeping.load('LIST_ENTRIES', 'count', { listId }, all)).toEqual({ total: 3, filteredTotal: 3 })
+
+  const forms = (await other.load('GLOBAL_ENTRIES', 'loadStatisticsForFormsApp', {}))[listId]
+  expect(forms).toEqual({ listId, formViews: 1, formViewId: expect.any(String) })
+  faults.cut(true)
+  await other.connectionChecker.checkConnection()
+  const found = await other.load('GLOBAL_ENTRIES', 'search', {}, { query: 'red', listIds: [listId] })
+  expect(found).toMatchObject({ listEntries: [], missingListIds: [listId] })
 })
 
 test.each([

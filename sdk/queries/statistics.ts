@@ -1,10 +1,12 @@
 /**
- * The figures of home screens and dashboards, from what is on this device; the server is never asked.
+ * The figures of home screens and dashboards, from what is on this device. The server is asked only which lists have forms.
  * Each is worked out in one go after its lists are in memory, and nothing of it is remembered: so it is of today, and
  * of this person.
  */
-import type { NotebookStatistics } from '#contract/global-entries'
+import { mapAsync } from 'es-toolkit'
+import type { FormsStatistics, NotebookStatistics } from '#contract/global-entries'
 import type { List, ListElement, Workspace } from '#contract/lists'
+import type { ListView } from '#contract/views'
 import { isAppResourceOwner, isWorkspaceSupportedByApp } from '#shared/apps/app-rules'
 import { isElementStage, isElementTags } from '#shared/elements/elements'
 import { extractListsThatMatchSourceFilter, isSourceFilterEmpty } from '#shared/filters/source-filter'
@@ -14,6 +16,8 @@ import { findEntries } from '#shared/queries/readable-list'
 import { countProjects, countTodos } from '#shared/queries/task-figures'
 import { viewTypes } from '#shared/views/view-types'
 import type { Collaborators, Data, LoaderFunctions } from '../interfaces'
+import { makeLoadAll } from '../loaders/views.sources'
+import { readLive } from '../storage/views.take'
 import { listsOf } from './local-lists'
 
 type KnownList = List & { id: number }
@@ -39,7 +43,12 @@ function findAdmittedLists(data: Data): Map<number, Set<unknown>> {
   return admitted
 }
 
-export default function makeStatisticsLoader({ inMemoryDb, optimisticState, localLists }: Collaborators) {
+/** Requests at a time. */
+const concurrency = 4
+
+export default function makeStatisticsLoader(collaborators: Collaborators) {
+  const { inMemoryDb, optimisticState, localLists, tavrikFetch } = collaborators
+  const loadViews = makeLoadAll(collaborators)
   const isKept = ({ id }: List) => id !== undefined && inMemoryDb.isListAvailableOffline({ listId: id })
   const isReady = (list: List) => !list.isBuilding && isKept(list)
 
@@ -63,29 +72,42 @@ export default function makeStatisticsLoader({ inMemoryDb, optimisticState, loca
     }))
   }
 
+  const describeForms = (listId: number, views: readonly ListView[]) => {
+    const forms = views.filter(({ type, deprecated_at }) => type === viewTypes.FORM && !deprecated_at)
+    return { listId, formViews: forms.length, formViewId: forms[0]?.shortId ?? forms[0]?.uuid }
+  }
+  /** Without figures. A list whose views can't be read either is left out. */
+  async function findFormsElsewhere(): Promise<FormsStatistics[]> {
+    const lists = listsOf(optimisticState.getData()).filter(list => !list.isBuilding && !isKept(list))
+    const find = async ({ id: listId }: KnownList) => {
+      const held = readLive(optimisticState.getData(), 'VIEWS', { listId })
+      const ask = () => tavrikFetch('GET users/me/lists/:listAllId/views', { listAllId: listId })
+      return [describeForms(listId, held?.length ? held : await loadViews('VIEWS', { listId }, ask))]
+    }
+    return (await mapAsync(lists, list => find(list).catch(() => []), { concurrency })).flat()
+  }
+
   return {
     async loadStatisticsForFormsApp() {
       const lists = await openLists(isReady)
+      const elsewhere = await findFormsElsewhere()
       const data = optimisticState.getData()
       const statistics = lists.map(({ record, list }) => {
         const { listId } = list
         const accesses = data.get('ACCESSES_PER_LIST', { listId }) ?? []
         const groups = accesses.filter(({ groupId }) => groupId).length
-        const forms = Object.values(data.get('VIEWS', { listId }) ?? {}).filter(
-          ({ type, deprecated_at }) => type === viewTypes.FORM && !deprecated_at,
-        )
+        const views = Object.values(data.get('VIEWS', { listId }) ?? {})
+        const forms = views.filter(({ type, deprecated_at }) => type === viewTypes.FORM && !deprecated_at)
         const lastUpdated = findLatest<{ updated_at?: string }>(list.values(), forms, [record])?.updated_at
         return {
-          listId,
+          ...describeForms(listId, views),
           users: accesses.length - groups,
           groups,
-          formViews: forms.length,
-          formViewId: forms[0]?.shortId ?? forms[0]?.uuid,
           entries: findEntries(list).length,
           lastUpdated,
         }
       })
-      return Object.fromEntries(statistics.map(each => [each.listId, each]))
+      return Object.fromEntries([...elsewhere, ...statistics].map(each => [each.listId, each]))
     },
 
     loadStatisticsForTodosApp: async () =>

@@ -1,9 +1,23 @@
 import { component, peek, stateLink, tavrikIsOnMobile, text } from '#client/core'
 import { PlaceCard } from '#client/lists'
 import { NavigationBar } from '#client/navigation'
-import { Button, DialogToggle, Empty, Loaded, load, MenuToggle, ResourceIcon, ScrollPane, Sortable } from '#client/ui'
+import {
+  Button,
+  DialogToggle,
+  Empty,
+  Loaded,
+  load,
+  MenuToggle,
+  openUnderNotice,
+  partialResult,
+  ResourceIcon,
+  ScrollPane,
+  Sortable,
+} from '#client/ui'
 import type { List } from '#contract/lists'
 import type { ListView } from '#contract/views'
+import { TavrikError } from '#shared/errors/errors'
+import { isWorkspaceFolder } from '#shared/lists/resource-types'
 import { makeListDrags } from '../classic/list-drags'
 import { cardsClass, Section, SkeletonSections } from '../frame'
 import { chooseOrder, findFormFolders, type ListOrder, type StatisticsByListId, sortOptions } from './forms-of-folders'
@@ -20,13 +34,21 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
   const { appType } = scope.service('globals')
   const formats = scope.service('FormatService')
   const drags = makeListDrags(scope)
-  const statistics = load(scope, [], () => store.globalEntries().loadStatisticsForFormsApp())
-  /** On a device that has only begun to fetch the lists their forms appear one by one. */
+  const statistics = load(scope, [], async () => {
+    const figures = await store.globalEntries().loadStatisticsForFormsApp()
+    const lists = peek(workspaces$).flatMap(workspace => (isWorkspaceFolder(workspace) ? (workspace.lists ?? []) : []))
+    const error = new TavrikError('NOT_AVAILABLE_OFFLINE')
+    const missing = lists.flatMap(({ id, isBuilding }) => (isBuilding || id in figures ? [] : { listId: id, error }))
+    return partialResult<StatisticsByListId>(figures, { missing, retry: () => statistics.reload() })
+  })
+  /** On a device that has only begun to fetch the lists their figures appear one by one. */
   let waits = 30
   scope.own(
     statistics.state$.onChange(state => {
       if (state.at !== 'loaded' || !waits--) return
-      const isWhole = peek(workspaces$).every(({ lists = [] }) => lists.every(({ id }) => id in state.value))
+      const isWhole = peek(workspaces$).every(({ lists = [] }) =>
+        lists.every(({ id }) => openUnderNotice(state.value)[id]?.entries !== undefined),
+      )
       if (!isWhole) scope.after(1500, statistics.reload)
     }),
   )
@@ -40,10 +62,10 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
   })
 
   function summarize(list: List, all: StatisticsByListId): string {
-    const { users = 0, groups = 0, entries = 0, lastUpdated } = all[list.id] ?? {}
+    const { users, groups = 0, entries, lastUpdated } = all[list.id] ?? {}
     return [
-      groups ? text('USER_AND_GROUP_COUNT', { users, groups }) : text('USER_COUNT', { users }),
-      text('ENTRY_COUNT', { count: entries, ...getTranslateValues({ list }) }),
+      users !== undefined && (groups ? text('USER_AND_GROUP_COUNT', { users, groups }) : text('USER_COUNT', { users })),
+      entries !== undefined && text('ENTRY_COUNT', { count: entries, ...getTranslateValues({ list }) }),
       lastUpdated && text('FORMS_HOME.UPDATED', { date: formats.dateLocaleHumanized(lastUpdated) }),
     ]
       .filter(Boolean)
