@@ -12,6 +12,9 @@ import {
 } from '#client/ui'
 import type { PayloadOf } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
+import { isListProject } from '#shared/lists/resource-types'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { belowItsRow, PlaceRow } from '../place-row'
 import { creating, reveal, sharing } from './creating'
 
@@ -47,20 +50,26 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
       organizationId$: scope.ComputedObservableValue(() => selectedWorkspace$.getValue()?.organizationId),
     })
 
+    const store = scope.service('TavrikStore')
+    /** So that there is something to switch between. The table is there by itself. */
+    const addViews = (listId: number) =>
+      Promise.allSettled(
+        (['KANBAN', 'LIST'] as const).map(type => {
+          const view = { type: viewTypes[type], name: text(`VIEW_MODI.${type}`), isPublic: true }
+          return store.dispatch(store.listView({ listId, uuid: createUUID() }).create(view), { addToUndoStack: false })
+        }),
+      )
+
     const drawPage = creating<'CREATE_LIST'>(scope, $dialog, {
       name: prototype.name,
       beginsWithWriting: peek(props.opensList$),
       getAction(values) {
         const id = peek(selectedWorkspace$)?.id
-        return id === undefined
-          ? undefined
-          : scope
-              .service('TavrikStore')
-              .workspace({ id })
-              .createList({ ...prototype, ...values })
+        return id === undefined ? undefined : store.workspace({ id }).createList({ ...prototype, ...values })
       },
       async onCreated(list) {
         const { uuid, name, workspaceId } = list
+        if (isListProject(list)) void addViews(list.id)
         reveal(scope, peek(selectedWorkspace$)?.organizationId, workspaceId)
         await others.addPeople({ list })
         if (!peek(subscribeToList$)) return
