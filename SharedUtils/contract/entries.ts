@@ -101,6 +101,8 @@ export interface EntryRecord extends Stored {
   originData?: object | null
   origin_created_at?: string | null
   origin_updated_at?: string | null
+  /** Of an archived one: it goes on there. */
+  movedTo?: { listId: number; uuid: string } | null
   occurrence?: { id?: number; ruleId: number; sequence: number; date: string; state?: string | null } | null
 }
 export type ListEntry = EntryRecord & EntryValues

@@ -1,5 +1,5 @@
 /** Archiving entries with all that lies below them, bringing them back, and deleting archived ones for good. */
-import { pick } from 'es-toolkit'
+import { partition, pick } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { EntryData, EntryStep } from './data'
@@ -127,7 +127,10 @@ export function restoreEntries(step: EntryStep, { listId, listEntryUuids, refere
   const named = findEntries(step, listId, listEntryUuids).filter(entry => entry.deprecated_at)
   const below = tree ? getAllChildrenOfListEntry(step, tree, ...named).filter(entry => entry.deprecated_at) : []
   const restored = [...named, ...below]
-  changeEach(step, rules, restored, { deprecated_at: null, deprecated_by: null, deprecated_by_displayname: null })
+  const live = { deprecated_at: null, deprecated_by: null, deprecated_by_displayname: null }
+  const [moved, others] = partition(restored, ({ movedTo }) => Boolean(movedTo))
+  changeEach(step, rules, others, live)
+  changeEach(step, rules, moved, { ...live, movedTo: null })
   const keys = referenceKeysIn(rules)
   for (const { uuid } of named) {
     if (!Object.hasOwn(references, uuid)) continue

@@ -91,6 +91,7 @@ const formOfRecord: { readonly [Key in keyof EntryRecord]-?: Test } = {
   originData: isRecord,
   origin_created_at: isDate,
   origin_updated_at: isDate,
+  movedTo: isRecord,
   occurrence: isRecord,
 }
 

@@ -264,6 +264,11 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
   if (deprecateSourceEntries) {
     if (from.tree) leaveChildren(step, from.tree, originals)
     archiveEntries(step, { listId, listEntryUuids: uuidsOf(originals), removeEntriesFromReferences: true })
+    // Whoever has it open, or comes by an old link, finds the way.
+    for (const { uuid } of originals) {
+      const movedTo = { listId: targetListId, uuid: uuids.get(uuid) as string }
+      writeEntry(step, getEntry(step, listId, uuid), { movedTo })
+    }
   }
   return findEntries(step, targetListId, copies)
 }

@@ -3,6 +3,7 @@ import type { ComponentChildren } from 'preact'
 import { component, directive, ObservableValue } from '#client/core'
 import { DynamicComponent, findElement } from '#client/shell'
 import { Loaded, SkeletonRows } from '#client/ui'
+import { ArchivedNotice } from './archived-notice'
 import type { DetailsState } from './details-state'
 import { EntryDetailsDialogHeader } from './header/entry-details-dialog-header'
 
@@ -50,6 +51,7 @@ export const DetailsFrame = component<DetailsFrameProps>(
           scrollTop$={scrollTop$}
           onTitlePress={() => main?.scrollTo({ top: 0, behavior: 'smooth' })}
         />
+        <ArchivedNotice state={state} />
         <div class="tavrik-entry-details__split">
           <div class="tavrik-entry-details__main tavrik-properties ui-scroll" ref={scrolls}>
             {heading$.getValue()}

@@ -58,12 +58,16 @@ export const makeChatInputLogic =
     const disabled$ = ObservableValue(true)
     const { triggerChange, onChange } = ChangeCallbackMixin<Activity>()
     const [entry, list, workspace] = [peek(listEntry$), peek(list$), peek(workspace$)]
-    const prefix = [
-      'tavrik-chat',
-      ...(workspace ? ['workspace', workspace.id] : []),
-      ...(list ? ['list', list.id] : []),
-      ...(entry ? ['list-entry', entry.uuid] : []),
-    ].join('--')
+    /** What is written where an entry was goes along when it moves: nobody would read it there. */
+    const makePrefix = () => {
+      const { uuid, listId } = peek(listEntry$)?.movedTo ?? { uuid: entry?.uuid, listId: list?.id }
+      return [
+        'tavrik-chat',
+        ...(workspace ? ['workspace', workspace.id] : []),
+        ...(list ? ['list', listId] : []),
+        ...(entry ? ['list-entry', uuid] : []),
+      ].join('--')
+    }
 
     function create(): Promise<Activity> | undefined {
       if (peek(disabled$)) return undefined
@@ -109,7 +113,7 @@ export const makeChatInputLogic =
       list$,
       workspace$,
       modus: modeOf(entry, list, workspace),
-      getUniqueKey: postfix => `${prefix}--${postfix}`,
+      getUniqueKey: postfix => `${makePrefix()}--${postfix}`,
       onCommentCreated: onChange,
       create,
     }

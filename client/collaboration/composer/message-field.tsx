@@ -43,10 +43,20 @@ export const MessageField = component<MessageFieldProps>('tavrikMessageField', (
   const events = scope.service('TavrikGlobalEventService')
   const drafts = scope.service('SessionStorageService')
   const name = `tavrik-message-field-${++count}`
-  const key = keyOfDraft(state, scope.service('AuthenticationService').getCurrentUserId())
-  const draft = drafts.getItem(key)
+  const getKey = () => keyOfDraft(state, scope.service('AuthenticationService').getCurrentUserId())
+  const draft = drafts.getItem(getKey())
   if (draft && !peek(message$)) message$.setValue(draft)
-  scope.own(message$.onChange(text => (text ? drafts.setItem(key, text) : drafts.removeItem(key))))
+  scope.own(message$.onChange(text => (text ? drafts.setItem(getKey(), text) : drafts.removeItem(getKey()))))
+  // An entry that somebody moves meanwhile has its draft in its new place.
+  let keyBefore = getKey()
+  scope.own(
+    state.listEntry$.onChange(() => {
+      if (getKey() === keyBefore) return
+      drafts.removeItem(keyBefore)
+      keyBefore = getKey()
+      if (peek(message$)) drafts.setItem(keyBefore, peek(message$))
+    }),
+  )
 
   const read = (element: HTMLElement) => getPlainTextValueOfContentEditableElement({ element }).replace(/\u00a0/g, ' ')
 
