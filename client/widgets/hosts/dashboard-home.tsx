@@ -64,6 +64,8 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
         ...(tavrikIsOnMobilePhone
           ? { weekday: 'short', day: 'numeric', month: 'short' }
           : { weekday: 'long', day: 'numeric', month: 'long' }),
+        // The widgets below count their days there, too.
+        timeZone: authentication.getTimezone(),
       }).format(new Date()),
     )
 
