@@ -8,6 +8,7 @@ import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openTalk } from './activities/testing'
 import { held, numberOf, textOf } from './elements/testing'
+import { heldLists } from './entries/held-lists'
 
 /** Mara's list, and one of Jonas whose entries refer to hers. */
 async function openTwo(roleId = 'listAdmin', restrictions = {}) {
@@ -199,6 +200,31 @@ test('a formula over another list tells nothing of a field that was hidden from 
   await hide(price.id)
   await changePrice(uuid, 4711)
   expect(await read()).toEqual([0, 0])
+})
+
+test('titles follow in the commit of their change where few show them, and afterwards in a stranger’s thousands', async () => {
+  const { addEntry, ask, jonas, ownList, link, rename, workspaceId, list, runtime } = await openTwo('readOnlyListUser')
+  const { database } = runtime
+  const { uuid } = await addEntry('Tea')
+  const references = toValue(`${link.uuid}_references`, [uuid])
+  const entries = Array.from({ length: 1200 }, () => ({ uuid: createUUID(), ...references }))
+  await jonas.ask('POST lists/:listAllId/entries-bulk', entries, ownList)
+  const orders = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Orders' }, { workspaceAllId: workspaceId })
+  const { uuid: childListUUID } = await ask('GET lists/:listAllId', list)
+  const ownLink = { uuid: createUUID(), name: 'Drink', elementcategory: elementcategoriesByName.References.id }
+  const ordersList = { listAllId: orders.id }
+  await ask('POST lists/:listAllId/elements', [{ ...ownLink, elementData: { childListUUID } }], ordersList)
+  const order = { uuid: createUUID(), ...toValue(`${ownLink.uuid}_references`, [uuid]) }
+  await ask('POST lists/:listAllId/entries', order, ordersList)
+
+  await rename(uuid, 'Coffee')
+  const countStored = (listId: number, title: string) =>
+    [...heldLists(database).open(listId).values()].filter(entry => JSON.stringify(entry).includes(`"${title}"`)).length
+  expect(countStored(orders.id, 'Coffee')).toBe(1)
+  await vi.waitFor(() => expect(countStored(ownList.listAllId, 'Coffee')).toBe(1200), 20_000)
+  const commits = database.prepare('SELECT count(DISTINCT updated_at) AS count FROM entries WHERE listId = ?')
+  const { count } = commits.get(ownList.listAllId) as { count: number }
+  expect(count).toBeGreaterThan(2)
 })
 
 test('an automation is set off only by what its author sees today, and says when its trigger can’t be read', async () => {

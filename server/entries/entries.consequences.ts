@@ -11,6 +11,7 @@ import { followCategories, readFormulas } from '../elements/formulas'
 import { followReferences } from './follow-references'
 import { heldLists } from './held-lists'
 import { noteLeaving } from './leaving'
+import outdatedReferences from './outdated-references.service'
 import { changeEntries } from './step'
 
 const listIdsOf = (changes: readonly Change[]) =>
@@ -88,9 +89,10 @@ export default defineConsequences({
     noteLeaving(consequence, [...consequence.changes, ...followed])
     return followed
   },
-  tell({ database, changes, tell }) {
+  tell({ runtime, database, changes, tell }) {
     const lists = heldLists(database)
     lists.settle()
+    if (changes.some(({ resource }) => resource === 'LIST_ENTRY')) outdatedReferences(runtime).wake()
     for (const id of listIdsOf(changes))
       tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'entries', listIdentifier: id })
     const renamed = changes.flatMap(({ resource, before, after }) =>

@@ -26,6 +26,11 @@ export default defineTables('entries', [
   INSERT OR IGNORE INTO entryReferences SELECT item.value, entries.id FROM entries, json_each(fields) AS held,
     json_each(CASE held.type WHEN 'array' THEN held.value ELSE '[]' END) AS item WHERE item.type = 'text'`,
 
+  // Entries whose new title some of those that refer to them don't show yet: behind the one to which it came.
+  `CREATE TABLE outdatedReferences (
+    listId INTEGER NOT NULL, uuid TEXT NOT NULL, userId INTEGER REFERENCES users ON DELETE SET NULL, followedTo INTEGER NOT NULL,
+    PRIMARY KEY (listId, uuid)) STRICT, WITHOUT ROWID`,
+
   // Devices ask how long a list is before they copy it.
   'CREATE INDEX liveEntries ON entries (listId) WHERE deprecated_at IS NULL',
 ])

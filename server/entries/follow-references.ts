@@ -1,9 +1,11 @@
 /**
  * Entries show the titles of those that they refer to in other lists. When such a title changes, they are written anew
- * with
- * it, so that every copy of them learns of it. Fields with a mirror are kept up by the rules already.
+ * with it, so that every copy of them learns of it. Fields with a mirror are kept up by the rules already.
+ *
+ * Anybody can refer to an entry of a published list, as often as he likes. So only some follow in the commit of the change
+ * itself, those first whose lists hold few of them. `outdated-references.service.ts` writes the others afterwards.
  */
-import { isEqual } from 'es-toolkit'
+import { groupBy, isEqual, sortBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import {
   getMinimalEntryForReferencesSort,
@@ -15,28 +17,77 @@ import { typeNameOf, writeEntry } from '#shared/entries/rules'
 import { hasValues } from '#shared/entries/subentry-paths'
 import type { Change } from '../action'
 import type { Consequence } from '../consequences'
-import { heldLists } from './held-lists'
+import type { WriteContext } from '../rights/rights'
+import type { Database } from '../runtime'
 import { changeEntries, type Step } from './step'
+
+type Place = Pick<ListEntry, 'listId' | 'uuid'>
+/** An entry that refers to another one. */
+interface Referring extends Place {
+  id: number
+}
+
+/** About a twentieth of a second. */
+const mostAtOnce = 500
+/** Looked at, to find the lists with few of them. */
+const mostFound = 5000
+
+/** In the order of their ids, behind the given one. */
+const findReferring = (database: Database, uuid: string, limit: number, afterId = 0): Referring[] =>
+  database
+    .prepare(
+      `SELECT entryId AS id, listId, entries.uuid FROM entryReferences JOIN entries ON entries.id = entryId
+      WHERE entryReferences.uuid = ? AND entryId > ? ORDER BY entryId LIMIT ?`,
+    )
+    .all(uuid, afterId, limit) as unknown as Referring[]
 
 const copyOf = (entry: ListEntry | undefined) => entry && getMinimalEntryForReferencesSort(entry)
 
+/** What follows now, and the entries that have others beside these. */
+function divide(database: Database, changed: readonly Place[]) {
+  let left = mostFound
+  const outdated = new Set<Place>()
+  const found = changed.flatMap(entry => {
+    const referring = findReferring(database, entry.uuid, left + 1)
+    if (referring.length > left) outdated.add(entry)
+    left -= Math.min(referring.length, left)
+    return referring.map(each => ({ entry, referring: each }))
+  })
+  const ofLists = sortBy(Object.values(groupBy(found, ({ referring }) => referring.listId)), [each => each.length])
+  const all = ofLists.flat()
+  for (const { entry } of all.slice(mostAtOnce)) outdated.add(entry)
+  return { now: all.slice(0, mostAtOnce), outdated: [...outdated] }
+}
+
 export function followReferences({ database, user, now, changes }: Consequence): Change[] {
-  const { rows } = heldLists(database)
   const changed = changes.flatMap(({ resource, before, after }) =>
-    resource === 'LIST_ENTRY' && before && !isEqual(copyOf(before), copyOf(after))
-      ? [{ before, after, referring: rows.findReferring(before.uuid) }]
-      : [],
+    resource === 'LIST_ENTRY' && before && !isEqual(copyOf(before), copyOf(after)) ? before : [],
   )
-  if (!changed.some(({ referring }) => referring.length)) return []
+  if (!changed.length) return []
+  const following = divide(database, changed)
+  for (const { listId, uuid } of following.outdated)
+    database
+      .prepare('INSERT OR REPLACE INTO outdatedReferences (listId, uuid, userId, followedTo) VALUES (?, ?, ?, 0)')
+      .run(listId, uuid, user?.id ?? null)
+  if (!following.now.length) return []
   return changeEntries({ database, caller: { user }, now }, step => {
-    for (const { before, after, referring } of changed) {
-      for (const { listId, uuid } of referring)
-        follow(step, step.entries(listId).get(uuid) as ListEntry, before, copyOf(after))
-    }
+    for (const { entry, referring } of following.now) follow(step, referring, entry)
   }).changes
 }
 
-function follow(step: Step, entry: ListEntry, { listId, uuid }: ListEntry, copy: ReturnType<typeof copyOf>): void {
+/** Those behind the given one, as many as hold nobody up. Answers with the last one, if there are more. */
+export function followFurther(writing: WriteContext, changed: Place, afterId: number) {
+  const referring = findReferring(writing.database, changed.uuid, mostAtOnce, afterId)
+  const { changes } = changeEntries(writing, step => {
+    for (const each of referring) follow(step, each, changed)
+  })
+  return { changes, followedTo: referring.length === mostAtOnce ? referring.at(-1)?.id : undefined }
+}
+
+function follow(step: Step, referring: Place, { listId, uuid }: Place): void {
+  const entry = step.entries(referring.listId).get(referring.uuid)
+  if (!entry) return
+  const copy = copyOf(step.entries(listId).get(uuid))
   // Elsewhere somebody may have given his entry the same uuid.
   const fields = step
     .entries(entry.listId)
