@@ -2,7 +2,7 @@ import './custom-elements.css'
 import type { ComponentChildren } from 'preact'
 import { ElementControlRows, fieldViewOf, followPermission, Property } from '#client/controls'
 import { component, ignoreCancel, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
-import { Button, DragHandle, findDialog, iconOf, Sortable } from '#client/ui'
+import { Button, DragHandle, findDialog, iconOf, Notice, Sortable } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import type { DetailsState } from './details-state'
 import { findAnchorId } from './move-field'
@@ -30,6 +30,10 @@ export const EntryDetailsDialogCustomElements = component<CustomElementsProps>(
     const open = (dialog: { open(): Promise<unknown> }) => void dialog.open().catch(ignoreCancel)
     // On phones the margin has no room: the order is changed in the settings of the list.
     const canDrag = () => canReorder$.getValue() && !tavrikIsOnMobile
+
+    const { isGuest, getUserSettings, updateUserSettings } = scope.service('AuthenticationService')
+    const isHintShown = () => !isGuest() && !getUserSettings().addElementExampleInDetailsViewDismissed
+    const dismissHint = () => void updateUserSettings({ addElementExampleInDetailsViewDismissed: true })
 
     const drawField = (element: ListElement) => (
       <div class="tavrik-entry-field">
@@ -67,9 +71,22 @@ export const EntryDetailsDialogCustomElements = component<CustomElementsProps>(
         </Sortable>
         {children$.getValue()}
         {create && canChangeFields$.getValue() && (
-          <Button kind="quiet" icon="plus" onPress={() => open(create({ listId: peek(list$).id }))}>
-            {text('ENTRY_DETAILS.ADD_FIELD')}
-          </Button>
+          <>
+            <Button kind="quiet" icon="plus" onPress={() => open(create({ listId: peek(list$).id }))}>
+              {text('ENTRY_DETAILS.ADD_FIELD')}
+            </Button>
+            {isHintShown() && (
+              <Notice
+                action={
+                  <Button size="s" onPress={dismissHint}>
+                    {text('ENTRY_DETAILS.GOT_IT')}
+                  </Button>
+                }
+              >
+                {text('ENTRY_DETAILS.FIELDS_HINT')}
+              </Notice>
+            )}
+          </>
         )}
       </>
     )

@@ -1,5 +1,6 @@
 /** The search field of a list: one term on all fields, joined by AND to whatever else the filter asks. */
 import { filterOperators } from '#shared/constants/data-model/filters'
+import { type FilterNode, type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
 import { ListFilter, ListFilterTermTreeNode } from './list-filter'
 import { anyElement, type FilterElement, type ListFilterTerm } from './list-filter-term'
 
@@ -11,6 +12,20 @@ function findSearchTerm(filter: ListFilter | null): ListFilterTerm | undefined {
   const root = filter?.termTree
   const isJoined = root?.operator === filterOperators.AND || (root?.terms.length === 1 && !root.child)
   return isJoined ? root?.terms.find(({ element, negated }) => element.id === anyElement.id && !negated) : undefined
+}
+
+/**
+ * What a new entry is to meet. The words of a search belong in no field of it: people found them in their notes weeks
+ * later.
+ */
+export function withoutSearch(tree: FilterTree): FilterTree | null {
+  const clean = ({ TERMS, AND, OR }: FilterNode): FilterNode => ({
+    ...(TERMS && { TERMS: TERMS.filter(({ elementId }) => elementId !== anyElement.id) }),
+    ...(AND && { AND: clean(AND) }),
+    ...(OR && { OR: clean(OR) }),
+  })
+  const others = clean(tree)
+  return isFilterEmpty(others) ? null : others
 }
 
 /** A saved filter stays as it was saved: its terms go on in one that nobody saved. */

@@ -106,7 +106,7 @@ export const MigrateListTypeDialog = defineDialog<{ list: List }>(
           initialOption: elementOf(part),
           key: 'uuid',
           displayKey: 'name',
-          nullable: true,
+          nullable: part.optional,
           getIconClassNamesForOption: element => fieldViewOf(element).iconClassNames,
           createOption: () => createElement(part),
         },

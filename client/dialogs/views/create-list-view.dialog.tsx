@@ -1,5 +1,6 @@
+import './create-list-view.css'
 import { allIdOf, ObservableValue, peek, text } from '#client/core'
-import { DialogContent, DialogHeader, defineDialog, iconOf, ListRow, ListSection } from '#client/ui'
+import { DialogContent, DialogHeader, defineDialog, ListRow, ListSection } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { TavrikError } from '#shared/errors/errors'
@@ -48,7 +49,7 @@ export const CreateListViewDialog = defineDialog<CreateListViewInput, ListView>(
                 key={option.type}
                 title={option.title}
                 subTitle={option.description}
-                icon={iconOf(option.iconClassNames)}
+                left={<img class="tavrik-new-view__picture" src={option.imageSrc} alt="" />}
                 isDisabled={isCreating$.getValue()}
                 onPress={() => void create(option)}
               />

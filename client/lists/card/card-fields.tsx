@@ -49,6 +49,16 @@ const marks: { readonly [Name in FieldTypeName]?: (props: FieldProps) => Compone
       </>
     )
   },
+  // An amount of money speaks for itself.
+  Number: props =>
+    props.element.elementData?.currencyFormat ? (
+      fieldViewOf(props.element).Cell(props)
+    ) : (
+      <>
+        <span class="ui-muted">{props.element.name}</span>
+        {fieldViewOf(props.element).Cell(props)}
+      </>
+    ),
   Dependencies: ({ entry, element }) => mark('git-branch', entry[`${element.uuid}_references`]?.length),
   Checkbox: ({ entry, element }) => mark(entry[`${element.uuid}_checked`] ? 'checkbox' : 'square', element.name),
 }

@@ -1,6 +1,7 @@
 /** The entries of a list as one column of cards, open tasks first. */
 import './list-view.css'
 import { component, type Observable, ObservableValue, peek, type Stop, text } from '#client/core'
+import { withoutSearch } from '#client/filters'
 import {
   elementConfigOf,
   type ListViewProps,
@@ -34,6 +35,7 @@ import {
 } from '#client/viewModi/framework'
 import type { ListElement } from '#contract/lists'
 import { getTaskData } from '#shared/tasks/tasks'
+import { createUUID } from '#shared/utils/random'
 import { makeDoneActions, termOfDone } from './done-actions'
 import type { ListSettings } from './list-settings'
 import { doneGroup, groupTasks } from './task-groups'
@@ -107,6 +109,13 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
 
   // ---- New entries
   const text$ = ObservableValue('')
+  // A search may not let them pass. They stay in sight until people look for something else.
+  const made: Stop[] = []
+  const forgetMade = () => {
+    for (const stop of made.splice(0)) stop()
+  }
+  scope.own(filterTree$.onChange(forgetMade))
+  scope.own(forgetMade)
   function focusAddLine(): void {
     void scroller.scrollTo({ rowIndex: 0 })
     scope.after(0, () => scroller.findElement('add')?.querySelector('textarea')?.focus())
@@ -178,10 +187,13 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
             list$={list$}
             text$={text$}
             storageKey={`tavrik-new-entry-${list$.getValue().id}`}
-            createListEntryPrototype={({ list, text: typed }) =>
-              collection.getListEntryUpdateOrCreateParams({ text: typed, list, listElements: peek(listElements$) })
-            }
-            filter={() => peek(filterTree$)}
+            createListEntryPrototype={({ list, text: typed }) => {
+              const uuid = createUUID()
+              made.push(entries.showDespiteFilter(uuid))
+              const listElements = peek(listElements$)
+              return { ...collection.getListEntryUpdateOrCreateParams({ text: typed, list, listElements }), uuid }
+            }}
+            filter={() => withoutSearch(peek(filterTree$) ?? {})}
           />
         ) : (
           <span class="ui-push" />

@@ -5,6 +5,7 @@
 import { omit } from 'es-toolkit'
 import type { CellContext } from '#client/controls'
 import { ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
+import { withoutSearch } from '#client/filters'
 import { nameInSentence, type OpenEntries } from '#client/lists'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import { createUUID } from '#shared/utils/random'
@@ -52,7 +53,7 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
   }
 
   async function save(groupKey: string, uuid: string, values: NewEntry, transactionId?: string): Promise<void> {
-    const filter = getFilter(groupKey)
+    const filter = withoutSearch(getFilter(groupKey) ?? {})
     const bare = { listId, uuid }
     const wanted: NewEntry = filter
       ? await store

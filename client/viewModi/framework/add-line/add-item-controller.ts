@@ -44,7 +44,7 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
     const listId = list.id
     const given = await inputs.createListEntryPrototype({ list, text: typed, indexInBuffer })
     const now = new Date().toISOString()
-    const wanted = { ...given, created_at: now, updated_at: now, uuid: createUUID(), listId }
+    const wanted = { ...given, created_at: now, updated_at: now, uuid: given.uuid ?? createUUID(), listId }
     const filter = inputs.getFilter(list)
     const values = filter
       ? await store.entries({ listId }).tryToMatchFilter({ listEntry: wanted, filter, userId: getCurrentUserId() })
