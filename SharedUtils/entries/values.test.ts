@@ -78,6 +78,7 @@ test('whoever creates an entry is assigned to it, not who copies, moves or finis
 
 test.each<[string, EntryValues, object]>([
   ['a title', { title_text: 'abc', title_textType: 'plain' }, { displayString: 'abc', title_searchText: 'abc' }],
+  ['a formatted title', { title_text: '<p>a &lt;b&gt;</p>', title_textType: 'html' }, { displayString: 'a <b>' }],
   [
     'a formatted text',
     { notes_text: '<p>Two&nbsp;<b>words</b> &amp; more</p>', notes_textType: 'html' },

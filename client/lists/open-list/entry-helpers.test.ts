@@ -64,3 +64,12 @@ test('an entry without a title is called what its list calls entries', () => {
     isDefault: false,
   })
 })
+
+test('what is typed as a title is no markup, also where titles are formatted', () => {
+  const listElements = [{ ...title, businessData: { textType: 'html' } }]
+  const text = 'Ask <Jonas> for tea'
+  expect(getListEntryUpdateOrCreateParams({ text, listElements })).toMatchObject({
+    title_text: text,
+    title_textType: 'plain',
+  })
+})
