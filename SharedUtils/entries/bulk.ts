@@ -99,7 +99,8 @@ function asDay(value: unknown, { user }: EntryData): string | null {
 const days: Ways<string | null> = { set: (_held, day) => day, replace: replaceSame }
 const flags: Ways<boolean> = { set: (_held, flag) => flag, replace: replaceSame }
 
-const bulkByType: { readonly [Name in FieldTypeName]?: Bulk<unknown> } = {
+/** Null: its values can't be changed for many entries at once. */
+const bulkByType: { readonly [Name in FieldTypeName]: Bulk<unknown> | null } = {
   Textfield: { key: 'text', read: asText, isReadable: isText, ways: texts },
   Link: { key: 'link', read: asText, isReadable: isText, ways: links },
   Number: { key: 'number', read: asNumber, isReadable: isNumber, ways: numbers },
@@ -115,6 +116,16 @@ const bulkByType: { readonly [Name in FieldTypeName]?: Bulk<unknown> } = {
   },
   // Whether whole branches belong to the tree.
   Subentries: { key: 'connected', read: asBoolean, isReadable: isBoolean, ways: { set: flags.set } },
+  Formula: null,
+  Files: null,
+  Hierarchy: null,
+  Dependencies: null,
+  Created_at: null,
+  Updated_at: null,
+  Deprecated_at: null,
+  Created_by: null,
+  Updated_by: null,
+  Deprecated_by: null,
 }
 
 export interface BulkChange extends SubtasksOption {

@@ -78,7 +78,10 @@ function makeCategoriesReader({ elementData }: ListElement): Read {
   }
 }
 
-const readersByType: { readonly [Name in FieldTypeName]?: (reading: Reading) => readonly Read[] } = {
+/** Null: no file fills such a field. */
+const readersByType: { readonly [Name in FieldTypeName]: ((reading: Reading) => readonly Read[]) | null } = {
+  // Never read cell by cell: whether it holds markup shows in the whole column.
+  Textfield: () => [],
   Number: ({ notation: { hasDecimalComma } }) =>
     [hasDecimalComma, !hasDecimalComma].map(comma => cell => readLeadingNumber(cell, comma)),
   Date: ({ notation }) => makeDateReaders(notation).map(withStartAlone),
@@ -91,14 +94,27 @@ const readersByType: { readonly [Name in FieldTypeName]?: (reading: Reading) => 
       return persons && { persons }
     },
   ],
+  Formula: null,
+  Files: null,
+  References: null,
+  Hierarchy: null,
+  Subentries: null,
+  Dependencies: null,
+  Created_at: null,
+  Updated_at: null,
+  Deprecated_at: null,
+  Created_by: null,
+  Updated_by: null,
+  Deprecated_by: null,
 }
 
-export const canFillFromFile = (element: ListElement): boolean =>
-  typeNameOf(element) === 'Textfield' || readersByType[typeNameOf(element)] !== undefined
+export const canFillFromFile = (element: ListElement): boolean => readersByType[typeNameOf(element)] !== null
 
 export function readForField(cells: readonly string[], reading: Reading): FieldColumn {
-  const makeReaders = readersByType[typeNameOf(reading.element)]
-  if (!makeReaders) return { ...readTexts(cells, { mayBeMarkup: !reading.element.isPrimary }), failed: 0 }
+  const type = typeNameOf(reading.element)
+  const makeReaders = readersByType[type]
+  if (type === 'Textfield' || !makeReaders)
+    return { ...readTexts(cells, { mayBeMarkup: !reading.element.isPrimary }), failed: 0 }
   let best: FieldColumn | undefined
   for (const read of makeReaders(reading)) {
     const values = cells.map(cell => (cell ? read(cell) : undefined))

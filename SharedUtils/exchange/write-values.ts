@@ -46,7 +46,8 @@ type Write = (entry: ListEntry, uuid: string, manner: Manner) => string | null |
 const writeTitles: Write = (entry, uuid, { betweenValues }) =>
   entry[`${uuid}_references_sort`]?.flatMap(({ displayString }) => displayString || []).join(betweenValues)
 
-const writeByType: { readonly [Name in FieldTypeName]?: Write } = {
+/** Null: the texts that its records show, or its one text, as `readable-values.ts` names them. */
+const writeByType: { readonly [Name in FieldTypeName]: Write | null } = {
   Textfield(entry, uuid, { keepsMarkup }) {
     const text = entry[`${uuid}_text`]
     return text && !keepsMarkup && entry[`${uuid}_textType`] === 'html' ? withoutMarkup(text) : text
@@ -70,6 +71,12 @@ const writeByType: { readonly [Name in FieldTypeName]?: Write } = {
   Deprecated_by: entry => entry.deprecated_by_displayname,
   Subentries: writeTitles,
   Dependencies: writeTitles,
+  Link: null,
+  Categories: null,
+  Persons: null,
+  Files: null,
+  References: null,
+  Hierarchy: null,
 }
 
 export function makeValueWriter(element: ListElement, manner: Manner): (entry: ListEntry) => string {

@@ -13,7 +13,8 @@ interface ReadableValue {
   readonly key: ValueKey
   readonly texts?: readonly string[]
 }
-const readableValues: { readonly [Name in FieldTypeName]?: ReadableValue } = {
+/** Null: the search, and whatever else goes by a field's texts, finds none. */
+const readableValues: { readonly [Name in FieldTypeName]: ReadableValue | null } = {
   Textfield: { key: 'text' },
   Number: { key: 'number' },
   Formula: { key: 'value' },
@@ -22,6 +23,17 @@ const readableValues: { readonly [Name in FieldTypeName]?: ReadableValue } = {
   References: { key: 'references_sort', texts: ['displayString'] },
   Persons: { key: 'persons_sort', texts: ['username', 'displayname', 'initials'] },
   Files: { key: 'filesData', texts: ['fileName'] },
+  Date: null,
+  Checkbox: null,
+  Hierarchy: null,
+  Subentries: null,
+  Dependencies: null,
+  Created_at: null,
+  Updated_at: null,
+  Deprecated_at: null,
+  Created_by: null,
+  Updated_by: null,
+  Deprecated_by: null,
 }
 
 /** Of a text with markup its words alone: nobody looks for tags, and an "&" stands there as "&amp;". */

@@ -78,7 +78,8 @@ function dateOf(entry: ListEntry, element: ListElement) {
   return date ? { date, hasTime: Boolean(hasTime), endDate, duration } : null
 }
 
-const describeByType: { readonly [Name in FieldTypeName]?: Describe } = {
+/** Null: nobody changes it by hand. */
+const describeByType: { readonly [Name in FieldTypeName]: Describe | null } = {
   Textfield: text,
   Link: plain('link', ''),
   Number: plain('number', null),
@@ -93,6 +94,14 @@ const describeByType: { readonly [Name in FieldTypeName]?: Describe } = {
   References: references,
   Subentries: references,
   Dependencies: references,
+  Formula: null,
+  Hierarchy: null,
+  Created_at: null,
+  Updated_at: null,
+  Deprecated_at: null,
+  Created_by: null,
+  Updated_by: null,
+  Deprecated_by: null,
 }
 
 /** What is worked out is nobody's doing. */

@@ -1,7 +1,6 @@
 /**
  * What becomes of a value when its field is converted. Every type says its value as texts, some also as a number; every
- * target
- * makes its own from these. What can't be read leaves the new field empty: the old one is still there.
+ * target makes its own from these. What can't be read leaves the new field empty: the old one is still there.
  * A date's number is its moment in milliseconds.
  */
 import type { MigrationParameters } from '#contract/elements'
@@ -37,7 +36,10 @@ function sayNumber(value: unknown, reader: Reader): Said {
   }
 }
 
-const sayByType: { readonly [Name in FieldTypeName]?: (entry: ListEntry, uuid: string, reader: Reader) => Said } = {
+type Say = (entry: ListEntry, uuid: string, reader: Reader) => Said
+
+/** Null: the texts that `readable-values.ts` names. */
+const sayByType: { readonly [Name in FieldTypeName]: Say | null } = {
   Textfield: (entry, uuid) => ({
     texts: [entry[`${uuid}_${entry[`${uuid}_textType`] === 'html' ? 'searchText' : 'text'}`] ?? ''],
   }),
@@ -67,6 +69,20 @@ const sayByType: { readonly [Name in FieldTypeName]?: (entry: ListEntry, uuid: s
     })
     return { texts: [text ?? ''], number: startDate ? readMoment(startDate, getZone(timezone), hasTime) : null }
   },
+  Link: null,
+  Categories: null,
+  Persons: null,
+  Files: null,
+  References: null,
+  Hierarchy: null,
+  Subentries: null,
+  Dependencies: null,
+  Created_at: null,
+  Updated_at: null,
+  Deprecated_at: null,
+  Created_by: null,
+  Updated_by: null,
+  Deprecated_by: null,
 }
 
 /** With `splits`, a text such as "red, green" says two things. */
@@ -95,9 +111,10 @@ function findAll({ texts }: Said, { element, findNamed }: Target) {
 
 const denials = /^(0|-|off|aus)$/i
 
-const makeByType: {
-  readonly [Name in FieldTypeName]?: (said: Said, text: string, target: Target) => object | undefined
-} = {
+type Make = (said: Said, text: string, target: Target) => object | undefined
+
+/** Null: no field is converted to this type. */
+const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
   Textfield: (_, text) => ({ text, textType: 'plain' }),
   Link: (_, link) => ({ link }),
   Checkbox: ({ number }, text) => ({
@@ -121,6 +138,18 @@ const makeByType: {
       : readDate(text, parameters, timezone),
   Categories: (said, _, target) => ({ categories: findAll(said, target) }),
   References: (said, _, target) => ({ references: findAll(said, target) }),
+  Formula: null,
+  Persons: null,
+  Files: null,
+  Hierarchy: null,
+  Subentries: null,
+  Dependencies: null,
+  Created_at: null,
+  Updated_at: null,
+  Deprecated_at: null,
+  Created_by: null,
+  Updated_by: null,
+  Deprecated_by: null,
 }
 
 /** The values of the new field, under their names in an entry. */
