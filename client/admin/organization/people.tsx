@@ -3,8 +3,19 @@ import { text } from '#client/core'
 import { Avatar, Chip } from '#client/ui'
 import type { Member, Organization, OrganizationResources } from '#contract/organizations'
 import { findRole } from '#shared/people/roles'
+import { validateFullname } from '#shared/text/names'
 
 export const everybody = ({ users, externalUsers }: OrganizationResources): Member[] => [...users, ...externalUsers]
+
+/** By what a member is found besides the full name. */
+export const namesOf = ({ username, emails }: Member): string =>
+  [username, ...emails.map(({ email }) => email)].join(' ')
+
+/** Also while nobody has typed: what is missing is said when the form is sent. */
+export function nameError(fullname: string): string | undefined {
+  const problem = validateFullname(fullname.trim())
+  return problem ? text(fullname.trim() ? problem : 'ERROR_MESSAGES.NAME_CANNOT_BE_EMPTY') : undefined
+}
 
 export const MemberFace = ({ user }: { user: Member }) => <Avatar {...faceOf(user)} size="l" isDecoration />
 

@@ -3,6 +3,7 @@
  * does.
  */
 import { type Needs, text } from '#client/core'
+import { getTranslatedErrorMessage } from '#client/shell'
 import type { BodyOf } from '#contract/define'
 import type { OrganizationSettings } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
@@ -15,8 +16,7 @@ export function makeAdministration({ HttpService: http, Injector }: Needs<'HttpS
   const toasts = () => Injector.get('ToastService')
   const sayingFailure = <T>(asked: Promise<T>): Promise<T> =>
     asked.catch(error => {
-      const message =
-        (error instanceof TavrikError && error.message) || new TavrikError('UNKNOWN_ERROR').toRecord().description
+      const message = getTranslatedErrorMessage(TavrikError.from(error).toRecord())
       toasts().create({ type: 'error', message, showOkayButton: true })
       throw error
     })

@@ -15,7 +15,7 @@ import { findRole } from '#shared/people/roles'
 import { type Administered, administer } from '../administer'
 import { Rows } from '../more'
 import { closeInPane } from '../panes'
-import { MemberFace } from '../people'
+import { MemberFace, namesOf } from '../people'
 import { PlaceRows } from '../places/place-rows'
 import { selectRole, storedRoles } from '../roles'
 import { placesOfGroup } from './places-of-group'
@@ -48,6 +48,7 @@ export const OrganizationGroupDialog = defineDialog<Administered & { group$: Obs
           ...{ key: 'id', displayKey: 'fullname', submitOnSelect: true },
           title: text('ADD_USER_TO_GROUP_NAME', { group: peek(group$).name }),
           getSubTitleForOption: ({ username }) => username,
+          getAlsoFoundBy: namesOf,
         },
         beside,
       )

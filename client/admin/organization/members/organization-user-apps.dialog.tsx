@@ -1,9 +1,11 @@
 import { sortBy } from 'es-toolkit'
 import { ObservableValue, peek, text } from '#client/core'
+import { getTranslatedErrorMessage } from '#client/shell'
 import { Button, DialogContent, DialogHeader, defineDialog, isConfirmed, ListRow, ListSection } from '#client/ui'
 import type { Member } from '#contract/organizations'
 import { type AppType, apps } from '#shared/apps/apps'
 import { isAppServed } from '#shared/apps/served-apps'
+import { TavrikError } from '#shared/errors/errors'
 import { type Administered, administer } from '../administer'
 import { everybody } from '../people'
 
@@ -42,7 +44,11 @@ export const OrganizationUserAppsDialog = defineDialog<Administered & { user: Me
       const address = { organizationId, userId: given.id, appType }
       await run(isInstalled ? organizations.uninstallAppForUser(address) : organizations.installAppForUser(address))
         .catch(error =>
-          scope.service('ToastService').error(text('ADMINISTRATION.NOT_CHANGED'), { message: error.message }),
+          scope
+            .service('ToastService')
+            .error(text('ADMINISTRATION.NOT_CHANGED'), {
+              message: getTranslatedErrorMessage(TavrikError.from(error).toRecord()),
+            }),
         )
         .finally(() => running$.setValue(null))
     }

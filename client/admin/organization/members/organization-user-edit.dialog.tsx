@@ -1,7 +1,10 @@
 import { ObservableValue, peek, text } from '#client/core'
+import { getTranslatedErrorMessage } from '#client/shell'
 import { DialogContent, DialogHeader, defineDialog, Form, makeForm, Notice, TextField } from '#client/ui'
 import type { Member } from '#contract/organizations'
+import { TavrikError } from '#shared/errors/errors'
 import { type Administered, administer } from '../administer'
+import { nameError } from '../people'
 
 /** The profile of somebody whose account the organization manages. */
 export const OrganizationUserEditDialog = defineDialog<Administered & { user: Member }, null>(
@@ -32,7 +35,7 @@ export const OrganizationUserEditDialog = defineDialog<Administered & { user: Me
         await run(http.ask('PUT organizations/:organizationId/users/:userId', Object.fromEntries(changed), address))
         resolve(null)
       } catch (error) {
-        failure$.setValue((error as Error).message || text('UI.FORM.NOT_SAVED'))
+        failure$.setValue(getTranslatedErrorMessage(TavrikError.from(error).toRecord()))
       }
     })
     return () => (
@@ -43,7 +46,7 @@ export const OrganizationUserEditDialog = defineDialog<Administered & { user: Me
             <TextField
               label={text('PROFILE.SETTINGS.FULL_NAME')}
               value$={fullname$}
-              error={fullname$.getValue().trim() ? undefined : text('ERROR_MESSAGES.NAME_CANNOT_BE_EMPTY')}
+              error={nameError(fullname$.getValue())}
             />
             <TextField label={text('ADMINISTRATION.USERNAME')} value$={username$} />
             <TextField label={text('ADMINISTRATION.INITIALS')} value$={initials$} />

@@ -1,3 +1,4 @@
+import { sortBy } from 'es-toolkit'
 import { ObservableValue, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, Empty, NothingFound, SearchField } from '#client/ui'
 import type { Member } from '#contract/organizations'
@@ -23,11 +24,17 @@ export const OrganizationUserResourcesDialog = defineDialog<Administered & { use
         lists: lists.map(list => ({ ...list, visibility: list.visibility ?? 1 })),
       })
     })
+    const strength = (place: object) =>
+      findRole((place as { roleId?: string }).roleId)?.sortOrder ?? Number.POSITIVE_INFINITY
+    const nameOf = ({ name }: { name: string }) => name.toLowerCase()
     return () => {
       const wanted = query$.getValue().trim().toLowerCase()
       const matches = ({ name }: { name: string }) => name.toLowerCase().includes(wanted)
       const { workspaces, lists } = reached$.getValue()
-      const found = { workspaces: workspaces.filter(matches), lists: lists.filter(matches) }
+      const found = {
+        workspaces: sortBy(workspaces.filter(matches), [strength, nameOf]),
+        lists: sortBy(lists.filter(matches), [strength, nameOf]),
+      }
       const isEmpty = !found.workspaces.length && !found.lists.length
       return (
         <>

@@ -1,5 +1,6 @@
 import { isEqual, uniq } from 'es-toolkit'
 import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { getTranslatedErrorMessage } from '#client/shell'
 import {
   Button,
   DialogContent,
@@ -10,7 +11,9 @@ import {
   ListSection,
   selectDialog,
 } from '#client/ui'
+import type { Group } from '#contract/groups'
 import type { Member } from '#contract/organizations'
+import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { type Administered, administer } from '../administer'
 import { Rows } from '../more'
@@ -83,6 +86,17 @@ export const OrganizationUserDialog = defineDialog<Administered & { user: Member
     const groupsOf = (user: Member) =>
       resources$.getValue().groups.filter(({ userIds, isAllUsers }) => !isAllUsers && userIds.includes(user.id))
     const memberships = (id: number) => store.organizationGroup({ id, organizationId })
+    async function createGroup(): Promise<Group> {
+      const name = await confirming.prompt({
+        title: text('SHARING.NEW_GROUP'),
+        inputPlaceholder: text('SHARING.NAME'),
+        okButtonText: text('BUTTONS.CREATE'),
+      })
+      const group = { uuid: createUUID(), name }
+      return store.dispatch(store.organizationGroups({ organizationId }).createGroup(group), {
+        waitForServerResponse: true,
+      })
+    }
     const picksGroup = () => {
       const held = new Set(groupsOf(peek(user$)).map(({ id }) => id))
       return selectDialog(
@@ -91,6 +105,10 @@ export const OrganizationUserDialog = defineDialog<Administered & { user: Member
           options: peek(resources$).groups.filter(({ id, isAllUsers }) => !isAllUsers && !held.has(id)),
           ...{ key: 'id', displayKey: 'name', submitOnSelect: true },
           title: text('ADD_USER_NAME_TO_GROUP', { user: peek(user$).fullname }),
+          ...(may('createOrganizationGroups') && {
+            createOption: createGroup,
+            createButtonText: text('SHARING.NEW_GROUP'),
+          }),
         },
         beside,
       )
@@ -115,7 +133,9 @@ export const OrganizationUserDialog = defineDialog<Administered & { user: Member
         }),
         () =>
           store.deleteOrganizationUser({ organizationId, userId: given.id }).catch(error => {
-            toasts.error(text('DELETE_ORGANIZATION_USER'), { message: error.description ?? error.message })
+            toasts.error(text('DELETE_ORGANIZATION_USER'), {
+              message: getTranslatedErrorMessage(TavrikError.from(error).toRecord()),
+            })
             throw error
           }),
       )

@@ -17,7 +17,7 @@ import { findRole } from '#shared/people/roles'
 import type { Administered } from '../administer'
 import { Rows } from '../more'
 import { closeInPane } from '../panes'
-import { everybody, MemberFace } from '../people'
+import { everybody, MemberFace, namesOf } from '../people'
 import { PlaceRows } from './place-rows'
 
 interface PlacePageProps {
@@ -117,6 +117,8 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
           options: resources.users.filter(({ id, registered_at }) => id !== owner?.id && registered_at),
           ...{ key: 'id', displayKey: 'fullname', submitOnSelect: true },
           title: text('ADMINISTRATION.NEW_OWNER'),
+          getSubTitleForOption: ({ username }) => username,
+          getAlsoFoundBy: namesOf,
         },
         { containerKey: peek(containerKey$) },
       )

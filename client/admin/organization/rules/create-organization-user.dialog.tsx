@@ -1,9 +1,12 @@
 import { emailError } from '#client/account'
 import { type Observable, ObservableValue, peek, text } from '#client/core'
+import { getTranslatedErrorMessage } from '#client/shell'
 import { DialogContent, DialogHeader, defineDialog, Form, makeForm, Notice, TextField } from '#client/ui'
 import type { Organization } from '#contract/organizations'
 import type { Person } from '#contract/people'
+import { TavrikError } from '#shared/errors/errors'
 import { accountMaker } from '../members/make-account'
+import { nameError } from '../people'
 
 interface CreateUserInput {
   organization$: Observable<Organization>
@@ -27,7 +30,7 @@ export const CreateOrganizationUserDialog = defineDialog<CreateUserInput, Person
       try {
         resolve(await makeAccount(person))
       } catch (error) {
-        failure$.setValue((error as Error).message || text('ADMINISTRATION.NOT_CHANGED'))
+        failure$.setValue(getTranslatedErrorMessage(TavrikError.from(error).toRecord()))
       }
     })
     return () => (
@@ -38,7 +41,7 @@ export const CreateOrganizationUserDialog = defineDialog<CreateUserInput, Person
             <TextField
               label={text('PROFILE.SETTINGS.FULL_NAME')}
               value$={name$}
-              error={name$.getValue().trim() ? undefined : text('ERROR_MESSAGES.NAME_CANNOT_BE_EMPTY')}
+              error={nameError(name$.getValue())}
               autofocus
             />
             <TextField
