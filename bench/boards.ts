@@ -36,7 +36,7 @@ export async function makeBoard(
   const { id: workspaceId } = await act('CREATE_WORKSPACE', {}, { name: 'Boards' })
   const given = { name: `${columns} by ${sections}`, resourceType: 'database', workspaceId: workspaceId as number }
   const list = (await act('CREATE_LIST', {}, given)) as List
-  const listId = list.id as number
+  const listId = list.id
   for (const user of others)
     await act(
       'CREATE_WORKSPACE_ACCESS',

@@ -52,7 +52,7 @@ async function weighFigures(count: number): Promise<number> {
   const app = await openApp()
   const { id: workspaceId } = await app.act('CREATE_WORKSPACE', {}, { name: 'Studio' })
   const given = { name: 'Launch', resourceType: 'taskList', workspaceId: workspaceId as number }
-  const listId = ((await app.act('CREATE_LIST', {}, given)) as List).id as number
+  const listId = ((await app.act('CREATE_LIST', {}, given)) as List).id
   const uuidOf = (role: string) =>
     readElements(app.runtime.database, listId).find(({ resourceRole }) => resourceRole === role)?.uuid
   const [title, dueDate] = [uuidOf('title'), uuidOf('dueDate')]

@@ -30,7 +30,7 @@ async function makePlan({ act, runtime }: App, workspaceId: number, rows: number
   const random = makeRandom(rows)
   const today = dayAt(Date.now())
   const list = (await act('CREATE_LIST', {}, { name: `${rows} rows`, resourceType: 'project', workspaceId })) as List
-  const listId = list.id as number
+  const listId = list.id
   const field = (type: FieldTypeName) =>
     readElements(runtime.database, listId).find(
       ({ elementcategory }) => elementcategory === elementcategoriesByName[type].id,
@@ -151,7 +151,7 @@ async function timeOfChange(page: Page, plan: Plan): Promise<number> {
   for (let day = 1; day <= 9; day++) {
     const idle = await during(async () => {})
     const values = toValue(`${plan.date.uuid}_date`, writeDay(dayAt(Date.now()) + 2 - (day % 2)))
-    const change = { listId: plan.list.id as number, uuid: plan.dragged, values }
+    const change = { listId: plan.list.id, uuid: plan.dragged, values }
     const busy = await during(() =>
       page.evaluate(({ values, ...entry }) => tavrik.dispatch(tavrik.entry(entry).update(values)), change),
     )

@@ -69,7 +69,7 @@ async function countRequests(app: App, { list, x, uuids }: Board, page: Page): P
   const { pick } = makeRandom(3)
   for (let change = 0; change < 50; change++) {
     const values = toValue(`${x.uuid}_categories`, [pick(idsOf(x))])
-    await app.act('UPDATE_LIST_ENTRY', { listId: list.id as number, uuid: pick(uuids) }, values)
+    await app.act('UPDATE_LIST_ENTRY', { listId: list.id, uuid: pick(uuids) }, values)
     await page.waitForTimeout(20)
   }
   await page.waitForTimeout(6000)

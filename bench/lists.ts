@@ -17,7 +17,7 @@ export async function makeList(runtime: Runtime, tokens: readonly string[], coun
     {},
     { name: 'Tasks', resourceType: 'taskList', workspaceId: workspaceId as number },
   )
-  const listId = list.id as number
+  const listId = list.id
   for (const user of others) await act('CREATE_LIST_ACCESS', { listId }, { uuid: createUUID(), userUUID: user?.uuid })
 
   const elements = readElements(runtime.database, listId)

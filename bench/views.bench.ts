@@ -26,7 +26,7 @@ interface Measured {
 
 async function makeList({ act, runtime }: App, workspaceId: number, count: number): Promise<Measured> {
   const list = (await act('CREATE_LIST', {}, { name: `${count}`, resourceType: 'database', workspaceId })) as List
-  const listId = list.id as number
+  const listId = list.id
   const add = (name: string, type: 'Categories' | 'Number', elementData?: object) =>
     act(
       'CREATE_LIST_ELEMENT',
@@ -97,7 +97,7 @@ async function timeOfChange(page: Page, { list, first, number }: Measured): Prom
   const times: number[] = []
   for (let value = 1; value <= 9; value++) {
     const idle = await during(async () => {})
-    const change = { listId: list.id as number, uuid: first, values: toValue(`${number.uuid}_number`, value) }
+    const change = { listId: list.id, uuid: first, values: toValue(`${number.uuid}_number`, value) }
     const busy = await during(() =>
       page.evaluate(({ values, ...entry }) => tavrik.dispatch(tavrik.entry(entry).update(values)), change),
     )

@@ -71,11 +71,7 @@ test('an invitation opened where somebody else is signed in asks first, and then
   const mails = await receiveMails()
   const app = await openApp()
   const { ask, list } = await makeList(app)
-  await ask(
-    'POST lists/:listAllId/invites',
-    { name: anja.fullname, email: anja.email },
-    { listAllId: list.id as number },
-  )
+  await ask('POST lists/:listAllId/invites', { name: anja.fullname, email: anja.email }, { listAllId: list.id })
   const page = await app.visit('/')
   await follow(page, app, (await mails.next()).link)
   await reads(page, 'Mara Lindqvist is signed in here')
@@ -326,7 +322,7 @@ test('a link chooses the language of a guest, and a password opens what was shar
   await ask(
     'POST lists/:listAllId/accesses',
     { uuid, provider: 'password', providerData, roleId: 'readOnlyListUser' },
-    { listAllId: list.id as number },
+    { listAllId: list.id },
   )
   const link = `/unlock/${uuid}?redirect=/c/${list.shortId}/list`
   const page = await app.visitAs(undefined, `${link}&lang=de`)

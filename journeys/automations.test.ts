@@ -9,17 +9,17 @@ async function open() {
   const app = await openApp()
   const ask = app.signIn()
   const organizationId = (await ask('GET auth/currentuser')).organizationId as number
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
   const made = await ask(
     'POST workspaces/:workspaceAllId/lists',
     { name: 'Goods', resourceType: 'taskList' },
     { workspaceAllId },
   )
-  const list = { listAllId: made.id as number }
+  const list = { listAllId: made.id }
   const fields = await ask('GET lists/:listAllId/elements', list)
   const uuidOf = (role: string) => fields.find(({ resourceRole }) => resourceRole === role)?.uuid as string
   return {
-    ...{ ask, list, uuidOf, organizationId, listId: made.id as number },
+    ...{ ask, list, uuidOf, organizationId, listId: made.id },
     // So wide that list, automation and step stand side by side.
     page: await app.visit(`/c/${made.shortId}/goods`, { viewport: { width: 1440, height: 900 } }),
     addEntry: (title: string) =>

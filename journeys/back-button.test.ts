@@ -7,7 +7,7 @@ import { openApp } from './testing'
 test('on a phone Back closes the front sheet first, and takes one press a screen whatever sheets were open there', async () => {
   const app = await openApp()
   const ask = app.signIn()
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Home' })).id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Home' })).id
   const errands = { name: 'Errands', resourceType: 'taskList' } as const
   const { id, shortId } = await ask('POST workspaces/:workspaceAllId/lists', errands, { workspaceAllId })
   const page = await app.visit('/home', 'phone')

@@ -16,7 +16,7 @@ async function openBoard(size: Parameters<typeof makeBoard>[2]) {
     await page.locator('.tavrik-kanban-view .tavrik-badge').first().waitFor()
     return page
   }
-  return { ...app, ...board, listId: board.list.id as number, act, visit }
+  return { ...app, ...board, listId: board.list.id, act, visit }
 }
 
 const cellOf = (page: Page, column: string, index = 0): Locator =>

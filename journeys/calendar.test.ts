@@ -155,7 +155,7 @@ test('when a colleague archives a stored occurrence, the computed one stands in 
   )
   const { id: entryId } = await add('Plants', { date: '2027-05-12', hasTime: false })
   const payload = {
-    elementId: field('dueDate').id as number,
+    elementId: field('dueDate').id,
     entryId: entryId as number,
     rule: { type: 'auto', frequency: 'weekly', interval: 1, timezone: 'Europe/Berlin' },
   }
@@ -180,7 +180,7 @@ test('in a calendar over many lists, what has no date goes from its list onto a 
   const { act, add, ask, day, event, field, listId, page, read, url, workspaceId } = await openCalendar(
     ...([today, 'Europe/Berlin', 'month'] as const),
   )
-  const trips = (await act('CREATE_LIST', {}, { workspaceId, name: 'Trips', resourceType: 'taskList' })).id as number
+  const trips = (await act('CREATE_LIST', {}, { workspaceId, name: 'Trips', resourceType: 'taskList' })).id
   const fields = await ask('GET lists/:listAllId/elements', { listAllId: trips })
   const dateOfTrips = fields.find(({ resourceRole }) => resourceRole === 'dueDate')
   const flight = { [`${fields.find(({ isPrimary }) => isPrimary)?.uuid}_text`]: 'Flight' }

@@ -14,7 +14,7 @@ const textsIn = (page: Page) => page.locator('.tavrik-chat__text').allInnerTexts
 async function openPrivateChat(app: App) {
   const [mara, jonas] = [app.signIn(), app.signIn(app.signInSample('jonas'))]
   const { id: jonasId, uuid: userUUID } = await jonas('GET auth/currentuser')
-  const workspaceAllId = (await mara('POST workspaces', { name: 'Team' })).id as number
+  const workspaceAllId = (await mara('POST workspaces', { name: 'Team' })).id
   await mara('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), userUUID }, { workspaceAllId })
   const { id, shortId } = await mara('POST users/me/chats', { targetUserId: jonasId })
   return { mara, jonas, jonasId, workspaceId: id as number, address: `/w/${shortId}` }
@@ -103,7 +103,7 @@ test('from a message in the middle of a thousand, paging both ways shows each on
 test('on a phone the address of a list opens its chat once, and the same link opens it again', async () => {
   const app = await openApp()
   const ask = app.signIn()
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Home' })).id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Home' })).id
   const errands = { name: 'Errands', resourceType: 'taskList' } as const
   const { shortId } = await ask('POST workspaces/:workspaceAllId/lists', errands, { workspaceAllId })
   const page = await app.visit(`/c/${shortId}/errands?openChat=true`, 'phone')

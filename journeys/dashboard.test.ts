@@ -19,9 +19,9 @@ test('widgets stay where they are dropped, follow what colleagues do, and lead t
   const list = await ask(
     'POST workspaces/:workspaceAllId/lists',
     { name: 'Launch', resourceType: 'taskList' },
-    { workspaceAllId: workspace.id as number },
+    { workspaceAllId: workspace.id },
   )
-  const listId = list.id as number
+  const listId = list.id
   const fields = await ask('GET lists/:listAllId/elements', { listAllId: listId })
   const field = (role: string) => fields.find(({ resourceRole }) => resourceRole === role)
   const today = new Date().toISOString().slice(0, 10)

@@ -10,7 +10,7 @@ test('the owner of a shared list deletes the account, a wrong password costs not
   const { token } = await registerAnja(app)
   const { list } = await makeList({ ...app, signIn: () => app.signIn(token) })
   const mara = app.signIn()
-  const listAllId = list.id as number
+  const listAllId = list.id
   const { uuid: userUUID, id: maraId } = await mara('GET auth/currentuser')
   await app.signIn(token)(
     'POST lists/:listAllId/accesses',

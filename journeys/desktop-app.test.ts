@@ -36,7 +36,7 @@ test('every entry of the menus does its work, and the badge follows what is new'
   const app = await openApp()
   const { ask, list } = await makeList(app)
   const jonas = app.signIn(app.signInSample('jonas'))
-  const place = { listAllId: list.id as number }
+  const place = { listAllId: list.id }
   await ask(
     'POST lists/:listAllId/accesses',
     { uuid: createUUID(), userUUID: (await jonas('GET auth/currentuser')).uuid },
@@ -96,7 +96,7 @@ test('links to other sites leave the app where it is, and no file gets out of th
   const app = await openApp()
   const { ask, list } = await makeList(app)
   const uuid = createUUID()
-  const place = { listAllId: list.id as number }
+  const place = { listAllId: list.id }
   await ask('POST lists/:listAllId/entries', { uuid }, place)
   const field = (await ask('GET lists/:listAllId/elements', place)).find(({ resourceRole }) => resourceRole === 'files')
   const body = new FormData()

@@ -9,7 +9,7 @@ import { openApp } from './testing'
 async function open(resourceType: 'database' | 'taskList') {
   const app = await openApp()
   const ask = app.signIn()
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
   const { id, shortId } = await ask(
     'POST workspaces/:workspaceAllId/lists',
     { name: 'Goods', resourceType },

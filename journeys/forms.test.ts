@@ -12,7 +12,7 @@ type App = Awaited<ReturnType<typeof openApp>>
 
 async function openLists(app: App, names: readonly string[]) {
   const ask = app.signIn()
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Studio' })).id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Studio' })).id
   const make = async (name: string) => {
     const made = { name, resourceType: 'database' }
     const { id, shortId, uuid } = await ask('POST workspaces/:workspaceAllId/lists', made, { workspaceAllId })
@@ -125,7 +125,7 @@ test('an order with two items, one of them removed again, and a file makes one o
   const referencesId = await addField(listOfItems, 'References', { childListUUID: items.uuid, multiple: true })
   const filesId = await addField(files, 'Files')
   const personsId = await addField(createUUID(), 'Persons')
-  const titleOf = ({ fields }: typeof orders) => fields.find(({ isPrimary }) => isPrimary)?.id as number
+  const titleOf = ({ fields }: typeof orders) => fields.find(({ isPrimary }) => isPrimary)?.id
   const name = (list: typeof orders, title: string) =>
     makeControl('textInput', { elementId: titleOf(list), title, required: true })
   const subForm = await items.addForm({ pages: [makePage(String, { controls: [name(items, 'Which item?')] })] })

@@ -8,7 +8,7 @@ import { openApp } from './testing'
 async function openTree() {
   const app = await openApp()
   const ask = app.signIn()
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
   const { id: listAllId, shortId } = await ask(
     'POST workspaces/:workspaceAllId/lists',
     { name: 'Works', resourceType: 'taskList' },

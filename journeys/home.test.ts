@@ -20,12 +20,12 @@ async function openHome(
   const ask = app.signIn()
   const ids: Record<string, number> = {}
   for (const [name, lists] of Object.entries(given)) {
-    const workspaceAllId = (await ask('POST workspaces', { name })).id as number
+    const workspaceAllId = (await ask('POST workspaces', { name })).id
     ids[name] = workspaceAllId
     for (const name of lists)
       ids[name] = (
         await ask('POST workspaces/:workspaceAllId/lists', { name, resourceType: 'taskList' }, { workspaceAllId })
-      ).id as number
+      ).id
   }
   const errors: string[] = []
   const visit = (way: Way = 'mouse', name: SampleName = 'mara') =>

@@ -5,9 +5,8 @@ import { openApp } from './testing'
 test('a role that is given to a group, and then taken away, opens and closes the right on a page that stays open', async () => {
   const app = await openApp()
   const ask = app.signIn()
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
-  const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId }))
-    .id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
+  const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId })).id
   const [mara, jonas] = [await app.visit('/profile'), await app.visitAs('jonas', '/profile')]
   for (const page of [mara, jonas]) await page.waitForFunction(() => globalThis.tavrik)
   const told: boolean[] = []

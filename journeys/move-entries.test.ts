@@ -48,7 +48,7 @@ test('the 50 of 80 tasks that a filter leaves move into a database, with the val
   await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
 
   const other = await ask('POST workspaces/:workspaceAllId/lists', { name: 'People' }, { workspaceAllId: workspaceId })
-  const into = { listAllId: other.id as number }
+  const into = { listAllId: other.id }
   for (const name of names) {
     const elementcategory = elementcategoriesByName[name].id
     await ask(

@@ -12,10 +12,10 @@ async function openStudio() {
   const ask = app.signIn()
   const ids: Record<string, number> = {}
   for (const [folder, lists] of Object.entries({ Clients: ['Rebrand', 'Signs'], Studio: ['Invoices'] })) {
-    const workspaceAllId = (await ask('POST workspaces', { name: folder })).id as number
+    const workspaceAllId = (await ask('POST workspaces', { name: folder })).id
     ids[folder] = workspaceAllId
     for (const name of lists)
-      ids[name] = (await ask('POST workspaces/:workspaceAllId/lists', { name }, { workspaceAllId })).id as number
+      ids[name] = (await ask('POST workspaces/:workspaceAllId/lists', { name }, { workspaceAllId })).id
   }
   const errors: string[] = []
   const visit = (device: Parameters<typeof app.visit>[1] = {}, name: SampleName = 'mara') =>

@@ -31,7 +31,7 @@ test('a comment reaches the phone of a colleague, who opens its entry from it, a
   const { app, elsewhere } = await openWithAnja()
   const { ask, list } = await makeList(app)
   const { uuid: userUUID, username } = await elsewhere('GET auth/currentuser')
-  const listAllId = list.id as number
+  const listAllId = list.id
   await ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID, roleId: 'listUser' }, { listAllId })
   const fields = await ask('GET lists/:listAllId/elements', { listAllId })
   const title = fields.find(({ resourceRole }) => resourceRole === 'title')?.uuid

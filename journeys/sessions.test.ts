@@ -135,7 +135,7 @@ test.each(['list', 'notes'])(
     const { ask, list } = await makeList(app)
     const uuid = createUUID()
     const address = `/c/${list.shortId}/${place === 'notes' ? `i/${uuid}` : place}`
-    if (place === 'notes') await ask('POST lists/:listAllId/entries', { uuid }, { listAllId: list.id as number })
+    if (place === 'notes') await ask('POST lists/:listAllId/entries', { uuid }, { listAllId: list.id })
     const page = await app.visit('/home')
     await accountMenu(page).waitFor()
     const other = await page.context().newPage()

@@ -9,7 +9,7 @@ test('views are named, put in order and deleted for everybody, by those who may'
   const app = await openApp()
   const ask = app.signIn(app.signInSample('mara'))
   const workspace = await ask('POST workspaces', { name: 'Studio', resourceType: 'viewContainer' })
-  const place = { workspaceAllId: workspace.id as number }
+  const place = { workspaceAllId: workspace.id }
   for (const [name, type] of [
     ['Today', viewTypes.USER_TODAY],
     ['Done', viewTypes.USER_DONE],

@@ -9,7 +9,7 @@ const cell = (page: Page, text: string) => page.getByRole('gridcell').getByText(
 test('a change and its undo show in a second window and to a second person, whose role then goes on the open screen', async () => {
   const app = await openApp()
   const ask = app.signIn()
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
   const { id, shortId } = await ask(
     'POST workspaces/:workspaceAllId/lists',
     { name: 'Tasks', resourceType: 'taskList' },

@@ -12,7 +12,7 @@ test.each([
 ] as const)('the open screen of %s follows what the %s allows, and closes when that ends', async (_who, way, name) => {
   const app = await openApp()
   const ask = app.signIn()
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
   const { id, shortId } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Groceries' }, { workspaceAllId })
   const list = { listAllId: id as number }
   const [title] = await ask('GET lists/:listAllId/elements', list)

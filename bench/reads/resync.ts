@@ -9,11 +9,11 @@ export async function measureResync(): Promise<Figure[]> {
   const app = await openApp()
   const listIds: number[] = []
   for (const team of range(10)) {
-    const workspaceId = (await app.act('CREATE_WORKSPACE', {}, { name: `Team ${team}` })).id as number
+    const workspaceId = (await app.act('CREATE_WORKSPACE', {}, { name: `Team ${team}` })).id
     for (const number of range(10)) {
       const listId = (
         await app.act('CREATE_LIST', {}, { name: `Tasks ${number}`, resourceType: 'taskList', workspaceId })
-      ).id as number
+      ).id
       // Some stay empty: they have no last entry to go on from.
       if (number)
         await app.act(

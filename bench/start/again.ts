@@ -79,11 +79,10 @@ export async function measureHomeAgain(): Promise<Figure[]> {
   const app = await openApp()
   const listIds: number[] = []
   for (const team of range(50)) {
-    const workspaceId = (await app.act('CREATE_WORKSPACE', {}, { name: `Team ${team}` })).id as number
+    const workspaceId = (await app.act('CREATE_WORKSPACE', {}, { name: `Team ${team}` })).id
     for (const number of range(6))
       listIds.push(
-        (await app.act('CREATE_LIST', {}, { name: `Tasks ${number}`, resourceType: 'taskList', workspaceId }))
-          .id as number,
+        (await app.act('CREATE_LIST', {}, { name: `Tasks ${number}`, resourceType: 'taskList', workspaceId })).id,
       )
   }
   await app.act('UPDATE_CURRENT_USER_SETTINGS', {}, { useClassicHomeScreen: true })

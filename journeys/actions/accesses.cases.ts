@@ -27,11 +27,7 @@ async function addPeople(world: World) {
     { uuid: onWorkspace, userUUID: kenji.uuid, roleId: 'workspaceUser' },
   )
   const other = await act('CREATE_WORKSPACE', {}, { name: 'Other' })
-  await act(
-    'CREATE_WORKSPACE_ACCESS',
-    { workspaceId: other.id as number },
-    { uuid: createUUID(), userUUID: amira.uuid },
-  )
+  await act('CREATE_WORKSPACE_ACCESS', { workspaceId: other.id }, { uuid: createUUID(), userUUID: amira.uuid })
   return {
     kenji,
     amira,

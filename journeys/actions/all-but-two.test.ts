@@ -8,7 +8,7 @@ test('archiving 4,998 of 5,000 selected entries, and undoing it, touches exactly
   const world = await openWorld()
   const { act, ask, workspaceId } = world
   // Without subentries, whose numbers follow from those of their neighbours.
-  const listId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Receipts' })).id as number
+  const listId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Receipts' })).id
   const list = { listAllId: listId }
   const uuids = Array.from({ length: 5001 }, createUUID)
   const [former, ...spared] = uuids.slice(0, 3) as [string, string, string]

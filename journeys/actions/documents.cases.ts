@@ -6,8 +6,7 @@ import type { Device } from './device'
 import type { World } from './world'
 
 async function addDocument({ act, workspaceId: parentWorkspaceId }: World): Promise<number> {
-  const id = (await act('CREATE_WORKSPACE', {}, { name: 'Minutes', resourceType: 'document', parentWorkspaceId }))
-    .id as number
+  const id = (await act('CREATE_WORKSPACE', {}, { name: 'Minutes', resourceType: 'document', parentWorkspaceId })).id
   await act('UPDATE_WORKSPACE_VISIBILITY', { id }, { visibility: 1 })
   return id
 }

@@ -77,7 +77,7 @@ export default defineCases({
     ...shown,
     prepare: world => ({
       identifiers: { listId: world.listId },
-      payload: { toSortId: world.field('dueDate').id as number, beforeAnchorId: -1 },
+      payload: { toSortId: world.field('dueDate').id, beforeAnchorId: -1 },
       look: lookAtFields(world),
     }),
   },
@@ -116,7 +116,7 @@ export default defineCases({
     ...shown,
     allowed: [...editorsOfAll, 'ownEntries'],
     prepare({ listId, field, stages: [todo, , done] }) {
-      const identifiers = { listId, elementId: field('stage').id as number }
+      const identifiers = { listId, elementId: field('stage').id }
       return {
         identifiers,
         payload: { toSortId: [done], beforeAnchorId: [todo] },
@@ -134,7 +134,7 @@ export default defineCases({
       await addEntry('Milk', toValue(key, [doing]))
       await addEntry('Bread', toValue(key, [todo, doing]))
       return {
-        identifiers: { listId, elementId: field('stage').id as number },
+        identifiers: { listId, elementId: field('stage').id },
         payload: { combination: [doing] },
         look: lookAtFields(world),
       }

@@ -36,7 +36,7 @@ export async function addColleague(world: World) {
 }
 
 const addList = async ({ act, workspaceId }: World, name: string, values: object = {}) =>
-  (await act('CREATE_LIST', {}, { workspaceId, name, ...values })).id as number
+  (await act('CREATE_LIST', {}, { workspaceId, name, ...values })).id
 const ofList = (id: number, show: (list: List) => unknown) => ({
   identifiers: { id },
   look(device: Device) {
@@ -121,7 +121,7 @@ export default defineCases({
     async prepare(world) {
       const workspaceId = (
         await world.act('CREATE_WORKSPACE', {}, { name: 'Inner', parentWorkspaceId: world.workspaceId })
-      ).id as number
+      ).id
       const beforeAnchorId = await addList(world, 'First', { workspaceId })
       await addList(world, 'Last', { workspaceId })
       return { identifiers: {}, payload: { listId: world.listId, workspaceId, beforeAnchorId }, look: order }

@@ -8,7 +8,7 @@ import { addColleague, tree } from './lists.cases'
 import type { World } from './world'
 
 const addWorkspace = async ({ act, workspaceId }: World, name: string, values: object = {}) =>
-  (await act('CREATE_WORKSPACE', {}, { name, parentWorkspaceId: workspaceId, ...values })).id as number
+  (await act('CREATE_WORKSPACE', {}, { name, parentWorkspaceId: workspaceId, ...values })).id
 const ofWorkspace = (id: number, show: (workspace: Workspace) => unknown) => ({
   identifiers: { id },
   look(device: Device) {

@@ -14,9 +14,8 @@ type Page = Awaited<ReturnType<typeof openPage>>
 export async function lookAtList(delay?: () => number) {
   const server = await startServer()
   const ask = server.signIn()
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
-  const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Groceries' }, { workspaceAllId }))
-    .id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
+  const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Groceries' }, { workspaceAllId })).id
   const list = { listAllId: listId }
   const title = `${(await ask('GET lists/:listAllId/elements', list))[0]?.uuid}_text` as const
   const uuids = new Map<string, string>()

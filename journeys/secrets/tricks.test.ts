@@ -14,7 +14,7 @@ import { findSecrets, openWorld, type Role, type Secret, seenBy, type World } fr
 
 /** In a workspace of his own, where he may do everything. */
 async function addOwnList({ jonas: { ask } }: World) {
-  const workspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id as number
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id
   const { id, uuid } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Mine' }, { workspaceAllId })
   const list = { listAllId: id as number }
   async function addField(type: 'Files' | 'References', elementData?: object) {

@@ -18,7 +18,7 @@ function changeOrganization({ database, now }: Consequence, { listIds, from, to 
     if (!named.some(id => listIds.includes(id))) return []
     const isWhole = to !== null && named.every(id => findOrganizationId(database, listTarget(id)) === to)
     const values = isWhole ? { organizationId: to } : { active: false }
-    const after = automations.change(database, before.id as number, { ...values, updated_at: now })
+    const after = automations.change(database, before.id, { ...values, updated_at: now })
     return [{ resource: 'AUTOMATION', before, after }]
   })
 }

@@ -11,7 +11,7 @@ async function openAutomations() {
   const opened = await openList()
   const organizationId = (await opened.ask('GET auth/currentuser')).organizationId as number
   const addList = async (ask: AskAs, workspaceAllId: number) =>
-    (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Other' }, { workspaceAllId })).id as number
+    (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Other' }, { workspaceAllId })).id
   async function create(ask: AskAs, listId: number, actions = [archive()]) {
     const path = { organizationId, automationUUID: createUUID() }
     const { error } = await ask(

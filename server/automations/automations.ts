@@ -116,6 +116,6 @@ export function changeAutomation(
     listIdsOf(database, before).every(id => mayInList(call, id, 'updateListAutomations'))
   if (!isAllowed) throw new TavrikError('FORBIDDEN')
   if (before.deprecated_at) throw new TavrikError('RESOURCE_ALREADY_DEPRECATED')
-  const after = automations.change(database, before.id as number, { ...valuesFor(before), updated_at: now })
+  const after = automations.change(database, before.id, { ...valuesFor(before), updated_at: now })
   return { result: after, changes: [{ resource: 'AUTOMATION', before, after }] }
 }

@@ -149,7 +149,7 @@ test('who has left a list learns nothing more from its rules', async () => {
   const { listId, list, workspaceId, ask, share, organizationId, addEntry, readRuns } = await openRules()
   const jonas = await share('jonas', 'listAdmin')
   const copies = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Copies' }, { workspaceAllId: workspaceId })
-  const listAllId = copies.id as number
+  const listAllId = copies.id
   const access = { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listAdmin' }
   await ask('POST lists/:listAllId/accesses', access, { listAllId })
   const added = await jonas.ask(
@@ -170,7 +170,7 @@ test('each run that is due is carried out once, also when the server stops in be
   const data = mkdtempSync(join(tmpdir(), 'tavrik-runs-'))
   const { listId, addRule, ask, list, stop, workspaceId } = await openRules({ data })
   const other = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Other' }, { workspaceAllId: workspaceId })
-  const otherId = other.id as number
+  const otherId = other.id
   await addRule('Copies', whenCreatedIn(listId), [createIn(otherId)])
   const entries = range(100).map(() => ({ uuid: createUUID() }))
   await ask('POST lists/:listAllId/entries-bulk', entries, list)

@@ -151,7 +151,7 @@ export function scheduleRuns({ database, changes, caller, now }: Consequence): v
       if (caller.chain?.includes(own)) continue
       if (++count > mostAtOnce) throw new TavrikError('API_LIMIT_EXCEEDED', 'This would set off too many automations')
       dueRuns.add(database, {
-        automationId: rule.id as number,
+        automationId: rule.id,
         listId: change.after.listId,
         entryUuid: uuid,
         triggered_at: now,
