@@ -330,7 +330,12 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
-    payload: { ...selection, shouldCopyAll: flag },
+    payload: {
+      ...selection,
+      shouldCopyAll: flag,
+      /** From each named entry to its copy. */
+      listEntryUuidMap: { type: ['object', 'absent'], values: uuid, max: mostEntries },
+    },
     result: type<ListEntry[]>(),
   },
   BULK_ACTION_LIST_ENTRIES: {

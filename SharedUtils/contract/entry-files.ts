@@ -23,7 +23,8 @@ export const entryFileActions = actions({
   UPLOAD_FILE_FOR_LIST_ENTRY: { ...ofEntry, payload: { uuid, file: { type: 'object' }, elementUUID: uuid } },
   UPDATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: integer, elementUuid: uuid, updateParams: anyJson } },
   /** Takes the file from the entry. */
-  DEPRECATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: integer, elementUuid: uuid } },
+  /** Also by its uuid: whoever takes back an upload knows no more. */
+  DEPRECATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: { type: ['number', 'string'] }, elementUuid: uuid } },
 })
 
 export const entryFileRequests = requests({

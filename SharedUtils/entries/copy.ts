@@ -127,14 +127,22 @@ interface Chosen {
   makeUuid?: () => string
 }
 
+export interface CopyInList extends Chosen {
+  /** From an entry to its copy. Others are named here. */
+  listEntryUuidMap?: Readonly<Record<string, string>> | undefined
+}
+
 /** Duplicates entries with all that lies below them. Each stands right behind its original. */
-export function copyEntries(step: EntryStep, { listId, listEntryUuids, makeUuid = createUUID }: Chosen): ListEntry[] {
+export function copyEntries(
+  step: EntryStep,
+  { listId, listEntryUuids, listEntryUuidMap = {}, makeUuid = createUUID }: CopyInList,
+): ListEntry[] {
   const rules = readRules(step, listId)
   const { tree } = rules
   const named = findEntries(step, listId, listEntryUuids)
   const tops = tree ? findTops(tree, named) : named
   const originals = tree ? tops.flatMap(entry => [entry, ...getAllChildrenOfListEntry(step, tree, entry)]) : named
-  const uuids = new Map(originals.map(({ uuid }) => [uuid, makeUuid()]))
+  const uuids = new Map(originals.map(({ uuid }) => [uuid, listEntryUuidMap[uuid] ?? makeUuid()]))
   const copyOf = ({ uuid }: ListEntry) => getEntry(step, listId, uuids.get(uuid) as string)
   // The same number: of two that share one the newer stands behind.
   const ownValues = ({ sortOrder }: ListEntry) => ({ sortOrder })

@@ -2,8 +2,10 @@
  * The files that an entry holds in one of its Files fields: their ids, and beside them their records in the same order.
  */
 import { unionBy } from 'es-toolkit'
+import type { AllId } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
+import { hasAllId } from '#contract/lists'
 import { TavrikError } from '../errors/errors'
 import type { EntryStep } from './data'
 import { getEntry, typeNameOf, writeEntry } from './rules'
@@ -43,5 +45,5 @@ export const updateFileOfEntry = (
 
 export const removeFileFromEntry = (
   step: EntryStep,
-  { fileId, ...where }: FilesOfEntry & { fileId: number },
-): ListEntry => changeFiles(step, where, held => held.filter(({ id }) => id !== fileId))
+  { fileId, ...where }: FilesOfEntry & { fileId: AllId },
+): ListEntry => changeFiles(step, where, held => held.filter(file => !hasAllId(file, fileId)))

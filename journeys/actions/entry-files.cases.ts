@@ -26,7 +26,6 @@ export default defineCases({
   UPLOAD_FILE_FOR_LIST_ENTRY: {
     ...usual,
     offline: 'refused',
-    canBeUndone: false,
     async prepare(world) {
       const { one, elementUuid, look } = await addRecipe(world)
       return { identifiers: one, payload: { uuid: createUUID(), file: aFile(), elementUUID: elementUuid }, look }

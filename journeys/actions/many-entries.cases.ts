@@ -63,7 +63,6 @@ export default defineCases({
   COPY_LIST_ENTRIES: {
     ...usual,
     offline: 'refused',
-    canBeUndone: false,
     async prepare(world) {
       const { many, jam, lookAt } = await addTasks(world)
       return { identifiers: many, payload: { listEntryUuids: [jam.uuid] }, look: lookAt() }

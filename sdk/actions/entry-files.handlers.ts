@@ -1,7 +1,9 @@
 /** Files of entries. Whatever the server does with one, the whole entry is asked for afterwards. */
 import { union } from 'es-toolkit'
+import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
+import { hasAllId } from '#contract/lists'
 import { addFilesToEntry, removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
 import { toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
@@ -18,12 +20,12 @@ const getEntry = (ask: Ask, identifiers: EntryIdentifiers) =>
 
 interface OfFile {
   identifiers: EntryIdentifiers
-  payload: { elementUuid: string; fileId: number }
+  payload: { elementUuid: string; fileId: AllId }
 }
 const namingFile =
   (translateId: string, name: string) =>
   (data: Data, { identifiers, payload: { elementUuid, fileId } }: OfFile): ErrorMessage => {
-    const file = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).find(({ id }) => id === fileId)
+    const file = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).find(each => hasAllId(each, fileId))
     return { translateId, translateValues: { [name]: file?.fileName ?? textEllipsis } }
   }
 
@@ -66,6 +68,10 @@ export default defineHandlers(() => ({
       })
       return getEntry(ask, identifiers)
     },
+    getUndoAction: (_, { identifiers, payload: { uuid, elementUUID } }) =>
+      uuid
+        ? { action: 'DEPRECATE_LIST_ENTRY_FILE', identifiers, payload: { fileId: uuid, elementUuid: elementUUID } }
+        : null,
     getErrorMessage: (_, { payload }) => ({
       translateId: 'STORE.ERROR_MESSAGES.UPLOAD_FILE_FAILED',
       translateValues: { file: (payload.file as File).name },
@@ -99,7 +105,7 @@ export default defineHandlers(() => ({
       return getEntry(ask, identifiers)
     },
     getUndoAction(data, { identifiers, payload: { elementUuid, fileId } }) {
-      const files = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).filter(({ id }) => id === fileId)
+      const files = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).filter(file => hasAllId(file, fileId))
       return files.length ? { action: 'ADD_FILES_TO_LIST_ENTRY', identifiers, payload: { files, elementUuid } } : null
     },
     getErrorMessage: namingFile('STORE.ERROR_MESSAGES.DEPRECATE_LIST_ENTRY_FILE_FAILED', 'file'),

@@ -20,6 +20,7 @@ import { pickFieldValues } from '#shared/entries/values'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { getListEntryNameForList } from '#shared/text/names'
+import { createUUID } from '#shared/utils/random'
 import {
   type Acted,
   type AnyAction,
@@ -279,7 +280,22 @@ export default defineHandlers(collaborators => ({
   },
   // The server names the copies, so nothing can be shown before.
   COPY_LIST_ENTRIES: {
-    narrow: (data, action) => settleSelection(data, collaborators, action, 'shouldCopyAll'),
+    narrow(data, action) {
+      const payload = settleSelection(data, collaborators, action, 'shouldCopyAll')
+      const named = payload.listEntryUuids as string[]
+      if (payload.listEntryUuidMap || payload.shouldCopyAll || payload.filter || named.length > mostAtOnce)
+        return payload
+      return { ...payload, listEntryUuidMap: Object.fromEntries(named.map(uuid => [uuid, createUUID()])) }
+    },
+    /** With all that lies below them. */
+    getUndoAction: (_, { identifiers, payload }) =>
+      payload.listEntryUuidMap
+        ? {
+            action: 'DEPRECATE_LIST_ENTRIES',
+            identifiers,
+            payload: { listEntryUuids: Object.values(payload.listEntryUuidMap) as string[] },
+          }
+        : null,
     save: ({ ask, identifiers: { listId }, payload }) =>
       ask('PUT lists/:listAllId/entries-bulk/copy', payload, { listAllId: listId }),
     merge: takeEntries,

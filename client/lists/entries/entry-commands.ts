@@ -4,10 +4,10 @@
  */
 import { sortBy, union } from 'es-toolkit'
 import { linksFor, readValue } from '#client/controls'
-import { type Injector, text } from '#client/core'
+import { type Injector, peek, text } from '#client/core'
 import { type Dialog, type DialogName, hasDialog, type IconName, type MenuItem } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
-import type { List, ListElement } from '#contract/lists'
+import { hasAllId, type List, type ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { nameInSentence } from '../name-in-sentence'
@@ -99,9 +99,19 @@ async function duplicate(choice: EntryChoice, injector: Injector): Promise<unkno
     store.entries({ listId: listIdOf(choice) }).copy({ listEntryUuids: [...listEntryUuids], shouldCopyAll, filter }),
   )
   const entryNamePlural = isOne(choice) ? nameInSentence(list) : plural(choice)
-  return injector
+  const copies = await injector
     .get('ToastService')
     .createSpinner(copying, { title: text('LIST_ENTRIES.COPYING_ENTRIES', { entryNamePlural }) })
+  await followCopy(choice, copies[0], injector)
+  return copies
+}
+
+/** Whoever copies the open entry goes on with the copy: the two look alike, and changes would go into the original. */
+async function followCopy({ listEntry }: EntryChoice, copy: ListEntry | undefined, injector: Injector): Promise<void> {
+  const urls = injector.get('TavrikUrlService')
+  const { entryAllId } = peek(urls.state$).params
+  if (copy && listEntry && entryAllId && hasAllId(listEntry, entryAllId))
+    await urls.goToEntryState({ entryAllId: copy.shortId ?? copy.uuid })
 }
 
 /** The chosen parent gets them as its last children. Nothing may lie below itself, so their branches are not offered. */
