@@ -7,6 +7,7 @@ import type { User } from '#contract/users'
 import { enrichmentTypes } from '../constants/data-model/activities'
 import { toValue, typeNameOf } from '../entries/rules'
 import { parseMentionUsernames } from '../formats/usernames'
+import { hasPermissions } from '../people/roles'
 
 type Author = Pick<User, 'id' | 'initials' | 'username' | 'fullname' | 'displayname' | 'imageLink' | 'isImagePreferred'>
 
@@ -20,6 +21,15 @@ export const authorFieldsOf = (user: Author) =>
     userImagelink: user.imageLink,
     userIsImagePreferred: user.isImagePreferred,
   }) satisfies Partial<Activity>
+
+/**
+ * Whether somebody with this role in the place may take other people's comments away. Of the two people of a private
+ * chat neither stands above the other.
+ */
+export const mayModerateComments = (
+  roleId: string | undefined,
+  { isInList, isPrivateChat }: { isInList: boolean; isPrivateChat: boolean },
+): boolean => !isPrivateChat && hasPermissions(roleId, [isInList ? 'updateList' : 'updateWorkspace'])
 
 export const isFileEnrichment = ({ type }: Enrichment): boolean => type === enrichmentTypes.FILE
 

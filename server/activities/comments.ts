@@ -2,7 +2,13 @@
 import type { Activity, ActivityIdentifiers, Enrichment } from '#contract/activities'
 import type { PayloadOf } from '#contract/define'
 import { neededRights } from '#contract/rights'
-import { addReaction, archiveComment, type CommentChange, removeReaction } from '#shared/activities/comments'
+import {
+  addReaction,
+  archiveComment,
+  type CommentChange,
+  mayModerateComments,
+  removeReaction,
+} from '#shared/activities/comments'
 import { isComment } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
@@ -14,7 +20,7 @@ import { madeAt } from '../clock'
 import { changeEntries } from '../entries/step'
 import { getVisibleList } from '../entries/visible-list'
 import { getRecord } from '../lists/records'
-import { findRight, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
+import { findRight, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import { type Commenting, copyEnrichments, toStored } from './enrichments'
 import {
   aboutEntry,
@@ -38,13 +44,11 @@ const rights = {
     create: neededRights.CREATE_LIST_COMMENT,
     update: neededRights.UPDATE_LIST_COMMENT,
     deprecate: neededRights.DEPRECATE_LIST_COMMENT,
-    moderate: 'updateList',
   },
   Workspace: {
     create: neededRights.CREATE_WORKSPACE_COMMENT,
     update: neededRights.UPDATE_WORKSPACE_COMMENT,
     deprecate: neededRights.DEPRECATE_WORKSPACE_COMMENT,
-    moderate: 'updateWorkspace',
   },
 } as const satisfies Record<string, Record<string, Permission>>
 type Where = Pick<Activity, 'listId' | 'workspaceId'>
@@ -55,13 +59,14 @@ export const requireRightTo = (from: ReadContext, where: Where, what: keyof type
   requireRight(from, placeOf(where), rightsIn(where)[what])
 export const isAuthor = ({ caller }: ReadContext, { userId }: Activity): boolean =>
   userId !== null && userId === caller.user?.id
-/** Of the two people of a private chat neither stands above the other. */
 export function mayModerate(from: ReadContext, where: Where): boolean {
-  const isPrivate =
-    where.workspaceId &&
-    !where.listId &&
+  const isInList = Boolean(where.listId)
+  const isPrivateChat =
+    !isInList &&
+    where.workspaceId !== null &&
+    where.workspaceId !== undefined &&
     isWorkspacePrivateChat(getRecord(from.database, 'workspaces', where.workspaceId))
-  return !isPrivate && permits(findRight(from, placeOf(where)), rightsIn(where).moderate)
+  return mayModerateComments(findRight(from, placeOf(where))?.roleId, { isInList, isPrivateChat })
 }
 
 /** As it is stored, if the caller sees it and it lies where he says. */

@@ -2,9 +2,11 @@
 import { copyToClipboardWithToast, type Observable, peek, type Scope, text } from '#client/core'
 import { isConfirmed, type MenuItems } from '#client/ui'
 import type { Activity } from '#contract/activities'
+import { mayModerateComments } from '#shared/activities/comments'
 import { isComment } from '#shared/activities/feed'
 import type { ActivityMode } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
+import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import type { Permission } from '#shared/people/roles'
 import { canBeUndone, planChecklistUndo, planValueUndo } from './undo-change'
 
@@ -33,7 +35,18 @@ export function makeActivityActions(scope: Scope, activity$: Observable<Activity
   const isOwnComment = () => isComment(activity$.getValue()) && isStored() && isOwn()
   // Who may only read by now wrote some of it when he might more.
   const canEdit = () => isOwnComment() && may('updateListActivities', 'updateWorkspaceActivities')
-  const canRemove = () => isOwnComment() && may('deprecateListActivities', 'deprecateWorkspaceActivities')
+  const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+  const mayModerate = () => {
+    const workspace = allWorkspacesById$.getValue()[workspaceId ?? Number.NaN]
+    const isPrivateChat = !listId && workspace !== undefined && isWorkspacePrivateChat(workspace)
+    const role = access.getRoleInResource(listId ? { listId } : { workspaceId })
+    return mayModerateComments(role?.id, { isInList: Boolean(listId), isPrivateChat })
+  }
+  const canRemove = () =>
+    isComment(activity$.getValue()) &&
+    isStored() &&
+    (isOwn() || mayModerate()) &&
+    may('deprecateListActivities', 'deprecateWorkspaceActivities')
   const canUndo = () => canBeUndone(activity$.getValue()) && may('updateListEntries', 'updateListEntries')
 
   async function save(message: string): Promise<void> {

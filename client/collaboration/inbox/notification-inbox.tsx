@@ -67,12 +67,13 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
   async function restoreAll(): Promise<void> {
     if (peek(newestId$) && (await confirm('RESTORE_ALL'))) await service.restore(whereAll()).catch(() => {})
   }
+  const isEmpty = () => !newestId$.getValue()
   const isArchive = () => tab$.getValue().id === 'archived'
   const allItems = (): MenuItems => [
-    { title: text('NOTIFICATIONS.MARK_ALL_AS_READ'), icon: 'checks', onPress: markAllAsRead },
+    { title: text('NOTIFICATIONS.MARK_ALL_AS_READ'), icon: 'checks', isDisabled: isEmpty(), onPress: markAllAsRead },
     isArchive()
-      ? { title: text('RESTORE_ALL'), icon: 'archive-off', onPress: () => void restoreAll() }
-      : { title: text('DEPRECATE_ALL'), icon: 'archive', onPress: () => void deprecateAll() },
+      ? { title: text('RESTORE_ALL'), icon: 'archive-off', isDisabled: isEmpty(), onPress: () => void restoreAll() }
+      : { title: text('DEPRECATE_ALL'), icon: 'archive', isDisabled: isEmpty(), onPress: () => void deprecateAll() },
     settings && {
       title: text('NOTIFICATION_SETTINGS'),
       icon: 'settings',
@@ -98,15 +99,15 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
       )
     return (
       <>
-        <Button kind="quiet" icon="checks" onPress={markAllAsRead}>
+        <Button kind="quiet" icon="checks" disabled={isEmpty()} onPress={markAllAsRead}>
           {text('NOTIFICATIONS.MARK_ALL_AS_READ')}
         </Button>
         {isArchive() ? (
-          <Button kind="quiet" icon="archive-off" onPress={() => void restoreAll()}>
+          <Button kind="quiet" icon="archive-off" disabled={isEmpty()} onPress={() => void restoreAll()}>
             {text('RESTORE_ALL')}
           </Button>
         ) : (
-          <Button kind="quiet" icon="archive" onPress={() => void deprecateAll()}>
+          <Button kind="quiet" icon="archive" disabled={isEmpty()} onPress={() => void deprecateAll()}>
             {text('DEPRECATE_ALL')}
           </Button>
         )}

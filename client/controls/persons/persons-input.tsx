@@ -51,7 +51,7 @@ export const PersonsFieldInput = component<FieldInputProps>('tavrikPersonsFieldI
   const pick = () =>
     dialogs.createDialog(
       'SelectPersonDialog',
-      { listId: element$.getValue().listId, excludedUserIds: peek(ids$) },
+      { listId: element$.getValue().listId, excludedUserIds: peek(ids$), showAddMember: false },
       { mode: 'dropdown' },
     )
   return () => (

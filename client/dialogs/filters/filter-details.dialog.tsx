@@ -71,8 +71,8 @@ export const FilterDetailsDialog = defineDialog<FilterDetailsInput, ListFilter>(
       return change(listId, filter.id as number)
     }
 
-    const { hasPermissionsInResource } = scope.service('UserAccessService')
-    const canClone = () => hasPermissionsInResource({ listId, permissions: ['createListFilters'] })
+    const { can } = scope.service('UserAccessService')
+    const canClone = () => can('CREATE_LIST_FILTER', { listId })
     const makeClone = () => dialogs.createDialog('SaveFilterDialog', { filter }, { mode: 'dropdown' })
     return () => (
       <>
@@ -85,7 +85,7 @@ export const FilterDetailsDialog = defineDialog<FilterDetailsInput, ListFilter>(
             dialogContainerKey={$dialog.containerKey}
           />
           <ListSection>
-            {isOwner && (
+            {isOwner && can('UPDATE_LIST_FILTER', { listId }) && (
               <SwitchRow
                 title={text('FILTERS.PUBLIC')}
                 value={filter.isPublic}
@@ -115,7 +115,7 @@ export const FilterDetailsDialog = defineDialog<FilterDetailsInput, ListFilter>(
               </DialogToggle>
             )}
             <span class="ui-push" />
-            {isOwner && (
+            {isOwner && can('DEPRECATE_LIST_FILTER', { listId }) && (
               <Button kind="quiet-danger" icon="trash" onPress={() => void $dialog.submit(reasons.deprecate)}>
                 {text('BUTTONS.DELETE')}
               </Button>

@@ -93,7 +93,7 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
         </nav>
         <span class="ui-push" />
         {drawPosition()}
-        <UserTagsControl entry$={listEntry$} />
+        {!scope.service('AuthenticationService').isGuest() && <UserTagsControl entry$={listEntry$} />}
         <FollowButton listEntry$={listEntry$} />
         <Button
           kind="quiet"

@@ -127,7 +127,8 @@ export const NavigationBar = component<NavigationBarProps>(
 /** The menu of what is open; for a guest, the way in. */
 const LastButton = component('tavrikNavigationBarLastButton', (_, scope) => {
   const { list$, workspace$ } = scope.service('NavigationBarParameterService')
-  const [{ isGuest }, urls] = [scope.service('AuthenticationService'), scope.service('TavrikUrlService')]
+  const { isGuest, openProfileDialog } = scope.service('AuthenticationService')
+  const urls = scope.service('TavrikUrlService')
   const [ofList, ofWorkspace] = [
     findDialog(scope, 'ListContextMenuDialog'),
     findDialog(scope, 'WorkspaceContextMenuDialog'),
@@ -135,7 +136,18 @@ const LastButton = component('tavrikNavigationBarLastButton', (_, scope) => {
   const signIn = () => urls.openInNewTab(urls.convertToNonPublicHref(urls.getAbsolutePathOfState('login')))
 
   return () => {
-    if (isGuest()) return <Button onPress={signIn}>{text('ROUTES.SIGN_IN')}</Button>
+    if (isGuest())
+      return (
+        <>
+          <Button
+            kind="quiet"
+            icon="settings"
+            label={text('ACCOUNT.MENU.SETTINGS')}
+            onPress={() => openProfileDialog()}
+          />
+          <Button onPress={signIn}>{text('ROUTES.SIGN_IN')}</Button>
+        </>
+      )
     const [list, workspace] = [list$.getValue(), workspace$.getValue()]
     const opens = list
       ? ofList && (() => ofList({ list$: keepingLast<List>(scope, list$, list) }))

@@ -44,12 +44,17 @@ export function makeCurrentNotebookService({
     return scope.ComputedObservableValue(() => answer$.getValue() === true, { distinctUntilChanged: true })
   }
   const canUpdate$ = may('updateListEntries')
+  const canArchive$ = may('deprecateListEntries')
   return {
     selectedWorkspace$,
     notesList$: notesList$.readOnly(),
     permissions$: scope.ComputedObservableValue(
       () => ({
-        notesList: { ...(canUpdate$.getValue() && { access: {} }), updateListEntries: canUpdate$.getValue() },
+        notesList: {
+          ...(canUpdate$.getValue() && { access: {} }),
+          updateListEntries: canUpdate$.getValue(),
+          deprecateListEntries: canArchive$.getValue(),
+        },
       }),
       { distinctUntilChanged: true },
     ),

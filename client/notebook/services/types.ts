@@ -27,6 +27,7 @@ export interface NotebookPermissions {
     /** Absent for whoever only reads. */
     access?: object
     updateListEntries: boolean
+    deprecateListEntries: boolean
   }
 }
 

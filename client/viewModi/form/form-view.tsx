@@ -11,16 +11,34 @@ import { viewTypes } from '#shared/views/view-types'
 import { type DesignedForm, designForm } from './designer/designed-form'
 import { FormDesigner } from './designer/form-designer'
 
-type Mode = 'edit' | 'fill' | 'results'
+const modeNames = { edit: 'FORM_VIEW.EDIT', fill: 'FORM_VIEW.FILL_IN', results: 'FORM_VIEW.RESULTS' } as const
+type Mode = keyof typeof modeNames
 
 export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }, scope) => {
   const context = peek(context$)
   const { view, list$ } = context
   const form = designForm(scope, context)
   const dialogs = scope.service('TavrikUiDialogService')
-  /** Who came by the link is asked, and nothing else. */
   const isGuest = scope.service('AuthenticationService').isGuest()
-  const mode$ = ObservableValue<Mode>(isGuest ? 'fill' : 'edit')
+  const { can, hasPermissionsInResource } = scope.service('UserAccessService')
+  /** Whoever came by the link is asked, and nothing else: how the form is made is not meant for them. */
+  const getModes = (): readonly Mode[] => {
+    const { id: listId } = list$.getValue()
+    const isMember = !isGuest && hasPermissionsInResource({ listId, permissions: ['getListEntries'] })
+    if (!isMember) return ['fill']
+    const modes: readonly (Mode | false)[] = [
+      !form.isReadOnly$.getValue() && 'edit',
+      can('SUBMIT_LIST_ENTRY_FORM', { listId }) && 'fill',
+      'results',
+    ]
+    return modes.filter(mode => mode !== false)
+  }
+  const chosenMode$ = ObservableValue<Mode | undefined>(undefined)
+  const mode$ = scope.ComputedObservableValue((): Mode => {
+    const modes = getModes()
+    const chosen = chosenMode$.getValue()
+    return chosen && modes.includes(chosen) ? chosen : (modes[0] as Mode)
+  })
   /** The answers that are being given, for a link that brings them along. */
   const run$ = ObservableValue<FormRun | undefined>(undefined)
 
@@ -53,16 +71,12 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
             <span class="ui-truncate">{text('FORM_VIEW.ALL_FORMS')}</span>
           </a>
         )}
-        {!isGuest && (
+        {getModes().length > 1 && (
           <Segments
             label={text('FORM_VIEW.MODE')}
             value={mode}
-            options={[
-              { value: 'edit', title: text('FORM_VIEW.EDIT') },
-              { value: 'fill', title: text('FORM_VIEW.FILL_IN') },
-              { value: 'results', title: text('FORM_VIEW.RESULTS') },
-            ]}
-            onChange={chosen => mode$.setValue(chosen)}
+            options={getModes().map(value => ({ value, title: text(modeNames[value]) }))}
+            onChange={chosen => chosenMode$.setValue(chosen)}
           />
         )}
         {isPhone && <span class="ui-push" />}

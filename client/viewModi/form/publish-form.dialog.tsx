@@ -55,7 +55,8 @@ export const PublishFormDialog = defineDialog<{ list: List; view: ListView }>(
     return () => {
       const list = getList()
       const role = findRole(list.publicAccess?.roleId)
-      const isOpen = Boolean(list.isPublic) && isShown()
+      const takesAnswers = role?.permissions.includes('createListEntries')
+      const isOpen = Boolean(list.isPublic) && isShown() && takesAnswers !== false
       const link = scope.service('TavrikUrlService').getPublicFormUrl({
         listShortId: list.shortId as string,
         listName: list.name,
@@ -69,7 +70,7 @@ export const PublishFormDialog = defineDialog<{ list: List; view: ListView }>(
             <div class="ui-form">
               <ListSection footer={text(isOpen ? 'PUBLISH_FORM.IS_OPEN' : 'PUBLISH_FORM.IS_CLOSED')}>
                 <SwitchRow icon="world" title={text('PUBLISH_FORM.OPEN')} value={isOpen} onChange={publish} />
-                {isOpen && role && (
+                {list.isPublic && isShown() && role && (
                   <ListRow
                     title={text('PUBLISH_FORM.ROLE')}
                     right={text(role.translateId)}
@@ -78,6 +79,7 @@ export const PublishFormDialog = defineDialog<{ list: List; view: ListView }>(
                   />
                 )}
               </ListSection>
+              {takesAnswers === false && <Notice kind="warning">{text('PUBLISH_FORM.ROLE_ONLY_READS')}</Notice>}
               {isOpen && readsMore && <Notice kind="warning">{text('PUBLISH_FORM.GUESTS_READ')}</Notice>}
               {isOpen && copyable(text('PUBLISH_FORM.LINK'), link)}
               {isOpen &&

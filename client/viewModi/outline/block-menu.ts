@@ -93,7 +93,7 @@ export function blockMenu(scope: Scope, outline: OutlineController, entry: ListE
       onPress: () => void Promise.allSettled([moveBlock()]),
     },
     'line',
-    canEdit && {
+    outline.context.canArchive?.() && {
       title: text('BUTTONS.DELETE'),
       icon: 'trash',
       isDanger: true,

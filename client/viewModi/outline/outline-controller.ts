@@ -42,6 +42,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
 
   const context: StepContext = {
     notes,
+    canArchive: () => peek(permissions$).notesList.deprecateListEntries,
     findTaskTitle: uuid => entries.findTaskTitle(uuid),
     get taskList() {
       const id = peek(entries.taskList$)?.id

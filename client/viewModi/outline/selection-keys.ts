@@ -71,8 +71,9 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
       if (!altKey) go(way, shiftKey)
       else if (peek(canEdit$)) move(way)
     } else if (!peek(canEdit$) || altKey) return false
-    else if (key === 'Delete' || key === 'Backspace') void Promise.allSettled([archive()])
-    else if (key === 'Tab') changeDepth(shiftKey ? -1 : 1)
+    else if (key === 'Delete' || key === 'Backspace') {
+      if (outline.context.canArchive?.()) void Promise.allSettled([archive()])
+    } else if (key === 'Tab') changeDepth(shiftKey ? -1 : 1)
     else if (key === 'Enter') {
       const [only] = uuids().slice(-1)
       if (!only) return false

@@ -1,9 +1,11 @@
 import './table-view.css'
 import { assignPerson, CellEditor } from '#client/controls'
-import { component, directive, peek, text } from '#client/core'
+import { component, directive, ignoreCancel, peek, text } from '#client/core'
 import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
 import { Button, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import { type Cell, foldAllItems } from '#client/viewModi/framework'
+import type { EntryReference, ListEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
 import type { User } from '#contract/users'
 import type { BesideColumns, TableContext } from './beside'
 import { BodyRow } from './body-row'
@@ -36,7 +38,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
   const { list$, commands } = peek(context$)
   const table = makeTableController(scope, peek(context$), peek(entries$), beside)
   const { scroller, rows$, cells, selection, entries } = table
-  const { canCreate$, canArchive$ } = table.rights
+  const { canCreate$, canEdit$, canArchive$ } = table.rights
   const columns$ = showColumns(scope, table)
   const dialogs = scope.service('TavrikUiDialogService')
   const rows = rowDragging(scope, table)
@@ -92,6 +94,29 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     void dialogs.show(MenuDialog, { items, heading: row.entry.displayString || table.itemName() }, { toggleElement })
   }
 
+  async function openReference({ listId, uuid }: EntryReference): Promise<void> {
+    const list = await scope.service('WorkspacesAndListsLiveCache').getList({ id: listId })
+    await scope
+      .service('EntryService')
+      .openEntryModal({ list, listEntry: { listId, uuid } as ListEntry, reloadListEntry: true })
+  }
+  /** Files open in place; so do linked entries for those who may only read. */
+  function openPressed(target: Element, { rowKey, columnKey }: Cell): boolean {
+    const row = cells.findRow(rowKey)
+    const element = cells.findElement(columnKey)
+    if (row?.type !== 'entryRow' || !element) return false
+    const fileUuid = target.closest<HTMLElement>('[data-file]')?.dataset.file
+    const file = (row.entry[`${element.uuid}_filesData`] as StoredFile[] | null | undefined)?.find(
+      ({ uuid }) => uuid === fileUuid,
+    )
+    if (file) void scope.service('TavrikFileService').openPreviewForElement({ entry: row.entry, element, file })
+    if (file || canEdit$.getValue()) return file !== undefined
+    const entryUuid = target.closest('[list-entry-uuid]')?.getAttribute('list-entry-uuid')
+    const reference = row.entry[`${element.uuid}_references_sort`]?.find(({ uuid }) => uuid === entryUuid)
+    if (reference) void openReference(reference).catch(ignoreCancel)
+    return reference !== undefined
+  }
+
   const press = (event: MouseEvent) => {
     const target = event.target as Element
     const rowKey = target.closest<HTMLElement>('[data-key]')?.dataset.key
@@ -102,6 +127,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     if (action === 'fold') return table.toggleGroup(rowKey)
     if (action === 'add' && !canCreate$.getValue()) return
     const cell = cellAt(target)
+    if (cell && !event.shiftKey && openPressed(target, cell)) return
     if (cell && !target.closest('a, button, input')) cells.press(cell, event.shiftKey)
   }
   const assign = ({ target, detail }: CustomEvent<User>) => {

@@ -10,6 +10,8 @@ import type { NotesReader } from '../notes/notes'
 
 export interface StepContext {
   notes: NotesReader
+  /** Without it a block that is joined with another one stays, and is empty. */
+  canArchive?: () => boolean
   /** Undefined for a task that is gone. */
   findTaskTitle(uuid: string): string | undefined
   /** Where tasks get their new titles; nothing while a notebook has no list of tasks. */

@@ -94,6 +94,9 @@ export function makeSteps(context: StepContext) {
     }
   }
 
+  const takeAway = (entry: ListEntry) =>
+    context.canArchive?.() === false ? actions.write(entry, '') : [actions.archive(entry.uuid)]
+
   /** Backspace at the start. */
   function joinWithAbove({ root, visible }: Shown, { uuid, text }: Written): Step | undefined {
     const entry = notes.get(uuid)
@@ -101,7 +104,7 @@ export function makeSteps(context: StepContext) {
     if (!entry || !above || uuid === root.uuid || hasChildren(notes, entry)) return undefined
     const kept = textOf(above)
     return {
-      actions: [...(text ? actions.write(above, kept + text) : []), actions.archive(uuid)],
+      actions: [...(text ? actions.write(above, kept + text) : []), ...takeAway(entry)],
       // Whoever writes there sees the titles of its tasks, too.
       focus: { uuid: above.uuid, caret: showTaskTitles(kept, context.findTaskTitle).length },
     }
@@ -113,7 +116,7 @@ export function makeSteps(context: StepContext) {
     const below = visible[indexOf(visible, uuid) + 1]
     if (!entry || !below || hasChildren(notes, below) || uuid === root.uuid) return undefined
     return {
-      actions: [...actions.write(entry, text + textOf(below)), actions.archive(below.uuid)],
+      actions: [...actions.write(entry, text + textOf(below)), ...takeAway(below)],
       focus: { uuid, caret },
     }
   }
