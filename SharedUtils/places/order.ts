@@ -2,15 +2,13 @@
 import { moveObjectInArrayInFrontOfAnchor } from '../utils/collections'
 
 interface Placed {
-  id?: number
+  id: number
   sortOrder?: number
 }
 
 /** By their numbers; of two with the same the older one first. */
 export const inOrder = <T extends Placed>(places: readonly T[]): T[] =>
-  places.toSorted(
-    (a, b) => (a.sortOrder ?? Number.MAX_VALUE) - (b.sortOrder ?? Number.MAX_VALUE) || (a.id ?? 0) - (b.id ?? 0),
-  )
+  places.toSorted((a, b) => (a.sortOrder ?? Number.MAX_VALUE) - (b.sortOrder ?? Number.MAX_VALUE) || a.id - b.id)
 
 /** The number of one that joins these as the last. */
 export const sortOrderBehind = (places: readonly Placed[]): number =>
@@ -45,7 +43,7 @@ export function withArrivedList<T extends Placed & { workspaceId: number }>(
   const all = isThere
     ? inOrder(lists)
     : [...inOrder(lists), { ...list, workspaceId, sortOrder: sortOrderBehind(lists) }]
-  return beforeAnchorId === undefined ? all : withMoved(all, list.id as number, beforeAnchorId)
+  return beforeAnchorId === undefined ? all : withMoved(all, list.id, beforeAnchorId)
 }
 
 /** A person's order of the workspaces at the top, with this one behind the anchor. */

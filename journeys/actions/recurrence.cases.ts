@@ -10,7 +10,7 @@ async function prepareEntry({ listId, field, addEntry }: World) {
   return {
     identifiers: { listId },
     payload: {
-      elementId: field('dueDate').id as number,
+      elementId: field('dueDate').id,
       entryId: entry.id as number,
       rule: { frequency: 'daily', interval: 2, timezone: 'Europe/Berlin' },
     },

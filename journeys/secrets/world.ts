@@ -105,19 +105,15 @@ export async function openWorld(role: Role) {
   await act('UPDATE_LIST', { id: listId }, { name: mark('list'), description: mark('list') })
   const foreignWorkspace = await act('CREATE_WORKSPACE', {}, { name: mark('foreign') })
   const foreignList = await act('CREATE_LIST', {}, { workspaceId, name: mark('foreign'), visibility: 0 })
-  const foreignListId = foreignList.id as number
+  const foreignListId = foreignList.id
   const [foreignTitle] = await ask('GET lists/:listAllId/elements', { listAllId: foreignListId })
   const foreignEntry = await act(
     'CREATE_LIST_ENTRY',
     { listId: foreignListId, uuid: createUUID() },
     toValue(`${foreignTitle?.uuid}_text`, mark('foreign')),
   )
-  const archivedList = await act(
-    'CREATE_LIST',
-    {},
-    { workspaceId: foreignWorkspace.id as number, name: mark('foreign') },
-  )
-  await act('DEPRECATE_LIST', { id: archivedList.id as number }, {})
+  const archivedList = await act('CREATE_LIST', {}, { workspaceId: foreignWorkspace.id, name: mark('foreign') })
+  await act('DEPRECATE_LIST', { id: archivedList.id }, {})
   const document = await act(
     'CREATE_WORKSPACE',
     {},
@@ -163,7 +159,7 @@ export async function openWorld(role: Role) {
       comment(secret, attached),
     )
     const series = {
-      elementId: field('dueDate').id as number,
+      elementId: field('dueDate').id,
       entryId: entry.id as number,
       rule: { frequency: 'daily', interval: 1, count: 3 },
     }
@@ -247,7 +243,7 @@ export async function openWorld(role: Role) {
   /** Waits until the sockets have heard all that has happened so far. */
   async function settle(until: (isDone: () => boolean) => Promise<void>): Promise<void> {
     const sign = createUUID()
-    await ask('PUT workspaces/:workspaceAllId/broadcast', { sign }, { workspaceAllId: foreignWorkspace.id as number })
+    await ask('PUT workspaces/:workspaceAllId/broadcast', { sign }, { workspaceAllId: foreignWorkspace.id })
     await until(() => JSON.stringify(witness.heard).includes(sign))
     socket.say({ messagetype: 'push', modelName: sign, accessToken: token } as never)
     await until(() => JSON.stringify(socket.heard).includes(sign))

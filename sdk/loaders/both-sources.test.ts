@@ -70,7 +70,7 @@ async function openWorld(seed: number) {
   }
   async function addRule() {
     const rule = { frequency: pick(['daily', 'weekly']), interval: 1 + below(3), count: 2 + below(3) }
-    const payload = { elementId: field('dueDate').id as number, entryId: (await addEntry()).id as number, rule }
+    const payload = { elementId: field('dueDate').id, entryId: (await addEntry()).id as number, rule }
     ruleIds.push((await act('CREATE_RECURRENCE_RULE', { listId }, payload)).rule.id)
   }
   async function addFile() {

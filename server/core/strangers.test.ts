@@ -157,7 +157,7 @@ test.each<[string, object]>([
 ])('a series %s is refused', async (_case, rule) => {
   const world = await openList()
   const { id } = await world.ask('POST lists/:listAllId/entries', { uuid: createUUID() }, world.list)
-  const asked = { elementId: world.field('dueDate').id as number, entryId: id as number, rule }
+  const asked = { elementId: world.field('dueDate').id, entryId: id as number, rule }
   const { error } = await world.ask('POST lists/:listId/recurrence/rules', asked, { listId: world.listId })
   expect(error?.code).toBe(wrong)
 })

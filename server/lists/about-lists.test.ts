@@ -63,7 +63,7 @@ test('files are found, ordered and taken along as far as the person sees their e
   expect(await find(jonas.ask)).toEqual([2, 'b.txt', 'b.txt'])
   const named = { 'b.txt': expect.anything(), 'b (2).txt': expect.anything() }
   expect(await jonas.ask('POST lists/:listAllId/export-files', {}, list)).toEqual({
-    [seen.id as number]: { [field('files').id as number]: named },
+    [seen.id as number]: { [field('files').id]: named },
   })
   expect(await jonas.ask('GET lists/:listAllId/statistics', list)).toMatchObject({
     listEntries: 1,

@@ -58,7 +58,7 @@ export class SampleList {
       this.#making.act(
         'SORT_LIST_ELEMENT',
         { listId: this.listId },
-        { toSortId: this.field(key).id as number, beforeAnchorId: last?.id as number },
+        { toSortId: this.field(key).id, beforeAnchorId: last?.id as number },
       )
     }
   }

@@ -88,7 +88,7 @@ export default defineSample(sample => {
     dateTimeStart: at(0, '09:15'),
     timezone: zone.id,
   }
-  act('CREATE_RECURRENCE_RULE', { listId }, { elementId: list.field('date').id as number, entryId: id as number, rule })
+  act('CREATE_RECURRENCE_RULE', { listId }, { elementId: list.field('date').id, entryId: id as number, rule })
   const view = { name: translate('VIEW_MODI.CALENDAR'), type: viewTypes.CALENDAR, settings: { view: 'week' } }
   act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { ...view, isPublic: true })
 })
