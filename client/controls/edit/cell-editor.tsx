@@ -26,6 +26,15 @@ export interface CellEditorProps {
 
 let count = 0
 
+/** Below the last column it would be cut off. */
+function moveIntoSight(problem: HTMLElement | null): void {
+  const table = problem?.closest('[role=grid]')
+  if (!problem || !table) return
+  const [own, around] = [problem.getBoundingClientRect(), table.getBoundingClientRect()]
+  const over = Math.max(0, own.right - around.right) || Math.min(0, own.left - around.left)
+  problem.style.translate = `${-over}px`
+}
+
 /** The field in which the cells of a view are changed. Put it first into what scrolls. */
 export const CellEditor = component<CellEditorProps>('tavrikCellEditor', props => {
   const typing = peek(props.typing$)
@@ -59,6 +68,7 @@ export const CellEditor = component<CellEditorProps>('tavrikCellEditor', props =
           <span
             id={id}
             role="alert"
+            ref={moveIntoSight}
             class="tavrik-cell-editor__problem"
             style={{ insetInlineStart: `${left}px`, top: `${top + height + 4}px` }}
           >
