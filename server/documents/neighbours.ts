@@ -7,7 +7,8 @@ import * as Y from 'yjs'
 import { spend } from '#shared/utils/effort'
 
 function countNeighbours({ parent, parentSub, left, right }: Y.Item): number {
-  if (!(parent instanceof Y.AbstractType)) return 0
+  // Usually nobody has put anything in between.
+  if (!(parent instanceof Y.AbstractType) || (left && left.right === right)) return 0
   let count = 0
   if (parentSub === null) {
     for (let next = left ? left.right : parent._start; next && next !== right; next = next.right) count++

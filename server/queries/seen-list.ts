@@ -11,6 +11,7 @@ import { openForReading, prepareList } from '../entries/answers'
 import { heldLists } from '../entries/held-lists'
 import { findVisibleList, type VisibleList } from '../entries/visible-list'
 import { findRight, listTarget, permits, type ReadContext, type Right } from '../rights/rights'
+import type { Database } from '../runtime'
 import { readTagAssignments } from '../tags/tags'
 
 export interface SeenList extends ReadableList {
@@ -34,12 +35,13 @@ function seeEachOnce({ sees, show }: VisibleList): (entry: ListEntry) => ListEnt
   }
 }
 
-/** A fifth of a second of the main thread. The reader's takes up to some seconds, in which only long questions wait. */
-const mostSteps = isMainThread ? 2_000_000 : 50_000_000
+/** A fifth of a second of the main thread, where the reader's can take over. There only long questions wait for it. */
+const mostStepsIn = (database: Database) => (isMainThread && database.location() ? 2_000_000 : 50_000_000)
 /** Of the question that is being answered. */
 const allowance = new Allowance()
 
 function toSeenList(from: ReadContext, sight: VisibleList): SeenList {
+  const mostSteps = mostStepsIn(from.database)
   allowance.renew(mostSteps)
   const { list, elements, right } = sight
   const referencedIds = uniq(elements.flatMap(({ elementData }) => elementData?.childList?.id ?? []))
