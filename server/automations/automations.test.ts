@@ -2,8 +2,10 @@ import { expect, test } from 'vitest'
 import { archive, constant, createIn, whenCreatedIn } from '#shared/automations/testing'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { createUUID } from '#shared/utils/random'
+import { changeWorkspace } from '../lists/changing'
 import { openList } from '../lists/testing'
 import type { AskAs } from '../testing'
+import { automations } from './automations'
 
 const { TYPE } = activityTypes
 
@@ -96,4 +98,23 @@ test('who administers one list sees the rules that touch it and their history, a
   const count = async (as: AskAs) =>
     (await as('GET organizations/:organizationId/automations/activities', { organizationId })).total
   expect([await count(ask), await count(jonas.ask)]).toEqual([6, 5])
+})
+
+test('rules go to another organization with their lists; one that would work in both is switched off', async () => {
+  const { ask, listId, workspaceId, create, addList, runtime, jonas, organizationId: from } = await openAutomations()
+  const { database } = runtime
+  const elsewhere = await addList(ask, (await ask('POST workspaces', { name: 'Elsewhere' })).id)
+  const rules = [await create(ask, listId), await create(ask, listId, [createIn(elsewhere)])]
+  const organizationId = (await jonas.ask('GET auth/currentuser')).organizationId as number
+  await runtime.writeAs({})(({ now }) =>
+    changeWorkspace({ database, caller: {}, now }, workspaceId, { organizationId }),
+  )
+  const read = ({ path }: (typeof rules)[number]) => {
+    const rule = automations.getByAllId(database, path.automationUUID)
+    return [rule.organizationId, rule.active]
+  }
+  expect(rules.map(read)).toEqual([
+    [organizationId, true],
+    [from, false],
+  ])
 })
