@@ -98,6 +98,7 @@ export const InviteMemberDialog = defineDialog<InviteMemberInput, { invite: Invi
                 error={describeName()}
                 autofocus={hasAddress ? { onMobile: true, selectText: true } : undefined}
               />
+              {organizationId !== undefined && <p class="ui-field__hint">{text('SHARING.BECOMES_ADMINISTRATOR')}</p>}
               {mayJoin() && organization && (
                 <ListSection>
                   <CheckboxRow

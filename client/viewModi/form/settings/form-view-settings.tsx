@@ -3,7 +3,7 @@ import '../form-view.css'
 import { Choice } from '#client/controls'
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import type { ViewSettingsProps } from '#client/lists'
-import { CheckboxRow, Field, ListSection, multiSelectDialog, Notice, Select } from '#client/ui'
+import { CheckboxRow, Field, isConfirmed, ListSection, multiSelectDialog, Notice, Select } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import type { CaptchaKey } from '#shared/formats/captcha'
@@ -58,10 +58,23 @@ export const FormViewSettings = component<ViewSettingsProps>('tavrikFormViewSett
         picked.length === 0 || picked.length === fields().length ? null : picked.map(({ id }) => id),
     })
   const isForNewEntries = () => list().settings?.createEntriesUsingFormViewUUID === view.uuid
-  const useForNewEntries = (isOn: boolean) =>
-    store.dispatch(
-      store.list({ id: listId }).update({ settings: { createEntriesUsingFormViewUUID: isOn ? view.uuid : null } }),
-    )
+  async function useForNewEntries(isOn: boolean): Promise<boolean> {
+    // For others a form that only its maker sees does not exist.
+    if (isOn && !view.isPublic) {
+      const question = scope.service('TavrikConfirmService').confirm({
+        title: text('FORM_SETTINGS.SHARE_QUESTION'),
+        text: text('FORM_SETTINGS.SHARE_QUESTION_TEXT'),
+        okButtonText: text('BUTTONS.SHARE'),
+      })
+      if (!(await isConfirmed(question))) return false
+      view.isPublic = true
+      view.triggerChange()
+      await view.save()
+    }
+    const settings = { createEntriesUsingFormViewUUID: isOn ? view.uuid : null }
+    await store.dispatch(store.list({ id: listId }).update({ settings }))
+    return true
+  }
   const flag = (
     name: 'showNumberingForControls' | 'showProgress' | 'hideBranding' | 'findDuplicates',
     title: string,
