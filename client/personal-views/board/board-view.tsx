@@ -10,11 +10,13 @@ import {
   Dot,
   Empty,
   Loaded,
+  load,
   type MenuItems,
   MenuToggle,
   makeVirtualScroller,
   type RowDrags,
   rowDrags,
+  SkeletonRows,
   VirtualScroller,
 } from '#client/ui'
 import { type ColumnRow, columnRows, EntryOfRow } from '#client/viewModi/framework'
@@ -75,7 +77,6 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
   const { workspaces$, allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
 
   // ---- Columns
-  const users$ = ObservableValue<readonly PublicUser[]>([])
   async function loadUsers(): Promise<readonly PublicUser[]> {
     const organizationId = peek(allWorkspacesById$)[view.workspaceId ?? Number.NaN]?.organizationId
     if (organizationId)
@@ -84,7 +85,11 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
     const me = peek(currentUser$)
     return me ? [me as PublicUser, ...others.filter(({ id }) => id !== me.id)] : others
   }
-  loadUsers().then(users => users$.setValue(users), console.error)
+  const people = load(scope, loadUsers)
+  const users$ = scope.ComputedObservableValue((): readonly PublicUser[] => {
+    const state = people.state$.getValue()
+    return state.at === 'loaded' ? state.value : []
+  })
 
   const options$ = scope.ComputedObservableValue(() => (virtualElements$.getValue() ?? []).filter(canGroupBy))
   const groupBy$ = scope.ComputedObservableValue(() => {
@@ -359,22 +364,27 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
         })),
     },
   ]
+  function drawBoard() {
+    if (shown$.getValue().length)
+      return (
+        <BoardLayout
+          layout={layout}
+          label={view.name}
+          directives={directives}
+          ignoresPress={() => ['.tavrik-badge']}
+          renderCell={column => <UserBoardColumn board={board} columnKey={column.key} columns$={shown$} />}
+        />
+      )
+    // The stages of these entries are still to come.
+    if (!columns$.getValue().length && entries.entries$.getValue().length) return <SkeletonRows />
+    return <Empty icon="layout-kanban" title={text('USER_KANBAN_VIEW.EMPTY')} />
+  }
+  /** Whoever is not known has no column, and neither have their tasks. */
+  const needsPeople = () => groupBy$.getValue()?.elementcategory === Persons.id
   return () => (
     <ViewFrame frame={frame} tools={tools}>
       <Loaded of={entries.loading}>
-        {() =>
-          shown$.getValue().length ? (
-            <BoardLayout
-              layout={layout}
-              label={view.name}
-              directives={directives}
-              ignoresPress={() => ['.tavrik-badge']}
-              renderCell={column => <UserBoardColumn board={board} columnKey={column.key} columns$={shown$} />}
-            />
-          ) : (
-            <Empty icon="layout-kanban" title={text('USER_KANBAN_VIEW.EMPTY')} />
-          )
-        }
+        {() => (needsPeople() ? <Loaded of={people}>{drawBoard}</Loaded> : drawBoard())}
       </Loaded>
     </ViewFrame>
   )

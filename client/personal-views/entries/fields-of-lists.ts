@@ -14,7 +14,8 @@ export function followFieldsOfLists(
   listIds$: Observable<readonly number[]>,
 ): Observable<PartialResult<FieldsByListId> | null> {
   const { elements } = scope.service('TavrikStore')
-  const { isLoading$ } = scope.service('WorkspacesAndListsLiveCache')
+  const { noteNewFields } = scope.service('VirtualElementsService')
+  const { isLoading$, failure$, reload } = scope.service('WorkspacesAndListsLiveCache')
   const held = new Map<number, readonly ListElement[]>()
   const failures = new Map<number, TavrikError>()
   const followed = new Map<number, Scope>()
@@ -64,16 +65,27 @@ export function followFieldsOfLists(
       for (const known of [followed, held, failures]) known.delete(listId)
     }
     for (const listId of listIds) if (!followed.has(listId)) followOne(listId)
-    await Promise.all(listIds.filter(listId => !held.has(listId)).map(loadFields))
+    const unknown = listIds.filter(listId => !held.has(listId))
+    await Promise.all(unknown.map(loadFields))
+    if (unknown.some(listId => held.has(listId))) noteNewFields()
     if (question !== latest || scope.isEnded) return
     isSettled = true
     publish()
   }
-  const areListsKnown$ = scope.ComputedObservableValue(() => listIds$.getValue().length > 0 || !isLoading$.getValue(), {
-    distinctUntilChanged: true,
-  })
+  const asked$ = scope.ComputedObservableValue(
+    () => {
+      const listIds = listIds$.getValue()
+      if (listIds.length) return { listIds }
+      return isLoading$.getValue() ? null : { listIds, failure: failure$.getValue() }
+    },
+    { distinctUntilChanged: true },
+  )
   scope.own(
-    ObservableValue.stream([listIds$, areListsKnown$], (listIds, areKnown) => void (areKnown && follow(listIds))),
+    asked$.stream(asked => {
+      if (asked?.failure)
+        fields$.setValue(partialResult({}, { missing: [{ error: asked.failure }], retry: () => void reload() }))
+      else if (asked) void follow(asked.listIds)
+    }),
   )
   retryWhenConnected(scope, () => (peek(fields$)?.missing ?? []).map(({ error }) => error), retry)
   return fields$

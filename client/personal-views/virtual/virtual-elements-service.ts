@@ -103,6 +103,8 @@ export function makeVirtualElementsService(needed: Needs<(typeof virtualElements
 
   return {
     initialLoadDone$: initialLoadDone$.readOnly(),
+    /** The store has read fields of lists that it did not know before: their stages and labels join the others. */
+    noteNewFields: reloadSoon as () => void,
     /** Null until the lists' categories are known. */
     getVirtualElements: () => virtualElements$.getValue(),
     /** The same for whoever asks outside of a drawing. */

@@ -8,7 +8,7 @@ export const MissingLists = component<{ of: Gaps }>('tavrikUiMissingLists', ({ o
   const listsById$ = findService(scope, 'WorkspacesAndListsLiveCache')?.listsById$
   return () => {
     const { missing, retry } = of$.getValue()
-    const names = missing.flatMap(({ listId }) => listsById$?.getValue()[listId]?.name ?? [])
+    const names = missing.flatMap(({ listId = Number.NaN }) => listsById$?.getValue()[listId]?.name ?? [])
     return (
       names.length > 0 && (
         <p class="ui-missing ui-meta" role="status">

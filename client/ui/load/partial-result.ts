@@ -5,7 +5,8 @@
 import type { TavrikError } from '#shared/errors/errors'
 
 export interface MissingList {
-  listId: number
+  /** Absent where nobody knows which lists there are. */
+  listId?: number
   error: TavrikError
 }
 export interface Gaps {

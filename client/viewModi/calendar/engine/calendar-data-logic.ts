@@ -194,7 +194,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
     if (!range) return null
     const isSeen = ({ startDay, endDay }: Span) => startDay <= range.lastDay && endDay >= range.firstDay
     return {
-      entries: entries?.flatMap(makeEvents).filter(isSeen) ?? null,
+      entries: entries?.flatMap(makeEvents).filter(isSeen).sort(byStart) ?? null,
       external: external.events$.getValue().filter(isSeen),
     }
   })
@@ -268,6 +268,10 @@ function makeEventReader(placed: ReadonlyMap<number, readonly PlacedSource[]>, z
     return events
   }
 }
+
+/** The same on every device, in whichever order the months have come. */
+const byStart = (one: CalendarEvent, other: CalendarEvent) =>
+  one.startDate - other.startDate || (one.key < other.key ? -1 : 1)
 
 /** Only of the days in the range: an entry may end in the year 9999. */
 function countPerDay(events: readonly Span[], { firstDay, lastDay }: DayRange): Map<number, number> {
