@@ -86,6 +86,33 @@ test.each<[string, (world: World) => Promise<Answer>, string]>([
     tooMuch,
   ],
   [
+    'a megabyte of settings in each of a dozen lists',
+    async ({ ask, workspaceId }) => {
+      let answer: Answer
+      for (let count = 0; count < 12; count++) {
+        const { id } = await ask(
+          'POST workspaces/:workspaceAllId/lists',
+          { name: 'Ballast' },
+          { workspaceAllId: workspaceId },
+        )
+        answer = await ask('PUT lists/:listAllId', { settings: { note: 'x'.repeat(950_000) } }, { listAllId: id })
+      }
+      return answer
+    },
+    tooMuch,
+  ],
+  [
+    'a thousand searches in each of many long texts',
+    async ({ ask, list, field }) => {
+      const notes = `${field('notes').uuid}_text` as const
+      const entries = Array.from({ length: 100 }, () => newEntry({ [notes]: 'a'.repeat(60_000) }))
+      await ask('POST lists/:listAllId/entries-bulk', entries, list)
+      const terms = Array(900).fill({ elementId: field('notes').id, modus: 'contains', text: 'ab' })
+      return ask('POST lists/:listAllId/entries/filter/total', { filter: { OR: { TERMS: terms } } }, list)
+    },
+    tooMuch,
+  ],
+  [
     'a search for nothing through a long list, again and again',
     async world => {
       const { ask, list, field } = world

@@ -6,6 +6,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { remembered } from '../core/remembered'
 import { columnOfAllId, type Table, table } from '../core/table'
 import type { Database } from '../runtime'
+import { growWithinBounds } from './settings-size'
 
 interface Records {
   workspaces: Workspace
@@ -44,17 +45,27 @@ export const findRecord = <Name extends TableName>(
 ): Records[Name] | undefined => tables[name].find(database, id)
 export const getRecord = <Name extends TableName>(database: Database, name: Name, id: number): Records[Name] =>
   tables[name].get(database, id)
+function withinBounds<Name extends TableName>(
+  database: Database,
+  name: Name,
+  id: number | undefined,
+  values: object,
+  change: () => Records[Name],
+): Records[Name] {
+  const hasSettings = (name === 'lists' || name === 'workspaces') && 'settings' in values && values.settings
+  return hasSettings ? growWithinBounds(database, name, id, change) : change()
+}
 export const addRecord = <Name extends TableName>(
   database: Database,
   name: Name,
   record: Omit<Records[Name], 'id' | 'shortId'>,
-): Records[Name] => tables[name].add(database, record)
+): Records[Name] => withinBounds(database, name, undefined, record, () => tables[name].add(database, record))
 export const changeRecord = <Name extends TableName>(
   database: Database,
   name: Name,
   id: number,
   values: Partial<Records[Name]>,
-): Records[Name] => tables[name].change(database, id, values)
+): Records[Name] => withinBounds(database, name, id, values, () => tables[name].change(database, id, values))
 
 const rememberIds = (name: 'workspaces' | 'lists') =>
   remembered(
