@@ -17,6 +17,12 @@ test.each([
     ['Kickoff', 'Invoice'],
   ],
   [
+    'a calendar',
+    { type: viewTypes.CALENDAR, settings: { view: 'month' } },
+    ['Slogan', 'Logo', 'Poster', 'Box', 'Site'],
+    ['Kickoff', 'Invoice'],
+  ],
+  [
     'a table with a folded group',
     {
       type: viewTypes.TABLE,
@@ -28,9 +34,11 @@ test.each([
 ])('in %s, Delete goes from one entry in sight to the next, and "all" are those in sight', async (...given) => {
   const [, view, inSight, hidden] = given
   const list = aList()
-  const entries = Object.entries(stages).map(([name, stage]) =>
-    anEntry(name, { title_text: name, displayString: name, stage_categories: [stage] } as object),
-  )
+  const entries = Object.entries(stages).map(([name, stage], index) => {
+    const due = { due_date: new Date(Date.now() + index * 60_000).toISOString(), due_hasTime: true }
+    const values = { title_text: name, displayString: name, stage_categories: [stage], ...(stage !== done && due) }
+    return anEntry(name, values as object)
+  })
   const { application, store, show } = await openTestPage({
     lists: [list],
     elements: taskFields,

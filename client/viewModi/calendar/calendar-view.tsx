@@ -5,8 +5,10 @@ import { followEntryCounts, type ListViewContext, type ListViewProps, type ViewS
 import { Button, DialogToggle, type MenuItems, partialResult } from '#client/ui'
 import { cardLookOf, openPanelAsLinkSays } from '#client/viewModi/framework'
 import type { List, ListElement } from '#contract/lists'
+import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { dayAt } from '#shared/dates/zones'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { combineFilterTrees } from '#shared/filters/filter-tree'
 import { Calendar } from './calendar'
 import type { CalendarHost, NewEntryDates } from './calendar-host'
 import { calendarLook } from './calendar-view-settings'
@@ -21,6 +23,37 @@ interface CalendarSettings extends ViewSettings {
 }
 
 const { Date: dateCategory } = elementcategoriesByName
+/** In milliseconds. */
+const betweenCounts = 500
+
+/** "All" entries of a calendar have a date: the others are in no month that people can turn to. */
+function leaveOutUndated(
+  scope: Scope,
+  { list$, filterTree$, commands }: ListViewContext,
+  dateElement$: Observable<ListElement>,
+  events$: Observable<unknown>,
+): void {
+  const entries = scope.service('TavrikStore').entries({ listId: peek(list$).id })
+  const tell = (count: number) => {
+    const dated = { elementId: peek(dateElement$).id, dateType: dateTimeFilterModi.FILLED }
+    commands.setLeftOutEntries({ terms: [dated], count })
+  }
+  async function count(): Promise<void> {
+    const filter = peek(filterTree$)
+    const elementId = peek(dateElement$).id
+    const undated = combineFilterTrees(filter, { AND: { TERMS: [{ elementId, dateType: dateTimeFilterModi.EMPTY }] } })
+    const { filteredTotal } = await entries.count({ filter: undated })
+    if (!scope.isEnded && filter === peek(filterTree$) && elementId === peek(dateElement$).id) tell(filteredTotal)
+  }
+  const countSoon = () => void Promise.allSettled([count()])
+  scope.own(
+    ObservableValue.stream([filterTree$, dateElement$], () => {
+      tell(0)
+      countSoon()
+    }),
+  )
+  scope.own(scope.DebouncedObservableValue(events$, betweenCounts).onChange(countSoon))
+}
 
 export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ context$ }, scope) => {
   const context = peek(context$)
@@ -62,6 +95,8 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
       ),
     ),
   )
+
+  leaveOutUndated(scope, context, dateElement$, data.calendarEvents$)
 
   const zone = peek(data.zone$)
   const selectedDay$ = ObservableValue.withOptions(dayAt(zone.wallClock(Date.now())), {})

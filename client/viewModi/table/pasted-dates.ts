@@ -18,13 +18,33 @@ function readDuration(written: string, language: string | undefined): string | u
   return unit && `${number} ${unit}`
 }
 
+/** "5 Jan 2027", "Jan 5, 2027", "5. Januar 2027" */
+const namedMonth = /^(?:(\d\d?)\.? (\p{L}{3,})\.?|(\p{L}{3,})\.? (\d\d?)),? (\d{4})$/u
+
+function readNamedMonth(written: string, language: string | undefined): Temporal.PlainDate | undefined {
+  const [, dayFirst, monthBehind, monthFirst, dayBehind, year] = namedMonth.exec(written) ?? []
+  const name = (monthBehind ?? monthFirst)?.toLowerCase()
+  if (!name) return undefined
+  const isMeant = (month: number) =>
+    [language, 'en'].some(locale =>
+      new Date(2000, month - 1).toLocaleDateString(locale, { month: 'long' }).toLowerCase().startsWith(name),
+    )
+  const month = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12].find(isMeant)
+  if (!month) return undefined
+  const date = { year: Number(year), month, day: Number(dayFirst ?? dayBehind) }
+  const inMonth = Temporal.PlainDate.from(date)
+  return inMonth.day === date.day ? inMonth : undefined
+}
+
 /** Undefined for what is no date, or has an end that can't be read. */
 export function readPastedDate(typed: string, { settings, timezone }: CellContext): FieldValue | undefined {
   const today = Temporal.Now.plainDateISO(timezone ?? undefined)
   /** In the user's own order, with all digits of the year. Whatever is written differently stays as it is. */
   const spellOut = (written: string) => {
     const [, day = written, time] = dayWithTime.exec(written) ?? []
-    const date = onlyNumbers.test(day) ? readTypedDate(day, settings.dateFormat, today) : undefined
+    const date = onlyNumbers.test(day)
+      ? readTypedDate(day, settings.dateFormat, today)
+      : readNamedMonth(day, settings.language)
     return date ? { day: `${date}`, text: time ? `${date} ${time}` : `${date}` } : { day, text: written }
   }
   const [first = '', end, ...rest] = typed.split(untilEnd)
