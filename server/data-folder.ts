@@ -35,9 +35,21 @@ function refuseLostDatabase(folder: string): void {
     )
 }
 
+/** A backup that somebody else has put there, say. SQLite opens it all the same, and fails with the first write. */
+function refuseForeignDatabase(file: string): void {
+  for (const each of [file, `${file}-wal`, `${file}-shm`]) {
+    try {
+      if (existsSync(each)) accessSync(each, constants.R_OK | constants.W_OK)
+    } catch {
+      throw new SetupError(`${each} can not be written to. Give it to the account that runs the server`)
+    }
+  }
+}
+
 /** Damaged pages would be noticed by the first who needs them. */
 export function checkDatabase(file: string, open: () => Database): Database {
   let database: Database | undefined
+  refuseForeignDatabase(file)
   try {
     database = open()
     const [found] = database.prepare('PRAGMA quick_check(1)').all() as { quick_check: string }[]
