@@ -40,9 +40,13 @@ function toWholeWords(text: string, start: number, end: number): [start: number,
 export function keepBothTexts(began: string, theirs: string, ours: string): string {
   if (theirs === began || theirs === ours) return ours
   if (ours === began) return theirs
+  const [their, our] = [changeOf(began, theirs), changeOf(began, ours)]
+  const isInsertedTogether = their.start === their.end && our.start === our.end && their.start === our.start
+  // Two words that were written into an empty text must not become one.
+  if (isInsertedTogether && /[\p{L}\p{N}]$/u.test(their.words) && /^[\p{L}\p{N}]/u.test(our.words))
+    return `${began.slice(0, their.start)}${their.words} ${our.words}${began.slice(their.end)}`
   const joined = joinTexts(began, theirs, ours)
   if (joined !== undefined) return joined
-  const [their, our] = [changeOf(began, theirs), changeOf(began, ours)]
   if (!our.words.trim()) return theirs
   if (!their.words.trim()) return ours
   const [start, end] = toWholeWords(began, Math.min(their.start, our.start), Math.max(their.end, our.end))

@@ -57,8 +57,9 @@ function selectionOf(
   return { listId, ...named, invert, isCandidate, userTagAssignments, isListComplete: isListKept(data, { listId }) }
 }
 
-/** Until when this device knew what others did. */
-const findTime = ({ tavrikFetch }: Pick<Collaborators, 'tavrikFetch'>) => tavrikFetch.lastAnswerTime()?.toISOString()
+/** Until when this device knew what others did in the list, by the server's clock. */
+const findTime = (data: Data, { tavrikFetch }: Pick<Collaborators, 'tavrikFetch'>, listId: number) =>
+  data.get('LIST_SYNCHRONIZATION', { listId })?.nextWatermark?.updated_at ?? tavrikFetch.lastAnswerTime()?.toISOString()
 
 /**
  * Settles which entries are meant while the user sees them: by the time that the change arrives, "all" can be others. Where
@@ -83,7 +84,7 @@ function settleSelection<Payload extends Selected>(
   )
   if (listEntryUuids && listEntryUuids.length <= mostEntries)
     return { ...payload, listEntryUuids, filter: null, [flag]: false }
-  const knownUntil = payload.knownUntil ?? findTime(collaborators)
+  const knownUntil = payload.knownUntil ?? findTime(data, collaborators, listId)
   return { ...payload, ...(knownUntil && { knownUntil }) }
 }
 
@@ -304,7 +305,7 @@ export default defineHandlers(collaborators => ({
     narrow(data, action) {
       const payload = settleSelection(data, collaborators, action, 'selectAll')
       const seen = payload.seen ?? findSeen(data, { ...action, payload })
-      const knownUntil = payload.knownUntil ?? findTime(collaborators)
+      const knownUntil = payload.knownUntil ?? findTime(data, collaborators, action.identifiers.listId)
       return { ...payload, ...(seen && { seen }), ...(knownUntil && { knownUntil }) }
     },
     isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>

@@ -162,12 +162,14 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     const [only] = changes
     if (only && changes.length === 1) await store.dispatch(store.entry({ listId, uuid: only.uuid }).update(only.values))
     else
-      await store.runInTransaction(({ transactionId }) =>
-        Promise.all(
-          changes.map(({ uuid, values }) =>
-            store.dispatch(store.entry({ listId, uuid }).update(values), { transactionId }),
+      await store.runInTransaction(
+        ({ transactionId }) =>
+          Promise.all(
+            changes.map(({ uuid, values }) =>
+              store.dispatch(store.entry({ listId, uuid }).update(values), { transactionId }),
+            ),
           ),
-        ),
+        { isDivisible: true },
       )
     await arrival
   }

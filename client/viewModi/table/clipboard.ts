@@ -2,11 +2,12 @@
  * Copies cells as text, and beside it as what they hold: back in the same field a date keeps its end, a person stays
  * that person. Other texts are read as if somebody typed them.
  */
+import { mapValues } from 'es-toolkit'
 import { type FieldView, fieldViewOf } from '#client/controls'
 import { peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { type Cell, pickValues } from '#client/viewModi/framework'
-import type { ListEntry, NewEntry } from '#contract/entries'
+import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -203,12 +204,16 @@ export const withClipboard =
       const [only] = changes
       if (only && changes.length === 1) return void (await peek(cellContext$).save(only.entry, only.values))
       try {
-        await store.runInTransaction(async ({ transactionId }) => {
-          for (const { entry, values } of changes)
-            await store.dispatch(store.entry({ listId: entry.listId, uuid: entry.uuid }).update(values), {
-              transactionId,
-            })
-        })
+        await store.runInTransaction(
+          async ({ transactionId }) => {
+            for (const { entry, values } of changes) {
+              const seen = mapValues(values, (_, name) => entry[name] ?? null) as EntryValues
+              const accessor = store.entry({ listId: entry.listId, uuid: entry.uuid })
+              await store.dispatch(accessor.update({ ...values, seen }), { transactionId })
+            }
+          },
+          { isDivisible: true },
+        )
       } catch (error) {
         console.error('What was pasted was not saved', error)
         toasts.error(text('CONTROLS.NOT_SAVED'), { message: text('CONTROLS.IS_AS_BEFORE') })

@@ -115,9 +115,12 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
     }),
     /** One undo takes all of them back. */
     createAll: (groupKey: string, all: readonly NewEntry[]) =>
-      store.runInTransaction(async ({ transactionId }) => {
-        await Promise.all(all.map(values => create(groupKey, nextIn(groupKey), values, transactionId)))
-      }),
+      store.runInTransaction(
+        async ({ transactionId }) => {
+          await Promise.all(all.map(values => create(groupKey, nextIn(groupKey), values, transactionId)))
+        },
+        { isDivisible: true },
+      ),
     /** For whoever asks for an entry where none can be typed. */
     async createNow(groupKey: string): Promise<string> {
       const entry = nextIn(groupKey)
