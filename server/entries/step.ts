@@ -1,4 +1,5 @@
 /** One change of entries, as the shared rules make it: in memory at once, in the database when they are done. */
+import { memoize } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { EntryOrigin, EntryStep } from '#shared/entries/data'
@@ -12,7 +13,7 @@ import { findFile as findStoredFile } from '../files/records'
 import { findReadable } from '../files/rights'
 import { findRecord } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
-import type { Runtime } from '../runtime'
+import type { Database, Runtime } from '../runtime'
 import { followFormulas, type Place } from './formulas'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
 
@@ -100,13 +101,21 @@ export interface Step
   workOut(listIds: readonly number[]): void
 }
 
+/** Nobody can tell guests apart: what one of them has brought is the next one's no more as soon as it stands in an entry. */
+const isUnused = (database: Database, { listId, shortId }: StoredFile): boolean =>
+  !database.prepare('SELECT 1 FROM entries WHERE listId = ? AND instr(fields, ?) LIMIT 1').get(listId, shortId)
+
 /**
  * A file that the person may open, or has brought along for an entry that he may not read afterwards. Nobody learns of
  * others by putting them into an entry.
  */
 function findFile(from: ReadContext, id: number): StoredFile | undefined {
   const { file, userId } = findStoredFile(from.database, id) ?? {}
-  const isOwn = file?.listId != null && !file.deprecated_at && userId === (from.caller.user?.id ?? null)
+  const { user } = from.caller
+  const isOwn =
+    file?.listId != null &&
+    !file.deprecated_at &&
+    (user ? userId === user.id : !userId && isUnused(from.database, file))
   if (isOwn && permits(findRight(from, listTarget(file.listId as number)), 'createListFiles')) return file
   try {
     return findReadable(from, id)
@@ -146,7 +155,8 @@ export function changeEntries<T>(
       return permits(right, 'getListEntries') || permits(right, 'createListEntries')
     },
     person: makePersonReader(database, caller.user),
-    file: fileId => findFile(writing, fileId),
+    // Once: what a guest has brought stands in his entry while that is still being written.
+    file: memoize((fileId: number) => findFile(writing, fileId)),
     put(entry) {
       const { id = held.nextEntryId(), shortId = makeShortId() } = entries(entry.listId).get(entry.uuid) ?? {}
       const after = held.rows.shape({ ...entry, id, shortId, sortOrder: Number(entry.sortOrder), updated_at: now })

@@ -233,6 +233,10 @@ test('a guest brings files only where a question asks for them, and within its l
   const { id } = await upload(files, make(1000, 'application/pdf'))
   await submit(toValue(`${files}_files`, [id]))
   expect((await readEntries())[0]?.[`${files}_filesData`]).toMatchObject([{ id, fileName: 'plan' }])
+
+  // Another guest learns nothing of it by its number.
+  expect(JSON.stringify(await submit(toValue(`${files}_files`, [id])))).not.toContain('plan')
+  expect(JSON.stringify(await readEntries()).split('"plan"')).toHaveLength(2)
 })
 
 test('each submission is told once to owner and guest, and no answer gets out of its place', async () => {
