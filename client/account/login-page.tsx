@@ -4,7 +4,7 @@ import { Field, Form, PasswordInput, SubmitButton, TextField } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 import { AccountSheet, Problem, Way } from './account-sheet'
 import { ThirdPartyAuthenticationButtons } from './provider-buttons'
-import { makeAttempts } from './say-error'
+import { makeAttempts, registeredHereKey } from './say-error'
 
 interface LoginPageProps {
   /** `errorCode`: a sign-in elsewhere has failed. */
@@ -82,6 +82,15 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
     </AccountSheet>
   )
 
+  /** Nobody else is told anything of an address: only the tab in which it was registered knows of that. */
+  function sayRefusal(): string | undefined {
+    const registered = scope.service('SessionStorageService').getItem(registeredHereKey)
+    const isRegisteredHere = registered?.toLowerCase() === name$.getValue().trim().toLowerCase()
+    return isRegisteredHere && failure$.getValue()?.key === 'PASSWORD_MISMATCH'
+      ? text('ACCOUNT.ERRORS.CONFIRMED_ELSEWHERE')
+      : sayProblem()
+  }
+
   return () => {
     if (asksForCode$.getValue()) return askForCode()
     const late = late$.getValue()
@@ -116,7 +125,7 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
               {text('ACCOUNT.LOGIN.FORGOTTEN')}
             </Way>
           </div>
-          <Problem>{sayProblem()}</Problem>
+          <Problem>{sayRefusal()}</Problem>
           <SubmitButton>{text('ACCOUNT.LOGIN.TITLE')}</SubmitButton>
         </Form>
         <ThirdPartyAuthenticationButtons nextState={nextState} isLogin />

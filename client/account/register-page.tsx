@@ -4,7 +4,7 @@ import { fullnameMaximumLength } from '#contract/users'
 import { validateFullname } from '#shared/text/names'
 import { AccountSheet, Problem, Way } from './account-sheet'
 import { ThirdPartyAuthenticationButtons } from './provider-buttons'
-import { emailError, makeAttempts, passwordError } from './say-error'
+import { emailError, makeAttempts, passwordError, registeredHereKey } from './say-error'
 import { SignedInAlready } from './signed-in-already'
 
 interface RegisterPageProps {
@@ -52,7 +52,10 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
       })
       findService(scope, 'TavrikUserTrackingService')?.trackRegisterConversion()
       const verified = emails.find(({ isVerified }) => isVerified)
-      if (!verified) return isSent$.setValue(true)
+      if (!verified) {
+        storage.setItem(registeredHereKey, peek(email$).trim())
+        return isSent$.setValue(true)
+      }
       // The account is there: registering again would only say that the address or the link is taken.
       await authentication
         .login(verified.email, password, undefined, nextState)
@@ -92,6 +95,7 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
           title={text('REGISTER.VERIFICATION_INFO.HEADING')}
           lead={text('REGISTER.VERIFICATION_INFO.TEXT', { email })}
         >
+          <p class="ui-secondary">{text('REGISTER.VERIFICATION_INFO.ELSEWHERE')}</p>
           <p>
             <Way to={toLogin}>{text('ACCOUNT.BACK')}</Way>
           </p>

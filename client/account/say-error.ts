@@ -19,6 +19,12 @@ const sentences: Sentences = {
   UNKNOWN_ERROR: 'ACCOUNT.ERRORS.NO_ANSWER',
 }
 
+/**
+ * In this tab somebody has registered this address. The password that was chosen here holds only if the link is opened in
+ * this browser, too.
+ */
+export const registeredHereKey = 'tavrik.register.email.sent'
+
 /** What went wrong, in a sentence that says what to do. What only the server can explain stands in its own words. */
 export function sayError(thrown: unknown, own: Sentences = {}): string {
   const error = TavrikError.from(thrown)

@@ -9,14 +9,15 @@ const aMoment = () => new Promise(resolve => setTimeout(resolve))
 beforeEach(() => localStorage.removeItem(key))
 
 /** 5 is the person's own, he is a member of 2 and a guest in 3; of 4 he knows only by a private chat. */
-function openSelection(stored: unknown, registered_at = '2031-01-01') {
+function openSelection(stored: unknown, registered_at = '2031-01-01', folders = [3, 4, 5], recent: string[] = []) {
   if (stored) localStorage.setItem(key, JSON.stringify({ value: stored }))
   const organizations = [2, 3, 4, 5].map(id => [
     id,
     { id, name: `Firm ${id}`, role: id === 2 ? findRole('organizationUser') : undefined },
   ])
-  const workspaces = [3, 4, 5].map(id => ({
+  const workspaces = folders.map(id => ({
     id,
+    lists: [{ shortId: `list-${id}` }],
     organizationId: id,
     resourceType: id === 4 ? 'privateChat' : 'folder',
   }))
@@ -28,7 +29,10 @@ function openSelection(stored: unknown, registered_at = '2031-01-01') {
       isLoading$: ObservableValue(false),
     },
     WorkspacesAndListsLiveCache: { workspaces$: ObservableValue(workspaces), isLoading$: ObservableValue(false) },
-    AuthenticationService: { currentUser$: ObservableValue({ registered_at }) },
+    AuthenticationService: {
+      currentUser$: ObservableValue({ registered_at }),
+      getUserSettings: () => ({ recentListShortIds: recent }),
+    },
     appConfig: { get: (name: string) => name.endsWith('Before') && '2023-03-31' },
   } as never)
 }
@@ -46,6 +50,14 @@ test.each([
     name,
     workspaceIds,
   ])
+})
+
+test.each([
+  ['where somebody worked last, on another device', [3, 5], ['gone', 'list-3', 'list-5'], 3],
+  ['the only place that holds anything', [3, 4], [], 3],
+  ['the own one, if others hold something, too', [3, 5], [], 5],
+])('a device where nobody has chosen shows %s', (_case, folders, recent, id) => {
+  expect(peek(openSelection(null, undefined, folders, recent).selectedOrganizationId$)).toBe(id)
 })
 
 test('a choice is stored, unless its organization is not known', () => {

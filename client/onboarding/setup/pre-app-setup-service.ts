@@ -162,9 +162,9 @@ export function makePreAppSetupService({
 
     async startPreAppSetup() {
       await users.whenInitialUserResourceSyncDone
-      if (await isNewcomer()) await dialogs.createDialog('BasePreAppSetupDialog', {}).open()
-      else if (users.currentUser?.appInstances?.length)
-        await dialogs.createDialog('InstallAppDialog', { appType }).open()
+      // Somebody may have shared a list meanwhile: it is not the one that was just made.
+      if (await isNewcomer()) return (await dialogs.createDialog('BasePreAppSetupDialog', {}).open()) as List
+      if (users.currentUser?.appInstances?.length) await dialogs.createDialog('InstallAppDialog', { appType }).open()
       else await install()
       return (await cache.getLists())[0]
     },

@@ -32,6 +32,7 @@ export const flowNeeds = [
   'openUserInterfaceOnboardingDialog',
   'NavigationDialogService',
   'CollectionService',
+  'ApplicationEventBus',
   'Injector',
 ] as const
 
@@ -40,7 +41,14 @@ type Step = [selector: string, step: TourStep]
 const anchor = (id: string) => `[data-onboarding-anchor-id="${id}"]`
 
 export function makeOnboardingFlow(needed: Needs<(typeof flowNeeds)[number]>): BaseOnboardingFlow {
-  const { TavrikUrlService, TavrikUiDialogService, TavrikOnboardingService, CollectionService, Injector } = needed
+  const {
+    TavrikUrlService,
+    TavrikUiDialogService,
+    TavrikOnboardingService,
+    CollectionService,
+    ApplicationEventBus,
+    Injector,
+  } = needed
   const openStep = needed.openUserInterfaceOnboardingDialog
   const track = (name: string) => void TavrikOnboardingService.trackEvent({ name }).catch(() => {})
 
@@ -49,8 +57,8 @@ export function makeOnboardingFlow(needed: Needs<(typeof flowNeeds)[number]>): B
       ? TavrikUrlService.goToViewState({ listShortId, listName, viewShortId: view.shortId })
       : TavrikUrlService.goToListState({ listShortId, listName })
 
-  async function take(steps: readonly Step[]): Promise<void> {
-    for (const [selector, step] of steps) await openStep(selector, step)
+  async function take(steps: readonly Step[], scope: Scope): Promise<void> {
+    for (const [selector, step] of steps) if (!scope.isEnded) await openStep(selector, step)
   }
 
   async function showAround(given: Parameters<BaseOnboardingFlow>[0], scope: Scope): Promise<void> {
@@ -80,10 +88,10 @@ export function makeOnboardingFlow(needed: Needs<(typeof flowNeeds)[number]>): B
     scope.own(() => void card.submit('onboarding:complete'))
 
     await delay(timeForView)
-    await take(stepsOfView(CollectionService.getView()?.type, list, values))
-    await take(stepsOfBar(values))
+    await take(stepsOfView(CollectionService.getView()?.type, list, values), scope)
+    await take(stepsOfBar(values), scope)
     check(2)
-    await take(stepsOfNavigation())
+    await take(stepsOfNavigation(), scope)
     check(3)
   }
 
@@ -91,7 +99,11 @@ export function makeOnboardingFlow(needed: Needs<(typeof flowNeeds)[number]>): B
     if (tavrikIsOnMobile) return openList(given)
     track('in-app-started')
     const scope = new Scope('onboarding flow', Injector.get('PageScope'))
-    await showAround(given, scope).finally(() => scope.end())
+    // People may end it before its first step is there, or between two of them.
+    const aborted = new Promise<never>((_, reject) => {
+      scope.own(ApplicationEventBus.on('tavrik-onboarding-flow:abort', () => reject()))
+    })
+    await Promise.race([showAround(given, scope), aborted]).finally(() => scope.end())
     void celebrate(given)
     return undefined
   }

@@ -50,6 +50,15 @@ test('whoever ends the tour ends the open step', async () => {
   expect(asked).toEqual(['in-app-chats-aborted'])
 })
 
+test('whoever ends the tour before a control has come sees no step of it', async () => {
+  const { application, asked, addControl, step, findCard } = await openTour()
+  const ended = expect(step).rejects.toBeUndefined()
+  application.get('ApplicationEventBus').emit('tavrik-onboarding-flow:abort')
+  addControl()
+  await ended
+  expect([findCard(), asked]).toEqual([null, []])
+})
+
 test('a control that does not come is passed over, and nobody is told of a step', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   const { asked, step } = await openTour()

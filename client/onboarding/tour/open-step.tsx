@@ -3,6 +3,7 @@
  * buttons close it, and whoever ends the whole tour.
  */
 import './tour.css'
+import { createRef } from 'preact'
 import { linkTo, type Needs, text } from '#client/core'
 import { Button, Cover, defineDialog, Icon } from '#client/ui'
 import { findAnchor } from './find-anchor'
@@ -78,20 +79,29 @@ const StepCard = defineDialog<StepInput>(
         reject()
       }
     })
+    const [card, nextButton] = [createRef<HTMLDivElement>(), createRef<HTMLButtonElement>()]
+    /** What the card points at is only shown. Whoever presses it, or begins to type, is led to the button that goes on. */
+    function pointOut(event: Event): void {
+      const isTyped = event instanceof KeyboardEvent && event.key.length === 1 && event.key !== ' '
+      if (!isTyped && card.current && event.composedPath().includes(card.current)) return
+      nextButton.current?.animate({ scale: [1, 1.15, 1], outline: ['2px solid var(--tav-focus)', 'none'] }, 400)
+    }
+    for (const event of ['pointerdown', 'keydown'] as const) scope.listen(window, event, pointOut, { capture: true })
     return () => {
       const [image, link] = [image$.getValue(), learnMoreLink$.getValue()]
       return (
-        <div class="tavrik-tour">
+        <div class="tavrik-tour" ref={card}>
           {image && pictures[image]()}
           <h2 class="tavrik-tour__title">{title$.getValue()}</h2>
           <p class="ui-secondary">{text$.getValue()}</p>
+          <p class="ui-meta">{text('IN_APP_ONBOARDING.ONLY_SHOWN')}</p>
           {link && (
             <a class="ui-link" {...linkTo(link)}>
               {text('IN_APP_ONBOARDING.LEARN_MORE')}
             </a>
           )}
           <footer class="tavrik-tour__foot">
-            <Button kind="primary" onPress={() => void $dialog.submit(reasons.next)}>
+            <Button ref={nextButton} kind="primary" onPress={() => void $dialog.submit(reasons.next)}>
               {text('IN_APP_ONBOARDING.NEXT')}
             </Button>
             {/* The checklist has this for the mouse. With the keyboard one gets only here, so it shows when it is reached. */}
@@ -105,14 +115,24 @@ const StepCard = defineDialog<StepInput>(
   },
 )
 
-export const openStepNeeds = ['TavrikUiDialogService', 'TavrikOnboardingService'] as const
+export const openStepNeeds = ['TavrikUiDialogService', 'TavrikOnboardingService', 'ApplicationEventBus'] as const
 
 export const makeOpenStep =
-  ({ TavrikUiDialogService, TavrikOnboardingService }: Needs<(typeof openStepNeeds)[number]>): OpenTourStep =>
+  ({
+    TavrikUiDialogService,
+    TavrikOnboardingService,
+    ApplicationEventBus,
+  }: Needs<(typeof openStepNeeds)[number]>): OpenTourStep =>
   async (selector, step) => {
-    const anchor = await findAnchor(selector)
+    let isAborted = false
+    const stopListening = ApplicationEventBus.on('tavrik-onboarding-flow:abort', () => {
+      isAborted = true
+    })
+    const anchor = await findAnchor(selector).finally(stopListening)
+    if (isAborted) return Promise.reject()
     if (!anchor) return console.error('openUserInterfaceOnboardingDialog: toggleElement not found', selector)
-    anchor.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    // At the edge of a long list something that sticks there, such as the sums of a table, would lie over it.
+    anchor.scrollIntoView({ block: 'center', inline: 'nearest' })
     const track = (outcome: string) => {
       if (step.event) TavrikOnboardingService.trackEvent({ name: `in-app-${step.event}-${outcome}` }).catch(() => {})
     }

@@ -75,10 +75,22 @@ export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOr
     )
     return sortBy(selectable, [({ id }) => Number(id !== primaryId), 'id'])
   })
+  /** On a device where nobody has chosen yet: where this person worked last, else the only one that holds anything. */
+  function findWorkedIn(): number | null | undefined {
+    const workspaces = cache.workspaces$.getValue().filter(workspace => !isWorkspacePrivateChat(workspace))
+    const recent = AuthenticationService.getUserSettings().recentListShortIds ?? []
+    for (const shortId of recent) {
+      const last = workspaces.find(({ lists }) => lists?.some(list => list.shortId === shortId))
+      if (last) return last.organizationId
+    }
+    const [only, ...others] = new Set(workspaces.map(({ organizationId }) => organizationId))
+    return others.length ? undefined : only
+  }
   const selectedOrganizationId$ = derive(() => {
     const [{ organizationId }, selectable] = [selection$.getValue(), selectableOrganizations$.getValue()]
-    const chosen = Number.isFinite(organizationId) ? selectable.find(({ id }) => id === organizationId) : selectable[0]
-    return chosen?.id ?? primaryOrganizationId$.getValue()
+    const isChosen = Number.isFinite(organizationId)
+    const wanted = isChosen ? organizationId : (findWorkedIn() ?? selectable[0]?.id)
+    return selectable.find(({ id }) => id === wanted)?.id ?? primaryOrganizationId$.getValue()
   })
   const selectedOrganization$ = derive(
     () => organizationsById$.getValue()[selectedOrganizationId$.getValue() ?? Number.NaN],
