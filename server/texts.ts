@@ -31,7 +31,12 @@ const translatorOf = memoize((language: LanguageKey): Translate => {
   const wordings = readWordings(language)
   const compile = memoize(
     (key: TextKey) =>
-      new IntlMessageFormat(wordings[key] ?? key, languages[language].dateLocale, undefined, { ignoreTag: true }),
+      new IntlMessageFormat(
+        wordings[key] ?? readWordings('en')[key] ?? key,
+        languages[language].dateLocale,
+        undefined,
+        { ignoreTag: true },
+      ),
   )
   return (key, values) => String(compile(key).format(values))
 })
