@@ -15,7 +15,7 @@ test('every stored number means one view, of a list or of a person', () => {
     viewTypes.GRAPH,
     viewTypes.BADGE,
   ])
-  expect([27, 28, '3', null].map(isMobileViewType)).toEqual([true, false, false, false])
+  expect([27, types.length, '3', null].map(isMobileViewType)).toEqual([true, false, false, false])
   expect(userViewTypeToNameTranslateId[26]).toBe('USER_VIEW_NAMES.USER_WIDGETS')
 })
 
