@@ -20,6 +20,8 @@ export function prepareFolder(folder: string): void {
   }
   if (process.platform !== 'win32' && statSync(folder).uid === process.getuid?.()) chmodSync(folder, 0o700)
   refuseLostDatabase(folder)
+  // Whoever copies the folder finds it also before there are any.
+  mkdirSync(join(folder, 'files'), { recursive: true, mode: 0o700 })
 }
 
 /** A new database beside the files of an old one would look as if everything was gone. */

@@ -139,6 +139,13 @@ export const TavrikErrorCodes = {
     name: 'It seems like this resource has already been deprecated.',
     description: 'It seems like this resource has already been deprecated.',
   },
+  /** Said by a proxy in front of the server, which knows no names of errors. */
+  CONTENT_TOO_LARGE: {
+    code: 'C413',
+    statusCode: 413,
+    name: 'Too large',
+    description: 'This is too large for the server.',
+  },
   API_VALIDATION_FAILED: {
     code: 'C21',
     statusCode: 400,

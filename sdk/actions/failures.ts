@@ -19,6 +19,7 @@ const signInErrors: readonly ErrorKey[] = ['SESSION_EXPIRED', 'UNAUTHENTICATED']
 /** They would come again. */
 const lastingErrors: readonly ErrorKey[] = [
   'API_LIMIT_EXCEEDED',
+  'CONTENT_TOO_LARGE',
   'LIST_ELEMENT_DESCRIPTION_TOO_LONG',
   'RESOURCE_ALREADY_EXISTS',
   'DEPENDENCIES_CYCLE',

@@ -78,6 +78,7 @@ test.each([
   ['a gateway without a server', 502, 'text/html', 'NOT_AVAILABLE_OFFLINE'],
   ["a foreign network's sign-in page", 200, 'text/html', 'NOT_AVAILABLE_OFFLINE'],
   ['an error page', 500, 'text/html', 'UNKNOWN_ERROR'],
+  ['a proxy that takes no larger ones', 413, 'text/html', 'CONTENT_TOO_LARGE'],
   ['an error without a code', 400, 'application/json', 'UNKNOWN_ERROR'],
 ])('%s', async (_case, status, type, key) => {
   vi.stubGlobal('fetch', async () => new Response('{}', { status, headers: { 'content-type': type } }))

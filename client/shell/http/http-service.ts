@@ -83,5 +83,6 @@ function written(body: unknown): Pick<RequestInit, 'body' | 'headers'> {
 /** Some failures come from what stands between us and the server, and are no answer of ours. */
 async function readError(response: Response): Promise<TavrikError> {
   const { error } = await response.json().catch(() => ({}))
+  if (!error && response.status === 413) return new TavrikError('CONTENT_TOO_LARGE')
   return TavrikError.from(error ?? { message: `${response.status} ${response.statusText}` })
 }
