@@ -68,6 +68,8 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
 export const toldElsewhere: readonly string[] = [
   ...['credentials', 'backupCodes', 'connectorTokens', 'calendarGrants', 'oauthCodes', 'outsideSignIns', 'writes'],
   ...['emails', 'providers', 'activities'],
+  // Signs for devices and for work that is under way.
+  ...['renames', 'outdatedReferences'],
 ]
 export const toldTables: readonly string[] = Object.keys(rowsOf)
 
