@@ -166,7 +166,8 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const isKnown = thrown instanceof TavrikError && isSettled
     if (!isKnown) log(`${context.req.method} ${routePath(context)}`, thrown)
     const error = (isKnown ? thrown : new TavrikError('UNKNOWN_ERROR')).toRecord()
-    return context.json({ error }, error.statusCode as 500)
+    const retryAfter = error.details?.[0]?.retryAfter
+    return context.json({ error }, error.statusCode as 500, retryAfter ? { 'retry-after': retryAfter } : undefined)
   })
   return app
 }

@@ -47,6 +47,8 @@ test('guests may write so often; people and reading are not counted', async () =
   const write = async (ask = server.signIn('')) => (await ask('POST actions', { actions: [] })).error?.code
   for (let number = 0; number < 100; number++) expect(await write()).toBeUndefined()
   expect(await write()).toBe('D2')
+  const refused = await fetch(`${server.url}/api/v1/actions`, { method: 'POST', body: '{"actions":[]}' })
+  expect([refused.status, refused.headers.get('retry-after')]).toEqual([429, expect.stringMatching(/^[1-6]$/)])
   expect(await write(server.signIn())).toBeUndefined()
   expect(await server.signIn('')('GET auth/ip')).toEqual({ ip: expect.stringMatching(/127\.0\.0\.1|::1/) })
 })
