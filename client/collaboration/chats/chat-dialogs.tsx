@@ -1,11 +1,12 @@
 /** The chats of an entry, a list and a workspace as dialogs, for screens without docked windows. */
 import './chat-dialogs.css'
 import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { Button, DialogHeader, type DialogOptions, Loaded, load, Notice } from '#client/ui'
+import { DialogHeader, type DialogOptions, Loaded, load, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
+import { MeetingButton } from '../meetings/meeting-button'
 import { getFilterOfChat } from './chat'
 import { ChatView } from './chat-view'
 
@@ -37,18 +38,9 @@ export function drawChatOf(scope: Scope, find: () => Promise<ChatDialogPlace>) {
   })
   const meetings = scope.service('TavrikMeetingService')
   function drawMeeting(list: List | null | undefined, workspace: Workspace | null | undefined) {
-    const meeting = meetings.findMeetingOf({ listId: list?.id, workspaceId: workspace?.id })
-    if (!meeting || meetings.currentMeeting$.getValue()?.uuid === meeting.uuid) return null
-    const join = () => void meetings.joinOrCreateMeeting({ meeting })
+    if (!meetings.findMeetingOf({ listId: list?.id, workspaceId: workspace?.id })) return null
     return (
-      <Notice
-        icon="video"
-        action={
-          <Button size="s" onPress={join}>
-            {text('MEETING_JOIN')}
-          </Button>
-        }
-      >
+      <Notice icon="video" action={<MeetingButton list={list} workspace={workspace} size="s" />}>
         {text('CHATS.MEETING_STARTED')}
       </Notice>
     )

@@ -7,6 +7,7 @@ import { Button, DialogToggle, People } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { MeetingButton } from '../meetings/meeting-button'
 import { getFilterOfChat } from './chat'
 import { ChatList } from './chat-list'
 import { ChatView } from './chat-view'
@@ -15,7 +16,6 @@ const hasRoomForList = () => !tavrikIsOnMobile && innerWidth > 900
 
 export const ChatPage = component<{ initialWorkspace: Workspace }>('tavrikChatPage', ({ initialWorkspace$ }, scope) => {
   const service = scope.service('ChatService')
-  const meetings = scope.service('TavrikMeetingService')
   const dialogs = scope.service('TavrikUiDialogService')
   const docked = scope.service('DockedChatsService')
   const cache = scope.service('WorkspacesAndListsLiveCache')
@@ -50,23 +50,10 @@ export const ChatPage = component<{ initialWorkspace: Workspace }>('tavrikChatPa
     )
 
   const drawTools = () => {
-    const meeting = meetings.findMeetingOf(place)
     return (
       <>
         {!tavrikIsOnMobilePhone && <People people={people$.getValue().map(faceOf)} />}
-        {meeting && (
-          <Button icon="video" onPress={() => void meetings.joinOrCreateMeeting({ meeting })}>
-            {text('MEETING_JOIN')}
-          </Button>
-        )}
-        {!meeting && meetings.isSupported$.getValue() && (
-          <Button
-            kind="quiet"
-            icon="video"
-            label={text('CREATE_MEETING')}
-            onPress={() => void meetings.joinOrCreateMeeting({ workspace: peek(workspace$) })}
-          />
-        )}
+        <MeetingButton workspace={workspace$.getValue()} />
         <DialogToggle opens={() => dialogs.createDialog('ChatSearchDialog', { place })}>
           <Button kind="quiet" icon="search" label={text('CHATS.SEARCH_MESSAGES')} />
         </DialogToggle>

@@ -29,6 +29,7 @@ import {
 } from '#client/ui'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { isWorkspaceChat } from '#shared/lists/resource-types'
+import { MeetingButton } from '../meetings/meeting-button'
 import { type Chat, getFilterOfChat } from './chat'
 import { ChatList } from './chat-list'
 import type { ChatViewProps } from './chat-view'
@@ -119,7 +120,6 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
     const chat = chat$.getValue()
     const isOpen = isOpen$.getValue()
     const title = chat.error ? text('CHATS.NOT_LOADED') : service.getChatTitle(chat)
-    const canMeet = isOpen && meetings.isSupported$.getValue() && !chat.listEntryUuid && !hasMeeting$.getValue()
     return (
       <section
         class={classes(
@@ -142,24 +142,7 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
               {title}
             </span>
           </button>
-          {canMeet && (
-            <Button
-              kind="quiet"
-              size="s"
-              icon="video"
-              label={text('CREATE_MEETING')}
-              onPress={() => void meetings.joinOrCreateMeeting({ workspace: chat.workspace, list: chat.list })}
-            />
-          )}
-          {hasMeeting$.getValue() && isOpen && (
-            <Button
-              size="s"
-              icon="video"
-              onPress={() => void meetings.joinOrCreateMeeting({ meeting: meetings.findMeetingOf(chat) })}
-            >
-              {text('MEETING_JOIN')}
-            </Button>
-          )}
+          {isOpen && !chat.listEntryUuid && <MeetingButton workspace={chat.workspace} list={chat.list} size="s" />}
           {!isOpen && nonMuted$.getValue() > 0 && <Count value={nonMuted$.getValue()} isNew />}
           {isOpen && !(chat.workspace && isWorkspaceChat(chat.workspace)) && (
             <Button kind="quiet" size="s" icon="link" label={text('CHATS.OPEN_PLACE')} onPress={openPage} />

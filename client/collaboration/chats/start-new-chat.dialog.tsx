@@ -8,6 +8,7 @@ import {
   DialogHeader,
   defineDialog,
   Empty,
+  holdTypingForNextField,
   ListRow,
   ListSection,
   Loaded,
@@ -57,6 +58,8 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
     /** The chat opens as soon as it is there; what goes wrong is told then. */
     function begin(opening: Promise<unknown>): void {
       opening.catch(service.tellFailure)
+      // Whoever has chosen a person goes on with the first words to them, and the chat may still be on its way.
+      holdTypingForNextField()
       void $dialog.finish(null)
     }
     const goOn = (name: 'CreateGroupChatDialog' | 'CreateMeetingDialog' | 'InviteToChatDialog') =>
