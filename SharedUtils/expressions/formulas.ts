@@ -14,7 +14,7 @@ import {
   buildTextfieldElementValueExpression,
 } from './build'
 import { type ExpressionNode, kindOfFormula, kindsByName } from './nodes'
-import { type Fields, readExpression, referencedListIdOf } from './reads'
+import { type Fields, type Reads, readExpression, referencedListIdOf } from './reads'
 
 type Named = Pick<Elementcategory, 'name'>
 type Field = ListElement | null | undefined
@@ -58,16 +58,29 @@ export const buildEntryReferencesExpressionForElement = ({
 export function findDependentElements(uuid: string, elements: readonly ListElement[]): ReadonlySet<string> {
   const fields: Fields = Object.fromEntries(elements.map(element => [element.uuid, element]))
   const found = new Set([uuid])
-  const reads = elements.filter(hasFormula).map(element => ({ uuid: element.uuid, own: readOwn(element, fields) }))
+  const reads = elements.filter(hasFormula).map(element => ({ uuid: element.uuid, own: findRead(element, fields).own }))
   for (const ground of found) for (const other of reads) if (other.own.has(ground)) found.add(other.uuid)
   return found
 }
-function readOwn(element: ListElement, fields: Fields): ReadonlySet<string> {
+
+/** Of the fields that can be seen, those that are worked out from hidden ones, be it of other entries of the list. */
+export function findTellingElements(hidden: ReadonlySet<string>, elements: readonly ListElement[]): ListElement[] {
+  const fields: Fields = Object.fromEntries(elements.map(element => [element.uuid, element]))
+  const reads = elements.filter(hasFormula).map(element => {
+    const { own, through } = findRead(element, fields)
+    return { element, read: new Set([...own, ...through.flatMap(other => [...other.fields])]) }
+  })
+  const told = new Set(hidden)
+  for (const ground of told) for (const { element, read } of reads) if (read.has(ground)) told.add(element.uuid)
+  return elements.filter(({ uuid }) => told.has(uuid) && !hidden.has(uuid))
+}
+
+function findRead(element: ListElement, fields: Fields): Pick<Reads, 'own' | 'through'> {
   try {
     const { expression } = element.formulaData as { expression: object }
-    return readExpression(expression, element, listId => (listId === element.listId ? fields : undefined)).own
+    return readExpression(expression, element, listId => (listId === element.listId ? fields : undefined))
   } catch {
     // A formula that can't be worked out any more reads nothing.
-    return new Set()
+    return { own: new Set(), through: [] }
   }
 }

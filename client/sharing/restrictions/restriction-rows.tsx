@@ -8,6 +8,7 @@ import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { type ElementRestrictionMode, elementRestrictionModes } from '#shared/constants/data-model/access'
 import { elementcategoriesById } from '#shared/elements/element-categories'
+import { findTellingElements } from '#shared/expressions/formulas'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { canBeRestricted } from './restrictions'
 
@@ -121,6 +122,17 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     return text('SHARING.ONLY', { fields: [...(title ? [title] : []), ...names].join(', ') })
   }
 
+  /** People may mean to show them: so they are named, not hidden as well. */
+  function warnOfFormulas(): string | undefined {
+    const given = elementRestrictions$.getValue()
+    const present = getFields()?.present ?? []
+    const isHidden = (element: ListElement) =>
+      !isAlwaysSeen(element) && given?.elementIds?.includes(element.id) === (given?.mode === DENY_LIST)
+    const hidden = new Set(given ? present.filter(isHidden).map(({ uuid }) => uuid) : [])
+    const names = findTellingElements(hidden, present).map(({ name }) => name)
+    return names.length ? text('SHARING.FIELDS_TELL_HIDDEN', { fields: names.join(', ') }) : undefined
+  }
+
   return () => {
     const count = getAllFilterTerms(entryRestrictions$.getValue()?.filter).length
     const isPossible = canBeRestricted(roleId$.getValue())
@@ -128,7 +140,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     return (
       <ListSection
         header={text('SHARING.SEES')}
-        footer={isPossible ? undefined : text('ACCESS_RESTRICTIONS_NOT_SUPPORTED_FOR_ROLE')}
+        footer={isPossible ? warnOfFormulas() : text('ACCESS_RESTRICTIONS_NOT_SUPPORTED_FOR_ROLE')}
       >
         <ListRow
           title={text('SHARING.ENTRIES')}
