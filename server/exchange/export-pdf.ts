@@ -3,6 +3,7 @@ import { createRequire } from 'node:module'
 import type { Content } from 'pdfmake'
 import library from 'pdfmake'
 import type { SimpleExport } from '#contract/list-exchange'
+import { drawBox, printable } from '#shared/text/paper'
 
 const fonts = createRequire(import.meta.url)('pdfmake/fonts/Roboto.js') as { Roboto: Record<string, string> }
 library.setFonts(fonts)
@@ -12,19 +13,9 @@ library.setLocalAccessPolicy(path => Object.values(fonts.Roboto).includes(path))
 const muted = '#5f6672'
 const indent = 16
 
-/** The library takes for ever to break a very long word, and the font has accents only together with their letters. */
-const printable = (text: string) => text.normalize().replace(/\S{60}(?=\S)/gu, '$&\u200b')
-
-function withBox(checked: boolean, text: Content, top: number): Content {
-  const frame = { type: 'rect', x: 0, y: top, w: 9, h: 9, r: 1.5, lineWidth: 0.7, lineColor: muted } as const
-  const points = [
-    { x: 2, y: top + 4.7 },
-    { x: 3.9, y: top + 6.7 },
-    { x: 7.2, y: top + 2.4 },
-  ]
-  const tick = { type: 'polyline', lineWidth: 1.1, lineColor: '#000000', points } as const
-  return { columns: [{ width: indent, stack: [{ canvas: checked ? [frame, tick] : [frame] }] }, text] }
-}
+const withBox = (checked: boolean, text: Content, top: number): Content => ({
+  columns: [{ width: indent, stack: [{ canvas: drawBox(checked, top) }] }, text],
+})
 
 function drawEntry({ title, checked, fields, checklists }: SimpleExport['entries'][number]): Content {
   const heading = { text: printable(title), bold: true, fontSize: 11 }

@@ -2,6 +2,7 @@
 import { groupBy } from 'es-toolkit'
 import { writeElement } from '#client/controls'
 import { getEnrichmentSummaryDisplayString, type Needs, text } from '#client/core'
+import { drawPdf } from '#client/files'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -12,7 +13,6 @@ import type { FilterTree } from '#shared/filters/filter-tree'
 import { withoutMarkup } from '#shared/text/without-markup'
 import { loadPages, pageSize } from './load-pages'
 import { type Arrangement, arrangeFields, type Order } from './table-view'
-import { writePdf } from './write-pdf'
 
 export interface PdfExport extends Partial<Pick<Arrangement, 'elementOrder' | 'hiddenElements'>> {
   listId: number
@@ -101,7 +101,7 @@ export function makeListExportService({
           ...{ name: text('ACTIVITIES.COMMENTS'), widthMm: widths.other },
           write: ({ uuid }) => commentsOf[uuid]?.map(writeComment).join('\n') ?? '',
         })
-      return writePdf(
+      return drawPdf(
         {
           title: given.title ?? '',
           columns: columns.map(({ name, widthMm }) => ({ name, widthMm })),

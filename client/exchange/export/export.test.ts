@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { aField } from '#shared/entries/testing'
-import { breakColumns } from './pdf-table'
 import { arrangeFields, arrangementOf } from './table-view'
 
 const elements = [
@@ -23,9 +22,4 @@ test('columns stand as in the view, hidden ones nowhere, and the others behind',
   const settings = { elementOrder: ['price', 'gone', 'title'], title: { isHidden: true } }
   const named = arrangeFields(elements, arrangementOf(settings, elements)).map(({ uuid }) => uuid)
   expect(named).toEqual(['price', 'tree'])
-})
-
-test('a table that is wider than the page goes on with its first column', () => {
-  const columns = [20, 50, 100, 100, 100, 300, 10].map(widthMm => ({ name: '', widthMm }))
-  expect(breakColumns(columns)).toEqual([[1, 2, 3], [4], [5], [6]])
 })

@@ -1,7 +1,7 @@
 /** A page of a notebook on paper: its blocks as nested lists, with their headings, tables, code and pictures. */
-import pdfMake from 'pdfmake/build/pdfmake'
-import fonts from 'pdfmake/build/vfs_fonts'
 import type { Content, ContentText, TableCell } from 'pdfmake/interfaces'
+import { drawPdf } from '#client/files'
+import { printable } from '#shared/text/paper'
 
 export interface PrintedBlock {
   /** 0 for the page's own title. */
@@ -17,8 +17,6 @@ type Style = Partial<
 /** In points. */
 const indentPerLevel = 15
 const contentWidth = 475
-/** The library takes for ever to break a very long word, and the font has accents only together with their letters. */
-const printable = (text: string) => text.normalize().replace(/\S{60}(?=\S)/gu, '$&\u200b')
 
 const styleByTag: Readonly<Record<string, Style>> = {
   B: { bold: true },
@@ -130,19 +128,16 @@ export async function writePdf(title: string, blocks: readonly PrintedBlock[]): 
     .flatMap(({ body }) => [...body.querySelectorAll('img')].map(image => image.src))
     .filter(address => new URL(address).origin === location.origin)
   const pictures = await loadPictures(new Set(addresses))
-  pdfMake.addVirtualFileSystem(fonts)
   const content = parsed.map(({ depth, body }): Content => {
     const stack = writeNodes(body.childNodes, {}, pictures)
     if (!depth) return { stack, bold: true, fontSize: 24, margin: [0, 0, 0, 12] }
     return { ul: [{ stack: stack.length ? stack : [{ text: ' ' }] }], margin: [(depth - 1) * indentPerLevel, 0, 0, 3] }
   })
-  return pdfMake
-    .createPdf({
-      info: { title },
-      pageSize: 'A4',
-      pageMargins: [60, 60, 60, 60],
-      defaultStyle: { fontSize: 11 },
-      content,
-    })
-    .getBlob()
+  return drawPdf({
+    info: { title },
+    pageSize: 'A4',
+    pageMargins: [60, 60, 60, 60],
+    defaultStyle: { fontSize: 11 },
+    content,
+  })
 }

@@ -1,12 +1,12 @@
 /** A plain report of entries: their headings, titles and filled fields, in the order of the screen. */
-import pdfMake from 'pdfmake/build/pdfmake'
-import fonts from 'pdfmake/build/vfs_fonts'
 import type { Content, ContentColumns } from 'pdfmake/interfaces'
 import { type ElementsTextTemplates, writeElement } from '#client/controls'
+import { drawPdf } from '#client/files'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { getTaskData, isDoneFirst } from '#shared/tasks/tasks'
+import { drawBox, printable } from '#shared/text/paper'
 import type { FieldsByListId } from '../entries/fields-of-lists'
 import type { FieldsOfList, ShownGroup } from '../entries/grouped-entries'
 
@@ -22,20 +22,11 @@ interface Report {
 }
 
 /** Points. */
-const [boxSize, indent] = [10, 15]
-/** The library takes for ever to break a very long word, and the font has accents only together with their letters. */
-const printable = (text: string) => text.normalize().replace(/\S{60}(?=\S)/gu, '$&\u200b')
+const indent = 15
 
-function withBox(isTicked: boolean, stack: Content[]): ContentColumns {
-  const box = { type: 'rect', x: 0, y: 4, w: boxSize, h: boxSize, r: 3, lineWidth: 0.8, lineColor: '#000000' } as const
-  const points = [
-    { x: 2.4, y: 9.2 },
-    { x: 4.4, y: 11.2 },
-    { x: 7.8, y: 6.8 },
-  ]
-  const tick = { type: 'polyline', lineWidth: 1.2, lineColor: '#000000', points } as const
-  return { columns: [{ width: indent, canvas: isTicked ? [box, tick] : [box] }, { stack }] }
-}
+const withBox = (isTicked: boolean, stack: Content[]): ContentColumns => ({
+  columns: [{ width: indent, canvas: drawBox(isTicked, 4) }, { stack }],
+})
 
 function drawEntry(entry: ListEntry, { lists, fields, filterListElements, templates }: Report): Content {
   const list = lists[entry.listId] as List
@@ -50,9 +41,8 @@ function drawEntry(entry: ListEntry, { lists, fields, filterListElements, templa
   return { margin: [0, 0, 0, 5], ...(taskData ? withBox(isDoneFirst(entry, taskData), stack) : { stack }) } as Content
 }
 
-export async function writePdf(report: Report): Promise<Blob> {
+export function writePdf(report: Report): Promise<Blob> {
   const { title, groups, isGrouped } = report
-  pdfMake.addVirtualFileSystem(fonts)
   const content = groups.flatMap(({ title: heading, detail, entries }): Content[] => [
     ...(isGrouped
       ? [
@@ -67,15 +57,10 @@ export async function writePdf(report: Report): Promise<Blob> {
       : []),
     ...entries.map(entry => drawEntry(entry, report)),
   ])
-  return pdfMake
-    .createPdf({
-      info: { title },
-      pageSize: 'A4',
-      pageMargins: [60, 75, 60, 75],
-      content: [{ text: printable(title), bold: true, fontSize: 24 }, ...content],
-      // A heading never stands alone at the foot of a page.
-      pageBreakBefore: ({ headlineLevel }, nodes) =>
-        headlineLevel === 1 && nodes.getFollowingNodesOnPage().length === 0,
-    })
-    .getBlob()
+  return drawPdf({
+    info: { title },
+    pageSize: 'A4',
+    pageMargins: [60, 75, 60, 75],
+    content: [{ text: printable(title), bold: true, fontSize: 24 }, ...content],
+  })
 }

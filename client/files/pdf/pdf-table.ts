@@ -1,5 +1,8 @@
 /** A table on paper. Where it is wider than a page, it goes on with its first column on further pages. */
-import type { Content, TDocumentDefinitions } from 'pdfmake/interfaces'
+import type { Content } from 'pdfmake/interfaces'
+import { printable } from '#shared/text/paper'
+import type { PdfDefinition } from './draw-pdf'
+import { cellPadding } from './layouts'
 
 export interface PdfColumn {
   name: string
@@ -16,7 +19,6 @@ const pointsPerMm = 72 / 25.4
 /** A4 on its side, without its margins. */
 const [pageWidthMm, marginMm] = [297, 10]
 const innerWidthMm = pageWidthMm - 2 * marginMm
-const paddingMm = 1.5
 
 /** The places of the columns that stand beside each other, without the first. */
 export function breakColumns(columns: readonly PdfColumn[]): number[][] {
@@ -35,10 +37,10 @@ export function breakColumns(columns: readonly PdfColumn[]): number[][] {
   return groups
 }
 
-/** The library takes for ever to break a very long word, and the font has accents only together with their letters. */
-const printable = (text: string) => text.normalize().replace(/\S{40}(?=\S)/gu, '$&\u200b')
+/** A column holds no longer ones. */
+const longestWord = 40
 
-export function describeTable({ title, columns, rows }: PdfTable): TDocumentDefinitions {
+export function describeTable({ title, columns, rows }: PdfTable): PdfDefinition {
   const tables = breakColumns(columns).map((places, group): Content => {
     const shown = [0, ...places]
     return {
@@ -46,10 +48,10 @@ export function describeTable({ title, columns, rows }: PdfTable): TDocumentDefi
       layout: 'quiet',
       table: {
         headerRows: 1,
-        widths: shown.map(place => ((columns[place]?.widthMm ?? 0) - 2 * paddingMm) * pointsPerMm),
+        widths: shown.map(place => (columns[place]?.widthMm ?? 0) * pointsPerMm - 2 * cellPadding),
         body: [
-          shown.map(place => ({ text: printable(columns[place]?.name ?? ''), bold: true })),
-          ...rows.map(row => shown.map(place => printable(row[place] ?? ''))),
+          shown.map(place => ({ text: printable(columns[place]?.name ?? '', longestWord), bold: true })),
+          ...rows.map(row => shown.map(place => printable(row[place] ?? '', longestWord))),
         ],
       },
     }
@@ -62,14 +64,4 @@ export function describeTable({ title, columns, rows }: PdfTable): TDocumentDefi
     defaultStyle: { fontSize: 8.5, lineHeight: 1.15 },
     content: [{ text: printable(title), bold: true, fontSize: 15, margin: [0, 0, 0, 8] }, ...tables],
   }
-}
-
-export const quietLayout = {
-  hLineWidth: (line: number) => (line === 0 ? 0 : 0.5),
-  vLineWidth: () => 0,
-  hLineColor: (line: number) => (line === 1 ? '#5f6672' : '#dcdfe4'),
-  paddingLeft: () => paddingMm * pointsPerMm,
-  paddingRight: () => paddingMm * pointsPerMm,
-  paddingTop: () => 3,
-  paddingBottom: () => 3,
 }

@@ -1,0 +1,26 @@
+/** Lays out documents in a thread of its own: thousands of rows take a while, and can be given up. */
+import pdfMake from 'pdfmake/build/pdfmake'
+import fonts from 'pdfmake/build/vfs_fonts'
+import type { PdfDefinition } from './draw-pdf'
+import { tableLayouts } from './layouts'
+import { describeTable, type PdfTable } from './pdf-table'
+
+export type PdfAnswer = { blob: Blob } | { error: string }
+
+self.addEventListener('message', async ({ data }: MessageEvent<PdfDefinition | PdfTable>) => {
+  let answer: PdfAnswer
+  try {
+    pdfMake.addVirtualFileSystem(fonts)
+    pdfMake.addTableLayouts(tableLayouts)
+    const document = pdfMake.createPdf({
+      ...('rows' in data ? describeTable(data) : data),
+      // A heading never stands alone at the foot of a page.
+      pageBreakBefore: ({ headlineLevel }, nodes) =>
+        headlineLevel === 1 && nodes.getFollowingNodesOnPage().length === 0,
+    })
+    answer = { blob: await document.getBlob() }
+  } catch (error) {
+    answer = { error: error instanceof Error ? error.message : String(error) }
+  }
+  self.postMessage(answer)
+})

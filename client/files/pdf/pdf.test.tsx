@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { drawBox, printable } from '#shared/text/paper'
+import { drawPdf } from './draw-pdf'
+import { breakColumns } from './pdf-table'
+
+test('a table that is wider than the page goes on with its first column', () => {
+  const columns = [20, 50, 100, 100, 100, 300, 10].map(widthMm => ({ name: '', widthMm }))
+  expect(breakColumns(columns)).toEqual([[1, 2, 3], [4], [5], [6]])
+})
+
+test.each([
+  ['a table', { title: 'Plan', columns: [{ name: 'Task', widthMm: 60 }], rows: [['Roof'], ['x'.repeat(5000)]] }],
+  ['a text with boxes', { content: [{ columns: [{ canvas: drawBox(true, 2) }, printable('y'.repeat(5000))] }] }],
+])('%s becomes a document in another thread', async (_case, paper) => {
+  const pdf = await drawPdf(paper)
+  expect(await pdf.slice(0, 5).text()).toBe('%PDF-')
+})
+
+test('a document that nobody wants any more is given up', async () => {
+  const wish = new AbortController()
+  const drawn = drawPdf({ content: 'Plan' }, wish.signal)
+  wish.abort(new Error('closed'))
+  await expect(drawn).rejects.toThrow('closed')
+})
