@@ -1,7 +1,6 @@
 /**
  * What befalls a device while changes wait on it, with the browser's own database and the real server. After each,
- * every change
- * is on the server exactly once, or is shown to the person who made it.
+ * every change is on the server exactly once, or is shown to the person who made it.
  */
 import type { Page } from 'playwright'
 import { expect, onTestFinished, test, vi } from 'vitest'

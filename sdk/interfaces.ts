@@ -266,10 +266,8 @@ export interface OptimisticState {
   getActionErrorDetails(action: { uuid: string }): Promise<ActionErrorDetails>
   /**
    * Whose changes are made and sent from now on, such as "https://… 5"; null: a guest's. To be told at every start, and
-   * when a
-   * person comes or goes: null before another token is stored, and who it is as soon as that is known. Changes that one
-   * person
-   * has left wait for that person.
+   * when a person comes or goes: null before another token is stored, and who it is as soon as that is known. Changes
+   * that one person has left wait for that person.
    */
   setOwner(owner: string | null): Promise<void>
   /** Drops all that is not sent yet, for whoever signs out and was asked. */

@@ -3,8 +3,7 @@ import type { Database } from './runtime'
 
 /**
  * Every call is later than the one before, also in the same millisecond, after the system's clock was set back, and
- * after
- * a restart. So what changed after a moment is found by its time alone.
+ * after a restart. So what changed after a moment is found by its time alone.
  */
 export function makeClock(database: Database) {
   const { last: stored } = database.prepare('SELECT last FROM clock').get() as { last: number }

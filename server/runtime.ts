@@ -75,8 +75,7 @@ export type ActAlone = <Name extends ActionName>(
 
 /**
  * All or nothing, for what has no action of its own, such as signing in. It is carried out each time that it is asked,
- * unless
- * `onRepeat` says what to answer when the same request comes again.
+ * unless `onRepeat` says what to answer when the same request comes again.
  */
 export type Write = <T>(
   change: (step: { act: Act; now: string }) => { result: T; changes?: Change[] },

@@ -1,7 +1,6 @@
 /**
  * One client is built as several apps. Each shows, makes and converts the workspaces and lists that it knows how to
- * handle,
- * and each workspace and list belongs to one of them.
+ * handle, and each workspace and list belongs to one of them.
  */
 import type { List, Workspace } from '#contract/lists'
 import {

@@ -1,8 +1,7 @@
 /**
  * Outside applications that act for people who allowed it (RFC 6749, with RFC 7636). An application sends the person to
  * `GET auth/oauth/authorize`, gets a code at its redirect address, and trades it at `POST auth/oauth/token`. Those two
- * speak as
- * the standard does; described here is what our own screens ask.
+ * speak as the standard does; described here is what our own screens ask.
  */
 import { commands, integer, requests, type } from '#contract/define'
 import { isWebAddress, longestAddress } from '#contract/links'

@@ -1,9 +1,7 @@
 /**
  * Entries that repeat. A rule belongs to one date field of a list; a stored entry that stands for one of its
- * occurrences says so
- * in `occurrence`. Rules of the type "auto" count from 0 and go by the calendar; those of tasks count from 1, and the
- * next one
- * comes when the last is done.
+ * occurrences says so in `occurrence`. Rules of the type "auto" count from 0 and go by the calendar; those of tasks
+ * count from 1, and the next one comes when the last is done.
  */
 import { actions, integer, loaders, requests, resources, type } from '#contract/define'
 import type { ListEntry } from '#contract/entries'

@@ -1,8 +1,8 @@
 /**
  * When a date of an entry begins and ends, and which days it covers.
  * A date without a time is a day of the calendar, not a moment: it begins when that day begins in `timezone`. So an
- * entry of today
- * is today's wherever its reader is, as long as the question and the range that it is compared with name the same zone.
+ * entry of today is today's wherever its reader is, as long as the question and the range that it is compared with name
+ * the same zone.
  * Without a zone the device's own holds.
  */
 import type { ListElement } from '#contract/lists'

@@ -1,7 +1,6 @@
 /**
  * What page, store and server must answer alike, wherever each of them stands: dates, filters, status, series and
- * order,
- * on the days on which clocks change. Moments are written with the offset that the clocks there have.
+ * order, on the days on which clocks change. Moments are written with the offset that the clocks there have.
  */
 import * as library from 'rrule-temporal'
 import type { ListEntry } from '#contract/entries'

@@ -1,6 +1,6 @@
 /**
- * What the rules for entries need to know of the data around them. The store and the server each have such a thing,
- * and run the same rules on it: so what a person sees at once equals what the server makes of it.
+ * What the rules for entries need to know of the data around them. The store and the server each have such a thing, and
+ * run the same rules on it: so what a person sees at once equals what the server makes of it.
  */
 import type { PublicUser } from '#contract/accounts'
 import type { EntryMap, EntryValues, ListEntry } from '#contract/entries'

@@ -1,6 +1,6 @@
 /**
- * The places of the entries at the top of a list's tree. Finding one takes a walk over the list;
- * in a long list only those are written that come or move.
+ * The places of the entries at the top of a list's tree. Finding one takes a walk over the list; in a long list only
+ * those are written that come or move.
  */
 import { difference } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'

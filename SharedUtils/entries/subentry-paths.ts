@@ -1,8 +1,7 @@
 /**
  * The tree that a Subentries field makes of a list's entries. Each entry names its children. From that alone follow the
- * values
- * by which views sort, filter and indent without walking the tree: ancestors, path, connected flag, and the order of
- * the roots.
+ * values by which views sort, filter and indent without walking the tree: ancestors, path, connected flag, and the
+ * order of the roots.
  *
  * A path has one segment a level, and paths sort as the tree is read: an entry, its children, its next sibling.
  */

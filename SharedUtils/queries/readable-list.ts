@@ -1,7 +1,6 @@
 /**
  * A list as one person may read it. Store and server each hand over such a thing, and every answer of this folder is
- * worked out
- * from it alone: so both give the same, down to the order of equal entries.
+ * worked out from it alone: so both give the same, down to the order of equal entries.
  */
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'

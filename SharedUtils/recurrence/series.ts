@@ -1,7 +1,6 @@
 /**
  * The dates of one rule. The library knows the standard and works in UTC; here the clock times of the rule's zone go in
- * and come out
- * as if they were UTC, so a series at nine stays at nine when clocks change.
+ * and come out as if they were UTC, so a series at nine stays at nine when clocks change.
  * For the library a series has no end: with one it would begin to count at the beginning.
  */
 import type { RRuleTemporal } from 'rrule-temporal'

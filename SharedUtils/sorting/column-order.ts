@@ -1,7 +1,7 @@
 /**
  * Compares texts by numbers made from their beginnings, wherever these tell them apart. Numbers lie side by side in
- * memory; a text
- * has to be fetched from anywhere in it before the collator can begin. Sorting a long list takes a third less time so.
+ * memory; a text has to be fetched from anywhere in it before the collator can begin. Sorting a long list takes a third
+ * less time so.
  */
 import { lastText, type SortValue } from './sorting-handler'
 

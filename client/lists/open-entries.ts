@@ -1,10 +1,8 @@
 /**
  * The entries of the open list, in order, while people go on changing them. The first ones are there at once; the
- * others of a
- * long list follow page by page, so that the screen can be used meanwhile.
+ * others of a long list follow page by page, so that the screen can be used meanwhile.
  * Always true: what the store tells while a load is under way holds over what that load brings. Whoever edits an entry
- * keeps
- * it, also when somebody else archives it; it leaves when `hold` ends.
+ * keeps it, also when somebody else archives it; it leaves when `hold` ends.
  */
 import { type Observable, ObservableValue, peek, type Scope, type Services, type Stop } from '#client/core'
 import { type Load, load } from '#client/ui'

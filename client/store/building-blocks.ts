@@ -1,7 +1,6 @@
 /**
  * What the accessors are made of: loads, subscriptions, actions, broadcasts and commands. An accessor holds no data. It
- * is made
- * anew with every call, and two for the same record share what was loaded.
+ * is made anew with every call, and two for the same record share what was loaded.
  */
 import type { Stop } from '#client/core'
 import type {

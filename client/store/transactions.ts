@@ -1,7 +1,6 @@
 /**
  * Several changes that reach the server together or not at all. An open transaction lives in the store's memory only:
- * when
- * another store takes over, it is begun anew there, with all that was dispatched in it.
+ * when another store takes over, it is begun anew there, with all that was dispatched in it.
  */
 import type { ActionName, CommandResultOf } from '#contract/define'
 import type { DispatchedAction, ToStore } from '#contract/store'

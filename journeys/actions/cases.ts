@@ -2,9 +2,8 @@
  * Every action of the contract has a case, in a file `<area>.cases.ts` beside `<area>.test.ts`, which says
  * `testActions(cases)`.
  * From one case follow: refused and dropped; sent with every request arriving twice; heard of on a second device and
- * found
- * by a new one; undone and redone; made offline and sent after a restart; and asked for by each of the roles, on both
- * roads.
+ * found by a new one; undone and redone; made offline and sent after a restart; and asked for by each of the roles, on
+ * both roads.
  */
 import type { ActionName, IdentifiersOf, PayloadOf } from '#contract/define'
 import type { Device } from './device'
@@ -15,8 +14,8 @@ export interface Prepared<Name extends ActionName> {
   payload: PayloadOf<Name>
   /**
    * What the owner sees of the change, on any of her devices. It differs before and after, and is the same whether the
-   * change is
-   * only shown or has come back: so no ids and times. For an action that works offline it needs no connection.
+   * change is only shown or has come back: so no ids and times. For an action that works offline it needs no
+   * connection.
    */
   look(device: Device): unknown
 }

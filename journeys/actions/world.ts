@@ -9,10 +9,8 @@ import { openList } from '../../server/lists/testing'
 
 /**
  * Admin, member, comment-only and read-only have their role on the workspace, and the list lets it in. The others have
- * one on
- * the list alone: the guest of the public list reads; the guest with the password is a member; so are the one who sees
- * only
- * title and due date, and the one who sees only what is assigned to him.
+ * one on the list alone: the guest of the public list reads; the guest with the password is a member; so are the one
+ * who sees only title and due date, and the one who sees only what is assigned to him.
  */
 export const roles = [
   'owner',

@@ -10,8 +10,7 @@ const idsIn = (named: readonly unknown[], field: keyof Named) =>
 
 /**
  * Reads the lists and workspaces that are named in these from the device. Nothing may be written to them before, and
- * what
- * can't be read is no reason to refuse a change: it is sent, though not shown at once.
+ * what can't be read is no reason to refuse a change: it is sent, though not shown at once.
  */
 export async function ensureStatesAreLoaded(inMemoryDb: InMemoryDb, named: readonly unknown[]): Promise<void> {
   const listIds = [...idsIn(named, 'listId'), ...idsIn(named, 'targetListId')]

@@ -1,7 +1,6 @@
 /**
  * Every change that people make comes in here: it is shown at once, kept on this device, sent when that is possible,
- * and
- * replaced by the server's answer.
+ * and replaced by the server's answer.
  *
  * Always true: what `dispatch` has answered for is on this device or on the server, until somebody drops it.
  */

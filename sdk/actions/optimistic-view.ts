@@ -2,8 +2,7 @@
  * What people see: the confirmed data with every queued action on top, in their order.
  *
  * A new action is applied to what is shown, an answer is laid beneath the later actions, and what other people change
- * is
- * laid in where no queued action has a say. Only where the outcome could differ, the actions concerned are applied
+ * is laid in where no queued action has a say. Only where the outcome could differ, the actions concerned are applied
  * anew.
  * So the cost of a change depends neither on the size of its list nor on the length of the queue.
  */
@@ -39,11 +38,9 @@ export interface OptimisticView {
   clear(): void
   /**
    * Lays an answer into the confirmed data, as a part of that step: its actions leave with it. What the answer does not
-   * name
-   * is written as the actions make it, since the server follows the same rules. But not where what is held may be ahead
-   * of
-   * them: an entry that the server never changed would be wrong for good. Answers with those that are to be fetched
-   * instead.
+   * name is written as the actions make it, since the server follows the same rules. But not where what is held may be
+   * ahead of them: an entry that the server never changed would be wrong for good. Answers with those that are to be
+   * fetched instead.
    */
   settle(actions: readonly QueuedAction[], step: Step, merge: (step: Step) => void): readonly Named[]
 }

@@ -36,8 +36,7 @@ export function takeWorkspace(step: Step, workspace: Workspace | null): void {
 
 /**
  * The answer to a change brings nothing back into sight: the person may have given it away with this very change, or
- * look after
- * it for an organization without having a part in it.
+ * look after it for an organization without having a part in it.
  */
 export function renewList(step: Step, list: List | null): void {
   if (list && step.get('LIST', { id: list.id })) takeList(step, list)

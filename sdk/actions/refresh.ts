@@ -35,8 +35,7 @@ function findCollection({ resource, identifiers }: QueuedAction) {
 
 /**
  * An action can reach further than its own record, into other lists too. So everything that is held here is looked at:
- * the
- * server's time stamps tell in a few requests what has changed.
+ * the server's time stamps tell in a few requests what has changed.
  */
 export function refreshAfter(collaborators: Collaborators, actions: readonly QueuedAction[]): void {
   if (!actions.length) return

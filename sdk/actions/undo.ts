@@ -1,7 +1,6 @@
 /**
  * Takes changes back, and brings them back again: one request for both. What was never sent just leaves the queue. Of
- * what
- * the server has, or may have, the opposite is done, as a change like any other behind it.
+ * what the server has, or may have, the opposite is done, as a change like any other behind it.
  */
 import { isEqual, omit } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'

@@ -1,7 +1,6 @@
 /**
  * Lets a newer load take the place of an older one under the same key. Nothing is broken off from outside: the older
- * one asks
- * between its steps whether anybody still waits for it.
+ * one asks between its steps whether anybody still waits for it.
  */
 import type { AbortRequestService } from '../interfaces'
 

@@ -1,7 +1,6 @@
 /**
  * The second step of the store: all that the areas bring. Parts, loaders, commands and what follows from socket
- * messages
- * lie in files of any folder here, and are found by how these end.
+ * messages lie in files of any folder here, and are found by how these end.
  */
 import '#contract/all'
 import type { Collaborators, CommandTable, Loaders, Parts, SocketEventName, SocketHandlers } from '../interfaces'

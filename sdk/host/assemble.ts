@@ -2,8 +2,7 @@ import type { Collaborators, Parts } from '../interfaces'
 
 /**
  * Puts the parts of a store together. Each is made when something is first asked of it, so parts can take each other in
- * any
- * order and in circles, as long as they ask nothing of each other while they are made.
+ * any order and in circles, as long as they ask nothing of each other while they are made.
  */
 export function assemble(makers: Parts, given: Partial<Collaborators>): Collaborators {
   const collaborators = { ...given } as Collaborators

@@ -46,9 +46,8 @@ function kindOf({ resource, before, after }: RecordChange): Kind {
 
 /**
  * Of a list that is not kept on this device, memory has what people looked at. What comes to it with the id that only
- * the server
- * gives was read there just now: whoever asked has it, and to the others it is no news. Of what is new the server
- * tells.
+ * the server gives was read there just now: whoever asked has it, and to the others it is no news. Of what is new the
+ * server tells.
  */
 const wasRead = (identifiers: object, before: unknown, after: unknown, isKept: (listId: number) => boolean) =>
   before === undefined &&
@@ -65,8 +64,7 @@ export const reloadEventOf = (resource: ResourceName, listId: number): StoreEven
 
 /**
  * From now on the copy answers for a list, or no longer does. A first copy comes in as if it were read, and what was
- * being
- * fetched for a dropped one never arrives: so pages load anew what they show.
+ * being fetched for a dropped one never arrives: so pages load anew what they show.
  */
 function eventsOfNewSource({ resource, identifiers, before, after }: RecordChange): StoreEvent[] {
   const isComplete = (record: unknown) =>

@@ -1,7 +1,6 @@
 /**
  * Lets one thread of this origin keep the store at a time, wherever each of them runs. The next one begins as soon as
- * the
- * holder is gone, or at once where a page says that the holder no longer answers.
+ * the holder is gone, or at once where a page says that the holder no longer answers.
  */
 import { openDB } from 'idb'
 import { createUUID } from '#shared/utils/random'

@@ -2,8 +2,8 @@
  * How a page and the store of its origin find each other, and what they say besides requests, answers and events.
  *
  * Each page starts a thread for the store, but only one thread of an origin holds the lock and keeps the store. Pages
- * whose
- * own thread holds it speak to it over their port. All others call on a channel that everybody hears, and get a line.
+ * whose own thread holds it speak to it over their port. All others call on a channel that everybody hears, and get a
+ * line.
  */
 import type { FromStore, ToStore } from '#contract/store'
 import { isGuestFrame } from '#shared/people/guest-frame'

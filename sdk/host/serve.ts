@@ -1,7 +1,6 @@
 /**
  * A thread that pages start for the store. It keeps the store while it holds the lock of this origin; until then its
- * pages
- * speak to the thread that does.
+ * pages speak to the thread that does.
  */
 import { createUUID } from '#shared/utils/random'
 import type { Settings, Stop } from '../interfaces'

@@ -1,7 +1,6 @@
 /**
  * The store of this origin: its parts, and what can be asked of it. It comes in two steps: the entrance, which knows
- * who is
- * signed in and signs in, and the areas, as soon as somebody is or a request needs them.
+ * who is signed in and signs in, and the areas, as soon as somebody is or a request needs them.
  *
  * Always true: without the areas no queued change is shown, sent or given up, and nobody new is signed in.
  */

@@ -1,7 +1,6 @@
 /**
  * What the device has answers at once; the server is asked besides, for the next time. The start of the store never
- * waits
- * for a background.
+ * waits for a background.
  */
 import { backgroundResourceRoles } from '#shared/constants/data-model/backgrounds'
 import { TavrikError } from '#shared/errors/errors'

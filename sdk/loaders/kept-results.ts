@@ -1,7 +1,6 @@
 /**
  * Filtered and sorted entries that are in use, kept up with every change instead of being worked out anew: the next
- * page of
- * a list of 100,000 is a slice. One that nobody has asked for during a minute goes.
+ * page of a list of 100,000 is a slice. One that nobody has asked for during a minute goes.
  */
 import type { ResourceName } from '#contract/define'
 import type { ListEntry } from '#contract/entries'

@@ -1,7 +1,6 @@
 /**
  * Changed entries of a list that came in several pages. They wait on the device until the last one is there, and enter
- * the
- * list together: laying each page into its buckets would write nearly all of them anew every time.
+ * the list together: laying each page into its buckets would write nearly all of them anew every time.
  */
 import { chunk } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'

@@ -1,7 +1,7 @@
 /**
  * The confirmed data: what the server has, as far as this store knows. It reads its copy from the device, at the start
- * what
- * belongs to the person and later each list once it is needed, and writes back what lists that are kept here change.
+ * what belongs to the person and later each list once it is needed, and writes back what lists that are kept here
+ * change.
  *
  * Always true: of a list that is kept here, memory has what the device has, or nothing, as long as nobody needed it.
  */
@@ -31,10 +31,8 @@ declare module '../interfaces' {
     isIndexedDBSupported(): boolean
     /**
      * Lays in what the server sent of a list or workspace that is kept here. A list that nobody needed so far is
-     * changed on the
-     * device alone; of its entries the step has those that `uuids` names. Whatever `write` sets goes to the device,
-     * also what
-     * memory has already: where the disk was full, it may be ahead.
+     * changed on the device alone; of its entries the step has those that `uuids` names. Whatever `write` sets goes to
+     * the device, also what memory has already: where the disk was full, it may be ahead.
      */
     updateCopy(owner: Owner, uuids: Uuids, write: (step: Step) => void): Promise<void>
     /** Forgets all records of a list or workspace but these kinds, in one with what `write` does. */

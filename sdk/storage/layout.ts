@@ -1,7 +1,6 @@
 /**
  * Where each resource lies: in memory, in a cell for each list, workspace or organization (or one for the person), and
- * on
- * the device, where that cell is kept. Files `<area>.storage.ts` hold the table of an area.
+ * on the device, where that cell is kept. Files `<area>.storage.ts` hold the table of an area.
  */
 
 import type { ResourceName } from '#contract/define'

@@ -1,7 +1,6 @@
 /**
  * What the server sends enters the confirmed data here. Where a record is equal to the held one, that one is set again,
- * so that
- * nobody hears of it; people hear of the rest through the view, with their own unsent changes on top.
+ * so that nobody hears of it; people hear of the rest through the view, with their own unsent changes on top.
  */
 import { differenceBy, isEqual, keyBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
@@ -15,9 +14,8 @@ export const isOutdated = (arrived: { updated_at?: string }, held: { updated_at?
 
 /**
  * Entries that came from the server hold copies of their categories. They get the ones that the fields hold: those may
- * have been
- * renamed since, for which the server calls no entry changed. And so all entries share them, in memory and on the
- * device.
+ * have been renamed since, for which the server calls no entry changed. And so all entries share them, in memory and on
+ * the device.
  */
 function shareCategories(step: Step, listId: number): (entry: ListEntry) => ListEntry {
   const fields = Object.values(step.get('LIST_ELEMENTS', { listId }) ?? {}).flatMap(({ uuid, elementData }) =>
@@ -49,8 +47,7 @@ export function takeEntries(step: Step, listId: number, entries: Iterable<ListEn
 
 /**
  * For an answer that a copy may have overtaken. A live entry that the copy has passed and does not have is gone since,
- * and would
- * never be taken out again; one that is newer than a complete copy comes with its next update.
+ * and would never be taken out again; one that is newer than a complete copy comes with its next update.
  */
 export function takeReadEntries(step: Step, listId: number, entries: readonly ListEntry[]): void {
   const { nextWatermark, wasSynchronizedAtLeastOnce } = step.get('LIST_SYNCHRONIZATION', { listId }) ?? {}
@@ -63,8 +60,7 @@ export function takeReadEntries(step: Step, listId: number, entries: readonly Li
 
 /**
  * The same for thousands of them: the list changes as a whole. With `since` these are all that there are, and of the
- * held ones
- * only those stay that changed after that moment.
+ * held ones only those stay that changed after that moment.
  */
 export function takeManyEntries(step: Step, listId: number, entries: Iterable<ListEntry>, since?: string): void {
   const held = (step.get('LIST_ENTRIES', { listId }) ?? new EntryBuckets()) as EntryBuckets

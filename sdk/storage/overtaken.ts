@@ -3,8 +3,7 @@ import type { InMemoryDb } from '../interfaces'
 
 /**
  * For an answer that takes the place of all that is held of these resources. Where a push, or the answer to a change,
- * has
- * overtaken it, it may know nothing of that and would take it back: then it is asked for again.
+ * has overtaken it, it may know nothing of that and would take it back: then it is asked for again.
  */
 export async function askUntilCurrent<T>(
   inMemoryDb: Pick<InMemoryDb, 'getData'>,

@@ -1,7 +1,6 @@
 /**
  * The entries of a list, and after them those that were deleted: one that went while its page was on the way would come
- * back
- * else. They are asked for page by page, by the time of their last change.
+ * back else. They are asked for page by page, by the time of their last change.
  */
 import { isEqual, takeWhile } from 'es-toolkit'
 import type { EntryReference, ListEntry } from '#contract/entries'

@@ -1,8 +1,7 @@
 /**
  * Somebody changed a list or workspace. What is kept here is brought up to date; of other lists pages hear that they
- * may be
- * outdated, and the one that shows the list asks what has changed. They hear the same where word of a change may have
- * been missed.
+ * may be outdated, and the one that shows the list asks what has changed. They hear the same where word of a change may
+ * have been missed.
  */
 import { reloadEventOf } from '../host/changes'
 import { defineSocketHandlers } from '../interfaces'

@@ -1,7 +1,6 @@
 /**
  * Whenever the socket has joined: what belongs to the person is brought up to date, and with it all lists, which are
- * kept
- * here without being asked for. What the server told while nobody listened is found that way too.
+ * kept here without being asked for. What the server told while nobody listened is found that way too.
  */
 import { filterWorkspacesWithListsForApp } from '#shared/apps/app-rules'
 import type { AppType } from '#shared/apps/apps'

@@ -1,7 +1,6 @@
 /**
  * The records of what is kept here: from the moment in which somebody wanted a list or workspace until nobody does.
- * With its
- * record goes all that was copied.
+ * With its record goes all that was copied.
  */
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'

@@ -1,7 +1,6 @@
 /**
  * What a copy consists of: a row for each kind of record that a list or workspace has. Files `<area>.sync.ts`, in any
- * folder
- * of the store, hold those of an area. A time stamp for which there is no row is left alone.
+ * folder of the store, hold those of an area. A time stamp for which there is no row is left alone.
  */
 import type { ResourceName } from '#contract/define'
 import type { UserResourceTimes } from '#contract/synchronization'
@@ -24,8 +23,7 @@ export interface Replica<S extends Subject> {
   getRecord(): RecordOf<S>
   /**
    * Lays in what has come. Of the entries of a list, the step has those that `uuids` names. Set all of it, also what is
-   * held
-   * already: the device may not have it.
+   * held already: the device may not have it.
    */
   write(write: (step: Step) => void, uuids?: Uuids): Promise<void>
   /** For what comes with it but is no part of the list or workspace, such as people. */

@@ -1,7 +1,6 @@
 /**
  * Takes all that is queued, asks the server when each last changed, and brings what is outdated up to date: the most
- * recently
- * active ones first, ten at a time. One run at a time; what is queued meanwhile follows when it is over.
+ * recently active ones first, ten at a time. One run at a time; what is queued meanwhile follows when it is over.
  */
 import { forEachAsync, orderBy } from 'es-toolkit'
 import type { ListTimes, WorkspaceTimes } from '#contract/synchronization'

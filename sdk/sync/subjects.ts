@@ -1,7 +1,6 @@
 /**
  * What is kept on this device: lists and workspaces, all by the same rules. Of each there is one record, which tells
- * how far
- * its copy has come. A deactivated record counts as none.
+ * how far its copy has come. A deactivated record counts as none.
  */
 import type {
   ListSynchronization,

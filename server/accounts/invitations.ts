@@ -42,8 +42,7 @@ export const asInviter = ({ fullname, username }: User): string => (validateFull
 
 /**
  * The person with this address, to share something with. Somebody who is not here yet gets an account that waits for
- * him,
- * and a mail with the way in.
+ * him, and a mail with the way in.
  */
 export async function invite(call: AnyCall, { fullname, email }: { fullname: string; email: string }): Promise<Person> {
   const { database, caller, write } = call

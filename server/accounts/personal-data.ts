@@ -1,6 +1,6 @@
 /**
- * All that is kept of one person. For each table that knows people it says which rows are theirs and which columns
- * they may read: no secrets, nothing that others wrote, and no names of places that they may have left.
+ * All that is kept of one person. For each table that knows people it says which rows are theirs and which columns they
+ * may read: no secrets, nothing that others wrote, and no names of places that they may have left.
  */
 import type { Account } from '#contract/accounts'
 import type { PersonalData } from '#contract/leaving'

@@ -5,8 +5,7 @@ import type { HeldList } from '../entries/held-lists'
 
 /**
  * The entries that wait for any, or once did, so that ticking a task costs no walk through a long list. They are known
- * by the
- * list's fields as it holds them: with another field, or read anew, it is walked once more.
+ * by the list's fields as it holds them: with another field, or read anew, it is walked once more.
  */
 const waitingIn = new WeakMap<object, Set<string>>()
 

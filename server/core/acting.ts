@@ -46,8 +46,7 @@ const isOpenToGuests = (description: object | undefined) => Boolean(description 
 
 /**
  * A repeat is answered without asking for rights, so its uuid counts for the same action in the same place only. Places
- * are
- * numbers; texts among the identifiers may be made or looked up anew with each request.
+ * are numbers; texts among the identifiers may be made or looked up anew with each request.
  */
 const nameOfWrite = ({ uuid, action }: Asked, identifiers: object) =>
   [uuid, action, ...Object.values(identifiers).filter(Number.isInteger).sort()].join('/')

@@ -3,8 +3,7 @@
  * written.
  *
  * Always true: what is remembered is what the database would say. Triggers tell of each write, whoever makes it, and
- * whatever
- * is rolled back takes all that was remembered along. Callers share the answer, so nobody may change it.
+ * whatever is rolled back takes all that was remembered along. Callers share the answer, so nobody may change it.
  */
 import type { Database } from '../runtime'
 

@@ -1,7 +1,6 @@
 /**
  * Remembers for 30 days which writes succeeded and which records they answered with. A client whose answer was lost
- * sends
- * the write again: it gets these records as they are now, and nothing happens twice.
+ * sends the write again: it gets these records as they are now, and nothing happens twice.
  */
 import type { Change } from '../action'
 import type { Caller, Database } from '../runtime'

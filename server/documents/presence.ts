@@ -1,7 +1,7 @@
 /**
  * Who has a document open, and where his caret is: passed on, and kept nowhere. An editor tells of all that it knows
- * of; only what
- * somebody says of himself is let through, or whoever loses his connection would take everybody's caret away.
+ * of; only what somebody says of himself is let through, or whoever loses his connection would take everybody's caret
+ * away.
  */
 import { fragmentName } from '#shared/documents/content'
 import { defineService } from '../service'

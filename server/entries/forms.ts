@@ -1,7 +1,7 @@
 /**
  * The names of an entry's values are longer than the values, and nearly all entries of a list have the same ones. So
- * they
- * are stored once, as a form, and each entry as a list of values: a sixth of the room, and ten times as quick to read.
+ * they are stored once, as a form, and each entry as a list of values: a sixth of the room, and ten times as quick to
+ * read.
  */
 import type { ListEntry } from '#contract/entries'
 import type { Database } from '../runtime'

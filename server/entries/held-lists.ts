@@ -3,8 +3,7 @@
  * them for ten minutes, or sooner where memory gets short. Each thread holds its own.
  *
  * Always true: what lies here is what the database says. Whoever begins to read or write opens the list anew, and
- * whatever
- * another thread wrote or an aborted write had changed is put right then. Nobody changes an entry in place.
+ * whatever another thread wrote or an aborted write had changed is put right then. Nobody changes an entry in place.
  */
 // Node.js has no dates of that kind yet, and filters and values rest on them.
 import 'temporal-polyfill/global'

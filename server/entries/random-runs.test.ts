@@ -1,7 +1,7 @@
 /**
  * Random changes by several people, with writes that are refused half-way and commits that fail, beside a naive model.
- * After each,
- * pages, counts and a copy that is synchronised say the same as the model; in the end the database does, too.
+ * After each, pages, counts and a copy that is synchronised say the same as the model; in the end the database does,
+ * too.
  */
 import { expect, test, vi } from 'vitest'
 import type { ListEntry, NewEntry } from '#contract/entries'

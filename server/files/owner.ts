@@ -17,7 +17,6 @@ export interface FileOwner {
 
 /**
  * Who may open a file is decided by what it belongs to. A file `<name>.file-owner.ts`, anywhere in the server, says it
- * for
- * lists or for workspaces, as its default export.
+ * for lists or for workspaces, as its default export.
  */
 export const defineFileOwner = (owner: FileOwner): FileOwner => owner

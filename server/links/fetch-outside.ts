@@ -1,7 +1,6 @@
 /**
  * The one way from this server to an address that somebody else has named. It reaches the internet only: a name is
- * judged by the
- * addresses that the connection then uses, and each redirect anew. Answers are limited in size and time.
+ * judged by the addresses that the connection then uses, and each redirect anew. Answers are limited in size and time.
  */
 import { lookup } from 'node:dns'
 import { once } from 'node:events'

@@ -11,8 +11,7 @@ export interface OutsideSettings {
   privateHosts: string[]
   /**
    * TAVRIK_SCRIPT_HOSTS: sites whose scripts the page may run, besides those of the services named in it, as
-   * `www.gstatic.com`. Those of the services named below are among them, and that of the
-   * video service.
+   * `www.gstatic.com`. Those of the services named below are among them, and that of the video service.
    */
   scriptHosts: string[]
   /**

@@ -1,7 +1,6 @@
 /**
  * Whoever may archive a list or workspace may also bring it back. What lies in an archived workspace bears that one's
- * time,
- * so a record alone says whether it is archived, and what went together comes back together.
+ * time, so a record alone says whether it is archived, and what went together comes back together.
  */
 import type { List, Workspace } from '#contract/lists'
 import { neededRights } from '#contract/rights'

@@ -1,7 +1,7 @@
 /**
  * A workspace or list has one meeting at a time. Who may write in its chat may begin one. Its uuid is its invitation:
- * the members
- * see it, and whoever is signed in and was given it may join. So it stands in no activity, which guests may read.
+ * the members see it, and whoever is signed in and was given it may join. So it stands in no activity, which guests may
+ * read.
  */
 import { randomBytes } from 'node:crypto'
 import { union } from 'es-toolkit'

@@ -1,7 +1,6 @@
 /**
  * How an organization comes to manage an account: it makes one, or asks for one that is there. Either way it only has a
- * claim
- * until the person agrees by the link in a mail, since everybody can name an address.
+ * claim until the person agrees by the link in a mail, since everybody can name an address.
  */
 import { checked } from '#contract/check'
 import type { BodyOf } from '#contract/define'

@@ -1,7 +1,7 @@
 /**
  * The thread that reads long lists, as the main one sees it. It begins with the first question, and again with the
- * first one
- * after it has crashed. What it was asked and did not answer fails then: one of those may be what it crashed of.
+ * first one after it has crashed. What it was asked and did not answer fails then: one of those may be what it crashed
+ * of.
  */
 import { Worker } from 'node:worker_threads'
 import { type ErrorRecord, TavrikError } from '#shared/errors/errors'

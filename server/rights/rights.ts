@@ -1,10 +1,8 @@
 /**
  * Who may do what in a list, workspace or organization. Of all accesses that reach somebody the nearest one decides:
- * the one
- * to the list, else the one to its workspace, and so on upwards, as far as list and workspaces let those around them
- * in. In one
- * place his own goes before those of his groups. Only who is no member comes in by a password, or by the list being
- * public.
+ * the one to the list, else the one to its workspace, and so on upwards, as far as list and workspaces let those around
+ * them in. In one place his own goes before those of his groups. Only who is no member comes in by a password, or by
+ * the list being public.
  */
 import type { Access } from '#contract/accesses'
 import { TavrikError } from '#shared/errors/errors'

@@ -1,7 +1,6 @@
 /**
  * What goes out over the sockets. Everything said within 50 ms goes out together, equal prompts once, so a socket hears
- * of
- * one list at most that often. Who may hear is asked only then, so nobody hears of what he may no longer see.
+ * of one list at most that often. Who may hear is asked only then, so nobody hears of what he may no longer see.
  */
 import { encode } from '@msgpack/msgpack'
 import { clamp } from 'es-toolkit'

@@ -1,8 +1,8 @@
 /**
  * Posts each webhook's messages in their order, and tries again while the receiver is in trouble, be it for a weekend.
- * Messages are written
- * down with the change that they tell of, and struck out once they are delivered or given up: so those that waited when
- * the server stopped leave with its next start. One whose answer was lost arrives twice, under the same uuid.
+ * Messages are written down with the change that they tell of, and struck out once they are delivered or given up: so
+ * those that waited when the server stopped leave with its next start. One whose answer was lost arrives twice, under
+ * the same uuid.
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { WebhookMessage } from '#contract/webhooks'

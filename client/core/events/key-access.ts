@@ -1,9 +1,9 @@
 /**
  * Who holds the keyboard: a stack of those who asked for it, the newest on top.
  *
- * Delivers no events. Whoever listens for keys, copying or pasting asks `hasKeyListenerAccess` first and acts only
- * on a yes. An event that the top one has no use for goes to those below, as a list gets the arrows that a search
- * field above it declines.
+ * Delivers no events. Whoever listens for keys, copying or pasting asks `hasKeyListenerAccess` first and acts only on a
+ * yes. An event that the top one has no use for goes to those below, as a list gets the arrows that a search field
+ * above it declines.
  */
 
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'

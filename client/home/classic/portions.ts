@@ -16,8 +16,7 @@ const countCards = ({ lists = [] }: Workspace) => lists.length + 1
 
 /**
  * The same folders, from the top down, a screen full at a time: hundreds of cards in one step would hold up the page,
- * and the
- * first ones with it. What is drawn already costs nothing.
+ * and the first ones with it. What is drawn already costs nothing.
  */
 export function inPortions(
   scope: Scope,

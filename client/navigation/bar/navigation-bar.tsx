@@ -1,7 +1,6 @@
 /**
  * The head of a screen's sheet: where one is, and below that what the screen puts there. It follows what the states
- * have
- * told `NavigationBarParameterService`, so a screen says nothing about itself:
+ * have told `NavigationBarParameterService`, so a screen says nothing about itself:
  *
  *     <main class="ui-sheet">
  *       <NavigationBar hasLine>{tools}</NavigationBar>

@@ -1,7 +1,6 @@
 /**
  * `SelectedOrganizationService`: the one organization whose workspaces the navigation shows. The choice stays on the
- * device, also
- * while its organization can't be chosen: the person's own stands in for so long.
+ * device, also while its organization can't be chosen: the person's own stands in for so long.
  */
 import { sortBy } from 'es-toolkit'
 import { type Needs, peek, Scope, text } from '#client/core'

@@ -1,7 +1,7 @@
 /**
- * What differs between the products that are built from this client: features that are switched, answers to "what
- * opens here?", and parts of the page that another component takes over. Screens ask `appConfig`; it never changes
- * while the page lives.
+ * What differs between the products that are built from this client: features that are switched, answers to "what opens
+ * here?", and parts of the page that another component takes over. Screens ask `appConfig`; it never changes while the
+ * page lives.
  *
  * An area writes its share into a file `<area>.config.ts`, beside its screens:
  *

@@ -1,8 +1,7 @@
 /**
  * `ErrorDialogService`: errors after which something that people asked for did not come. Of each kind one is shown at a
  * time, and what comes meanwhile is dropped. Only a button does something: Escape leaves the screen as it is, with all
- * that
- * was typed in it.
+ * that was typed in it.
  */
 import { type Injector, type Services, text } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'

@@ -1,8 +1,8 @@
 /**
  * `AuthenticationService`: the one holder of the signed-in person on the page, with his settings.
  * Three levels: a guest is nobody, with or without a token; authenticated is whoever holds a token, also for the
- * password
- * of one list; registered is a person with an account. Whatever is read here inside a drawing is followed by it.
+ * password of one list; registered is a person with an account. Whatever is read here inside a drawing is followed by
+ * it.
  */
 import type { ComponentProps } from 'preact'
 import {
@@ -70,8 +70,7 @@ export interface AuthenticationService extends UserSettingsService {
   changeConnectors(tokens: Partial<ConnectorTokens>): Promise<ConnectorTokens>
   /**
    * As a person signs out: he is asked first when changes are not sent yet. Then the page loads anew, with the sign-in
-   * screen
-   * or with the present address. Settles only when he has chosen to stay.
+   * screen or with the present address. Settles only when he has chosen to stay.
    */
   signOut(given?: { staysHere?: boolean }): Promise<void>
   /** Drops what is not sent yet, without a question. */

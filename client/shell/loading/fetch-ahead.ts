@@ -3,8 +3,7 @@ type Step = 'store' | 'store-areas' | 'home'
 
 /**
  * Brings files into the browser's cache, where a thread finds them too: scripts that name each other would else come
- * one
- * after the other. Unlike an import that failed, this leaves nothing that the browser remembers.
+ * one after the other. Unlike an import that failed, this leaves nothing that the browser remembers.
  */
 export function fetchAhead(...steps: Step[]): void {
   if (navigator.serviceWorker?.controller) return

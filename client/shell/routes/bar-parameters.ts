@@ -1,7 +1,6 @@
 /**
  * `NavigationBarParameterService`: what is open, as the states say when they are entered. List and workspace are always
- * the
- * present records: a list that is moved brings its new workspace. A drawing that asks follows the answer.
+ * the present records: a list that is moved brings its new workspace. A drawing that asks follows the answer.
  */
 import { type Needs, ObservableValue, peek, Scope, type Stop, tavrikIsOnMobilePhone } from '#client/core'
 import type { List, Workspace } from '#contract/lists'

@@ -61,8 +61,7 @@ export interface StateScreen {
   view?: () => Promise<FunctionComponent<never>>
   /**
    * Instead of `view`: the name under which another area offers it in its `….elements.ts`. While none does, the state
-   * does not exist;
-   * where a step works the name out, it ends as not supported.
+   * does not exist; where a step works the name out, it ends as not supported.
    */
   element?: ElementName | Later<ElementName>
   /** For a screen that some people have in place of the usual one, which is the one that is fetched ahead. */

@@ -1,7 +1,6 @@
 /**
  * `BackgroundsService`: which background lies behind the screens, and which theme goes with it. An open list with one
- * of its
- * own decides, else what the person has chosen for this kind of device.
+ * of its own decides, else what the person has chosen for this kind of device.
  * Always true: light and dark follow a choice at once, also where no background can be fetched.
  */
 import {

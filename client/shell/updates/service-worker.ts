@@ -53,8 +53,7 @@ async function keepPage(): Promise<void> {
   if (!html.includes(firstScript)) throw new Error('The page belongs to another build')
   const cache = await caches.open(version)
   // From here the files of the first screens cost no connection, so this copy asks for them together with its first
-  // script,
-  // and paints nothing before that has run.
+  // script, and paints nothing before that has run.
   const eager = html
     .replace(/<template id="tavrik-first-screens">(.*?)<\/template>/s, '$1')
     .replace('<script type="module"', '$& blocking="render"')

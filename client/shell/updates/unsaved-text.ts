@@ -1,7 +1,6 @@
 /**
  * Whether loading the page anew could cost somebody a word. No form has to say so itself: every field counts that was
- * typed
- * into and still stands there with text in it.
+ * typed into and still stands there with text in it.
  */
 const typedInto = new Set<HTMLElement>()
 

@@ -1,6 +1,6 @@
 /**
- * Containers between which items are sorted by dragging. `<Sortable>` is one of them; screens that draw their items
- * by themselves, as long lists do, `join` instead.
+ * Containers between which items are sorted by dragging. `<Sortable>` is one of them; screens that draw their items by
+ * themselves, as long lists do, `join` instead.
  * While an item is held, each container's `shown$` is its items as a drop would leave them, and its component draws
  * that.
  */

@@ -9,8 +9,7 @@
  *     </div>
  *
  * Besides: `tvn-focus-next-on-enter` around a field goes on to the next item, `tvn-autofocus="false"` leaves an item
- * out
- * when the first focus is given.
+ * out when the first focus is given.
  */
 import {
   canGetCaretPositionOfElement,

@@ -1,7 +1,6 @@
 /**
  * Panes inside each other, such as the columns of a board. The browser itself gives a gesture to one pane at a time,
- * and
- * to the one around it at its edge; here is what it does not do.
+ * and to the one around it at its edge; here is what it does not do.
  */
 import type { Scope, Stop } from '#client/core'
 

@@ -9,8 +9,7 @@ interface Viewport {
 
 /**
  * For the element that scrolls. Its first child is the canvas, which becomes as large as the model says; the element's
- * own
- * size is the model's viewport. The model counts from the start of a line: from the right where people write from
+ * own size is the model's viewport. The model counts from the start of a line: from the right where people write from
  * there.
  */
 export const nativeScrolling =

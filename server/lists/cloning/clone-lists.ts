@@ -1,7 +1,6 @@
 /**
  * Copies lists with what the person sees of them: fields, views and entries. Lists that are copied together refer to
- * each
- * other afterwards. Accesses, history and whatever lets the outside in stay with the original.
+ * each other afterwards. Accesses, history and whatever lets the outside in stay with the original.
  */
 import { omit, pick } from 'es-toolkit'
 import { type List, listFields } from '#contract/lists'
