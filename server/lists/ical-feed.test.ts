@@ -21,7 +21,14 @@ test('the calendar of a list shows what the member sees who made its link, until
       },
       list,
     )
-  await add('Bread, butter; and\nmilk', { date: '2031-03-02' }, toValue(`${notes.uuid}_text`, 'A, B'))
+  await add(
+    'Bread, butter; and\nmilk',
+    { date: '2031-03-02' },
+    {
+      [`${notes.uuid}_text`]: '<p>A, <b>B</b></p><p>C &amp; D</p>',
+      [`${notes.uuid}_textType`]: 'html',
+    },
+  )
   await add('Fair', { date: '2031-03-03', endDate: '2031-03-05' })
   await add('Sprint', { date: '2031-03-30', duration: '2 days' })
   await add('Call', { date: '2031-03-02T09:30:00.000Z', hasTime: true, duration: '45 minutes' })
@@ -52,7 +59,7 @@ test('the calendar of a list shows what the member sees who made its link, until
 
   const done = ['Done', '2031-04-01', '2031-04-02']
   expect(await read(hash)).toEqual([
-    ['Bread, butter; and\nmilk', '2031-03-02', '2031-03-03', 'A, B'],
+    ['Bread, butter; and\nmilk', '2031-03-02', '2031-03-03', 'A, B\n\nC & D'],
     ['Call', '2031-03-02T09:30:00Z', '2031-03-02T10:15:00Z'],
     ['Fair', '2031-03-03', '2031-03-06'],
     ['Sprint', '2031-03-30', '2031-04-01'],

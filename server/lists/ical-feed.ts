@@ -14,6 +14,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { compileListFilter } from '#shared/queries/readable-list'
 import { readAccount } from '../accounts/people'
+import { htmlToLines } from '../elements/lines'
 import { openSeenList } from '../queries/seen-list'
 import { permits, type ReadContext } from '../rights/rights'
 import type { Database } from '../runtime'
@@ -65,8 +66,8 @@ function openLink(
 
 const textOf = (entry: ListEntry, element: ListElement | undefined): string => {
   if (!element) return ''
-  const isHtml = entry[`${element.uuid}_textType`] === 'html'
-  return entry[`${element.uuid}_${isHtml ? 'searchText' : 'text'}`] ?? ''
+  const text = entry[`${element.uuid}_text`] ?? ''
+  return entry[`${element.uuid}_textType`] === 'html' ? htmlToLines(text) : text
 }
 
 /** Days are days wherever the calendar is read. Their end is the first day behind them. */
