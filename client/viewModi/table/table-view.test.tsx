@@ -283,7 +283,8 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
 
   await userEvent.keyboard('{ArrowDown}{ArrowDown}')
-  await expect.poll(where).toContain('title')
+  // Below the last entry: where it is pasted too early, it goes into entries that are there.
+  await expect.poll(where).toMatch(/^(?!Label|Box).* title$/)
   paste('Bag\t7\nLid\t8')
   await userEvent.click(page.getByRole('button', { name: /^Add 2/ }))
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box', 'Bag', 'Lid'])
