@@ -1,6 +1,7 @@
 import { sortBy } from 'es-toolkit'
 import { allIdOf, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import { pathOfWorkspace, rightsOnWorkspace } from '#client/lists'
+import { tellOfStoppedRules } from '#client/navigation'
 import {
   DialogContent,
   DialogHeader,
@@ -213,8 +214,9 @@ function renderCommands(scope: Scope, workspace$: Observable<Workspace>) {
       text: text('TRANSFER_WORKSPACE_TO_ORGANIZATION', { workspace: workspace.name, organization: organization.name }),
       okButtonText: text('BUTTONS.TRANSFER'),
     })
-    if (await isConfirmed(question))
-      await store.dispatch(accessor.transferToOrganization({ organizationId: organization.id }))
+    if (!(await isConfirmed(question))) return
+    await tellOfStoppedRules(scope)
+    await store.dispatch(accessor.transferToOrganization({ organizationId: organization.id }))
   }
 
   type App = (typeof apps)[keyof typeof apps]

@@ -3,6 +3,7 @@ import { type Observable, peek, type Scope, text } from '#client/core'
 import type { Toast } from '#client/ui'
 import type { Permission } from '#shared/people/roles'
 import { withTopWorkspace } from '#shared/places/order'
+import { tellOfStoppedRules } from '../tell-stopped-rules'
 import { type DropTarget, isSameTarget, parentOf, placeOf } from './drop-target'
 import type { Tree, TreeNode } from './nodes'
 
@@ -53,11 +54,19 @@ export function makeMoving(scope: Scope, tree$: Observable<Tree>) {
     return store.dispatch(store.list({ id }).moveToWorkspace({ workspaceId: parentWorkspaceId, beforeAnchorId }))
   }
 
+  function isLeavingOrganization({ resourceType, id }: TreeNode, from: DropTarget, to: DropTarget): boolean {
+    const organizationOf = (workspaceId: number | null) =>
+      workspaceId === null ? undefined : peek(cache.allWorkspacesById$)[workspaceId]?.organizationId
+    const own = organizationOf(resourceType === 'list' ? from.parentWorkspaceId : id)
+    return to.parentWorkspaceId !== null && organizationOf(to.parentWorkspaceId) !== own
+  }
+
   /** The shell shows what fails. */
   async function move(node: TreeNode, to: DropTarget): Promise<void> {
     const tree = peek(tree$)
     const [from, topIds] = [placeOf(tree, node), tree.top.map(({ id }) => id)]
     if (isSameTarget(from, to)) return
+    if (isLeavingOrganization(node, from, to)) await tellOfStoppedRules(scope)
     await carryOut(node, from, to, topIds)
     const [{ name }, place] = [
       node.resource,
