@@ -7,7 +7,7 @@ import { Icon, iconOf, Spinner } from '#client/ui'
 import type { Activity, Enrichment } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
-import type { LinkMetadata } from '#contract/links'
+import { isWebAddress, type LinkMetadata } from '#contract/links'
 import type { List } from '#contract/lists'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { createUUID } from '#shared/utils/random'
@@ -67,6 +67,7 @@ const EntryEnrichment = component<{ enrichment: Enrichment }>('tavrikEntryEnrich
 const LinkEnrichment = component<{ enrichment: Enrichment }>('tavrikLinkEnrichment', ({ enrichment$ }, scope) => {
   const { data } = peek(enrichment$)
   const metadata$ = ObservableValue((data?.metadata ?? {}) as LinkMetadata)
+  const isImageBroken$ = ObservableValue(false)
   const url = data?.url ?? ''
   const isWeb = /^https?:\/\//i.test(url) && URL.canParse(url)
   if (isWeb && !data?.metadata)
@@ -79,10 +80,21 @@ const LinkEnrichment = component<{ enrichment: Enrichment }>('tavrikLinkEnrichme
       )
   return () => {
     if (!isWeb) return null
-    const { title, description } = metadata$.getValue()
+    const { title, description, image } = metadata$.getValue()
+    const showsImage = isWebAddress(image ?? '') && !isImageBroken$.getValue()
     return (
       <a class="ui-attachment" href={url} target="_blank" rel="noopener noreferrer">
-        <Icon name="link" />
+        {showsImage ? (
+          <img
+            src={image}
+            alt=""
+            loading="lazy"
+            referrerpolicy="no-referrer"
+            onError={() => isImageBroken$.setValue(true)}
+          />
+        ) : (
+          <Icon name="link" />
+        )}
         <span class="ui-attachment__main">
           <b class="ui-attachment__title ui-truncate" dir="auto">
             {title || url}

@@ -98,9 +98,11 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
       ])
       if (listEntryUuid && !listEntry) throw new TavrikError('NOT_FOUND')
       const chat = { ...settings, synchronization, lastActivity, workspace, list, listEntry, enrichmentListEntries }
-      // What was last said in a list of the workspace stands in that list's chat. And messages may have come meanwhile.
+      // What was last said further down, in a list of the workspace or an entry of the list, stands in another chat, unless
+      // its people want to read the comments of entries here. And messages may have come meanwhile.
+      const isFromBelow = listId ? lastActivity?.listEntryUUID && !listEntryUuid : lastActivity?.listId
       const isKnown = lastActivity
-        ? listId || !lastActivity.listId
+        ? !isFromBelow || (listId && settings.areEntryCommentsVisible)
         : !synchronization?.wasSynchronizedAtLeastOnce && !isKeptOnServerOnly(chat)
       if (isKnown) return chat
       const ownLast = await loadLastComment(chat)

@@ -68,7 +68,7 @@ test('every place has one chat, which keeps its uuid, and a chat in which tasks 
   ])
 })
 
-test('names stand above the first message of a person, and places above those from further down', () => {
+test('names stand above the first message of a person, also after a pause, and places above those from further down', () => {
   const say = (userId: number, more: Partial<Activity> = {}): Activity => ({
     uuid: `${userId}${JSON.stringify(more)}`,
     type: 0,
@@ -85,6 +85,7 @@ test('names stand above the first message of a person, and places above those fr
     say(2, inEntry),
     say(2, { ...inEntry, id: 3 }),
     say(2, { id: 4 }),
+    say(2, { created_at: '2031-03-02T17:00:00.000Z' }),
     say(1),
     say(2, { created_at: '2031-03-04T10:00:00.000Z' }),
   ]
@@ -96,6 +97,7 @@ test('names stand above the first message of a person, and places above those fr
     '',
     'name place',
     '',
+    'name',
     'name',
     'time',
     '2031-03-04',

@@ -47,11 +47,19 @@ const isSystem = (activity: Activity) => !isComment(activity)
 const dayOf = ({ created_at }: Activity) =>
   writeDay(dayAt(getZone(undefined).wallClock(Date.parse(created_at ?? '') || 0)))
 const minuteOf = ({ created_at = '' }: Activity) => created_at.slice(0, 16)
+/** After such a pause somebody begins anew, and one reads when. */
+const pauseMs = 10 * 60_000
+const isLater = (activity: Activity, above: Activity) =>
+  Date.parse(activity.created_at ?? '') - Date.parse(above.created_at ?? '') > pauseMs
 
 export function shouldShowUserName(activity: Activity, above: Activity | undefined, view: ChatView): boolean {
   if (activity.userId === view.currentUserId || isSystem(activity) || view.isPrivate) return false
   if (!above || isSystem(above)) return true
-  return above.userId !== activity.userId || isNested(above, view.place) !== isNested(activity, view.place)
+  return (
+    above.userId !== activity.userId ||
+    isNested(above, view.place) !== isNested(activity, view.place) ||
+    isLater(activity, above)
+  )
 }
 
 export const shouldShowPrefixForNestedChat = (

@@ -29,8 +29,7 @@ export function makeSubscriptionService(needed: Needed) {
   // Whoever signs in next follows something else.
   ApplicationEventBus.on('tavrik-user-logged-out', () => answers.clear())
   ApplicationEventBus.on('socket::push::subscriptions', ({ action, data }) => {
-    if (action !== 'create') return
-    for (const subscription of data) answers.set(keyOf(subscription), true)
+    for (const subscription of data) answers.set(keyOf(subscription), action === 'create')
     callbacks.triggerChange(undefined)
   })
 

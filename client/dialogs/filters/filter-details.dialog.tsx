@@ -54,21 +54,20 @@ export const FilterDetailsDialog = defineDialog<FilterDetailsInput, ListFilter>(
 
     // ---- Following
     const isFollowed$ = ObservableValue<boolean | undefined>(undefined)
-    const subscriptions = scope.service('SubscriptionModelService')
+    const subscriptions = scope.service('SubscriptionService')
     const canFollow =
       isOwner && filter.id !== undefined && scope.service('appConfig').get('supportsListFilterSubscriptions')
-    if (canFollow) {
-      subscriptions.getFilterSubscriptionForMe(listId, filter.id as number).then(
-        subscription => isFollowed$.setValue(Boolean(subscription)),
+    const updateFollowed = () =>
+      subscriptions.isUserSubscribedToFilter(listId, filter.id as number).then(
+        isFollowed => isFollowed$.setValue(isFollowed),
         // Without an answer it is not offered.
         () => {},
       )
-    }
-    const follow = (isFollowed: boolean) => {
-      const change = isFollowed
-        ? subscriptions.createFilterSubscriptionForMe
-        : subscriptions.deleteFilterSubscriptionForMe
-      return change(listId, filter.id as number)
+    if (canFollow) void updateFollowed()
+    const follow = async (isFollowed: boolean) => {
+      const change = isFollowed ? subscriptions.subscribeMeToFilter : subscriptions.unsubscribeMeFromFilter
+      await change(listId, filter.id as number)
+      await updateFollowed()
     }
 
     const { can } = scope.service('UserAccessService')

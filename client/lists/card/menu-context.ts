@@ -13,26 +13,22 @@ export function followMenuContext(
   const isFollowed$ = ObservableValue<boolean | undefined>(undefined)
   const { listId, id } = peek(entry$)
 
+  const subscriptions = scope.service('SubscriptionService')
+
   if (id !== undefined && scope.service('appConfig').get('supportsListEntrySubscriptions')) {
-    scope
-      .service('SubscriptionModelService')
-      .getEntrySubscriptionForMe(listId, id)
-      .then(
-        subscription => isFollowed$.setValue(Boolean(subscription)),
+    const update = () =>
+      void subscriptions.isUserSubscribedToEntry(listId, id).then(
+        isFollowed => isFollowed$.setValue(isFollowed),
         // Without an answer it is not offered.
         () => {},
       )
+    update()
+    scope.own(subscriptions.onChange(update))
   }
-  async function toggleFollowing(): Promise<void> {
-    const subscriptions = scope.service('SubscriptionModelService')
-    const isFollowed = peek(isFollowed$)
-    isFollowed$.setValue(!isFollowed)
-    const change = isFollowed ? subscriptions.deleteEntrySubscriptionForMe : subscriptions.createEntrySubscriptionForMe
-    await change(listId, id as number).catch(error => {
-      isFollowed$.setValue(isFollowed)
-      throw error
-    })
-  }
+  const toggleFollowing = () =>
+    peek(isFollowed$)
+      ? subscriptions.unsubscribeMeFromEntry(listId, id as number)
+      : subscriptions.subscribeMeToEntry(listId, id as number)
 
   return scope.ComputedObservableValue(() => {
     const isFollowed = isFollowed$.getValue()
