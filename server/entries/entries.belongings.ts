@@ -2,7 +2,7 @@ import { defineBelongings } from '../belongings/define-belongings'
 
 /** Entries themselves, and what is noted of them, are written by the rules for entries, and copied by `cloneEntries`. */
 export default defineBelongings({
-  tables: ['entries', 'entryReferences', 'deletedEntries'],
+  tables: ['entries', 'entryReferences', 'outdatedReferences', 'deletedEntries'],
   entry: {
     moved: 'follows',
     copied: 'follows',
