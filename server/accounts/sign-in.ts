@@ -38,11 +38,11 @@ async function checkSignIn(
   offerSingleSignOn(runtime, name)
   const userId = findByAddress(database, name) ?? findByName(database, name)
   const registration = readRegistration(database, 'email', name)
-  const [isRight, isWaiting] = await Promise.all([
-    isPasswordRight(password, passwordOf(database, userId)),
-    mailer(runtime).reachesPeople && isPasswordRight(password, registration?.password),
-  ])
-  if (registration && isWaiting && !isRight) {
+  const isRight = await isPasswordRight(password, passwordOf(database, userId))
+  // Only after a failure, but then for everybody: each check takes long, and a whole office may wait for theirs.
+  const isWaiting =
+    !isRight && mailer(runtime).reachesPeople && (await isPasswordRight(password, registration?.password))
+  if (registration && isWaiting) {
     forgive()
     sendRegistrationLink(call, registration)
     throw new TavrikError(
