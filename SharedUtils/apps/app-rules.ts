@@ -60,9 +60,6 @@ export const isWorkspaceSupportedByApp = ({ appType, workspace }: { appType: App
   isWorkspaceTypeSupportedByApp({ appType, workspaceType: workspace.resourceType })
 export const isListSupportedByApp = ({ appType, list }: { appType: AppType; list: WithType }): boolean =>
   includes(supportedTypes[appType].lists, list.resourceType)
-/** In the order in which apps are offered. */
-export const getSupportedAppTypesForList = ({ list }: { list: WithType }): AppType[] =>
-  Object.values(apps).flatMap(({ type }) => (isListSupportedByApp({ appType: type, list }) ? [type] : []))
 
 export const getDefaultWorkspaceType = (appType: AppType) =>
   supportedTypes[appType].workspaces[0] as WorkspaceResourceType

@@ -88,8 +88,6 @@ export type AppType = keyof typeof apps
 export type LegacyAppType = keyof typeof legacyApps
 export type App = AppRow & { readonly type: AppType | LegacyAppType }
 
-export const defaultApp = apps.base
-
 /** The first label of the host that serves published content. Nobody signs in there. */
 export const publicSubdomain = 'public'
 

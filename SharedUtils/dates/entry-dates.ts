@@ -33,19 +33,6 @@ export function dateValueOf({ listEntry, listElement: { uuid } }: DateOfEntry): 
   }
 }
 
-/** The moment that a stored date means. */
-export function getDateInUserTimezone({
-  dateString,
-  hasTime,
-  timezone,
-}: {
-  dateString: string | null | undefined
-  hasTime?: boolean | null
-  timezone?: string | null
-}): number | null {
-  return dateString ? readMoment(dateString, getZone(timezone), hasTime) : null
-}
-
 export const startOf = ({ date, hasTime }: DateValue, zone: Zone) => (date ? readMoment(date, zone, hasTime) : null)
 
 /** The end that a duration gives. A day that lasts one day ends where it began. */

@@ -1,14 +1,9 @@
 /** What a field is for in its list, and whether people set its values themselves. */
 import type { ListElement } from '#contract/lists'
-import { type ElementResourceRole, elementResourceRoles } from '../constants/data-model/resources'
+import type { ElementResourceRole } from '../constants/data-model/resources'
 import { type Elementcategory, TavrikElementcategories } from './element-categories'
 
 type WithRole = Pick<ListElement, 'resourceRole'>
-
-const roles: ReadonlySet<unknown> = new Set(Object.values(elementResourceRoles))
-/** The part that an app gave the field; absent where it has none. */
-export const getElementType = ({ resourceRole }: WithRole): ElementResourceRole | undefined =>
-  roles.has(resourceRole) ? (resourceRole as ElementResourceRole) : undefined
 
 const hasRole = (role: ElementResourceRole) => (element: WithRole) => element.resourceRole === role
 export const isElementTitle = hasRole('title')

@@ -187,7 +187,6 @@ export const isExpression = <Type extends ExpressionType>(
   ...types: readonly Type[]
 ): given is ExpressionNode & { readonly type: Type } => isNode(given) && types.includes(given.type as Type)
 
-export const getConstantExpressionValue = constantOf
 /** A text that is not there yet is an empty one. */
 export const getTemplateExpression = (given: Operand): ExpressionNode => given ?? buildTemplateExpression()
 export const getElementUUIDForEntryElementValueExpression = (given: Operand): string | undefined => {

@@ -13,7 +13,7 @@ import {
   buildTemplateExpression,
   buildTextfieldElementValueExpression,
 } from './build'
-import { type ExpressionNode, kindOfFormula, kindsByName } from './nodes'
+import { type ExpressionNode, kindsByName } from './nodes'
 import { type Fields, type Reads, readExpression, referencedListIdOf } from './reads'
 
 type Named = Pick<Elementcategory, 'name'>
@@ -26,7 +26,6 @@ const beginnings: { readonly [Name in FieldTypeName]?: () => ExpressionNode } = 
     buildCategoriesElementValueExpression({ categories: buildAggregateEntryReferencesToCategoriesExpression() }),
 }
 
-export const hasFormulaExpressionForElementcategory = ({ name }: Named): boolean => name in kindOfFormula
 /** Null where values are not worked out. */
 export const buildFormulaExpressionForElementcategory = ({ name }: Named): ExpressionNode | null =>
   beginnings[name]?.() ?? null

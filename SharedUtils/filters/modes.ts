@@ -93,6 +93,3 @@ export function compileModus({ query, primaryType, modusServerName, treatNilAsZe
   // No editor offers the others; a stored filter that holds one loses no entries.
   return compile ? compile(query, treatNilAsZero) : () => true
 }
-
-export const matchesInModus = ({ value, ...comparison }: Comparison & { value: unknown }): boolean =>
-  compileModus(comparison)(value)

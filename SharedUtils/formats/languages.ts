@@ -23,9 +23,6 @@ export const languages = {
 } as const satisfies Record<string, Language>
 export type LanguageKey = keyof typeof languages
 
-/** Shows the keys of the texts in place, for translators. Offered in builds for development only. */
-export const translateInContextLanguage = { key: 'zu', name: 'Translate in context' } as const
-
 /**
  * The language for a browser's language tag, however it is written ("pt-BR", "de_AT"). Of several ("sv,de;q=0.8") the
  * first that there is. English where there is none.

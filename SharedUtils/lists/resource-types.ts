@@ -1,5 +1,5 @@
 /** What kind of workspace or list a record is, and what part it plays where it lies. */
-import type { Category, List, ListElement, Workspace } from '#contract/lists'
+import type { List, Workspace } from '#contract/lists'
 import {
   type ListResourceType,
   listResourceTypes,
@@ -10,9 +10,6 @@ import {
 export type WithType = Pick<List | Workspace, 'resourceType'>
 
 export const getResourceType = ({ resourceType }: WithType): string => resourceType
-/** Of a field, a category or a background; absent where an app gave it none. */
-export const getResourceRole = ({ resourceRole }: Pick<ListElement | Category, 'resourceRole'>): string | undefined =>
-  resourceRole ?? undefined
 
 const isOfType =
   (...types: readonly (ListResourceType | WorkspaceResourceType)[]) =>
@@ -38,7 +35,6 @@ export const isListProject = isOfType(PROJECT)
 export const isListSomeKindOfTaskList = isOfType(TASK_LIST, PROJECT)
 export const isListDatabase = isOfType(DATABASE)
 export const isListNotesList = isOfType(NOTES_LIST)
-export const isListApplications = isOfType(APPLICATIONS)
 export const isListSomeKindOfAgencyList = isOfType(JOBS, APPLICATIONS, CANDIDATES, CLIENTS, CONTACTS)
 /** Every chat has one, for what people promise there. */
 export const isListTaskListOfChat = ({ list, workspace }: { list: WithType; workspace: WithType }): boolean =>

@@ -57,8 +57,6 @@ export function localeAwareOrderBy<T>(
   return rows.map(row => row.element)
 }
 
-export const pureReverse = <T>(array: readonly T[]): T[] => array.toReversed()
-
 /** Puts the object directly behind the anchor, or first where no element is the anchor. Changes the list in place. */
 export function addObjectToArrayInFrontOfAnchor<T>(
   array: T[],

@@ -95,6 +95,3 @@ export const userViewTypeToNameTranslateId = Object.fromEntries(
 ) as {
   readonly [Name in UserViewName as (typeof userViewModi)[Name]]: `USER_VIEW_NAMES.${Name}`
 }
-
-/** How an entry's details are presented. */
-export const detailsViewModi = { POPUP: 0, SIDE_PANEL: 1 } as const

@@ -13,7 +13,6 @@ export async function readFileAsText(file: Blob): Promise<string> {
     return new TextDecoder('windows-1252').decode(bytes)
   }
 }
-export const readFileAsArrayBuffer = (file: Blob): Promise<ArrayBuffer> => file.arrayBuffer()
 
 export const readFileAsDataURL = (file: Blob): Promise<string> =>
   new Promise((resolve, reject) => {

@@ -25,13 +25,11 @@ export { isFilterOfView, readFilterOfView, setFilterOfView } from './filters/fil
 export { nameInSentence } from './name-in-sentence'
 export { openElements } from './open-elements'
 export { type EntryQuestion, type OpenEntries, openEntries } from './open-entries'
-export { listUserConfig, listUserConfigWithHidden } from './open-list/field-order'
 export { followEntryCounts } from './open-list/follow-entry-counts'
 export { openListEntries, reportVisibleEntries } from './open-list-entries'
 export { type ElementConfig, elementConfigOf, type ListView, type ViewSettings } from './open-view'
 export { selectionOf } from './selection/list-selection'
 export { offerSelection } from './selection/offer-selection'
-export { selectedElementClass, selectedEntryClass } from './selection/selected-class'
 export {
   defineListView,
   type ListCommands,

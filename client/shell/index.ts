@@ -16,7 +16,6 @@ export { countNews } from './loading/count-news'
 export { findLazyService } from './loading/find-lazy-service'
 export type { TavrikLazyLoad } from './loading/lazy-load'
 export {
-  apiDocumentationContainerKey,
   tavrikInWindowsStore,
   tavrikIsInLegacyBrowser,
   tavrikIsInsideAnIframe,

@@ -56,8 +56,6 @@ export type DependencyType = keyof typeof dependencyTypes
 export const textTypes = { PLAIN: 'plain', HTML: 'html', MARKDOWN: 'markdown' } as const
 export type TextType = ValueOf<typeof textTypes>
 
-export const updateActionTypes = { REPLACE: 'replace', APPEND: 'append', REMOVE: 'remove' } as const
-
 export const taskStatus = {
   completed: { id: 'completed', translateId: 'COMPLETED', colorLightTheme: '#34b107', colorDarkTheme: '#34b107' },
   upcoming: { id: 'upcoming', translateId: 'UPCOMING', colorLightTheme: '#007aff', colorDarkTheme: '#007aff' },

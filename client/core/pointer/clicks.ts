@@ -47,21 +47,6 @@ export const onClickOutside =
     return () => life.end()
   }
 
-/** Hears the clicks that `doubleClick` and `transformClick` pass on, from the element and from inside it. */
-export const onSingleClick =
-  (scope: Scope, onClick: (event: MouseEvent) => void) =>
-  (element: HTMLElement): Stop =>
-    scope.listen<CustomEvent<MouseEvent>>(element, 'tavrik-click', ({ detail }) => onClick(detail))
-
-/** For what has no double click, among things that have: its clicks are passed on at once. */
-export const transformClick =
-  (scope: Scope) =>
-  (element: HTMLElement): Stop =>
-    scope.listen(element, 'click', event => {
-      event.preventDefault()
-      tell(element, 'tavrik-click', event)
-    })
-
 interface DoubleClick {
   onDoubleClick?: (event: Event) => void
   /** Comes only when no second click can follow any more. */
@@ -123,11 +108,3 @@ export const longClick =
     if (tavrikIsOnMobile) life.listen(element, 'contextmenu', event => isOnInnerLink(event) || event.preventDefault())
     return () => life.end()
   }
-
-const preventDefault = (event: Event) => event.preventDefault()
-
-/** `<button {...keepCurrentFocus}>`: a press leaves the focus in the field that has it. */
-export const keepCurrentFocus = { onMouseDown: preventDefault }
-
-/** `<a {...preventNativeLinkDrag}>`: the browser neither drags the link nor begins a selection in it. */
-export const preventNativeLinkDrag = { draggable: false, onMouseDown: preventDefault }

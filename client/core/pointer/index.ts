@@ -1,11 +1,7 @@
 export {
   doubleClick,
-  keepCurrentFocus,
   longClick,
   onClickOutside,
-  onSingleClick,
-  preventNativeLinkDrag,
-  transformClick,
 } from './clicks'
 export { DragAndDropEvents, type DragStart } from './drag-and-drop-events'
 export { lazyHref } from './href'

@@ -163,12 +163,6 @@ export const setCaretPositionInContentEditableElement = (element: Element, posit
 
 export const selectTextOfContentEditableElement = (element: Element): void => getSelection()?.selectAllChildren(element)
 
-export function placeCaretAtStartOfContentEditableElement(element: HTMLElement): void {
-  element.focus()
-  selectTextOfContentEditableElement(element)
-  getSelection()?.collapseToStart()
-}
-
 export function placeCaretAtEndOfContentEditableElement(element: HTMLElement): void {
   element.focus()
   selectTextOfContentEditableElement(element)
@@ -179,7 +173,6 @@ function placeCaretInField(field: TextField, offset: number): void {
   field.focus()
   if (canGetCaretPositionOfElement(field)) field.setSelectionRange(offset, offset)
 }
-export const placeCaretAtStartOfInputElement = (field: TextField): void => placeCaretInField(field, 0)
 export const placeCaretAtEndOfInputElement = (field: TextField): void => placeCaretInField(field, field.value.length)
 
 export const getTextSelection = (): string => getSelection()?.toString() ?? ''

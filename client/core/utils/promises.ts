@@ -9,10 +9,6 @@ export async function mapSeries<T, R>(
   return results
 }
 
-/** Answers with the result of the last step. */
-export const waterfall = async (steps: readonly (() => unknown)[]): Promise<unknown> =>
-  (await mapSeries(steps, step => step())).at(-1)
-
 export async function timeout<T>(promise: Promise<T>, milliseconds: number): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const late = new Promise<never>((_, reject) => {

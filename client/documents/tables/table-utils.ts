@@ -1,5 +1,5 @@
 /** `tableExtensionUtils`: cells, rows and columns of the table that stands closest around the selection. */
-import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import type { Node } from '@tiptap/pm/model'
 import type { Selection, Transaction } from '@tiptap/pm/state'
 import { CellSelection, TableMap } from '@tiptap/pm/tables'
 
@@ -55,10 +55,6 @@ const widthOf = ({ width }: TableMap) => width
 
 export const getCellsInRow = cellsOf(rowRect, heightOf)
 export const getCellsInColumn = cellsOf(columnRect, widthOf)
-export function getCellsInTable(selection: Selection): Cell[] | null {
-  const table = findTable(selection)
-  return table ? cellsAt(table, { left: 0, top: 0, right: table.map.width, bottom: table.map.height }) : null
-}
 
 function coversAll(selection: Selection, cells: readonly Cell[] | null): boolean {
   if (!(selection instanceof CellSelection) || !cells?.length) return false
@@ -70,7 +66,6 @@ export const isRowSelected = (index: number) => (selection: Selection) =>
   coversAll(selection, getCellsInRow(index)(selection))
 export const isColumnSelected = (index: number) => (selection: Selection) =>
   coversAll(selection, getCellsInColumn(index)(selection))
-export const isTableSelected = (selection: Selection): boolean => coversAll(selection, getCellsInTable(selection))
 
 function select(transaction: Transaction, cells: readonly Cell[] | null): Transaction {
   const [first, last] = [cells?.[0], cells?.at(-1)]
@@ -82,14 +77,3 @@ export const selectRow = (index: number) => (transaction: Transaction) =>
   select(transaction, getCellsInRow(index)(transaction.selection))
 export const selectColumn = (index: number) => (transaction: Transaction) =>
   select(transaction, getCellsInColumn(index)(transaction.selection))
-export const selectTable = (transaction: Transaction): Transaction =>
-  select(transaction, getCellsInTable(transaction.selection))
-
-export function findCellClosestToPos($position: ResolvedPos): (Cell & { depth: number }) | null {
-  for (let depth = $position.depth; depth > 0; depth--) {
-    const node = $position.node(depth)
-    if (/cell/i.test(node.type.spec.tableRole ?? ''))
-      return { pos: $position.before(depth), start: $position.start(depth), depth, node }
-  }
-  return null
-}

@@ -31,6 +31,3 @@ export const tavrikIsInsideDesktopShell: boolean = host.isInsideDesktopShell
 export const tavrikInWindowsStore: boolean = host.isInWindowsStore
 export const tavrikIsInLegacyBrowser: boolean = host.isInLegacyBrowser
 export const tavrikIsInsideAnIframe: boolean = host.isInsideAnIframe
-
-/** The key of the dialog container in which the API documentation opens. */
-export const apiDocumentationContainerKey = 'tavrik-api-documentation-container'
