@@ -273,8 +273,8 @@ function renderCommands(scope: Scope, list$: Observable<ListRecord>, asPage: Dia
     ])
     await scope.service('BulkOperationService').openModalAndSetValues({
       list,
-      filter: collection.getFilterFor({ listId }),
-      listEntriesFilteredTotal: isOpen ? collection.countFilteredEntries() : listEntries,
+      filter: collection.getSelectableFilter({ listId }),
+      listEntriesFilteredTotal: isOpen ? collection.countSelectableEntries() : listEntries,
       availableListElementsInDialog: elements,
     })
   }

@@ -1,3 +1,4 @@
+import './recurrence.css'
 import { component, peek, text } from '#client/core'
 import { DialogToggle, dialogAround, Icon } from '#client/ui'
 import type { ListElement } from '#contract/lists'
@@ -43,7 +44,7 @@ export const RepetitionValue = component<RepetitionValueProps>(
       <DialogToggle opens={open} isDisabled={isDisabled()}>
         <button type="button" class="ui-property__value" disabled={isDisabled()}>
           {hasIcon$.getValue() && <Icon name="repeat" />}
-          <span class={ruleAsText$.getValue() ? 'ui-truncate' : 'tavrik-control-empty-message'}>{write()}</span>
+          <span class={ruleAsText$.getValue() ? 'tavrik-repetition' : 'tavrik-control-empty-message'}>{write()}</span>
         </button>
       </DialogToggle>
     )
