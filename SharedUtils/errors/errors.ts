@@ -208,6 +208,13 @@ export const TavrikErrorCodes = {
     description: 'This link might have been disabled or was used already.',
   },
   NOT_ELIGIBLE: { code: 'E3', statusCode: 400, name: 'Not eligible', description: 'This resource is not eligible.' },
+  /** What somebody would create is none of the entries that they see. */
+  ENTRY_OUT_OF_SIGHT: {
+    code: 'E4',
+    statusCode: 400,
+    name: 'Entry out of sight',
+    description: 'Whoever creates this entry would not see it.',
+  },
   SESSION_EXPIRED: {
     code: 'A1',
     statusCode: 401,

@@ -47,7 +47,12 @@ export const EntryDetailsDialog = withWholeInput(
       const heading = () => (
         <h1 class="tavrik-entry-heading">
           {taskData$.getValue() && (
-            <TaskCheckbox entry$={listEntry$} taskData$={taskData$ as Observable<TaskData>} list$={list$} />
+            <TaskCheckbox
+              entry$={listEntry$}
+              taskData$={taskData$ as Observable<TaskData>}
+              list$={list$}
+              isReadOnly={isReadOnly$.getValue()}
+            />
           )}
           <EntryDetailsDialogDisplayString
             list$={list$}

@@ -31,6 +31,5 @@ export function fillForSight(work: Work, { caller, now }: WriteContext, values: 
 export function requireSight(work: Work, uuid: string): void {
   if (!restrictionOf(work)) return
   const entry = work.step.entries(work.sight.list.listId).get(uuid)
-  if (entry && !work.sight.sees(entry))
-    throw new TavrikError('NOT_ELIGIBLE', 'Whoever creates this entry would not see it')
+  if (entry && !work.sight.sees(entry)) throw new TavrikError('ENTRY_OUT_OF_SIGHT')
 }
