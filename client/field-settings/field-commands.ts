@@ -10,7 +10,6 @@ import { reasonToKeepElement } from '#shared/elements/reason-to-keep'
 import { typeNameOf } from '#shared/entries/rules'
 import type { Permission } from '#shared/people/roles'
 import { viewTypes } from '#shared/views/view-types'
-import { confirmArchiving } from './confirm-archiving'
 import { findConversionTargets } from './element-types'
 
 export interface FieldPlace {
@@ -135,8 +134,8 @@ export const fieldCommands = {
       return reason && text(reasonsToKeep[reason])
     },
     async run(place) {
-      if (await isConfirmed(confirmArchiving(place.scope, place.element)))
-        await place.scope.service('TavrikStore').dispatch(actionsOf(place).deprecate())
+      const question = place.scope.service('TavrikConfirmService').confirmDeprecateElement(place.element)
+      if (await isConfirmed(question)) await place.scope.service('TavrikStore').dispatch(actionsOf(place).deprecate())
     },
   },
 } satisfies Record<string, FieldCommand>
