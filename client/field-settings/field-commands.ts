@@ -10,6 +10,7 @@ import { reasonToKeepElement } from '#shared/elements/reason-to-keep'
 import { typeNameOf } from '#shared/entries/rules'
 import type { Permission } from '#shared/people/roles'
 import { viewTypes } from '#shared/views/view-types'
+import { confirmArchiving } from './confirm-archiving'
 import { findConversionTargets } from './element-types'
 
 export interface FieldPlace {
@@ -57,8 +58,8 @@ export const fieldCommands = {
       const collection = scope.service('CollectionService')
       return scope.service('BulkOperationService').openModalAndSetValues({
         list,
-        filter: collection.getSelectableFilter({ listId: list.id }),
-        listEntriesFilteredTotal: collection.countSelectableEntries(),
+        filter: collection.getFilterFor({ listId: list.id }),
+        listEntriesFilteredTotal: collection.countFilteredEntries(),
         availableListElementsInDialog: [element],
         selectedListElementInDialog: element,
       })
@@ -134,8 +135,8 @@ export const fieldCommands = {
       return reason && text(reasonsToKeep[reason])
     },
     async run(place) {
-      const question = place.scope.service('TavrikConfirmService').confirmDeprecateElement(place.element)
-      if (await isConfirmed(question)) await place.scope.service('TavrikStore').dispatch(actionsOf(place).deprecate())
+      if (await isConfirmed(confirmArchiving(place.scope, place.element)))
+        await place.scope.service('TavrikStore').dispatch(actionsOf(place).deprecate())
     },
   },
 } satisfies Record<string, FieldCommand>
