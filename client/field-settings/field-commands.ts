@@ -58,8 +58,8 @@ export const fieldCommands = {
       const collection = scope.service('CollectionService')
       return scope.service('BulkOperationService').openModalAndSetValues({
         list,
-        filter: collection.getFilterFor({ listId: list.id }),
-        listEntriesFilteredTotal: collection.countFilteredEntries(),
+        filter: collection.getSelectableFilter({ listId: list.id }),
+        listEntriesFilteredTotal: collection.countSelectableEntries(),
         availableListElementsInDialog: [element],
         selectedListElementInDialog: element,
       })
