@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { peek, setTexts } from '#client/core'
+import entryTexts from '#localization/en/lists.entries.json'
 import listTexts from '#localization/en/lists.json'
 import shellTexts from '#localization/en/shell.errors.json'
 import { anEntry } from '#shared/entries/testing'
@@ -9,13 +10,15 @@ import toasts from '../ui/toast/tavrik.ui.module'
 import { revert } from './revert'
 
 async function open(...names: readonly string[]) {
-  setTexts({ ...listTexts, ...shellTexts })
-  const { store } = await openTestStore({ entries: names.map(name => anEntry(name, { title_text: name })) })
+  setTexts({ ...listTexts, ...entryTexts, ...shellTexts })
+  const { store, server } = await openTestStore({ entries: names.map(name => anEntry(name, { title_text: name })) })
   const application = pageServices()
   application.add([toasts])
   const ToastService = application.get('ToastService')
   return {
     ToastService,
+    store,
+    server,
     archive: (uuid: string) => store.dispatch(store.entry({ listId: 1, uuid }).deprecate()),
     countArchived: async () =>
       (await Promise.all(names.map(uuid => store.entry({ listId: 1, uuid }).load()))).filter(
@@ -44,4 +47,18 @@ test('keys pressed twice at once take back two changes', async () => {
   expect(await countArchived()).toBe(3)
   await Promise.all([revert('UNDO'), revert('UNDO')])
   expect(await countArchived()).toBe(1)
+})
+
+test('of a change in an entry that was archived because of it undo says where that is, and offers to restore it', async () => {
+  const { ToastService, store, server, revert } = await open('Logo')
+  const logo = store.entry({ listId: 1, uuid: 'Logo' })
+  await store.dispatch(logo.update({ title_text: 'Logo, done' }))
+  await server.doElsewhere(logo.deprecate())
+  await expect.poll(async () => (await logo.load()).deprecated_at).toBeTruthy()
+  await revert('UNDO')
+  const [toast] = peek(ToastService.toasts$)
+  expect(toast?.message).toBe('It is in the archive by now.')
+  const press = toast?.onCustomButtonClicked as (() => void) | undefined
+  press?.()
+  await expect.poll(async () => (await logo.load()).deprecated_at).toBeFalsy()
 })

@@ -7,7 +7,7 @@ import { describeError, nameChange } from '#client/shell'
 import { TavrikError } from '#shared/errors/errors'
 
 /** In milliseconds. */
-const [glance, reading] = [1500, 3000]
+const [glance, reading, choosing] = [1500, 3000, 10_000]
 
 /** A key that is held down must not go on taking back changes long after it was let go. */
 const maxWaiting = 5
@@ -39,11 +39,30 @@ async function revertOne(
       type: 'success',
       title: text(`REVERT.${way}`, { change: change ? nameChange(change) : '' }),
     })
-    toast.setToastTimeout(glance)
+    const archived = change?.action === 'UPDATE_LIST_ENTRY' && (await findArchived(TavrikStore, change.identifiers))
+    if (archived) {
+      toast.update({
+        message: text('REVERT.IS_ARCHIVED'),
+        showCustomButton: true,
+        customButtonText: text('BUTTONS.RESTORE'),
+        onCustomButtonClicked: () => void TavrikStore.dispatch(archived.restore()),
+      })
+      toast.setToastTimeout(choosing)
+    } else toast.setToastTimeout(glance)
   } catch (error) {
     toast.update({ ...over, type: 'error', title: text(`${way}_FAILED`), message: sayWhy(error) })
     toast.setToastTimeout(reading)
   }
+}
+
+/**
+ * An automation may have archived the entry because of what was taken back now: nobody would see that it has changed
+ * again.
+ */
+async function findArchived({ entry }: Needs<'TavrikStore'>['TavrikStore'], identifiers: unknown) {
+  const accessor = entry(identifiers as { listId: number; uuid: string })
+  const found = await accessor.load().catch(() => undefined)
+  return found?.deprecated_at ? accessor : undefined
 }
 
 function sayWhy(error: unknown): string {

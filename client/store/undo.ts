@@ -12,7 +12,7 @@ export interface History {
   undo(): Promise<null>
   redo(): Promise<null>
   /** What the next step back or forward is about, to be said after it. */
-  getNextChange(direction: Direction): Pick<Change, 'action'> | undefined
+  getNextChange(direction: Direction): Pick<Change, 'action' | 'identifiers'> | undefined
   /** Whoever knows the screens says what they are about. */
   followChangeContext(context: ChangeContext): void
 }
@@ -27,6 +27,8 @@ export interface ChangeContext {
 export interface Change {
   uuid: string
   action: string
+  /** What it was about. */
+  identifiers?: unknown
   /** Changes that share it are taken back together, and come back together. */
   step?: string
 }
