@@ -213,7 +213,7 @@ test('what took too long is worked out once it has rested', async () => {
   const { runtime, addField, addFormula, create, read } = await openFormulas()
   const price = await addField('Number')
   const sum = await addFormula('Number', numberOf(add(held(price), constant(1))))
-  withinBounds(1, effort => effort.spend({ element: sum }, 10_000_000))
+  withinBounds(1, new Set(), effort => effort.spend({ element: sum }, 10_000_000))
   const entry = await create(toValue(`${price.uuid}_number`, 4))
   await renewFormulas(runtime, false)
   expect((await read(entry))[`${sum.uuid}_number`] ?? null).toBeNull()

@@ -64,6 +64,9 @@ const readAll = remembered(['elements'], (database, _: 'all'): Formulas => {
 })
 export const readFormulas = (database: Database): Formulas => readAll(database, 'all')
 
+/** In characters of JSON. Those of all lists are read anew whenever a field changes. */
+const longestExpression = 500_000
+
 /** Whoever gives a field a formula sees all that it reads, of every entry. */
 function requireSight(writing: WriteContext, listId: number, fields: readonly ListElement[]): void {
   const right = requireRight(writing, listTarget(listId), 'getListEntries')
@@ -79,6 +82,8 @@ export function takeFormula(
   if (!hasFormula({ formulaData: given })) return given
   const { database, caller } = writing
   const { expression } = given as { expression: object }
+  if (JSON.stringify(expression).length > longestExpression)
+    throw new TavrikError('API_VALIDATION_FAILED', 'The formula is too long')
   const reads = readExpression(expression, element, listId => fieldsOf(database, listId))
   const fieldsAt = (listId: number, uuids: Iterable<string>) =>
     [...uuids].flatMap(uuid => fieldsOf(database, listId)[uuid] ?? [])

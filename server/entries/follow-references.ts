@@ -28,9 +28,9 @@ interface Referring extends Place {
 }
 
 /** About a twentieth of a second. */
-const mostAtOnce = 500
+const mostAtOnce = 200
 /** Looked at, to find the lists with few of them. */
-const mostFound = 5000
+const mostFound = 2000
 
 /** In the order of their ids, behind the given one. */
 const findReferring = (database: Database, uuid: string, limit: number, afterId = 0): Referring[] =>

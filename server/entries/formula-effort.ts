@@ -34,24 +34,37 @@ export class Effort {
   spend(formula: OfList, steps: number): void {
     this.of(formula, () => spend(steps))
   }
-  /** The first time those rest that took longest, then all that had a part in it. */
-  rest(onlyLongest: boolean): void {
-    const lists = [...this.#ofLists].sort(([, steps], [, others]) => others - steps)
-    for (const [listId] of onlyLongest ? lists.slice(0, 1) : lists) resting.set(listId, Date.now() + restsFor)
+  /** Lets as many lists rest as are named, of those that took longest. */
+  rest(most: number, spared: ReadonlySet<number>): void {
+    const lists = [...this.#ofLists].filter(([listId]) => !spared.has(listId))
+    const longest = lists.sort(([, steps], [, others]) => others - steps).slice(0, most)
+    for (const [listId] of longest) resting.set(listId, Date.now() + restsFor)
   }
 }
 
-/** Those that rest keep the values that they had, and are worked out afterwards. */
-export function withinBounds(changed: number, work: (effort: Effort) => void): void {
-  for (const attempt of [1, 2, 3]) {
+const none: ReadonlySet<number> = new Set()
+
+/**
+ * Those that rest keep the values that they had, and are worked out afterwards. `own`: the lists that were changed, whose
+ * formulas do not rest for what strangers have made of their entries.
+ */
+export function withinBounds(changed: number, own: ReadonlySet<number>, work: (effort: Effort) => void): void {
+  const attempts = [
+    { most: 1, spared: none },
+    { most: 10, spared: own },
+    { most: Number.POSITIVE_INFINITY, spared: own },
+    { most: Number.POSITIVE_INFINITY, spared: none },
+  ]
+  for (const [index, { most, spared }] of attempts.entries()) {
     const effort = new Effort()
     try {
-      withinEffort(mostSteps(changed), () => work(effort))
+      // All attempts together take less than twice as long as the first one.
+      withinEffort(mostSteps(changed) / 2 ** index, () => work(effort))
       return
     } catch (error) {
       if (!(error instanceof TooMuchEffort)) throw error
       log('Formulas that take too long', error)
-      effort.rest(attempt === 1)
+      effort.rest(most, spared)
     }
   }
 }

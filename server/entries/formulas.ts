@@ -84,6 +84,7 @@ function findAffected(surroundings: Surroundings, changed: readonly Place[], eff
   const addReaders = (place: Place, isRead: (reads: ReadonlySet<string>) => boolean) => {
     for (const formula of readingList.get(place.listId) ?? []) {
       const { listId } = formula.element
+      if (effort.isResting(formula)) continue
       for (const through of formula.through)
         if (through.listId === place.listId && isRead(through.fields))
           for (const uuid of findReferrers(place, through)) add({ listId, uuid, formula })
@@ -217,7 +218,9 @@ const quietly = (step: Surroundings['step']): EntryStep => ({
 export function followFormulas(surroundings: Surroundings, changed: readonly Place[]): void {
   const { ofList, readingList } = readFormulas(surroundings.database)
   const concerned = changed.filter(({ listId }) => ofList.has(listId) || readingList.has(listId))
-  if (concerned.length) withinBounds(concerned.length, effort => workOut(surroundings, concerned, effort))
+  if (!concerned.length) return
+  const own = new Set(concerned.map(({ listId }) => listId))
+  withinBounds(concerned.length, own, effort => workOut(surroundings, concerned, effort))
 }
 
 function workOut(surroundings: Surroundings, changed: readonly Place[], effort: Effort): void {

@@ -1,7 +1,6 @@
 /** Who sees only some entries has to hear when one of them turns into one of the others: to him it is deleted. */
 import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
-import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
@@ -9,6 +8,7 @@ import type { Consequence } from '../consequences'
 import type { Database } from '../runtime'
 import { heldLists } from './held-lists'
 import { noteGone } from './rows'
+import { compileRestrictions } from './visible-list'
 
 type EntryChange = Change & { resource: 'LIST_ENTRY' }
 
@@ -28,12 +28,11 @@ export function noteLeaving(
 }
 
 function findRestricted(database: Database, listId: number) {
-  return findRestrictedAccesses(database, listId).map(({ userId, entryRestrictions, restrictionsId }) => ({
-    restrictionsId,
-    sees: compileStoredFilter(entryRestrictions?.filter, {
-      listElementsByUuid: heldLists(database).open(listId).elementsByUuid,
-      currentUser: userId ? readAccount(database, userId) : undefined,
-      userTagAssignments: [],
-    }),
-  }))
+  return findRestrictedAccesses(database, listId).map(access => {
+    const user = access.userId ? readAccount(database, access.userId) : undefined
+    return {
+      restrictionsId: access.restrictionsId,
+      sees: compileRestrictions({ database, caller: { user } }, access, heldLists(database).open(listId)),
+    }
+  })
 }

@@ -76,13 +76,16 @@ export function readSeen(
   return entry && sight?.sees(entry) ? sight.show(entry) : undefined
 }
 
-function compileSees(
+const compileSees = (from: ReadContext, right: Right, list: HeldList): VisibleList['sees'] =>
+  permits(right, 'getListEntries') ? compileRestrictions(from, right, list) : () => false
+
+/** What an access lets somebody see of the entries, if he may read the list at all. */
+export function compileRestrictions(
   { database, caller }: ReadContext,
-  right: Right,
+  { entryRestrictions }: Pick<Right, 'entryRestrictions'>,
   { listId, elementsByUuid }: HeldList,
 ): VisibleList['sees'] {
-  if (!permits(right, 'getListEntries')) return () => false
-  const filter = right.entryRestrictions?.filter
+  const filter = entryRestrictions?.filter
   if (isFilterTree(filter) && isTooHeavy(database, listId, filter)) return () => false
   return compileStoredFilter(filter, {
     listElementsByUuid: elementsByUuid,

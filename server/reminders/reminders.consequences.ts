@@ -8,6 +8,7 @@ import { typeNameOf } from '#shared/entries/rules'
 import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import { withoutVanished } from '../activities/lasting'
+import { findAside } from '../aside'
 import { type Consequence, defineConsequences } from '../consequences'
 import { heldLists } from '../entries/held-lists'
 import { changeNotification, findNotifications } from '../notifications/records'
@@ -46,6 +47,14 @@ function makeFollowing(consequence: Consequence) {
     return built && built.date !== row.date ? [changeReminder(consequence, row, built)] : []
   }
 
+  /** Whoever changes a date does not notice what the reminders of others make of it. */
+  const runFor = ({ userId, listId }: Pick<ReminderRow, 'userId' | 'listId'>, follow: () => Change[]): Change[] =>
+    findAside(
+      { about: 'A reminder that follows a date', whose: `${userId} ${listId}`, changes: 1, writesTo: database },
+      follow,
+      [],
+    )
+
   function followDates(before: ListEntry | undefined, after: ListEntry): Change[] {
     return dateFieldsOf(after.listId).flatMap(field => {
       const [was, is] = [before, after].map(entry => entry?.[`${field.uuid}_date`] ?? null)
@@ -56,13 +65,15 @@ function makeFollowing(consequence: Consequence) {
         after.id as number,
         field.id,
       )
-      const made = (was ? [] : templates.findAll(database, 'elementId = ?', field.id)).flatMap(template => {
-        const { user, sight, findDateField } = ownerOf(template.userId)
-        return findDateField(template) && sight.seesEntry(after.listId, after.uuid)
-          ? applyTemplate(consequence, user, template, field, after)
-          : []
-      })
-      return [...rows.flatMap(row => rebuild(row, after)), ...made]
+      const made = (was ? [] : templates.findAll(database, 'elementId = ?', field.id)).flatMap(template =>
+        runFor(template, () => {
+          const { user, sight, findDateField } = ownerOf(template.userId)
+          return findDateField(template) && sight.seesEntry(after.listId, after.uuid)
+            ? applyTemplate(consequence, user, template, field, after)
+            : []
+        }),
+      )
+      return [...rows.flatMap(row => runFor(row, () => rebuild(row, after))), ...made]
     })
   }
 
