@@ -6,8 +6,31 @@ import styles from './print.css?raw'
 const tools =
   '.ui-peer, .ProseMirror-separator, .ProseMirror-gapcursor, .column-resize-handle, [role="button"], button, [class*="table-extension-"]'
 
-function readText(editor: Element): Element {
+/** Paper is white, and knows neither the themes nor their shades: each colour is written out as light shows it. */
+function writeColors(copy: Element): void {
+  const light = document.createElement('div')
+  light.className = 'tavrik-light-theme'
+  light.hidden = true
+  light.append(copy)
+  document.body.append(light)
+  for (const element of copy.querySelectorAll<HTMLElement>('mark, [data-color]')) {
+    const { color, backgroundColor } = getComputedStyle(element)
+    if (element.localName === 'mark') element.style.backgroundColor = backgroundColor
+    else element.style.color = color
+  }
+  light.remove()
+  copy.remove()
+}
+
+export function readText(editor: Element): Element {
   const copy = editor.cloneNode(true) as Element
+  // What is pressed to open an entry or a file is a part of the sentence.
+  for (const badge of copy.querySelectorAll('button.tavrik-document__badge')) {
+    const words = document.createElement('span')
+    words.append(...badge.childNodes)
+    badge.replaceWith(words)
+  }
+  writeColors(copy)
   for (const tool of copy.querySelectorAll(tools)) tool.remove()
   for (const element of [copy, ...copy.querySelectorAll('[contenteditable]')])
     element.removeAttribute('contenteditable')

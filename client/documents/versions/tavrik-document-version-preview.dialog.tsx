@@ -8,17 +8,18 @@ interface VersionPreviewInput {
   version: DocumentVersion
   workspace: Workspace
   title: string
+  canEdit: boolean
 }
 
 /** One version with all the room of a phone. Submitting it asks for the revert. */
 export const TavrikDocumentVersionPreviewDialog = defineDialog<VersionPreviewInput>(
   'TavrikDocumentVersionPreviewDialog',
   { isForm: false, dialogClassNames: ['tavrik-ui-dialog--full-height'] },
-  ({ version$, workspace$, title$ }, _, $dialog) => {
+  ({ version$, workspace$, title$, canEdit$ }, _, $dialog) => {
     $dialog.onSubmit(resolve => resolve(null))
     return () => (
       <>
-        <DialogHeader title={title$.getValue()} submit={text('BUTTONS.REVERT')} />
+        <DialogHeader title={title$.getValue()} submit={canEdit$.getValue() ? text('BUTTONS.REVERT') : undefined} />
         <DialogContent class="tavrik-document__preview">
           <VersionPreview workspace={workspace$.getValue()} snapshot={version$.getValue().snapshot} />
         </DialogContent>

@@ -117,7 +117,7 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
     }
     async function setSelectedVersion(version: DocumentVersion | null): Promise<void> {
       if (!tavrikIsOnMobile || !version) return selected$.setValue(version)
-      const input = { version, workspace, title: nameOf(version) }
+      const input = { version, workspace, title: nameOf(version), canEdit: peek(canEdit$) }
       const isAsked = (await dialogs.show('TavrikDocumentVersionPreviewDialog', input)) === null
       if (isAsked) await revertToVersion(version)
     }

@@ -5,7 +5,7 @@ import { applicationScope, ObservableValue, placeCaretAtEndOfContentEditableElem
 import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import { withDialogs } from '../dialog/testing'
-import { type AutocompleteOptions, besideCaret, makeAutocomplete } from './autocomplete'
+import { type AutocompleteOptions, besideCaret, makeAutocomplete, overKeyboard } from './autocomplete'
 import type { Suggestion } from './suggestion-menu'
 
 const people = ['Elif', 'Elias', 'Tom']
@@ -110,3 +110,12 @@ test.each([
   ['above it at the lower end', { left: 100, top: 700 }, { left: '100px', bottom: '105px' }],
   ['inside the app at its side', { left: 900, top: 100 }, { left: '685px', top: '120px' }],
 ])('the menu stands %s', (_, caret, place) => expect(besideCaret(caret, { width: 1000, height: 800 })).toEqual(place))
+
+test.each([
+  ['above the tools', 200, 462, { bottom: '44px' }],
+  ['above a line that it would cover there', 400, 462, { bottom: '111px', maxHeight: 'min(260px, 390px)' }],
+  ['above a line at the lower edge', 462, undefined, { bottom: '49px', maxHeight: 'min(260px, 452px)' }],
+  ['below a line at the upper edge', 60, undefined, { top: '84px' }],
+])('on a phone the menu stands %s', (_, caretTop, toolsTop, place) =>
+  expect(overKeyboard(caretTop, 506, toolsTop)).toEqual(place),
+)

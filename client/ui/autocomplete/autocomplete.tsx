@@ -135,13 +135,11 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
 
   function findPlace(): void {
     const { height, width } = peek(scope.service('DimensionsService').app$)
-    if (tavrikIsOnMobilePhone) {
-      const anchor = options.getMobileOffsetBottomAnchor?.()
-      if (anchor) place$.setValue({ bottom: `${height - anchor.getBoundingClientRect().top}px` })
-      return
-    }
     const caret = measureCaretAt(peek(suggestions$)[0]?.characterIndexForPositioning)
-    if (caret) place$.setValue(besideCaret(caret, { width, height }))
+    if (tavrikIsOnMobilePhone) {
+      const tools = options.getMobileOffsetBottomAnchor?.()?.getBoundingClientRect().top
+      place$.setValue(overKeyboard(caret?.top ?? element.getBoundingClientRect().top, height, tools))
+    } else if (caret) place$.setValue(besideCaret(caret, { width, height }))
   }
 
   function measureCaretAt(index = caretPosition) {
@@ -177,6 +175,19 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
 const menuWidth = 300
 const spare = 15
 const leastHeight = 150
+const lineHeight = 24
+
+/**
+ * On a phone: right above its tools, as long as that leaves the line in sight that is being written. Else above the line, or
+ * below one that is near the upper edge.
+ */
+export function overKeyboard(caretTop: number, height: number, toolsTop?: number): Place {
+  if (toolsTop !== undefined && caretTop + lineHeight + leastHeight < toolsTop)
+    return { bottom: `${height - toolsTop}px` }
+  return caretTop < leastHeight
+    ? { top: `${caretTop + lineHeight}px` }
+    : { bottom: `${height - caretTop + 5}px`, maxHeight: `min(260px, ${caretTop - 10}px)` }
+}
 
 /** Below the caret, or above where too little room is left; never beyond the end of the line. */
 export function besideCaret(

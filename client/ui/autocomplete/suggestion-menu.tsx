@@ -17,7 +17,7 @@ export type Suggestion = {
   iconClassNames?: string
 } & ({ title: string; titleHtml?: never } | { title?: never; titleHtml: string })
 
-export type Place = Partial<Record<'top' | 'bottom' | 'left' | 'transform', string>>
+export type Place = Partial<Record<'top' | 'bottom' | 'left' | 'transform' | 'maxHeight', string>>
 
 interface SuggestionMenuProps {
   id: string
