@@ -126,7 +126,9 @@ export function searchEntries(
     const shown = openUnderNotice(peek(entries$)) ?? []
     const answer = await load(position).catch(() => undefined)
     loadingMore$.setValue(false)
-    if (!answer || question !== latest || scope.isEnded) return
+    if (question !== latest || scope.isEnded) return
+    hasFailed$.setValue(!answer)
+    if (!answer) return
     show(join(shown, answer.found), answer.missing)
     position += answer.found.length
     canLoadMore$.setValue(answer.hasMore)
