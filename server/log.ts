@@ -10,6 +10,18 @@ const known = new Map<string, { saidAt: number; unsaid: number }>()
 export const log = (where: string, error: unknown): void =>
   logText(`${where}: ${error instanceof Error ? error.stack : typeof error}`)
 
+let write = (text: string): void => console.error(text)
+/**
+ * From now on only `log` is heard. Code that pages run as well tells their developers what it was given: here anybody can
+ * send that, line breaks and all, as often as he likes.
+ */
+export function silenceOthers(): void {
+  const { error } = console
+  write = text => error.call(console, text)
+  console.warn = () => {}
+  console.error = () => {}
+}
+
 /** A sentence for whoever runs this server. */
 export function logText(what: string): void {
   const now = performance.now()
@@ -20,7 +32,7 @@ export function logText(what: string): void {
   }
   if (known.size >= mostKnown) known.clear()
   known.set(what, { saidAt: now, unsaid: 0 })
-  console.error(said?.unsaid ? `${what}\n    (${said.unsaid} times more since the last time)` : what)
+  write(said?.unsaid ? `${what}\n    (${said.unsaid} times more since the last time)` : what)
 }
 
 /** Something that whoever starts the server can set right: the message alone is enough. */

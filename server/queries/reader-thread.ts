@@ -13,7 +13,7 @@ import { writeAnswer } from '../core/formats'
 import { openToRead } from '../database'
 import { aboutDocuments } from '../documents/answers'
 import { heldLists, keepTidy } from '../entries/held-lists'
-import { log } from '../log'
+import { log, silenceOthers } from '../log'
 import { aboutPlatform } from '../staff/figures'
 import { answers as aboutLists } from './answers'
 import type { Asked, FromReader, ToReader } from './reader'
@@ -23,6 +23,7 @@ const answers: typeof aboutLists = {
   ...(aboutPlatform as object),
   ...(aboutDocuments as object),
 }
+silenceOthers()
 const port = parentPort as MessagePort
 const database = openToRead(workerData)
 const lists = heldLists(database)
