@@ -8,5 +8,7 @@ export function isHiddenAtFirst(
   { isPrimary, elementcategory }: Partial<Pick<ListElement, 'isPrimary' | 'elementcategory'>>,
 ): boolean {
   if (viewType === viewTypes.GANTT) return !isPrimary && elementcategory !== elementcategoriesByName.Subentries.id
-  return elementcategoriesById[elementcategory as FieldTypeId]?.isStatic === true
+  const type = elementcategoriesById[elementcategory as FieldTypeId]
+  // A wiki has a line for them: who wrote a page, who changed it, and when.
+  return type?.isStatic === true && !(viewType === viewTypes.WIKI && /^(created|updated)_/i.test(type.name))
 }

@@ -111,6 +111,16 @@ test('all that a page selects are its blocks, also while none of them is selecte
   expect(selection.getSelectedListEntryUuids({ listId: 1 })).toHaveLength(2)
 })
 
+test('selected blocks are copied as a list, also by readers', async () => {
+  const { press, rows } = await openNotebook(['one', 'two', 'three'], { roleId: 'readOnlyListUser' })
+  await expect.poll(() => rows().length).toBeGreaterThan(2)
+  press('one')
+  await userEvent.keyboard('{Escape}{Control>}a{/Control}')
+  const clipboardData = new DataTransfer()
+  document.body.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
+  expect(clipboardData.getData('text/plain')).toBe('- one\n- two\n- three')
+})
+
 test('a reference that was closed a moment ago leaves Enter to the block', async () => {
   const { press, show, place } = await openNotebook(['Ask'])
   press('Ask')

@@ -101,6 +101,22 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
       event.stopImmediatePropagation()
     }
   })
+  /** As a list that goes into any text, and back into blocks when it is pasted here. Readers take words along, too. */
+  scope.listen<ClipboardEvent>(document, 'copy', event => {
+    const root = peek(outline.root$)
+    const isOfText = event.target instanceof Element && isSomeKindOfInput(event.target)
+    if (!root || !event.clipboardData || event.defaultPrevented || isOfText || !hasBlocks()) return
+    if (getSelection()?.isCollapsed === false) return
+    const chosen = new Set(uuids())
+    const blocks = walkBelow(notes, root).filter(({ entry }) => chosen.has(entry.uuid))
+    const least = Math.min(...blocks.map(({ level }) => level))
+    const lines = blocks.map(({ entry, level }) => {
+      const indentation = '    '.repeat(level - least)
+      return `${indentation}- ${outline.writtenTextOf(entry).replaceAll('\n', `\n${indentation}  `)}`
+    })
+    event.clipboardData.setData('text/plain', lines.join('\n'))
+    event.preventDefault()
+  })
   return { selectAll }
 }
 let count = 0
