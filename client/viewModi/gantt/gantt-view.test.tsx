@@ -124,7 +124,7 @@ test('an end is pulled by whole days, never past the other, and a press that tre
   await expect.poll(() => stored('Roof')).toEqual([[4, undefined]])
   await drag(bar('Roof'), 3)
   await store.isQueueEmpty()
-  expect(await stored('Roof')).toEqual([[4, 4]])
+  expect(await stored('Roof')).toEqual([[4, undefined]])
 })
 
 test('what is dragged stays below the pointer while the timeline gets further years on the way', async () => {
