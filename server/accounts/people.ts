@@ -1,9 +1,11 @@
 /** People's records: how they are kept, what they themselves see, and what others see. */
 import { randomUUID } from 'node:crypto'
+import { pick } from 'es-toolkit'
 import type { Account, EmailAddress, PublicUser } from '#contract/accounts'
 import { usernameDisallowedCharsRegex, usernameMaximumLength, usernameMinimumLength } from '#shared/formats/usernames'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
 import { initialsOf } from '#shared/text/names'
+import { publicKeys } from '../core/as-known'
 import { nextHiddenId } from '../core/hidden-ids'
 import type { Database } from '../runtime'
 import { randomBase32 } from './one-time-codes'
@@ -59,27 +61,7 @@ export function readAccount(database: Database, id: number): Account | undefined
   }
 }
 
-export const toPublicUser = ({
-  id,
-  uuid,
-  shortId,
-  username,
-  fullname,
-  displayname,
-  initials,
-  imageLink,
-  isImagePreferred,
-}: Account): PublicUser => ({
-  id,
-  uuid,
-  shortId,
-  username,
-  fullname,
-  displayname,
-  initials,
-  imageLink,
-  isImagePreferred,
-})
+export const toPublicUser = (account: Account): PublicUser => pick(account, [...publicKeys, 'shortId'])
 
 /** Only a proved address names a person: everybody can claim one. */
 export const findByAddress = (database: Database, email: string): number | undefined =>

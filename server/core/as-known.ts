@@ -1,24 +1,17 @@
+import { pick } from 'es-toolkit'
 import type { User } from '#contract/users'
 
-/** No more of the person than everybody may know. */
-export const asKnown = ({
-  id,
-  uuid,
-  username,
-  fullname,
-  displayname,
-  initials,
-  imageLink,
-  isImagePreferred,
-  updated_at,
-}: User): User => ({
-  id,
-  uuid,
-  username,
-  fullname,
-  displayname,
-  initials,
-  imageLink,
-  isImagePreferred,
-  updated_at,
-})
+/** What everybody may know of a person. */
+export const publicKeys = [
+  'id',
+  'uuid',
+  'username',
+  'fullname',
+  'displayname',
+  'initials',
+  'imageLink',
+  'isImagePreferred',
+] as const
+
+/** No more of the person than that, and since when it is so. */
+export const asKnown = (user: User): User => pick(user, [...publicKeys, 'updated_at'])
