@@ -2,6 +2,7 @@
  * What an entry card tells the elements around it, and what it hears. They are events of its element, so that a view
  * finds a card by its `list-entry-uuid` and drives it, wherever the card stands.
  */
+import type { Scope, Stop } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 
@@ -28,3 +29,21 @@ export const findCard = (inside: ParentNode, entryUuid: string): HTMLElement | n
  */
 export const editTitleOfCard = (inside: ParentNode, entryUuid: string, { isNew = false } = {}): void =>
   tellFromCard(findCard(inside, entryUuid), 'tavrik-badge-go-into-title-edit-mode', { isNew })
+
+/**
+ * For what shows cards: `ref={holdEditedCards(scope, entries)}`. Whoever types in a card keeps it there, whatever others
+ * make of the entry meanwhile.
+ */
+export function holdEditedCards(scope: Scope, entries: { hold(uuid: string): Stop }) {
+  let letGo: Stop = () => {}
+  scope.own(() => letGo())
+  return (element: HTMLElement): Stop =>
+    scope.listen<CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>>(
+      element,
+      'tavrik-badge-edit-status-changed',
+      ({ detail }) => {
+        letGo()
+        letGo = detail.isEditing ? entries.hold(detail.entry.uuid) : () => {}
+      },
+    )
+}

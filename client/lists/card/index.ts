@@ -2,7 +2,7 @@
 import type texts from '#localization/en/lists.card.json'
 
 export { openOccurrence } from './card-actions'
-export { type CardEvents, editTitleOfCard, findCard } from './card-events'
+export { type CardEvents, editTitleOfCard, findCard, holdEditedCards } from './card-events'
 export { EntryCard, type EntryCardProps } from './entry-card'
 
 declare module '#client/core' {

@@ -2,8 +2,8 @@
 import './board-view.css'
 import { sortBy } from 'es-toolkit'
 import { faceOf } from '#client/controls'
-import { component, directive, type Observable, ObservableValue, peek, type Stop, text } from '#client/core'
-import { type CardEvents, EntryCard } from '#client/lists/card'
+import { component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
+import { EntryCard, holdEditedCards } from '#client/lists/card'
 import {
   Avatar,
   Button,
@@ -287,16 +287,7 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
       tried$.setValue(null)
     },
   }
-  let letGo: Stop = () => {}
-  const holdEdited = ({ detail }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {
-    letGo()
-    letGo = detail.isEditing ? entries.hold(detail.entry.uuid) : () => {}
-  }
-  scope.own(() => letGo())
-  const directives = [
-    trackDragging(scope, layout, arranging),
-    (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
-  ]
+  const directives = [trackDragging(scope, layout, arranging), holdEditedCards(scope, entries)]
   const isOnCard = ({ listElement }: { listElement: ListElement }) =>
     [groupBy$.getValue(), sectionBy$.getValue()].every(by => by?.resourceRole !== listElement.resourceRole)
   const board: Board = {

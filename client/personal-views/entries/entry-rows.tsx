@@ -1,8 +1,8 @@
 /** The entries of many lists as one column, under the headings that their view gives them. */
 import './entry-rows.css'
 import type { ComponentChildren } from 'preact'
-import { component, type Observable, peek, type Stop, tavrikIsOnMobile, text } from '#client/core'
-import { type CardEvents, EntryCard, type EntryCardProps } from '#client/lists/card'
+import { component, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
+import { EntryCard, type EntryCardProps, holdEditedCards } from '#client/lists/card'
 import { Button, Count, classes, Loaded, makeVirtualScroller, Notice, Skeleton, VirtualScroller } from '#client/ui'
 import { type ColumnRow, cardDrags, columnRows, EntryOfRow } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
@@ -73,13 +73,6 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
     if (last >= rows$.getValue().length - 1) void entries.loadMore()
   })
 
-  // Whoever types in a card keeps it here, whatever becomes of the entry meanwhile.
-  let letGo: Stop = () => {}
-  const holdEdited = ({ detail }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {
-    letGo()
-    letGo = detail.isEditing ? entries.hold(detail.entry.uuid) : () => {}
-  }
-  scope.own(() => letGo())
   const toasts = scope.service('ToastService')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const canEdit = ({ listId }: ListEntry) => hasPermissionsInResource({ listId, permissions: ['updateListEntries'] })
@@ -93,10 +86,7 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
       toasts.create({ type: 'warning', title, uniqueKey: 'tavrik-is-sorted', timeout: 5000 })
     },
   })
-  const directives = [
-    drags.join(scope, scroller, undefined),
-    (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
-  ]
+  const directives = [drags.join(scope, scroller, undefined), holdEditedCards(scope, entries)]
 
   // What stands beside the page leaves the keys to it.
   if (!isPanel)

@@ -5,13 +5,12 @@ import {
   type Observable,
   ObservableValue,
   peek,
-  type Stop,
   tavrikIsOnMobile,
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
 import { type ListViewProps, nameInSentence } from '#client/lists'
-import { type CardEvents, EntryCard } from '#client/lists/card'
+import { EntryCard, holdEditedCards } from '#client/lists/card'
 import { TaskProgressBar } from '#client/lists/tags'
 import {
   Button,
@@ -93,16 +92,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
   // From a form they come into the tree, too.
   commands.onCreateEntry(focusAddLine, hierarchy.placeOnTop)
 
-  let letGo: Stop = () => {}
-  const holdEdited = ({ detail }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {
-    letGo()
-    letGo = detail.isEditing ? all.hold(detail.entry.uuid) : () => {}
-  }
-  scope.own(() => letGo())
-  const directives = [
-    hierarchy.drags.join(scope, scroller, 'tree'),
-    (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
-  ]
+  const directives = [hierarchy.drags.join(scope, scroller, 'tree'), holdEditedCards(scope, all)]
   listenForCardShortcuts(scope, {
     ...{ scopeName: 'hierarchyViewScope', selection, scroller, leave: focusAddLine },
     reorder: hierarchy.reorder,

@@ -1,8 +1,8 @@
 /** The entries of a list as cards, in columns by the categories or people that they hold. */
 import './kanban-view.css'
-import { component, ObservableValue, peek, type Stop, tavrikIsOnMobile } from '#client/core'
+import { component, ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
 import type { ListViewProps } from '#client/lists'
-import type { CardEvents } from '#client/lists/card'
+import { holdEditedCards } from '#client/lists/card'
 import { Loaded, Skeleton } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import type { Track } from './board/combinations'
@@ -127,18 +127,7 @@ const BoardScreen = component<{ kanban: Kanban; takesFocus: boolean }>('tavrikKa
   const empty = peek(props.takesFocus$) ? firstCell() : undefined
   if (empty && peek(empty.total$) === 0) kanban.stateOf(empty).isAwaited$.setValue(true)
 
-  // ---- Whoever types in a card keeps it, whatever others make of the entry meanwhile.
-  let letGo: Stop = () => {}
-  const holdEdited = ({ detail }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {
-    letGo()
-    letGo = detail.isEditing ? board.hold(detail.entry.uuid) : () => {}
-  }
-  scope.own(() => letGo())
-
-  const directives = [
-    trackDragging(scope, layout, kanban.arranging),
-    (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
-  ]
+  const directives = [trackDragging(scope, layout, kanban.arranging), holdEditedCards(scope, board)]
   const ignored = () => [
     ...(peek(rights.canEdit$) ? ['.tavrik-badge'] : []),
     ...(peek(canArrange$) ? ['[data-track]'] : []),

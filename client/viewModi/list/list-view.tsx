@@ -10,7 +10,7 @@ import {
   openListEntries,
   reportVisibleEntries,
 } from '#client/lists'
-import { type CardEvents, EntryCard } from '#client/lists/card'
+import { EntryCard, holdEditedCards } from '#client/lists/card'
 import {
   Button,
   Count,
@@ -122,24 +122,13 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
   }
   commands.onCreateEntry(focusAddLine)
 
-  // ---- Whoever types in a card keeps it here, whatever others make of the entry meanwhile.
-  let letGo: Stop = () => {}
-  const holdEdited = ({ detail }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {
-    letGo()
-    letGo = detail.isEditing ? entries.hold(detail.entry.uuid) : () => {}
-  }
-  scope.own(() => letGo())
-
   const dragging = cardDrags(scope, {
     canDrag: () => peek(rights.canEdit$),
     canReorder: () => isInManualOrder(peek(settings$).orderBy),
     explain: () => explainSorting(scope, peek(settings$).orderBy, peek(listElements$)),
   })
   const doneActions = makeDoneActions(scope, { context, taskData$ })
-  const directives = [
-    dragging.join(scope, scroller, undefined),
-    (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
-  ]
+  const directives = [dragging.join(scope, scroller, undefined), holdEditedCards(scope, entries)]
 
   listenForCardShortcuts(scope, {
     ...{ scopeName: 'groupedEntriesScope', selection, scroller, leave: focusAddLine },
