@@ -130,7 +130,7 @@ export function* cloneEntries(
           comment_count: 0,
         }
         for (const entry of entries) {
-          const own = pick(entry, ['sortOrder', 'displayString', 'checklists'])
+          const own = translation.apply(pick(entry, ['sortOrder', 'displayString', 'checklists']), files.copyNamed)
           const uuid = translation.uuidOf(entry.uuid)
           translation.add(
             'entry',
@@ -176,7 +176,7 @@ export function leadLinks(call: CopyingCall, { targetListId, entries, elements, 
       const copy = getEntry(step, targetListId, translation.uuidOf(uuid))
       step.put({
         ...copy,
-        ...translation.apply(pick(copy, texts)),
+        ...translation.apply(pick(copy, ['displayString', ...texts])),
       })
     }
   })

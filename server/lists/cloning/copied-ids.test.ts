@@ -1,4 +1,7 @@
-import { expect, test } from 'vitest'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { toBase64 } from '#shared/documents/base64'
 import { openText } from '#shared/documents/testing'
@@ -9,9 +12,31 @@ import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { readContent } from '../../documents/documents'
 import { constant, held, numberOf } from '../../elements/testing'
+import { pathOf } from '../../files/receive'
+import type { Database } from '../../runtime'
+import { startServer } from '../../testing'
 import { openContent } from '../testing-content'
 
 type Row = Record<string, unknown>
+
+/** Whatever lies in a folder, row by row. */
+function readFolder(database: Database, top: number) {
+  const rows = (table: string, where: string) =>
+    database.prepare(`SELECT * FROM ${table} WHERE ${where}`).all() as Row[]
+  const among = (column: string, ids: readonly unknown[]) => `${column} IN (${ids.join()})`
+  const idsOf = (records: readonly Row[]) => records.map(({ id }) => Number(id))
+  const workspaces = rows('workspaces', `id = ${top}`)
+  for (const { id } of workspaces) workspaces.push(...rows('workspaces', `parentWorkspaceId = ${id}`))
+  const lists = rows('lists', among('workspaceId', idsOf(workspaces)))
+  const ofLists = ['elements', 'entries', 'listViews', 'listFilters', 'columnOrders', 'files'].flatMap(table =>
+    rows(table, among('listId', idsOf(lists))),
+  )
+  const ofFolders = ['workspaceViews', 'files'].flatMap(table => rows(table, among('workspaceId', idsOf(workspaces))))
+  const documents = idsOf(workspaces).map(id =>
+    openText(readContent(database, id)).doc.getXmlFragment('default').toJSON(),
+  )
+  return { records: [...workspaces, ...lists, ...ofLists, ...ofFolders], documents, listIds: idsOf(lists) }
+}
 
 test('a copied folder names nothing of its original, wherever something can name another', async () => {
   const { ask, act, upload, runtime } = await openContent()
@@ -153,24 +178,8 @@ test('a copied folder names nothing of its original, wherever something can name
   })
   await act('UPDATE_DOCUMENT', { workspaceId: minutes.id }, { update: toBase64(text.encode()) })
 
-  // Whatever lies in the folder, row by row.
-  const read = (top: number) => {
-    const among = (column: string, ids: number[]) => `${column} IN (${ids.join()})`
-    const rows = (table: string, where: string) =>
-      database.prepare(`SELECT * FROM ${table} WHERE ${where}`).all() as Row[]
-    const workspaces = rows('workspaces', `id = ${top} OR parentWorkspaceId = ${top}`)
-    const folderIds = workspaces.map(({ id }) => Number(id))
-    const lists = rows('lists', among('workspaceId', folderIds))
-    const listIds = lists.map(({ id }) => Number(id))
-    const ofLists = ['elements', 'entries', 'listViews', 'listFilters', 'columnOrders', 'files'].flatMap(table =>
-      rows(table, among('listId', listIds)),
-    )
-    const ofFolders = ['workspaceViews', 'files'].flatMap(table => rows(table, among('workspaceId', folderIds)))
-    const documents = folderIds.map(id => openText(readContent(database, id)).doc.getXmlFragment('default').toJSON())
-    return { records: [...workspaces, ...lists, ...ofLists, ...ofFolders], documents }
-  }
-  const original = read(workspaceId)
-  const copy = read((await act('CLONE_WORKSPACE', { id: workspaceId }, { name: 'Copy' })).id)
+  const original = readFolder(database, workspaceId)
+  const copy = readFolder(database, (await act('CLONE_WORKSPACE', { id: workspaceId }, { name: 'Copy' })).id)
   expect(copy.records.length).toBe(original.records.length)
 
   const categories = [clients, tasks].flatMap(({ field }) => field('stage').elementData?.predefinedCategories ?? [])
@@ -184,4 +193,33 @@ test('a copied folder names nothing of its original, wherever something can name
   expect(left).toEqual([stage.shortId])
   expect(written).toContain(words)
   expect(written.split(stage.shortId as string)).toHaveLength(2)
+})
+
+test('a copy of each sample folder names nothing of its original, and has its files once that is deleted', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'tavrik-copies-'))
+  onTestFinished(() => rmSync(data, { recursive: true }))
+  const { runtime, signIn, signInSample, people } = await startServer({ data })
+  const ask = signIn()
+  const { database } = runtime
+  await ask('GET auth/currentuser')
+  const act = runtime.actAs({ user: people.findCaller(signInSample())?.user })
+  const folders = (await ask('GET users/me/workspacesWithLists')).filter(
+    ({ parentWorkspaceId, resourceType }) => parentWorkspaceId === null && resourceType !== 'privateChat',
+  )
+  expect(folders.length).toBeGreaterThan(0)
+  for (const { id } of folders) {
+    const original = readFolder(database, id)
+    const copyId = (await act('CLONE_WORKSPACE', { id }, {})).id
+    const written = JSON.stringify(readFolder(database, copyId))
+    const ids = original.records.flatMap(({ uuid, shortId }) =>
+      [uuid, shortId].flatMap(each => (each ? String(each) : [])),
+    )
+    expect(ids.filter(each => written.includes(each))).toEqual([])
+    for (const listId of original.listIds) {
+      await act('DEPRECATE_LIST', { id: listId }, {})
+      await act('DELETE_LIST', { id: listId }, {})
+    }
+    const files = readFolder(database, copyId).records.filter(({ fileName, provider }) => fileName && !provider)
+    expect(files.filter(({ uuid }) => !existsSync(pathOf(runtime, String(uuid))))).toEqual([])
+  }
 })
