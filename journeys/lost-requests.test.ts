@@ -1,0 +1,78 @@
+/** The screens of the sample workspace on bad lines: one request in five gets no answer. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { expect, onTestFinished, test } from 'vitest'
+import { makeRandom } from '#shared/utils/random'
+import { openApp } from './testing'
+
+/** Without the time of day, which goes on. */
+async function readScreen(page: Page): Promise<{ text: string; isWaiting: boolean }> {
+  const texts = await page.locator('main').allInnerTexts()
+  const waiting = await page.locator('[aria-busy=true], .ui-skeleton, .ui-skeleton-row').count()
+  const text = texts.join(' ').replace(/\d+:\d+/g, '')
+  return { text: text.replace(/\s+/g, ' ').trim(), isWaiting: waiting > 0 }
+}
+const tellsOfGaps = (text: string) => /could not be loaded|Not available offline|Try again/.test(text)
+
+/** Once nothing moves for a moment. */
+async function settle(page: Page): Promise<string> {
+  let last = ''
+  await expect
+    .poll(async () => {
+      await page.waitForTimeout(700)
+      const { text, isWaiting } = await readScreen(page)
+      const isSettled = text !== '' && text === last && !isWaiting
+      last = text
+      return isSettled
+    })
+    .toBe(true)
+  return last
+}
+
+/**
+ * One in five is lost: always the same ones for a seed, in whichever order they arrive. Requests of a kind differ by
+ * their count.
+ */
+function loseSome(seed: number): (request: string) => boolean {
+  const counts = new Map<string, number>()
+  return request => {
+    const count = counts.get(request) ?? 0
+    counts.set(request, count + 1)
+    const number = Array.from(request).reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 1_000_003, seed)
+    return makeRandom(number + 7919 * count).next() < 0.2
+  }
+}
+
+test('each screen shows all, or names what is missing, and heals by itself', async () => {
+  const data = await mkdtemp(join(tmpdir(), 'tavrik-lost-'))
+  onTestFinished(() => rm(data, { recursive: true }))
+  const app = await openApp({ data })
+  const ask = app.signIn()
+  const lists = (await ask('GET users/me/workspacesWithLists')).flatMap(({ lists }) => lists ?? [])
+  const personal = await ask('GET users/me/views')
+  const paths = [
+    ...['/dashboard', '/my-team', '/forms'],
+    ...personal.map(({ shortId }) => `/u/${shortId}`),
+    ...lists.slice(0, 2).map(({ shortId }) => `/c/${shortId}`),
+  ]
+  const problems: string[] = []
+  for (const [seed, path] of paths.entries()) {
+    const good = await app.visit(path)
+    const whole = await settle(good)
+    await good.context().close()
+
+    app.faults.loseEach(loseSome(seed))
+    const bad = await app.visit(path)
+    const shown = await settle(bad)
+    if (shown !== whole && !tellsOfGaps(shown)) problems.push(`${path} shows a part as the whole: ${shown}`)
+    app.faults.loseEach(() => false)
+    await expect
+      .poll(async () => (await readScreen(bad)).text)
+      .toBe(whole)
+      .catch(error => problems.push(`${path} does not heal: ${error}`))
+    await bad.context().close()
+  }
+  expect(problems).toEqual([])
+})
