@@ -3,8 +3,10 @@
  * copies, moves and repetitions go by `openEntryWriter` and `repeatEntry`: they carry on what somebody has created
  * before, so "assign to whoever creates it" and the like say nothing of them.
  */
-import { pick, uniq } from 'es-toolkit'
+import { partition, pick, uniq } from 'es-toolkit'
 import { type EntryRecord, type EntryValues, type ListEntry, type NewEntry, sortOrderOf } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { dateElementBusinessDataNow } from '../constants/data-model/fields'
 import { TavrikError } from '../errors/errors'
 import { listEntryReorderConfig } from '../formats/entries'
 import type { EntryData, EntryStep } from './data'
@@ -70,12 +72,18 @@ const openNewEntries: OpenWriter = (step, rules) =>
 
 function openWriter(step: EntryStep, rules: ListRules, complete: (values: EntryValues) => EntryValues): WriteNew {
   const { listId, elements, tree } = rules
-  const defaults: EntryValues = Object.assign({}, ...elements.map(element => getEntryDefaultsForElement(element, step)))
+  const readDefaults = (of: readonly ListElement[], now: string): EntryValues =>
+    Object.assign({}, ...of.map(element => getEntryDefaultsForElement(element, { ...step, now })))
+  const [dated, others] = partition(elements, ({ businessData }) => businessData?.date === dateElementBusinessDataNow)
+  const defaults = readDefaults(others, step.now)
   return (uuid, given, own) => {
     if (!uuid) throw new TavrikError('API_VALIDATION_FAILED', 'A new entry needs a uuid')
     if (findEntry(step, listId, uuid))
       throw new TavrikError('RESOURCE_ALREADY_EXISTS', `There is an entry ${uuid} already`)
-    const values = { ...defaults, ...pickFieldValues(elements, given) }
+    // When the person made it, unless that clock is ahead.
+    const isPast = given.created_at && Date.parse(given.created_at) < Date.parse(step.now)
+    const createdAt = isPast ? (given.created_at as string) : step.now
+    const values = { ...defaults, ...readDefaults(dated, createdAt), ...pickFieldValues(elements, given) }
     // Children come by a change of the new entry: they have to leave their parents.
     if (tree) values[tree.references] = []
     const entry: ListEntry = {
@@ -83,8 +91,7 @@ function openWriter(step: EntryStep, rules: ListRules, complete: (values: EntryV
       ...computeListEntryProperties(step, rules, undefined, complete(values)),
       uuid,
       listId,
-      // When the person made it, unless that clock is ahead.
-      created_at: given.created_at && Date.parse(given.created_at) < Date.parse(step.now) ? given.created_at : step.now,
+      created_at: createdAt,
       ...byUser(step, 'created'),
       deprecated_at: null,
       ...own,

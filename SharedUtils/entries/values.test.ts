@@ -52,6 +52,9 @@ test('a new entry has what its fields give it, and nothing that only the server 
     updated_by_displayname: 'Mara',
     deprecated_at: null,
   })
+  // What was made without a connection has the day on which it was made, not that on which it arrives.
+  const late = { title_text: 'Note', created_at: '2031-02-25T12:00:00.000Z' }
+  expect(createEntry(data, { listId, uuid: 'late', values: late })).toMatchObject({ start_date: '2031-02-25' })
   expect(Object.keys(data.all().get('a') as ListEntry)).not.toEqual(expect.arrayContaining(['id', 'gone_text']))
   expect(() => createEntry(data, { listId, uuid: 'a', values: {} })).toThrow(
     expect.objectContaining({ key: 'RESOURCE_ALREADY_EXISTS' }),
