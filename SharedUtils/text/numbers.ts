@@ -88,6 +88,10 @@ interface NumberInput {
   numberInput: number | string
   listElement: NumberElement
 }
+/** A field for whole numbers takes no decimals, whether they are typed or converted. */
+export const fitNumberToField = (number: number, listElement: NumberElement): number =>
+  settingsOf(listElement).format?.name === 'integer' ? Math.trunc(number) : number
+
 /** The number that somebody typed, or null. */
 export function parseNumberFromInput(given: NumberInput): number | null {
   try {
@@ -98,7 +102,7 @@ export function parseNumberFromInput(given: NumberInput): number | null {
       typeof numberInput === 'number' ? numberInput : readNumber(numberInput.replace(symbol, '').trim(), decimalFormat)
     // What is more than any number would be stored as none.
     if (!Number.isFinite(number)) return null
-    return format?.name === 'integer' ? Math.trunc(number) : number
+    return fitNumberToField(number, given.listElement)
   } catch (error) {
     console.error(error)
     return null

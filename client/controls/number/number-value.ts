@@ -2,7 +2,7 @@ import { text } from '#client/core'
 import { readNumber, writeNumber } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { type CurrencyFormat, getCurrencyOf } from '#shared/formats/currencies'
-import { getFormattedNumberText } from '#shared/text/numbers'
+import { fitNumberToField, getFormattedNumberText } from '#shared/text/numbers'
 import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
 
 export const getNumberDisplayString = ({ entry, element, context }: CellProps): string =>
@@ -29,8 +29,9 @@ export const numberLine: LineEditor = {
     return writeNumber(readValue(entry, element, 'number'), context.settings.decimalFormat)
   },
   read(typed, { entry, element, context }) {
-    const number = readNumber(withoutCurrency(typed, element), context.settings.decimalFormat)
-    if (number === undefined) return { error: text('UI.FIELD.NOT_A_NUMBER') }
+    const read = readNumber(withoutCurrency(typed, element), context.settings.decimalFormat)
+    if (read === undefined) return { error: text('UI.FIELD.NOT_A_NUMBER') }
+    const number = read === null ? null : fitNumberToField(read, element)
     return number === (readValue(entry, element, 'number') ?? null) ? null : valuesFor(element, { number })
   },
 }
