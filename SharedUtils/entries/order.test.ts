@@ -3,9 +3,9 @@ import { describe, expect, test } from 'vitest'
 import type { PayloadOf } from '#contract/define'
 import { type ListEntry, sortOrderOf } from '#contract/entries'
 import { makeRandom } from '../utils/random'
-import { archiveEntries } from './archive'
-import { createEntries, createEntry } from './create'
-import { moveInTree } from './move-in-tree'
+import { archiveEntries, deleteEntries } from './archive'
+import { createEntries, createEntry, createSubentry } from './create'
+import { moveInTree, withPlaceOfAnchor } from './move-in-tree'
 import { compareOrder, reorderEntry, undoOfReorderEntry } from './reorder'
 import { saveSortOrder } from './save-sort-order'
 import { openData, type TestData, taskFields } from './testing'
@@ -65,6 +65,32 @@ describe('a move', () => {
     expect(reorderEntry(data, { listId, uuid: 'd', beforeAnchorUuid: 'a' }).sortOrder).toBe(2)
     expect(reorderEntry(data, { listId, uuid: 'd', beforeAnchorUuid: 'b' }).sortOrder).toBe(2.5)
   })
+
+  test('behind one that somebody has deleted meanwhile goes where that one stood, and keeps its new column', () => {
+    const data = openAt({ a: 1, c: 3, d: 4 })
+    const move = { listId, uuid: 'd', beforeAnchorUuid: 'b', elementIdX: 2, valuesX: [3] }
+    expect(reorderEntry(data, { ...move, anchorSortOrder: 2 })).toMatchObject({ sortOrder: 2.5, stage_categories: [3] })
+    expect(reorderEntry(data, { ...move, uuid: 'a' })).toMatchObject({ sortOrder: 1, stage_categories: [3] })
+  })
+
+  test.each<[string, 'archived' | 'deleted', string, number, string[]]>([
+    ['behind a child', 'archived', 'c2', 1, ['c1', 'new', 'c3']],
+    ['behind a child', 'deleted', 'c2', 1, ['new', 'c1', 'c3']],
+    ['below a child', 'archived', 'c3', 2, ['c1', 'c2', 'new']],
+  ])(
+    'in a tree %s that was %s meanwhile stays below the same parent',
+    (_case, became, anchor, targetDepth, expected) => {
+      const data = openAt({ p: 1, new: 2 })
+      for (const subentry of ['c1', 'c2', 'c3'])
+        createSubentry(data, { listId, uuid: 'p', listElementUuid: 'sub', subentry: { uuid: subentry } })
+      const place = { elementAllId: 'sub', beforeAnchorAllId: anchor, targetDepth }
+      const move = withPlaceOfAnchor(data, listId, place)
+      archiveEntries(data, { listId, listEntryUuids: [anchor] })
+      if (became === 'deleted') deleteEntries(data, { listId, listEntryUuids: [anchor] })
+      moveInTree(data, { listId, uuid: 'new', ...move })
+      expect(data.all().get('p')?.sub_references).toEqual(expected)
+    },
+  )
 
   test('among entries of other lists is taken back to the very same place', () => {
     const data = openAt({ a: 1, b: 2.25, c: 3 })

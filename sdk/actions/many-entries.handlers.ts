@@ -88,6 +88,23 @@ function settleSelection<Payload extends Selected>(
   return { ...payload, ...(knownUntil && { knownUntil }) }
 }
 
+/** Nobody takes people or links away where others put them later. */
+function leaveOutUntouched(
+  data: Data,
+  { identifiers: { listId } }: Acted<'BULK_ACTION_LIST_ENTRIES'>,
+  payload: Acted<'BULK_ACTION_LIST_ENTRIES'>['payload'],
+): typeof payload {
+  const { bulkAction, selectAll, filter, listElementId } = payload
+  const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(({ id }) => id === listElementId)
+  if (bulkAction !== 'remove' || selectAll || filter || !element) return payload
+  const removed = [payload.value].flat()
+  const isTouched = (uuid: unknown) => {
+    const held = data.get('LIST_ENTRY', { listId, uuid: uuid as string })?.[keyOfBulk(element)]
+    return !Array.isArray(held) || held.some(id => removed.includes(id))
+  }
+  return { ...payload, listEntryUuids: payload.listEntryUuids.filter(isTouched) }
+}
+
 /** In characters. Longer texts are replaced as they are by then. */
 const longestSeen = 5_000_000
 /** What a text, or a field for people or links, holds in entries in which a value takes its place. */
@@ -303,7 +320,7 @@ export default defineHandlers(collaborators => ({
   },
   BULK_ACTION_LIST_ENTRIES: {
     narrow(data, action) {
-      const payload = settleSelection(data, collaborators, action, 'selectAll')
+      const payload = leaveOutUntouched(data, action, settleSelection(data, collaborators, action, 'selectAll'))
       const seen = payload.seen ?? findSeen(data, { ...action, payload })
       const knownUntil = payload.knownUntil ?? findTime(data, collaborators, action.identifiers.listId)
       return { ...payload, ...(seen && { seen }), ...(knownUntil && { knownUntil }) }

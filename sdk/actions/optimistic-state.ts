@@ -21,7 +21,7 @@ import { makeView } from './optimistic-view'
 import { makeQueue } from './queue'
 import { refreshAfter } from './refresh'
 import { secretsFrom } from './secrets'
-import { findTogether, makeTransactions } from './transactions'
+import { findDroppedWith, findTogether, makeTransactions } from './transactions'
 import { makeUndo } from './undo'
 
 export function makeOptimisticState(
@@ -109,7 +109,7 @@ export function makeOptimisticState(
   }
   async function dropTogether(uuid: string, error: unknown): Promise<void> {
     const action = queue.find(uuid)
-    if (action) await drop(findTogether(queue, action), error)
+    if (action) await drop(findDroppedWith(queue, action), error)
   }
 
   async function start(): Promise<void> {
@@ -210,7 +210,11 @@ export function makeOptimisticState(
     rollbackTransaction: transactions.rollbackTransaction,
     async getActionErrorDetails({ uuid }) {
       const action = queue.find(uuid)
-      const details = explainFailure(action, view.getData(), getHandler)
+      const others = action ? findDroppedWith(queue, action).filter(other => other !== action) : []
+      const details = {
+        ...explainFailure(action, view.getData(), getHandler),
+        ...(others.length && { droppedWith: others.map(other => other.uuid) }),
+      }
       const isEntryGone = !details.isListGone && (await findWhetherEntryIsGone(collaborators, action))
       return isEntryGone ? { ...details, isEntryGone } : details
     },

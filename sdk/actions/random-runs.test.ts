@@ -107,12 +107,12 @@ async function run(seed: number): Promise<void> {
       const failed = here.store.getQueue().find(({ error }) => error)
       if (!failed) return
       if (random.next() < 0.5) return void (await here.store.retryAction(failed))
-      const { transactionId } = failed
-      const dropped = transactionId
-        ? here.store.getQueue().filter(action => action.transactionId === transactionId)
-        : [failed]
-      for (const { uuid, wasSent } of dropped) changes.set(uuid, wasSent ? 'unknown' : 'gone')
-      await here.store.dropAction(failed)
+      const queue = here.store.getQueue()
+      const dropping = here.store.dropAction(failed)
+      // With a transaction goes all of it, and with a new entry what was changed in it.
+      const left = new Set(here.store.getQueue().map(({ uuid }) => uuid))
+      for (const { uuid, wasSent } of queue) if (!left.has(uuid)) changes.set(uuid, wasSent ? 'unknown' : 'gone')
+      await dropping
     },
     wait: pause,
     waitMore: pause,

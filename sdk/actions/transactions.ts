@@ -37,6 +37,36 @@ export const findTransaction = (queue: Queue, action: QueuedAction): readonly Qu
 export const findTogether = (queue: Queue, action: QueuedAction): readonly QueuedAction[] =>
   action.isDivisible ? [action] : findTransaction(queue, action)
 
+interface NewEntries {
+  entries?: readonly { uuid: string }[]
+  subentry?: { uuid: string }
+  subentryWrappers?: readonly { entry: { uuid: string } }[]
+}
+function findNewEntries({ action, identifiers, payload }: QueuedAction): readonly string[] {
+  if (action === 'CREATE_LIST_ENTRY' || action === 'SUBMIT_LIST_ENTRY_FORM')
+    return [(identifiers as { uuid: string }).uuid]
+  if (!action.startsWith('CREATE_')) return []
+  const { entries = [], subentry, subentryWrappers = [] } = (payload ?? {}) as NewEntries
+  return [...entries, ...(subentry ? [subentry] : []), ...subentryWrappers.map(({ entry }) => entry)].map(
+    ({ uuid }) => uuid,
+  )
+}
+
+/** All that goes with this action: what can only be saved with it, and the changes of entries that it was to make. */
+export function findDroppedWith(queue: Queue, action: QueuedAction): readonly QueuedAction[] {
+  const dropped = new Set(findTogether(queue, action))
+  const made = new Set([...dropped].flatMap(findNewEntries))
+  for (const later of made.size ? queue.getAll() : []) {
+    const { uuid, listEntryUuid } = later.identifiers as { uuid?: string; listEntryUuid?: string }
+    if (dropped.has(later) || !made.has(listEntryUuid ?? uuid ?? '')) continue
+    for (const each of findTogether(queue, later)) {
+      dropped.add(each)
+      for (const entry of findNewEntries(each)) made.add(entry)
+    }
+  }
+  return queue.getAll().filter(each => dropped.has(each))
+}
+
 export function makeTransactions({ queue, answers, flush, drop, whenEntered }: Parts): Transactions {
   /** Whose each is: while somebody else works here, nothing is found of it that could be committed. */
   const open = new Map<string, { owner: string; isDivisible: boolean }>()

@@ -198,6 +198,16 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     return commits.write(change, follow, { isLarge })
   }
 
+  /** Says which of several actions was refused. */
+  function naming<T>({ uuid }: Asked, act: () => T): T {
+    try {
+      return act()
+    } catch (error) {
+      if (error instanceof TavrikError && uuid) error.refusedAction = uuid
+      throw error
+    }
+  }
+
   function actWithinBounds(step: ReturnType<typeof makeStep>, asked: readonly Asked[]): Done[] {
     const { actOnce, divide, changes, countSearches } = step
     const total: Effort = { made: 0, changed: 0, searched: 0, worked: 0 }
@@ -208,7 +218,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       if (kinds.some(kind => total[kind] - largest[kind] > maxBesideLargest[kind])) throw refuse()
       const [from, searchedBefore, workedBefore] = [changes.length, countSearches(), readProcessorMs()]
       if (divide(each).length > maxStepsOfBatch) throw refuse()
-      const done = actOnce(each)
+      const done = naming(each, () => actOnce(each))
       const changed = changes.slice(from)
       const effort: Effort = {
         made: changed.filter(({ before }) => !before).length,

@@ -52,6 +52,11 @@ function findOthersOfEntry({ TavrikStore }: Needs<'TavrikStore'>, action: Queued
   })
 }
 
+const findDroppedWith = (
+  { TavrikStore }: Needs<'TavrikStore'>,
+  uuids: ActionErrorDetails['droppedWith'] = [],
+): readonly QueuedAction[] => TavrikStore.getQueue().filter(other => isByPerson(other) && uuids.includes(other.uuid))
+
 /**
  * Closes by its buttons alone: a key or a click that was meant for something else must not decide about somebody's
  * work.
@@ -61,7 +66,7 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
   { mode: 'alert', size: 'small', showHeader: false, swipeToDismiss: false, title: () => text('ACTION_FAILED.TITLE') },
   ({ action$, details$ }, scope, $dialog) => {
     const action = peek(action$)
-    const { isListGone, isEntryGone, code } = peek(details$)
+    const { isListGone, isEntryGone, droppedWith, code } = peek(details$)
     const names = action.missingSecrets ?? []
     // The answer to a captcha holds once, and only the form that showed it has another.
     const canRetry = !names.includes('captcha') && !isEntryGone
@@ -73,7 +78,7 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
     const canWait = () => errorKeyOf(code) === 'NOT_AVAILABLE_OFFLINE' && !isOnline$.getValue()
     /** Undefined while that is not known. Else there is nothing to wait for. */
     const others$ = ObservableValue<readonly QueuedAction[] | undefined>(
-      isEntryGone ? findOthersOfEntry(needed, action) : isListGone ? undefined : [],
+      isEntryGone ? findOthersOfEntry(needed, action) : isListGone ? undefined : findDroppedWith(needed, droppedWith),
     )
     if (!peek(others$)) void findOthersOfList(needed, action).then(others => others$.setValue(others))
 
@@ -94,7 +99,7 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
 
     function explain(others: readonly QueuedAction[]): string {
       if (isEntryGone) return text('ACTION_FAILED.ENTRY_GONE', { name: action.about?.title || textEllipsis })
-      if (others.length) return text('ACTION_FAILED.LIST_GONE')
+      if (isListGone && others.length) return text('ACTION_FAILED.LIST_GONE')
       return canWait() ? text('ACTION_FAILED.OFFLINE') : getTranslatedErrorMessage(details$.getValue())
     }
 

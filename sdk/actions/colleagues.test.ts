@@ -1,0 +1,406 @@
+/**
+ * Several people change many entries at once, each without a connection now and then. Whatever the order: nothing that
+ * somebody wrote, and nobody who was assigned, vanishes unless that person, or somebody who saw it, took it away.
+ */
+import { countBy } from 'es-toolkit'
+import { expect, test, vi } from 'vitest'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import type { QueuedAction } from '#contract/store'
+import { toValue } from '#shared/entries/rules'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID, makeRandom, type Random } from '#shared/utils/random'
+import { openList } from '../../server/lists/testing'
+import type { AnyAction, Collaborators, ConnectionState } from '../interfaces'
+import { openStore } from '../sync/testing'
+
+type Opened = Awaited<ReturnType<typeof openList>>
+
+/** A connection that one person has or has not, while the server serves the others. */
+function makeOwnConnection() {
+  const listeners = new Set<(state: ConnectionState) => void>()
+  let state: ConnectionState = { onLine: true, status: 200 }
+  return {
+    set(onLine: boolean): void {
+      state = { onLine, status: onLine ? 200 : -1 }
+      for (const listener of listeners) listener(state)
+    },
+    checker: (): Collaborators['connectionChecker'] => ({
+      isOnline: () => state.onLine,
+      getConnection: () => state,
+      onConnectionChanged(listener) {
+        listeners.add(listener)
+        return () => listeners.delete(listener)
+      },
+      checkConnection: async () => {},
+    }),
+  }
+}
+
+async function openPerson({ url, listId }: Opened, token: string) {
+  const connection = makeOwnConnection()
+  const store = await openStore({ url, token, parts: { connectionChecker: connection.checker } as never })
+  const { optimisticState } = store
+  await vi.waitFor(() => expect(store.inMemoryDb.isListAvailableOffline({ listId })).toBe(true), { timeout: 60_000 })
+  const data = () => optimisticState.getData()
+  const entries = () => [...(data().get('LIST_ENTRIES', { listId })?.values() ?? [])]
+  /** The entries right before the next change of this person's own: others' changes can still arrive until then. */
+  function watch(): () => ReadonlyMap<string, ListEntry> {
+    const take = () => new Map(entries().map(entry => [entry.uuid, entry]))
+    let [before, confirmed, isOver] = [take(), store.inMemoryDb.getData(), false]
+    const stop = optimisticState.onChange(() => {
+      const isOwn = confirmed === store.inMemoryDb.getData()
+      confirmed = store.inMemoryDb.getData()
+      isOver ||= isOwn
+      if (!isOver) before = take()
+    })
+    return () => {
+      stop()
+      return before
+    }
+  }
+  return {
+    ...store,
+    watch,
+    userId: data().get('CURRENT_USER', {})?.id as number,
+    entries,
+    find: (uuid: string) => data().get('LIST_ENTRY', { listId, uuid }),
+    isOnline: () => connection.checker().isOnline(),
+    setOnline(value: boolean): void {
+      store.settings.pretendToBeOffline = !value
+      connection.set(value)
+    },
+    /** Sends what waits, and hears what the others did. */
+    async catchUp(): Promise<void> {
+      const isSettled = () => optimisticState.isQueueEmpty() || optimisticState.getQueue().some(({ error }) => error)
+      while (!isSettled()) await new Promise(resolve => setTimeout(resolve, 1))
+      store.synchronization.triggerListSynchronization({ listId })
+      await store.synchronization.whenIdle()
+    },
+  }
+}
+type Person = Awaited<ReturnType<typeof openPerson>>
+
+async function run(seed: number): Promise<string[]> {
+  const random: Random = makeRandom(seed)
+  const opened = await openList()
+  const { ask, list, listId, field, stages, share } = opened
+  const [title, stage, notes, people] = ['title', 'stage', 'notes', 'assignments'].map(field) as ReturnType<
+    typeof field
+  >[]
+  const keys = {
+    title: `${title?.uuid}_text`,
+    stage: `${stage?.uuid}_categories`,
+    notes: `${notes?.uuid}_text`,
+    people: `${people?.uuid}_persons`,
+  } as const
+  const tree = field('subtasks')
+  await ask(
+    'POST lists/:listAllId/entries-bulk',
+    Array.from({ length: 6 }, (_, index) => ({ uuid: random.uuid(), ...toValue(keys.title, `Task ${index}`) })),
+    list,
+  )
+  const tokens = [
+    opened.signInSample(),
+    ...(await Promise.all((['jonas', 'amira'] as const).map(name => share(name, 'listAdmin')))).map(
+      ({ token }) => token,
+    ),
+  ]
+  const team: Person[] = []
+  for (const token of tokens) team.push(await openPerson(opened, token))
+  const stacks = new Map(team.map(person => [person, { done: [] as string[] }]))
+  const log: string[] = []
+
+  /** By entry and thing: a word in its notes, or a person who is assigned. */
+  const added: { uuid: string; thing: string; by: Person; action: string }[] = []
+  const taken = new Set<string>()
+  const dropped = new Set<string>()
+  const [archived, deleted] = [new Set<string>(), new Set<string>()]
+  let count = 0
+
+  const thingsOf = (entry: ListEntry | undefined) => [
+    ...(entry?.[keys.notes]?.split(/\s+|<[^>]+>/).filter(Boolean) ?? []),
+    ...(entry?.[keys.people] ?? []).map(id => `#${id}`),
+  ]
+  async function dispatch(person: Person, action: AnyAction, how: object = {}): Promise<string> {
+    const uuid = random.uuid()
+    const getBefore = person.watch()
+    await person.optimisticState.dispatch({ ...action, waitForServerResponse: false, ...how, uuid } as never)
+    stacks.get(person)?.done.push(uuid)
+    note(person, getBefore(), uuid)
+    return uuid
+  }
+  /** What the change has added and taken, as its person sees it. */
+  function note(person: Person, before: ReadonlyMap<string, ListEntry>, action: string): void {
+    for (const entry of person.entries()) {
+      const [had, has] = [thingsOf(before.get(entry.uuid)), thingsOf(entry)]
+      for (const thing of has) if (!had.includes(thing)) added.push({ uuid: entry.uuid, thing, by: person, action })
+      for (const thing of had) if (!has.includes(thing)) taken.add(`${entry.uuid} ${thing}`)
+      if (entry.deprecated_at && !before.get(entry.uuid)?.deprecated_at) archived.add(entry.uuid)
+    }
+    for (const uuid of before.keys()) if (!person.find(uuid)) deleted.add(uuid)
+  }
+
+  /** No two begin or end alike: texts are joined by letters. */
+  const word = (person: Person) => {
+    const letter = String.fromCodePoint(0x4e00 + ++count)
+    return `${letter}${'MJA'[team.indexOf(person)]}${count}${letter}`
+  }
+  const live = (person: Person) => person.entries().filter(({ deprecated_at }) => !deprecated_at)
+  const some = (entries: readonly ListEntry[], most: number) => {
+    const left = [...entries]
+    return Array.from(
+      { length: Math.min(most, left.length) },
+      () => left.splice(random.below(left.length), 1)[0] as ListEntry,
+    )
+  }
+  const update = ({ uuid, ...entry }: ListEntry, values: EntryValues): AnyAction => ({
+    action: 'UPDATE_LIST_ENTRY',
+    identifiers: { listId, uuid },
+    payload: {
+      ...values,
+      seen: Object.fromEntries(Object.keys(values).map(key => [key, entry[key as never] ?? null])),
+    },
+  })
+  const notesWith = (entry: ListEntry, words: string) =>
+    toValue(keys.notes, [entry[keys.notes], words].filter(Boolean).join(' '))
+  const bulk = (
+    fieldId: number | undefined,
+    bulkAction: string,
+    value: unknown,
+    entries: readonly ListEntry[] | null,
+  ): AnyAction => ({
+    action: 'BULK_ACTION_LIST_ENTRIES',
+    identifiers: { listId },
+    payload: {
+      listElementId: fieldId as number,
+      bulkAction,
+      value,
+      selectAll: !entries,
+      listEntryUuids: entries?.map(({ uuid }) => uuid) ?? [],
+      filter: null,
+      returnLimit: 100,
+    },
+  })
+  const inStage = (id: number) => ({
+    AND: { TERMS: [{ elementId: stage?.id, filterCategories: [id], modus: 'contains' }] },
+  })
+  const anybody = () => random.pick(team).userId
+
+  const deeds: Record<string, (person: Person) => Promise<unknown> | unknown> = {
+    async write(person) {
+      const [entry] = some(live(person), 1)
+      if (entry) await dispatch(person, update(entry, notesWith(entry, word(person))))
+    },
+    async assign(person) {
+      const [entry] = some(live(person), 1)
+      if (entry)
+        await dispatch(
+          person,
+          update(entry, toValue(keys.people, [...new Set([...(entry[keys.people] ?? []), anybody()])])),
+        )
+    },
+    async create(person) {
+      const uuid = random.uuid()
+      await dispatch(person, {
+        action: 'CREATE_LIST_ENTRY',
+        identifiers: { listId, uuid },
+        payload: { ...toValue(keys.title, `New ${count}`), ...toValue(keys.notes, word(person)) },
+      })
+    },
+    async paste(person) {
+      const transaction = person.optimisticState.beginTransaction({ isDivisible: true })
+      const before = [...some(live(person), 3)]
+      for (const entry of before) await dispatch(person, update(entry, toValue(keys.notes, word(person))), transaction)
+      await person.optimisticState.commitTransaction(transaction)
+    },
+    changeSome: person =>
+      dispatch(
+        person,
+        random.pick([
+          () => bulk(notes?.id, 'set', word(person), some(live(person), 3)),
+          () => bulk(notes?.id, 'add', word(person), some(live(person), 3)),
+          () => bulk(people?.id, 'set', [anybody()], some(live(person), 3)),
+          () => bulk(people?.id, 'add', [anybody()], some(live(person), 3)),
+          () => bulk(people?.id, 'remove', [anybody()], some(live(person), 3)),
+        ])(),
+      ),
+    changeAll: person =>
+      dispatch(
+        person,
+        random.pick([
+          () => bulk(notes?.id, 'set', word(person), null),
+          () => bulk(people?.id, 'set', [anybody()], null),
+          () => bulk(stage?.id, 'set', [random.pick(stages)], null),
+        ])(),
+      ),
+    archiveSome: person =>
+      dispatch(person, {
+        action: 'DEPRECATE_LIST_ENTRIES',
+        identifiers: { listId },
+        payload: {
+          listEntryUuids: some(live(person), 2).map(({ uuid }) => uuid),
+          shouldDeleteAll: false,
+          removeEntriesFromReferences: false,
+        },
+      }),
+    archiveAllDone: person =>
+      dispatch(person, {
+        action: 'DEPRECATE_LIST_ENTRIES',
+        identifiers: { listId },
+        payload: {
+          listEntryUuids: [],
+          filter: inStage(random.pick(stages)),
+          shouldDeleteAll: true,
+          removeEntriesFromReferences: false,
+        },
+      }),
+    restoreAll: person =>
+      dispatch(person, {
+        action: 'RESTORE_LIST_ENTRIES',
+        identifiers: { listId },
+        payload: { listEntryUuids: [], filter: null, shouldRestoreAll: true },
+      }),
+    emptyArchive: person =>
+      dispatch(person, {
+        action: 'DELETE_LIST_ENTRIES',
+        identifiers: { listId },
+        payload: { listEntryUuids: [], filter: null, shouldDeleteAll: true },
+      }),
+    async move(person) {
+      const [entry, above] = some(live(person), 2)
+      if (!entry || !above || above[`${tree.uuid}_parents`]?.includes(entry.uuid)) return
+      await dispatch(person, {
+        action: 'UPDATE_PATH_OF_LIST_ENTRY',
+        identifiers: { listId, uuid: entry.uuid },
+        payload: {
+          elementAllId: tree.uuid,
+          beforeAnchorAllId: above.uuid,
+          targetDepth: random.below(3),
+          connected: null,
+        },
+      })
+    },
+    async undo(person) {
+      const stack = stacks.get(person)?.done ?? []
+      const uuid = stack.at(-1)
+      if (!uuid) return
+      const getBefore = person.watch()
+      const { removeFromSourceStack } = await person.optimisticState.revertAction({ uuid }).catch(error => {
+        log.push(`  ${error.message}`)
+        return { removeFromSourceStack: [uuid] }
+      })
+      for (const gone of removeFromSourceStack) if (stack.includes(gone)) stack.splice(stack.lastIndexOf(gone), 1)
+      // What others have written is no part of one's own change.
+      const mine = new Set(added.filter(({ by }) => by === person).map(({ uuid, thing }) => `${uuid} ${thing}`))
+      const own = new Set([...taken])
+      note(person, getBefore(), uuid)
+      for (const each of taken) if (!own.has(each) && !mine.has(each)) taken.delete(each)
+    },
+  }
+
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const failures: string[] = []
+  /** Nobody is to be held up by what colleagues did, unless the entry itself is gone. */
+  async function decide(person: Person): Promise<boolean> {
+    const failed: QueuedAction | undefined = person.optimisticState.getQueue().find(({ error }) => error)
+    if (!failed) return false
+    const { uuid } = failed.identifiers as { uuid?: string }
+    const isCycle = failed.error?.code === new TavrikError('DEPENDENCIES_CYCLE').toRecord().code
+    if (!isCycle && !deleted.has(uuid as string))
+      failures.push(`${failed.action} was refused: ${failed.error?.message}`)
+    const queue = person.optimisticState.getQueue()
+    await person.optimisticState.dropAction(failed)
+    const left = new Set(person.optimisticState.getQueue().map(({ uuid }) => uuid))
+    for (const { uuid } of queue) if (!left.has(uuid)) dropped.add(uuid)
+    return true
+  }
+
+  const names = [...Object.keys(deeds), 'write', 'write', 'assign', 'write']
+  for (let step = 0; step < 50; step++) {
+    const person = random.pick(team)
+    const name = random.pick(names)
+    if (random.next() < 0.2) {
+      person.setOnline(!person.isOnline())
+      log.push(`${'MJA'[team.indexOf(person)]} is ${person.isOnline() ? 'online' : 'offline'}`)
+    }
+    if (person.isOnline() && random.next() < 0.5) await person.catchUp()
+    log.push(`${'MJA'[team.indexOf(person)]} ${name}`)
+    await deeds[name]?.(person)
+    await decide(person)
+  }
+  for (const person of team) {
+    person.setOnline(true)
+    do await person.catchUp()
+    while (await decide(person))
+  }
+  const stored = new Map(
+    (await ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true, limit: 1000 } as never, list)).map(
+      entry => [entry.uuid, entry],
+    ),
+  )
+  for (const { uuid, thing, action } of added) {
+    const entry = stored.get(uuid)
+    if (!entry && !deleted.has(uuid) && !dropped.has(action)) failures.push(`${uuid} is gone, and nobody deleted it`)
+    if (
+      entry &&
+      !taken.has(`${uuid} ${thing}`) &&
+      !dropped.has(action) &&
+      !thingsOf(entry).some(held => held.includes(thing))
+    )
+      failures.push(`${uuid} has lost ${thing}`)
+  }
+  /** With an entry goes what others have put below it meanwhile, and it comes back with it. */
+  const isBelowArchived = (uuid: string) =>
+    (stored.get(uuid)?.[`${tree.uuid}_parents`] ?? []).some(parent => archived.has(parent))
+  for (const { uuid, deprecated_at } of stored.values())
+    if (deprecated_at && !archived.has(uuid) && !isBelowArchived(uuid))
+      failures.push(`${uuid} is archived, and nobody who saw it did that`)
+  for (const person of team) person.end()
+  return failures.length ? [...new Set(failures), ...log] : []
+}
+
+test.each(Array.from({ length: 20 }, (_, index) => index + 1))(
+  'nothing vanishes that nobody took away, seed %i',
+  async seed => expect(await run(seed)).toEqual([]),
+)
+
+test('a paste of 1,500 rows arrives in parts, without the one that a colleague has deleted, and is one undo', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const opened = await openList()
+  const { ask, list, listId, field } = opened
+  const key = `${field('title').uuid}_text` as const
+  const uuids = Array.from({ length: 1500 }, () => createUUID())
+  await ask(
+    'POST lists/:listAllId/entries-bulk',
+    uuids.map((uuid, index) => ({ uuid, ...toValue(key, `Row ${index}`) })),
+    list,
+  )
+  const mara = await openPerson(opened, opened.signInSample())
+  const store = mara.optimisticState
+  mara.setOnline(false)
+  const transaction = store.beginTransaction({ isDivisible: true })
+  for (const uuid of uuids) {
+    const update = { action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload: toValue(key, 'Pasted') }
+    await store.dispatch({ ...update, ...transaction, uuid: createUUID() } as never)
+  }
+  await store.commitTransaction(transaction)
+  const last = store.getQueue().at(-1)?.uuid as string
+  const gone = uuids[700] as string
+  await ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [gone] }, list)
+  await ask('PUT lists/:listAllId/entries-bulk/delete', { listEntryUuids: [gone] }, list)
+
+  const readTitles = async () =>
+    countBy(await ask('POST lists/:listAllId/entries/filter', { limit: 2000 }, list), ({ displayString = '' }) =>
+      String(displayString).replace(/\d+/, ''),
+    )
+  mara.setOnline(true)
+  await mara.catchUp()
+  expect(await readTitles()).toEqual({ Pasted: 1499 })
+  const told = mara.events.filter(({ name }) => name === 'workerError')
+  expect(told).toMatchObject([{ workerErrorType: 'ENTRIES_GONE', data: { count: 1, value: 'Pasted' } }])
+
+  await store.revertAction({ uuid: last })
+  await mara.catchUp()
+  expect(await readTitles()).toEqual({ 'Row ': 1499 })
+  mara.end()
+})
