@@ -3,6 +3,7 @@ import type { ListEntry } from '#contract/entries'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { createUUID } from '#shared/utils/random'
 import { defineBelongings, type Following, type Successor } from '../belongings/define-belongings'
+import { makeFileCopier } from '../files/copy'
 import { listTarget } from '../rights/rights'
 import { copyEnrichments } from './enrichments'
 import { type ActivityChange, aboutEntry, addActivity, findActivities, findNames, patchActivities } from './records'
@@ -12,9 +13,11 @@ function copyComments(what: Following, { original, copy }: Successor): ActivityC
   if (!copy.comment_count) return []
   const where = `listEntryId = ? AND type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL ORDER BY id`
   const comments = findActivities(what.database, where, original.id as number)
+  const { copyNamed } = makeFileCopier(what, { listId: copy.listId }, { listIds: [original.listId] })
   const uuids = new Map<unknown, string>(comments.map(({ uuid }) => [uuid, createUUID()]))
   return comments.map(comment => {
-    const { type, userId, originProvider, originData, message, reactions } = comment
+    const { type, userId, originProvider, originData, reactions } = comment
+    const message = what.translation.apply(comment.message, copyNamed)
     const added = addActivity(what, {
       ...aboutEntry(copy),
       ...{ type, userId, originProvider, originData, message, reactions },

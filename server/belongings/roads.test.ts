@@ -11,7 +11,8 @@ const both = (count: number) => ({ Mara: count, Jonas: count })
 const addressIn = (text: unknown) => /files\/([\w-]+)/.exec(String(text))?.[1]
 
 test('a task that moves to another list takes everything along, for everybody who sees it there', async () => {
-  const { ask, act, task, target, listId, jonas, readHanging, open, entriesOf } = await openTask()
+  const { ask, act, task, target, listId, jonas, readHanging, open, entriesOf, runtime } = await openTask()
+  const { database } = runtime
   expect(readHanging(task)).toEqual({ reminders: both(1), followers: both(1), stars: both(1), mentions: 1 })
   const elements = await ask('GET lists/:listAllId/elements', { listAllId: target.id })
   const of = (role: string) => elements.find(each => each.resourceRole === role)?.uuid
@@ -31,14 +32,12 @@ test('a task that moves to another list takes everything along, for everybody wh
   // It goes on repeating there, and its files outlive the list that they came from.
   await act('DEPRECATE_LIST', { id: listId }, {})
   await act('DELETE_LIST', { id: listId }, {})
-  const [held, notes] = [
-    moved[`${of('files')}_files` as keyof ListEntry],
-    moved[`${of('notes')}_text` as keyof ListEntry],
-  ]
-  for (const token of [jonas.token])
-    expect(await Promise.all([open(token, (held as unknown as number[])[0]), open(token, addressIn(notes))])).toEqual([
-      200, 200,
-    ])
+  const { message } = database
+    .prepare("SELECT content ->> 'message' AS message FROM activities WHERE listEntryId = ? AND message IS NOT NULL")
+    .get(moved.id as number) as { message: string }
+  const [fileId] = moved[`${of('files') as string}_files`] ?? []
+  const named = [fileId, addressIn(moved[`${of('notes') as string}_text`]), addressIn(message)]
+  expect(await Promise.all(named.map(allId => open(jonas.token, allId)))).toEqual([200, 200, 200])
   const done = elements.find(each => each.resourceRole === 'stage')?.elementData?.predefinedCategories?.[2]
     ?.id as number
   await act(
