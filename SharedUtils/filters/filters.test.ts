@@ -207,6 +207,16 @@ test.each<[what: string, tree: unknown, isReadable: boolean]>([
     { OR: { TERMS: [{ elementId: 99, modus: 'constructor', filterCategories: null }], AND: undefined } },
     true,
   ],
+  [
+    'numbers written as text, and what older versions left there',
+    { AND: { TERMS: [{ elementId: idOf('price'), numberFrom: '5', negated: null, active: { since: 1 } }] } },
+    true,
+  ],
+  [
+    'an object in place of a number',
+    { AND: { TERMS: [{ elementId: idOf('price'), numberFrom: { toString: 1, valueOf: 1 } }] } },
+    false,
+  ],
   ['a list', [], false],
   ['a wrong key, which would let all entries pass', { AND: { terms: [{}] } }, false],
   ['terms that are no list', { AND: { TERMS: {} } }, false],
