@@ -1,18 +1,6 @@
 import { fieldViewOf } from '#client/controls'
 import { type Observable, ObservableValue, peek, text } from '#client/core'
-import {
-  Button,
-  DialogContent,
-  DialogHeader,
-  defineDialog,
-  Empty,
-  iconOf,
-  isConfirmed,
-  ListRow,
-  ListSection,
-  Loaded,
-  load,
-} from '#client/ui'
+import { Button, DialogRecords, defineDialog, Empty, iconOf, isConfirmed, ListRow, load } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { runQuietly } from './field-commands'
 
@@ -47,52 +35,46 @@ export const DeprecatedListElementsDialog = defineDialog<{ list$: Observable<Lis
     }
 
     return () => (
-      <>
-        <DialogHeader title={text('LIST_SETTINGS_DIALOG.TABS.DEPRECATED_ELEMENTS')} />
-        <DialogContent>
-          <Loaded
-            of={elements}
-            empty={
-              <Empty
-                icon="archive"
-                title={text('LIST_ELEMENTS.NONE_ARCHIVED.TITLE')}
-                text={text('LIST_ELEMENTS.NONE_ARCHIVED.TEXT')}
-              />
-            }
-          >
-            {all => (
-              <ListSection>
-                {all.map(element => (
-                  <ListRow
-                    key={element.uuid}
-                    icon={iconOf(fieldViewOf(element).iconClassNames)}
-                    title={element.name}
-                    actions={
-                      <>
-                        <Button
-                          kind="quiet"
-                          icon="trash"
-                          label={text('PLACE_ARCHIVE.DELETE', { name: element.name })}
-                          disabled={inProgress$.getValue() !== null}
-                          onPress={() => runQuietly(() => run(element, () => remove(element)))}
-                        />
-                        <Button
-                          aria-label={text('PLACE_ARCHIVE.RESTORE_NAMED', { name: element.name })}
-                          isBusy={inProgress$.getValue() === element.uuid}
-                          disabled={inProgress$.getValue() !== null}
-                          onPress={() => runQuietly(() => run(element, () => restore(element)))}
-                        >
-                          {text('PLACE_ARCHIVE.RESTORE')}
-                        </Button>
-                      </>
-                    }
+      <DialogRecords
+        title={text('LIST_SETTINGS_DIALOG.TABS.DEPRECATED_ELEMENTS')}
+        of={elements}
+        empty={
+          <Empty
+            icon="archive"
+            title={text('LIST_ELEMENTS.NONE_ARCHIVED.TITLE')}
+            text={text('LIST_ELEMENTS.NONE_ARCHIVED.TEXT')}
+          />
+        }
+      >
+        {all =>
+          all.map(element => (
+            <ListRow
+              key={element.uuid}
+              icon={iconOf(fieldViewOf(element).iconClassNames)}
+              title={element.name}
+              actions={
+                <>
+                  <Button
+                    kind="quiet"
+                    icon="trash"
+                    label={text('PLACE_ARCHIVE.DELETE', { name: element.name })}
+                    disabled={inProgress$.getValue() !== null}
+                    onPress={() => runQuietly(() => run(element, () => remove(element)))}
                   />
-                ))}
-              </ListSection>
-            )}
-          </Loaded>
-        </DialogContent>
-      </>
+                  <Button
+                    aria-label={text('PLACE_ARCHIVE.RESTORE_NAMED', { name: element.name })}
+                    isBusy={inProgress$.getValue() === element.uuid}
+                    disabled={inProgress$.getValue() !== null}
+                    onPress={() => runQuietly(() => run(element, () => restore(element)))}
+                  >
+                    {text('PLACE_ARCHIVE.RESTORE')}
+                  </Button>
+                </>
+              }
+            />
+          ))
+        }
+      </DialogRecords>
     )
   },
 )

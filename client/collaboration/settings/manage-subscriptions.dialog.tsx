@@ -1,16 +1,5 @@
 import { getEntryDisplayString, text } from '#client/core'
-import {
-  Button,
-  DialogContent,
-  DialogHeader,
-  defineDialog,
-  Empty,
-  isConfirmed,
-  ListRow,
-  ListSection,
-  Loaded,
-  load,
-} from '#client/ui'
+import { Button, DialogRecords, defineDialog, Empty, isConfirmed, ListRow, load } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { Subscription } from '#contract/subscriptions'
 
@@ -55,38 +44,32 @@ export const ManageSubscriptionsDialog = defineDialog<object, null>(
     }
 
     return () => (
-      <>
-        <DialogHeader title={text('MANAGE_SUBSCRIPTIONS')} />
-        <DialogContent>
-          <Loaded
-            of={subscriptions}
-            empty={
-              <Empty
-                icon="bell"
-                title={text('NOTIFICATIONS.SUBSCRIPTIONS.NONE')}
-                text={text('NOTIFICATIONS.SUBSCRIPTIONS.HOW')}
-              />
-            }
-          >
-            {all => (
-              <ListSection>
-                {all.map(subscription => (
-                  <ListRow
-                    key={subscription.id}
-                    title={subscription.list?.name ?? `${text('LIST', { listType: 'list' })} ${subscription.listId}`}
-                    subTitle={subtitleOf(subscription)}
-                    actions={
-                      <Button kind="quiet" size="s" onPress={() => void unfollow(subscription)}>
-                        {text('BUTTONS.UNFOLLOW')}
-                      </Button>
-                    }
-                  />
-                ))}
-              </ListSection>
-            )}
-          </Loaded>
-        </DialogContent>
-      </>
+      <DialogRecords
+        title={text('MANAGE_SUBSCRIPTIONS')}
+        of={subscriptions}
+        empty={
+          <Empty
+            icon="bell"
+            title={text('NOTIFICATIONS.SUBSCRIPTIONS.NONE')}
+            text={text('NOTIFICATIONS.SUBSCRIPTIONS.HOW')}
+          />
+        }
+      >
+        {all =>
+          all.map(subscription => (
+            <ListRow
+              key={subscription.id}
+              title={subscription.list?.name ?? `${text('LIST', { listType: 'list' })} ${subscription.listId}`}
+              subTitle={subtitleOf(subscription)}
+              actions={
+                <Button kind="quiet" size="s" onPress={() => void unfollow(subscription)}>
+                  {text('BUTTONS.UNFOLLOW')}
+                </Button>
+              }
+            />
+          ))
+        }
+      </DialogRecords>
     )
   },
 )

@@ -1,16 +1,6 @@
 import { groupBy, sortBy } from 'es-toolkit'
 import { peek, text } from '#client/core'
-import {
-  DialogContent,
-  DialogHeader,
-  defineDialog,
-  Empty,
-  type IconName,
-  ListRow,
-  ListSection,
-  Loaded,
-  load,
-} from '#client/ui'
+import { DialogRecords, defineDialog, Empty, type IconName, ListRow, load } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { Webhook } from '#contract/webhooks'
 import { webhookProviders } from '#shared/constants/data-model/connections'
@@ -52,36 +42,30 @@ export const ListWebhooksDialog = defineDialog<{ list: List }>(
       webhooks.reload()
     }
     return () => (
-      <>
-        <DialogHeader title={text('LIST_SETTINGS_DIALOG.WEBHOOKS.TITLE')} />
-        <DialogContent>
-          <Loaded
-            of={webhooks}
-            empty={
-              <Empty
-                icon="webhook"
-                title={text('LIST_SETTINGS_DIALOG.WEBHOOKS.EMPTY.TITLE')}
-                text={text('LIST_SETTINGS_DIALOG.WEBHOOKS.EMPTY.TEXT')}
-              />
-            }
-          >
-            {all => (
-              <ListSection>
-                {groupWebhooks(all).map(provider => (
-                  <ListRow
-                    key={provider.id}
-                    icon={provider.icon}
-                    title={provider.name}
-                    right={provider.webhooks.length}
-                    opens="page"
-                    onPress={() => void open(provider)}
-                  />
-                ))}
-              </ListSection>
-            )}
-          </Loaded>
-        </DialogContent>
-      </>
+      <DialogRecords
+        title={text('LIST_SETTINGS_DIALOG.WEBHOOKS.TITLE')}
+        of={webhooks}
+        empty={
+          <Empty
+            icon="webhook"
+            title={text('LIST_SETTINGS_DIALOG.WEBHOOKS.EMPTY.TITLE')}
+            text={text('LIST_SETTINGS_DIALOG.WEBHOOKS.EMPTY.TEXT')}
+          />
+        }
+      >
+        {all =>
+          groupWebhooks(all).map(provider => (
+            <ListRow
+              key={provider.id}
+              icon={provider.icon}
+              title={provider.name}
+              right={provider.webhooks.length}
+              opens="page"
+              onPress={() => void open(provider)}
+            />
+          ))
+        }
+      </DialogRecords>
     )
   },
 )

@@ -18,5 +18,6 @@ export { type DialogMaker, findDialog, hasDialog } from './find-dialog'
 export { InlineDialog } from './inline-dialog'
 
 export { DialogContent, DialogFooter, DialogHeader } from './page-parts'
+export { DialogRecords } from './records'
 export { DialogToggle } from './toggle'
 export { holdTypingForNextDialog, holdTypingForNextField, takeFollowingLines } from './typed-ahead'
