@@ -64,3 +64,31 @@ test('a reference makes its page, a new title reaches every text in one step, an
   await page.getByRole('button', { name: 'Download' }).click()
   expect((await download).suggestedFilename()).toBe('Roast_log.pdf')
 })
+
+test('what is written in a notebook is found by the search, and pages open beside the table', async () => {
+  const app = await openApp()
+  await app.signIn(app.signInSample())('POST users/me/apps', { appType: 'quillbrook' })
+  const page = await app.visit('/home', { app: 'quillbrook' })
+  await page.getByRole('button', { name: 'New notebook' }).click()
+  await page.getByLabel('Name').fill('Garden')
+  await page.getByRole('dialog').getByRole('button', { name: 'Create' }).click()
+  await page.getByRole('button', { name: 'New page' }).click()
+  for (const words of ['Beds', 'Rhubarb beside [[the wall]]']) {
+    await page.keyboard.type(words)
+    await page.keyboard.press('Enter')
+  }
+  await page.keyboard.press('Escape')
+  await page.getByRole('link', { name: 'Garden' }).last().click()
+  const rows = page.getByRole('main')
+  await rows.getByRole('link', { name: 'Beds' }).click({ modifiers: ['Shift'] })
+  const beside = page.getByRole('complementary', { name: 'Beside the page' })
+  await beside.getByText('Rhubarb').waitFor()
+  await rows.getByRole('link', { name: 'the wall' }).first().waitFor()
+
+  await page.getByRole('button', { name: 'Search', exact: true }).first().click()
+  await page.getByRole('combobox', { name: 'Search' }).fill('rhubarb')
+  await page.getByRole('option', { name: /Rhubarb beside the wall.*Garden/ }).click()
+  await expect
+    .poll(() => page.getByRole('heading', { level: 1 }).allTextContents())
+    .toContain('Rhubarb beside the wall')
+})

@@ -2,6 +2,7 @@ import { allIdOf, component, directive, ObservableValue, peek, text } from '#cli
 import type { ListViewContext } from '#client/lists'
 import { Button, Empty, Loaded, type Loading, SkeletonRows } from '#client/ui'
 import { followReferences } from './follow-references'
+import { DockedEntries } from './page/docked-entries'
 import { PageScreen } from './page/page-screen'
 import { makePageActions } from './page-actions'
 import { PagesScreen } from './pages/pages-screen'
@@ -11,6 +12,7 @@ export const NotebookScreen = component<{ context: ListViewContext }>('tavrikNot
   const { commands } = context
   const urls = scope.service('TavrikUrlService')
   const entries = scope.service('QuillbrookEntriesService')
+  const docked = scope.service('QuillbrookDockedSidebarService')
   const { selectedWorkspace$ } = scope.service('QuillbrookCurrentNotebookService')
   const actions = makePageActions(scope, context)
 
@@ -74,7 +76,12 @@ export const NotebookScreen = component<{ context: ListViewContext }>('tavrikNot
   return () => (
     <div class="tavrik-notebook" ref={follows}>
       <Loaded of={loading} skeleton={<SkeletonRows />}>
-        {drawOpen}
+        {() => (
+          <>
+            {drawOpen()}
+            {docked.entryUuids$.getValue().length > 0 && <DockedEntries onOpen={entry => void actions.open(entry)} />}
+          </>
+        )}
       </Loaded>
     </div>
   )

@@ -1,5 +1,5 @@
 /** What can be done to whole pages, from the table, the open page and the selection. */
-import { allIdOf, getLocale, ignoreCancel, peek, type Scope, text } from '#client/core'
+import { allIdOf, getLocale, ignoreCancel, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -135,7 +135,7 @@ export function makePageActions(
       const canEdit = rights.canEdit$.getValue()
       const { diaryDateElement, contentVerifiedAtElement } = entries.elements$.getValue()
       return [
-        {
+        !tavrikIsOnMobilePhone && {
           title: text('OPEN_IN_SIDEPANEL'),
           icon: 'layout-sidebar-right',
           onPress: () => scope.service('QuillbrookDockedSidebarService').addEntryToSidebar(page.uuid),

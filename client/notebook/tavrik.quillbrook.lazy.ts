@@ -9,7 +9,11 @@ export default module('tavrik.quillbrook')
   .factory('QuillbrookCurrentNotebookService', currentNotebookNeeds, makeCurrentNotebookService)
   .factory('QuillbrookEntriesService', entriesServiceNeeds, makeEntriesService)
   .factory('OutlineService', outlineServiceNeeds, makeOutlineService)
-  .factory('QuillbrookDockedSidebarService', ['QuillbrookCurrentNotebookService'], makeDockedSidebarService)
+  .factory(
+    'QuillbrookDockedSidebarService',
+    ['QuillbrookCurrentNotebookService', 'TavrikUrlService'],
+    makeDockedSidebarService,
+  )
   .factory('QuillbrookPageExpirationService', ['TavrikStore', 'QuillbrookEntriesService'], makePageExpirationService)
   .factory('QuillbrookSearchService', ['QuillbrookCurrentNotebookService'], makeSearchService)
   .factory('QuillbrookTypingAheadService', ['PageScope'], makeTypingAheadService)

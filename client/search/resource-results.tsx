@@ -11,6 +11,7 @@ import {
   type Scope,
   text,
 } from '#client/core'
+import { followFieldsOfLists } from '#client/personal-views'
 import { Avatar, type Gaps, Icon, openUnderNotice, ResourceIcon } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { StoredDocument } from '#contract/documents'
@@ -20,14 +21,19 @@ import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import {
   isListDatabase,
+  isListNotesList,
   isListProject,
   isListSomeKindOfAgencyList,
   isListSomeKindOfTaskList,
   isListTaskList,
   isWorkspaceFolder,
   isWorkspaceGroupChat,
+  isWorkspaceNotebook,
   isWorkspaceViewContainer,
 } from '#shared/lists/resource-types'
+import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
+import { isConnected } from '#shared/notebook/outline'
+import { toPlainText } from '#shared/notebook/plain-text'
 import { type EntrySection, restOfTyping, type SearchSource, searchEntries } from './entry-section'
 import { findPlaces, type Order } from './find-places'
 import { findText } from './find-text'
@@ -94,6 +100,15 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
   const tasks = entriesOf('tasks', isListSomeKindOfTaskList)
   const databaseEntries = entriesOf('databases', isListDatabase)
   const agencyEntries = entriesOf('agency', isListSomeKindOfAgencyList)
+  const notes = entriesOf('notebooks', isListNotesList)
+  const entrySearches = [tasks, databaseEntries, agencyEntries, notes]
+  const fieldsOfNotes$ = followFieldsOfLists(
+    scope,
+    scope.ComputedObservableValue(
+      () => (tabs.includes('notebooks') ? lists$.getValue().filter(isListNotesList) : []).map(({ id }) => id),
+      { distinctUntilChanged: true },
+    ),
+  )
 
   /** Null while there is nothing to ask; an answer for other words than the present ones is dropped. */
   function ask<T>(ids: readonly TabId[], wait: number, load: (query: string) => Promise<readonly T[]>) {
@@ -154,8 +169,13 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     const rest = found.length > limit && more(key, () => limits$.setValue({ ...peek(limits$), [key]: limit + step }))
     return { key, title, results: rest ? [...results, rest] : results }
   }
-  const entrySection = (key: string, title: string, { entries$, canLoadMore$, loadMore }: EntrySection): Section => {
-    const results = (openUnderNotice(entries$.getValue()) ?? []).map(drawEntry)
+  const entrySection = (
+    key: string,
+    title: string,
+    { entries$, canLoadMore$, loadMore }: EntrySection,
+    draw: (entry: ListEntry) => Result | [] = drawEntry,
+  ): Section => {
+    const results = (openUnderNotice(entries$.getValue()) ?? []).flatMap(draw)
     return { key, title, results: canLoadMore$.getValue() ? [...results, more(key, loadMore)] : results }
   }
 
@@ -206,6 +226,22 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
           .catch(ignoreCancel),
     }
   }
+  /** A page or a block. What hangs in no page shows nowhere in its notebook either. */
+  function drawNote(note: ListEntry): Result | [] {
+    const list = listsById$.getValue()[note.listId]
+    const fields = openUnderNotice(fieldsOfNotes$.getValue())?.[note.listId]
+    if (!list || (fields && !isConnected(note, notebookKeysOf(findNotebookElements(fields))))) return []
+    const title = toPlainText(note.displayString ?? '', reference =>
+      reference.type === 'page' ? reference.alias || reference.title : '…',
+    )
+    const place = { listShortId: allIdOf(list), listName: list.name, entryAllId: allIdOf(note), entryName: title }
+    return {
+      ...drawEntry(note),
+      title: title || text('SEARCH.UNTITLED'),
+      where: nameWorkspace(list.workspaceId),
+      open: () => openScreen(() => urls.goToEntryState(place)),
+    }
+  }
   function drawDocument({ workspaceId, text: content = '' }: StoredDocument): Result {
     const workspace = workspacesById$.getValue()[workspaceId] as Workspace
     const query = rested$.getValue().trim().toLowerCase()
@@ -249,6 +285,8 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     const workspaces = (isKind: (workspace: Workspace) => boolean) => () =>
       findPlaces(workspaces$.getValue().filter(isKind), query, order)
     return [
+      section('notebooks', text('NOTEBOOKS.TITLE'), 'notebooks', workspaces(isWorkspaceNotebook), drawWorkspace),
+      entrySection('notes', text('NOTEBOOK.PAGES'), notes, drawNote),
       entrySection('tasks', text('SEARCH.TASKS'), tasks),
       section('projects', text('LISTS', { listType: 'project' }), 'tasks', lists(isListProject), drawList),
       section('taskLists', text('LISTS', { listType: 'taskList' }), 'tasks', lists(isListTaskList), drawList),
@@ -278,14 +316,14 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
   const isLoading$ = scope.ComputedObservableValue(
     () =>
       query$.getValue() !== rested$.getValue() ||
-      [tasks, databaseEntries, agencyEntries, comments, members].some(({ loading$ }) => loading$.getValue()),
+      [...entrySearches, comments, members].some(({ loading$ }) => loading$.getValue()),
   )
   const hasFailed$ = scope.ComputedObservableValue(() =>
-    [tasks, databaseEntries, agencyEntries, comments, members].some(({ hasFailed$ }) => hasFailed$.getValue()),
+    [...entrySearches, comments, members].some(({ hasFailed$ }) => hasFailed$.getValue()),
   )
   /** The lists whose entries were not searched. */
   const gaps$ = scope.ComputedObservableValue((): Gaps => {
-    const parts = [tasks, databaseEntries, agencyEntries].flatMap(({ entries$ }) => entries$.getValue() ?? [])
+    const parts = entrySearches.flatMap(({ entries$ }) => entries$.getValue() ?? [])
     const retry = () => {
       for (const part of parts) if (part.missing.length) part.retry()
     }

@@ -3,7 +3,16 @@ import { isWorkspaceTypeSupportedByApp } from '#shared/apps/app-rules'
 import { workspaceResourceTypes } from '#shared/constants/data-model/resources'
 
 export type TabId =
-  'all' | 'agency' | 'tasks' | 'databases' | 'chats' | 'comments' | 'folders' | 'documents' | 'viewContainers'
+  | 'all'
+  | 'notebooks'
+  | 'agency'
+  | 'tasks'
+  | 'databases'
+  | 'chats'
+  | 'comments'
+  | 'folders'
+  | 'documents'
+  | 'viewContainers'
 
 /** Those that the app has something for. */
 export function getGlobalResourceSearchTabs(scope: Scope): { id: TabId; title: string }[] {
@@ -11,6 +20,7 @@ export function getGlobalResourceSearchTabs(scope: Scope): { id: TabId; title: s
   const { appType } = scope.service('globals')
   const isOffered: Record<TabId, boolean> = {
     all: true,
+    notebooks: get('supportsNotebooks'),
     agency: isWorkspaceTypeSupportedByApp({ appType, workspaceType: workspaceResourceTypes.AGENCY }),
     tasks: get('supportsProjects') || get('supportsTaskLists'),
     databases: get('supportsDatabases'),
@@ -22,6 +32,7 @@ export function getGlobalResourceSearchTabs(scope: Scope): { id: TabId; title: s
   }
   const titles: Record<TabId, string> = {
     all: text('SEARCH.ALL'),
+    notebooks: text('NOTEBOOKS.TITLE'),
     agency: text('SEARCH.AGENCY'),
     tasks: text('SEARCH.TASKS'),
     databases: text('LISTS', { listType: 'database' }),

@@ -19,7 +19,6 @@ import { Button, Icon, MenuToggle, ScrollPane, TavrikShortcutLogic } from '#clie
 import { isPage, pageUuidOf } from '#shared/notebook/outline'
 import type { PageActions } from '../page-actions'
 import { OutlineBreadcrumb } from './breadcrumb'
-import { DockedEntries } from './docked-entries'
 import { MentionsPanel } from './mentions-panel'
 
 interface PageScreenProps {
@@ -36,7 +35,6 @@ export const PageScreen = component<PageScreenProps>('tavrikNotebookPage', ({ ro
   const urls = scope.service('TavrikUrlService')
   const formats = scope.service('FormatService')
   const entries = scope.service('QuillbrookEntriesService')
-  const sidebar = scope.service('QuillbrookDockedSidebarService')
   const { selectedWorkspace$ } = scope.service('QuillbrookCurrentNotebookService')
   const width$ = ObservableValue(roomForBoth)
   const measures = directive(observeSize({ width$ }))
@@ -180,14 +178,13 @@ export const PageScreen = component<PageScreenProps>('tavrikNotebookPage', ({ ro
           belowBlocks: hasRoom$.getValue() ? null : <div class="tavrik-notebook-page__below">{mentions}</div>,
         }}
       />
-      {hasRoom$.getValue() && sidebar.entryUuids$.getValue().length === 0 && (
+      {hasRoom$.getValue() && (
         <aside class="tavrik-notebook-page__beside">
           <ScrollPane axis="y" class="ui-scroll">
             {mentions}
           </ScrollPane>
         </aside>
       )}
-      {sidebar.entryUuids$.getValue().length > 0 && <DockedEntries onOpen={entry => void actions.open(entry)} />}
     </div>
   )
 })

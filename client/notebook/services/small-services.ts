@@ -1,17 +1,22 @@
 /** What the screens of a notebook share besides its entries: the panel at the side, the search, and confirmed contents. */
-import { type Needs, ObservableValue, peek } from '#client/core'
+import { type Needs, ObservableValue, peek, tavrikIsOnMobilePhone } from '#client/core'
 import { toValue } from '#shared/entries/rules'
 import type { QuillbrookDockedSidebarService, QuillbrookPageExpirationService, QuillbrookSearchService } from './types'
 
 export function makeDockedSidebarService({
   QuillbrookCurrentNotebookService: { notesList$ },
-}: Needs<'QuillbrookCurrentNotebookService'>): QuillbrookDockedSidebarService {
+  TavrikUrlService,
+}: Needs<'QuillbrookCurrentNotebookService' | 'TavrikUrlService'>): QuillbrookDockedSidebarService {
   const entryUuids$ = ObservableValue<readonly string[]>([])
   const without = (uuid: string) => peek(entryUuids$).filter(each => each !== uuid)
   notesList$.onChange((list, before) => list?.id !== before?.id && entryUuids$.setValue([]))
   return {
     entryUuids$: entryUuids$.readOnly(),
-    addEntryToSidebar: uuid => entryUuids$.setValue([uuid, ...without(uuid)]),
+    addEntryToSidebar(uuid) {
+      // A phone has room for one.
+      if (tavrikIsOnMobilePhone) void TavrikUrlService.goToEntryState({ entryAllId: uuid })
+      else entryUuids$.setValue([uuid, ...without(uuid)])
+    },
     removeEntryFromSidebar: uuid => entryUuids$.setValue(without(uuid)),
   }
 }

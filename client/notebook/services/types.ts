@@ -99,7 +99,7 @@ export interface OutlineService extends References {
 export interface QuillbrookDockedSidebarService {
   /** Beside the open page, the last one first. */
   entryUuids$: Observable<readonly string[]>
-  /** Shows a page or block there. */
+  /** Shows a page or block there; phones open it instead. */
   addEntryToSidebar(uuid: string): void
   removeEntryFromSidebar(uuid: string): void
 }

@@ -1,5 +1,5 @@
 /** What can be done with one block, besides writing in it. */
-import { allIdOf, copyToClipboardWithToast, type Scope, text } from '#client/core'
+import { allIdOf, copyToClipboardWithToast, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { getSyntaxForBlockReference } from '#shared/notebook/references'
@@ -66,7 +66,7 @@ export function blockMenu(scope: Scope, outline: OutlineController, entry: ListE
       },
     },
     { title: text('FOCUS_ON_BLOCK'), icon: 'arrows-diagonal', onPress: () => outline.openListEntry(now()) },
-    {
+    !tavrikIsOnMobilePhone && {
       title: text('OPEN_IN_SIDEPANEL'),
       icon: 'layout-sidebar-right',
       onPress: () => scope.service('QuillbrookDockedSidebarService').addEntryToSidebar(entry.uuid),
