@@ -44,11 +44,9 @@ export const OrganizationUserAppsDialog = defineDialog<Administered & { user: Me
       const address = { organizationId, userId: given.id, appType }
       await run(isInstalled ? organizations.uninstallAppForUser(address) : organizations.installAppForUser(address))
         .catch(error =>
-          scope
-            .service('ToastService')
-            .error(text('ADMINISTRATION.NOT_CHANGED'), {
-              message: getTranslatedErrorMessage(TavrikError.from(error).toRecord()),
-            }),
+          scope.service('ToastService').error(text('ADMINISTRATION.NOT_CHANGED'), {
+            message: getTranslatedErrorMessage(TavrikError.from(error).toRecord()),
+          }),
         )
         .finally(() => running$.setValue(null))
     }
