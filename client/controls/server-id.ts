@@ -13,7 +13,8 @@ export async function findServerId(
   const known = id ?? (await scope.service('TavrikStore').entry({ listId, uuid }).load()).id
   if (known === undefined) {
     const message = text('ERRORS.NOT_AVAILABLE_OFFLINE.DESCRIPTION')
-    scope.service('ToastService').error(text('ERRORS.NOT_AVAILABLE_OFFLINE.NAME'), { message })
+    const isSolved$ = scope.service('TavrikStore').isOnline$
+    scope.service('ToastService').error(text('ERRORS.NOT_AVAILABLE_OFFLINE.NAME'), { message, isSolved$ })
   }
   return known
 }

@@ -24,6 +24,7 @@ import {
   findDialog,
   formatSeconds,
   isUpload,
+  keptFromToasts,
   type MenuItems,
   MenuToggle,
   rulesOf,
@@ -124,6 +125,7 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
     ]
     const takesDrops = directive(
       fileDragAndDrop(scope, attachments.addFiles, { filesDraggedOver$: isOver$, addOverlay: true }),
+      keptFromToasts,
     )
     function paste({ clipboardData }: ClipboardEvent): void {
       if (clipboardData && !clipboardData.files.length) attachments.addLinksIn(clipboardData.getData('text/plain'))

@@ -31,6 +31,7 @@ export function makeSteps(injector: Injector) {
         toasts.error(text('CONNECTION.OFFLINE'), {
           message: text('PLACES.NEEDS_CONNECTION'),
           uniqueKey: 'tavrik-needs-connection',
+          isSolved$: store.isOnline$,
         })
       return isOnline
     },

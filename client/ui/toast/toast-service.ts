@@ -82,9 +82,12 @@ export interface ToastService {
   success(title: string, more?: { message?: string; action?: ToastAction; uniqueKey?: string }): Toast
   /**
    * The title says what did not work, the message what is safe and, without an action, what to do now. Stays until it
-   * is read.
+   * is read, or until its cause is gone.
    */
-  error(title: string, more: { message: string; action?: ToastAction; uniqueKey?: string }): Toast
+  error(
+    title: string,
+    more: { message: string; action?: ToastAction; uniqueKey?: string; isSolved$?: Observable<boolean> },
+  ): Toast
   create(options: ToastOptions): Toast
   /** Shows that something is under way until the promise has settled, and settles as it does. */
   createSpinner<T>(promise: Promise<T>, options: ToastOptions): Promise<T>
@@ -153,7 +156,12 @@ export function makeToastService({ TavrikGlobalEventService }: Needs<'TavrikGlob
     toasts$: toasts$.readOnly(),
     success: (title, { action, ...more } = {}) =>
       create({ type: 'success', title, ...more, ...buttonFor(action), timeout: action ? decidingTime : readingTime }),
-    error: (title, { action, ...more }) => create({ type: 'error', title, ...more, ...buttonFor(action) }),
+    error(title, { action, isSolved$, ...more }) {
+      let stop = () => {}
+      const toast = create({ type: 'error', title, ...more, ...buttonFor(action), onClose: () => stop() })
+      if (isSolved$) stop = ObservableValue.when(isSolved$, () => close(toast.id))
+      return toast
+    },
     create,
     async createSpinner(promise, options) {
       const toast = create({ showSpinner: true, onClick: false, ...options })

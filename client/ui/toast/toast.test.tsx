@@ -1,11 +1,12 @@
 import '../styles/layers.css'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { applicationScope, setTexts } from '#client/core'
+import { applicationScope, ObservableValue, setTexts } from '#client/core'
 import texts from '#localization/en/ui.toast.json'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import { Button } from '../button/button'
 import { withDialogs } from '../dialog/testing'
+import { keptFromToasts } from './keep-clear'
 import { makeToastService, type ToastOptions } from './toast-service'
 import { Toasts } from './toasts'
 
@@ -167,4 +168,31 @@ test('a hundred toasts later nothing is left of them', async () => {
     await drawn()
   }
   await expect.poll(() => page.querySelectorAll('*')).toHaveLength(before)
+})
+
+test('an error goes when its cause is gone', () => {
+  const { toasts, titles } = start()
+  const isOnline$ = ObservableValue(false)
+  toasts.error('You are offline', { message: 'This needs a connection.', isSolved$: isOnline$ })
+  toasts.error('Not saved', { message: 'Try again later.' })
+  isOnline$.setValue(true)
+  expect(titles()).toEqual(['Not saved'])
+})
+
+test('toasts stand above the line in which somebody writes, and an error has a cross that can be seen', async () => {
+  const { toasts, scope } = start()
+  const page = draw(scope)
+  const line = document.createElement('div')
+  line.style.cssText = 'position: fixed; inset: auto 0 0; height: 50px'
+  page.append(line)
+  const letGo = keptFromToasts(line)
+  toasts.error('Not saved', { message: 'Try again later.' })
+  const bottom = () => document.querySelector('.ui-toast')?.getBoundingClientRect().bottom ?? Number.NaN
+  await painted()
+  expect(getComputedStyle(button('Close notice')).opacity).toBe('1')
+  expect(bottom()).toBeLessThanOrEqual(innerHeight - 50)
+  line.style.height = '120px'
+  await expect.poll(bottom).toBeLessThanOrEqual(innerHeight - 120)
+  letGo()
+  await expect.poll(bottom).toBeGreaterThan(innerHeight - 50)
 })

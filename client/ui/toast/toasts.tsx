@@ -21,6 +21,7 @@ import { Icon } from '../icons/icon'
 import { Spinner } from '../load/spinner'
 import { tip } from '../marks/tooltip'
 import { classes } from '../styles/classes'
+import { placeToasts, standsAboveLines } from './keep-clear'
 import type { Toast } from './toast-service'
 import { makeWayByKeys } from './way-by-keys'
 
@@ -36,7 +37,7 @@ export function showToasts({ Injector }: Needs<'Injector'>): void {
 export const Toasts = component('tavrikUiToasts', (_, scope) => {
   const { toasts$ } = scope.service('ToastService')
   const way = makeWayByKeys(scope)
-  const reachable = directive(way.leadsHere)
+  const reachable = directive(way.leadsHere, standsAboveLines)
   return () => (
     <section
       ref={reachable}
@@ -62,12 +63,14 @@ interface ToastBoxProps {
 const icons = { success: 'circle-check', warning: 'alert-triangle', error: 'alert-circle' } as const
 
 const ToastBox = component<ToastBoxProps>('tavrikUiToast', ({ toast$, leadsBack }, scope) => {
-  const appears = directive<HTMLElement>(leaving, leadsBack, box =>
-    scope.listen<MouseEvent>(box, 'click', event => {
+  const appears = directive<HTMLElement>(leaving, leadsBack, box => {
+    // Lines may have moved since the last one.
+    placeToasts()
+    return scope.listen<MouseEvent>(box, 'click', event => {
       const isForMenu = (event.target as Element).closest('[aria-haspopup]')
       if (!isForMenu) peek(toast$).onClick?.(event)
-    }),
-  )
+    })
+  })
   return () => {
     const toast = toast$.getValue()
     const { title, message, showSpinner } = toast
@@ -117,6 +120,8 @@ function Buttons({ toast }: { toast: Toast }) {
   const canClose = showDismissButton || Boolean(onClick)
   // Also where nobody thought of it: what was under way and has become a result must not stay for ever.
   const isStuck = !canClose && !buttons.length && !customDropdown && !showSpinner
+  // These don't go by themselves, and nobody guesses that a click anywhere closes them.
+  const isLasting = toast.type === 'error' || toast.type === 'warning'
   const close = (event: MouseEvent) => {
     event.preventDefault()
     toast.dismiss()
@@ -143,7 +148,7 @@ function Buttons({ toast }: { toast: Toast }) {
           kind="quiet"
           icon="x"
           label={text('TOASTS.CLOSE')}
-          class={showDismissButton || isStuck ? undefined : 'ui-toast__close-by-key'}
+          class={showDismissButton || isStuck || isLasting ? undefined : 'ui-toast__close-by-key'}
           onPress={close}
         />
       )}

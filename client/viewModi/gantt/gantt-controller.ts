@@ -206,7 +206,10 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
   })
   function isConnected(): boolean {
     if (peek(store.isOnline$)) return true
-    toasts.error(text('GANTT.NEEDS_CONNECTION'), { message: text('GANTT.NOTHING_CHANGED') })
+    toasts.error(text('GANTT.NEEDS_CONNECTION'), {
+      message: text('GANTT.NOTHING_CHANGED'),
+      isSolved$: store.isOnline$,
+    })
     return false
   }
   async function adjustDates(): Promise<void> {
