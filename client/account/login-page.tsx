@@ -42,6 +42,7 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
       hasFailedElsewhere$.setValue(false)
       try {
         await login(name, peek(password$), peek(code$).replace(/\s/g, ''), nextState)
+        scope.service('SessionStorageService').removeItem(registeredHereKey)
         // Not before: what failed may be a password in the wrong field.
         if (remembersName) storage.setItem(lastNameKey, name)
       } catch (error) {

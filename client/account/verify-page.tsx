@@ -1,7 +1,7 @@
 import { component, findService, ObservableValue, peek, text } from '#client/core'
 import { Button, Spinner } from '#client/ui'
 import { AccountSheet, Problem } from './account-sheet'
-import { makeAttempts, sayError } from './say-error'
+import { makeAttempts, registeredHereKey, sayError } from './say-error'
 import { SignedInAlready } from './signed-in-already'
 
 interface VerifyPageProps {
@@ -30,6 +30,7 @@ export const VerifyPage = component<VerifyPageProps>('tavrikVerifyPage', ({ give
   const verify = () =>
     attempt(async () => {
       await authentication.verifyEmail({ emailAllId, timestamp, hash })
+      scope.service('SessionStorageService').removeItem(registeredHereKey)
       findService(scope, 'TavrikUserTrackingService')?.trackEmailVerificationConversion()
       if (!didRegister) toasts.success(text('EMAIL_SUCCESSFULLY_VERIFIED'))
       await goOn()
