@@ -55,3 +55,14 @@ export const areAffectedListEntriesCached = (data: EntryData, selection: Selecti
   isNamedOnly(selection)
     ? selection.listEntryUuids.some(uuid => findEntry(data, selection.listId, uuid))
     : (selection.isListComplete ?? true)
+
+/** What this person did since counts as known: it waited in the same queue. */
+export function isChangedByOthers(entry: ListEntry, since: string, userId: number | undefined): boolean {
+  const { updated_at, updated_by, deprecated_at, deprecated_by, created_at, created_by } = entry
+  const changes = [
+    [updated_at, updated_by],
+    [deprecated_at, deprecated_by],
+    [created_at, created_by],
+  ] as const
+  return changes.some(([at, by]) => Boolean(at && at > since) && (by ?? undefined) !== userId)
+}

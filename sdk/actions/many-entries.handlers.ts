@@ -14,7 +14,12 @@ import { changeValuesOfEntries, keyOfBulk } from '#shared/entries/bulk'
 import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
 import { findEntries } from '#shared/entries/rules'
 import { saveSortOrder } from '#shared/entries/save-sort-order'
-import { areAffectedListEntriesCached, getAffectedListEntryUuids, type Selection } from '#shared/entries/selection'
+import {
+  areAffectedListEntriesCached,
+  getAffectedListEntryUuids,
+  isChangedByOthers,
+  type Selection,
+} from '#shared/entries/selection'
 import { canKeepOthers } from '#shared/entries/update'
 import { pickFieldValues } from '#shared/entries/values'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
@@ -48,13 +53,23 @@ const isArchived = (entry: ListEntry) => Boolean(entry.deprecated_at)
 function selectionOf(
   data: Data,
   listId: number,
-  { listEntryUuids, filter }: Selected,
+  { listEntryUuids, filter, knownUntil }: Selected,
   invert = false,
   isCandidate = isLive,
 ): Selection {
   const named = { listEntryUuids: listEntryUuids as string[], filter: (filter ?? null) as FilterTree | null }
   const userTagAssignments = asksForTags(named.filter) ? (data.get('USER_TAG_ASSIGNMENTS', {}) ?? []) : undefined
-  return { listId, ...named, invert, isCandidate, userTagAssignments, isListComplete: isListKept(data, { listId }) }
+  const userId = data.get('CURRENT_USER', {})?.id
+  const isKnown = (entry: ListEntry) => !knownUntil || !isChangedByOthers(entry, knownUntil, userId)
+  const isMeant = (entry: ListEntry) => isCandidate(entry) && isKnown(entry)
+  return {
+    listId,
+    ...named,
+    invert,
+    isCandidate: isMeant,
+    userTagAssignments,
+    isListComplete: isListKept(data, { listId }),
+  }
 }
 
 /** Until when this device knew what others did in the list, by the server's clock. */
@@ -82,7 +97,9 @@ function settleSelection<Payload extends Selected>(
     entryData(data, timestamp),
     selectionOf(data, listId, payload, isAll, isCandidate),
   )
-  if (listEntryUuids && listEntryUuids.length <= mostEntries)
+  // What was archived before the copy was made is no part of it.
+  const isHeld = isCandidate === isLive
+  if (isHeld && listEntryUuids && listEntryUuids.length <= mostEntries)
     return { ...payload, listEntryUuids, filter: null, [flag]: false }
   const knownUntil = payload.knownUntil ?? findTime(data, collaborators, listId)
   return { ...payload, ...(knownUntil && { knownUntil }) }

@@ -9,7 +9,7 @@ import { hasAllId } from '#contract/lists'
 import { type GuardedAction, permitsAction } from '#contract/rights'
 import { checkEntryValues } from '#shared/entries/check-values'
 import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
-import { getAffectedListEntryUuids } from '#shared/entries/selection'
+import { getAffectedListEntryUuids, isChangedByOthers } from '#shared/entries/selection'
 import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
@@ -182,17 +182,6 @@ export class Work {
       ? sight.show(entry)
       : pick(entry, ['id', 'uuid', 'shortId', 'listId', 'sortOrder', 'created_at', 'updated_at', 'deprecated_at'])
   }
-}
-
-/** What this person did since counts as known: it waited in the same queue. */
-function isChangedByOthers(entry: ListEntry, since: string, userId: number | undefined): boolean {
-  const { updated_at, updated_by, deprecated_at, deprecated_by, created_at, created_by } = entry
-  const changes = [
-    [updated_at, updated_by],
-    [deprecated_at, deprecated_by],
-    [created_at, created_by],
-  ] as const
-  return changes.some(([at, by]) => Boolean(at && at > since) && (by ?? undefined) !== userId)
 }
 
 type EntryActionName = {
