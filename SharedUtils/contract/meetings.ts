@@ -2,7 +2,7 @@
  * The video meeting of a workspace or list. It takes place at a service outside: the server knows which there are, and
  * admits people.
  */
-import { commands, loaders, requests, type } from '#contract/define'
+import { commands, integer, loaders, requests, type } from '#contract/define'
 import { optionalUuid, uuid } from '#contract/values'
 
 /** Of a workspace or of a list, never of both. */
@@ -46,6 +46,11 @@ export const meetingRequests = requests({
   'POST meetings': { body: wanted, answer: type<JoinedMeeting>() },
   /** NOT_FOUND before it begins, MEETING_ENDED afterwards. */
   'POST meetings/:meetingUuid/join': { answer: type<JoinedMeeting>() },
+  /**
+   * Whoever joined says that he is still there, and counts as such for so many seconds; zero when he leaves. A meeting
+   * that everybody has left ends.
+   */
+  'PUT meetings/:meetingUuid/presence': { body: { seconds: integer }, answer: type<null>() },
   'DELETE meetings/:meetingUuid': { answer: type<null>() },
 })
 

@@ -1,13 +1,29 @@
 import { defineRoutes } from '../routes'
-import { end, findOngoing, join, joinOrCreate } from './meetings'
+import { attendance } from './attendance.service'
+import { end, endDeserted, findOngoing, getJoined, join, joinOrCreate } from './meetings'
 import { findScriptUrl, getVideoService } from './video-service'
 
 export default defineRoutes({
   'GET meetings/service': ({ runtime }) => ({ scriptUrl: findScriptUrl(runtime) }),
   'GET users/me/meetings': call => ({ meetings: findOngoing(call) }),
-  'POST meetings': call =>
-    call.write(({ now }) => joinOrCreate({ ...call, now }, getVideoService(call.runtime), call.body)),
-  'POST meetings/:meetingUuid/join': call =>
-    call.write(({ now }) => join({ ...call, now }, getVideoService(call.runtime), String(call.path.meetingUuid))),
+  async 'POST meetings'(call) {
+    const joined = await call.write(({ now }) =>
+      joinOrCreate({ ...call, now }, getVideoService(call.runtime), call.body),
+    )
+    attendance(call.runtime).expect(joined.meeting.uuid, call.caller)
+    return joined
+  },
+  async 'POST meetings/:meetingUuid/join'(call) {
+    const joined = await call.write(({ now }) =>
+      join({ ...call, now }, getVideoService(call.runtime), String(call.path.meetingUuid)),
+    )
+    attendance(call.runtime).expect(joined.meeting.uuid, call.caller)
+    return joined
+  },
+  async 'PUT meetings/:meetingUuid/presence'(call) {
+    const meetingUuid = String(call.path.meetingUuid)
+    const isDeserted = attendance(call.runtime).note(getJoined(call, meetingUuid), call.caller, call.body.seconds)
+    return isDeserted ? call.write(({ now }) => endDeserted({ ...call, now }, meetingUuid)) : null
+  },
   'DELETE meetings/:meetingUuid': call => call.write(({ now }) => end({ ...call, now }, String(call.path.meetingUuid))),
 })

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
+import { attendance } from './attendance.service'
 
 function setUpVideoService(): void {
   vi.stubEnv('TAVRIK_MEETING_DOMAIN', 'video.example.org')
@@ -73,4 +74,33 @@ test.each([
   ]
   expect(answers).toMatchObject([{ error: { statusCode } }, { error: { statusCode } }])
   expect((await jonas.ask('GET users/me/meetings')).meetings).toHaveLength(seen)
+})
+
+test('a meeting ends when the last of those in it has left or vanished', async () => {
+  setUpVideoService()
+  const { ask, listId, share, runtime } = await openList()
+  const jonas = await share('jonas', 'listUser')
+  const stranger = await share('amira')
+  const begin = async () => ({ meetingUuid: (await ask('POST meetings', { listId })).meeting.uuid })
+  const countOngoing = async () => (await ask('GET users/me/meetings')).meetings.length
+  const [here, gone] = [{ seconds: 180 }, { seconds: 0 }]
+
+  const first = await begin()
+  await ask('PUT meetings/:meetingUuid/presence', here, first)
+  await jonas.ask('POST meetings/:meetingUuid/join', first)
+  await ask('PUT meetings/:meetingUuid/presence', gone, first)
+  expect(await countOngoing()).toBe(1)
+  expect(await stranger.ask('PUT meetings/:meetingUuid/presence', gone, first)).toMatchObject({
+    error: { statusCode: 403 },
+  })
+  await jonas.ask('PUT meetings/:meetingUuid/presence', gone, first)
+  expect(await countOngoing()).toBe(0)
+
+  const second = await begin()
+  await ask('PUT meetings/:meetingUuid/presence', here, second)
+  const { look } = attendance(runtime)
+  await look(Date.now() + 100_000)
+  expect(await countOngoing()).toBe(1)
+  await look(Date.now() + 190_000)
+  expect(await countOngoing()).toBe(0)
 })

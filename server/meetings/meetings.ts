@@ -53,6 +53,18 @@ export function findOngoing(from: ReadContext): Meeting[] {
     .map(toMeeting)
 }
 
+/** Nobody can tell of a room that he never entered. */
+export function getJoined({ database, user }: Pick<Call, 'database' | 'user'>, uuid: string): Meeting {
+  const row = getRow(database, uuid)
+  if (!row.participantIds.includes(user.id)) throw new TavrikError('FORBIDDEN')
+  if (row.ended_at) throw new TavrikError('MEETING_ENDED')
+  return toMeeting(row)
+}
+
+/** Wherever they take place. */
+export const findAllOngoing = (database: Database): Meeting[] =>
+  meetings.findAll(database, 'ended_at IS NULL').map(toMeeting)
+
 function getRow(database: Database, uuid: string): Row {
   const [row] = meetings.findAll(database, 'uuid = ?', uuid)
   if (!row) throw new TavrikError('NOT_FOUND', 'This meeting has not begun')
@@ -60,7 +72,7 @@ function getRow(database: Database, uuid: string): Row {
 }
 
 /** Its beginning and its end each stand in its chat. */
-function announce(call: Call, row: Row, before?: Row): Change[] {
+function announce(call: WriteContext, row: Row, before?: Row): Change[] {
   const { listId, workspaceId, created_at: started_at, ended_at, participantIds } = row
   const changedData = {
     started_at,
@@ -123,13 +135,19 @@ export function joinOrCreate(call: Call, admit: Admit, wanted: BodyOf<'POST meet
 
 /** For whoever began it, for those who administer its place, and for both people of a private chat. */
 export function end(call: Call, uuid: string): Done<null> {
-  const { database, user, now } = call
+  const { database, user } = call
   const row = getRow(database, uuid)
   const isPrivate = row.workspaceId && isWorkspacePrivateChat(getRecord(database, 'workspaces', row.workspaceId))
   const permission = row.listId ? 'updateList' : isPrivate ? 'getWorkspace' : 'updateWorkspace'
   if (row.created_by !== user.id) requireRight(call, placeOf(row), permission)
-  return {
-    result: null,
-    changes: row.ended_at ? [] : announce(call, meetings.change(database, row.id, { ended_at: now }), row),
-  }
+  return endDeserted(call, uuid)
+}
+
+/** Without a question of rights: nobody is in it any more. */
+export function endDeserted(call: WriteContext, uuid: string): Done<null> {
+  const row = getRow(call.database, uuid)
+  const changes = row.ended_at
+    ? []
+    : announce(call, meetings.change(call.database, row.id, { ended_at: call.now }), row)
+  return { result: null, changes }
 }

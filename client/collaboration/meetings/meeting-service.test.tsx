@@ -15,6 +15,7 @@ async function meet(resourceType: string): Promise<string[]> {
     AuthenticationService: { isRegistered$: ObservableValue(false), getCurrentUserId: () => 1 },
     WorkspacesAndListsLiveCache: { allWorkspacesById$: ObservableValue({ 1: { id: 1, resourceType } }) },
     TavrikConfirmService: { confirm: nothing },
+    HttpService: { ask: nothing },
     ToastService: { create: ({ title }: { title: string }) => told.push(title) },
     TavrikStore: {
       meetings: () => ({}),

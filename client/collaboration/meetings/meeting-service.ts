@@ -43,6 +43,9 @@ export const meetingNeeds = [
 
 /** In milliseconds. */
 const [toastTime, leavingTime] = [3000, 5000]
+const presenceInterval = 60_000
+/** In seconds. Timers of a page in the background are late, and below the phone app's own screen they stand still. */
+const [pagePresence, nativePresence] = [180, 12 * 60 * 60]
 
 export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>) {
   const { TavrikStore, AuthenticationService, WorkspacesAndListsLiveCache, HttpService, ToastService } = needed
@@ -54,6 +57,7 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
   const scriptUrl$ = ObservableValue<string | undefined>(undefined)
   let isJoining = false
   let closeWindow: Stop = () => {}
+  let stopTelling: Stop = () => {}
   let script: Promise<void> | undefined
 
   const accessor = TavrikStore.meetings()
@@ -78,6 +82,16 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
   )
 
   const tell = (title: string) => ToastService.create({ title, type: 'error', timeout: toastTime })
+
+  /** A meeting ends for everybody once nobody tells this any more. */
+  const tellPresence = ({ uuid }: Meeting, seconds: number) =>
+    void HttpService.ask('PUT meetings/:meetingUuid/presence', { seconds }, { meetingUuid: uuid }).catch(() => {})
+  function enter(meeting: Meeting): void {
+    current$.setValue(meeting)
+    const tell = () => tellPresence(meeting, findNativeMeetings(needed.Injector) ? nativePresence : pagePresence)
+    tell()
+    stopTelling = scope.every(presenceInterval, tell)
+  }
 
   /** Loads the service's script once. One that did not come is asked for again. */
   async function loadProvider(): Promise<void> {
@@ -122,12 +136,15 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
       }
       if (!Object.keys(body).length) throw new Error('A meeting needs a place')
       const joined = await TavrikStore.joinOrCreateMeeting(body)
-      current$.setValue(joined.meeting)
+      enter(joined.meeting)
       await show(joined, { audioMuted: true, videoMuted: true, ...meetingOptions })
     } catch (error) {
       console.warn('The meeting could not begin', error)
-      // Nobody is in a meeting that can't be shown.
+      // Nobody is in a meeting that can't be shown. It ends unless others are.
+      const meetingLeft = peek(current$)
       current$.setValue(null)
+      stopTelling()
+      if (meetingLeft) tellPresence(meetingLeft, 0)
       tell(text('MEETING_START_ERROR'))
     } finally {
       isJoining = false
@@ -138,6 +155,7 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
     const meeting = peek(current$)
     if (!meeting) return
     current$.setValue(null)
+    stopTelling()
     leaving$.setValue(true)
     scope.after(leavingTime, () => leaving$.setValue(false))
     closeWindow()
@@ -154,7 +172,10 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
             cancelButtonText: text('CONFIRM_QUIT_MEETING.LEAVE'),
           }),
         )))
-    if (!endsForAll) return
+    if (!endsForAll) {
+      tellPresence(meeting, 0)
+      return
+    }
     try {
       await TavrikStore.destroyMeeting({ meetingUuid: meeting.uuid })
     } catch (error) {
