@@ -91,7 +91,8 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
   scope.own(views$.onChange(leaveArchivedView))
   const doesViewShowEntries$ = scope.ComputedObservableValue(() => {
     const view = collection.getView()
-    return view !== null && findListView(view.type).showsEntryDetails === true
+    if (view === null) return opened.state$.getValue().at === 'failed' ? false : undefined
+    return findListView(view.type).showsEntryDetails === true
   })
   showOpenEntry(scope, list$, doesViewShowEntries$)
   if (!tavrikIsOnMobile) listenForListShortcuts(scope, rights)

@@ -13,8 +13,12 @@ import { normalizeStringForLink } from '#shared/text/link'
 
 const onExit = 'list.entry:onExit'
 
-/** `isShownByView$`: the view shows open entries itself. */
-export function showOpenEntry(scope: Scope, list$: Observable<List>, isShownByView$: Observable<boolean>): void {
+/** `isShownByView$`: the view shows open entries itself. Undefined until the view is known. */
+export function showOpenEntry(
+  scope: Scope,
+  list$: Observable<List>,
+  isShownByView$: Observable<boolean | undefined>,
+): void {
   const urls = scope.service('TavrikUrlService')
   const store = scope.service('TavrikStore')
   const bus = scope.service('ApplicationEventBus')
@@ -30,7 +34,22 @@ export function showOpenEntry(scope: Scope, list$: Observable<List>, isShownByVi
     dialog = undefined
   }
 
+  /** On a new device the view comes after the entry. */
+  const isShownByView = () =>
+    new Promise<boolean>(resolve => {
+      const known = peek(isShownByView$)
+      if (known !== undefined) return resolve(known)
+      const stop = isShownByView$.onChange(isShown => {
+        if (isShown === undefined) return
+        stop()
+        resolve(isShown)
+      })
+      scope.own(stop)
+      return undefined
+    })
+
   async function open(listEntry: ListEntry, question: number): Promise<void> {
+    if (await isShownByView()) return
     const made = await scope.service('EntryService').getEntryDetailsDialog({ list: peek(list$), listEntry })
     if (question !== latest || scope.isEnded) return
     close()
@@ -53,7 +72,7 @@ export function showOpenEntry(scope: Scope, list$: Observable<List>, isShownByVi
     if (question !== latest || scope.isEnded) return
     bus.emit('tavrik-entry-opened', { list: peek(list$), listEntry })
     // It ends by being closed; and where it can't be made, the list is of use all the same.
-    if (!peek(isShownByView$)) void Promise.allSettled([open(listEntry, question)])
+    void Promise.allSettled([open(listEntry, question)])
     const entryName = normalizeStringForLink(listEntry.displayString ?? '')
     // Only for people to read: the entry stays open also where another step overtakes this one.
     await Promise.allSettled([urls.goToState({ name: '.', params: { entryName }, options: { location: 'replace' } })])

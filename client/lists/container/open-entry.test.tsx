@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest'
+import { applicationScope, ObservableValue } from '#client/core'
+import { aList, anEntry } from '#shared/entries/testing'
+import { pageServices } from '../../core/testing'
+import { showOpenEntry } from './open-entry'
+
+test.each([
+  ['beside a table', false, 1],
+  ['by a notebook alone', true, 0],
+])('an entry that is there before its view is shown %s', async (_case, isShownByView, expected) => {
+  const open = vi.fn(async () => {})
+  const goToState = vi.fn(async () => {})
+  const state$ = ObservableValue({ name: 'list.entry', params: { entryAllId: 'logo' } })
+  const application = pageServices()
+    .provide('TavrikUrlService', { state$, getEntryStateName: () => 'list.entry', goToState } as never)
+    .provide('TavrikStore', { entries: () => ({ loadEntryUsingAllId: async () => anEntry('logo') }) } as never)
+    .provide('EntryService', { getEntryDetailsDialog: async () => ({ open, cancel: async () => {} }) } as never)
+  const isShownByView$ = ObservableValue<boolean | undefined>(undefined)
+  showOpenEntry(applicationScope(application), ObservableValue(aList()), isShownByView$)
+  // Afterwards the address names the entry.
+  await expect.poll(() => goToState.mock.calls.length).toBe(1)
+  expect(open).not.toHaveBeenCalled()
+  isShownByView$.setValue(isShownByView)
+  await new Promise(resolve => setTimeout(resolve))
+  expect(open).toHaveBeenCalledTimes(expected)
+})
