@@ -38,7 +38,7 @@ const breaksLine = new Set(['P', 'DIV', 'H1', 'H2', 'H3', 'H4', 'H5', 'H6', 'BLO
 /** The pictures have to be loaded before: the library takes no addresses. */
 type Pictures = ReadonlyMap<string, string>
 
-function writeNodes(nodes: Iterable<Node>, style: Style, pictures: Pictures): Content[] {
+export function writeNodes(nodes: Iterable<Node>, style: Style, pictures: Pictures): Content[] {
   const content: Content[] = []
   let line: ContentText[] = []
   const endLine = () => {
@@ -51,15 +51,15 @@ function writeNodes(nodes: Iterable<Node>, style: Style, pictures: Pictures): Co
       return
     }
     if (!(node instanceof HTMLElement)) return
-    const inner = { ...own, ...styleByTag[node.tagName], ...linkOf(node) }
+    const inner = { ...own, ...styleByTag[node.tagName], ...linkOf(node), ...colorsOf(node) }
     const block = writeBlock(node, inner, pictures)
     if (block) {
       endLine()
       content.push(block)
     } else if (node.tagName === 'BR') endLine()
-    else if (node.classList.contains('katex')) {
-      line.push({ text: printable(node.querySelector('annotation')?.textContent ?? node.textContent ?? ''), ...own })
-    } else {
+    // Letters alone would not say what is a fraction: the formula stands there as it was written.
+    else if (node.classList.contains('tavrik-math')) line.push({ text: printable(node.title), ...own })
+    else {
       if (breaksLine.has(node.tagName)) endLine()
       for (const child of node.childNodes) write(child, inner)
       if (breaksLine.has(node.tagName)) endLine()
@@ -72,6 +72,18 @@ function writeNodes(nodes: Iterable<Node>, style: Style, pictures: Pictures): Co
 
 const linkOf = (node: HTMLElement): Style =>
   node instanceof HTMLAnchorElement && /^https?:/.test(node.href) ? { link: node.href, color: '#066e73' } : {}
+
+/** The library knows names and "#rrggbb". */
+function toPaperColor(color: string): string | undefined {
+  const parts = /^rgba?\((\d+), (\d+), (\d+)/.exec(color)?.slice(1)
+  if (parts) return `#${parts.map(part => Number(part).toString(16).padStart(2, '0')).join('')}`
+  return /^[a-z]+$/.test(color) ? color : undefined
+}
+function colorsOf({ style }: HTMLElement): Style {
+  const color = toPaperColor(style.color)
+  const background = toPaperColor(style.backgroundColor)
+  return { ...(color && { color }), ...(background && { background }) }
+}
 
 /** Nothing for what stands in a line. */
 function writeBlock(node: HTMLElement, style: Style, pictures: Pictures): Content | undefined {
