@@ -28,6 +28,9 @@ test('saving keeps what others have saved meanwhile, and asks where both changed
   }
   const writeElsewhere = (words: string) => stored$.setValue({ text: words, textType: 'plain' })
 
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('textbox', { name: 'Printing' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
   await write(' Or three.')
   writeElsewhere('Four days before.')
   await page.getByRole('button', { name: 'Save' }).click()

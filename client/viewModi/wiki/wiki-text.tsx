@@ -53,6 +53,8 @@ interface WikiTextProps {
 
 const { cancelButtonClicked } = reasonsToCloseDialog
 let count = 0
+/** These do something else with the key. */
+const takesEnter = 'a, button, input, textarea, select, summary, video, audio, iframe, [contenteditable], [role=dialog]'
 
 const isSame = (one: WrittenText, other: WrittenText) => one.text === other.text && one.textType === other.textType
 
@@ -196,6 +198,20 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
     else if (hasChanges()) void mayLeave()
     else discard()
   }
+  const isToWrite = (event: Event) =>
+    event instanceof KeyboardEvent &&
+    event.key === 'Enter' &&
+    !(event.ctrlKey || event.metaKey || event.shiftKey || event.altKey || event.defaultPrevented) &&
+    event.target instanceof Element &&
+    !event.target.closest(takesEnter) &&
+    peek(canEdit$) === true &&
+    peek(draft$) === null
+  scope.own(events.requestExclusiveKeyListenerAccess(`${access}-enter`, isToWrite))
+  scope.listen<KeyboardEvent>(document, 'keydown', event => {
+    if (!isToWrite(event) || !events.hasKeyListenerAccess(`${access}-enter`, event)) return
+    event.preventDefault()
+    void edit()
+  })
   const onBodyClicked = (event: MouseEvent) => {
     const isOther = (event.target as Element).closest('a, button, input, .tavrik-embed') !== null
     const isMoved = events.didCursorMoveDuringLastClick()

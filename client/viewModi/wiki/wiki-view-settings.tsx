@@ -11,7 +11,7 @@ import {
   type WikiSettings,
 } from './wiki-settings'
 
-/** Which field groups the pages, and which one holds their text. */
+/** Which field groups the pages, which one holds their text, and which others stand above it. */
 export const WikiViewSettings = component<ViewSettingsProps>('tavrikWikiViewSettings', ({ view$, list$ }, scope) => {
   const view = peek(view$)
   const settings = () => view.settings$.getValue() as WikiSettings
@@ -30,10 +30,25 @@ export const WikiViewSettings = component<ViewSettingsProps>('tavrikWikiViewSett
         isSelected: element.uuid === present?.uuid,
         onPress: () => view.extendSettings({ [key]: element.shortId }),
       }))
+  const findShown = (elements: readonly ListElement[]) => {
+    view.settings$.getValue()
+    return view.getVisibleElements(elements)
+  }
+  const fieldItems = (elements: readonly ListElement[]) => (): MenuItems => {
+    const shown = findShown(elements)
+    return elements.map(element => ({
+      title: element.name,
+      icon: iconOf(fieldViewOf(element).iconClassNames),
+      isSelected: shown.includes(element),
+      staysOpen: true,
+      onPress: () => view.setElementConfig(element, { isHidden: shown.includes(element) }),
+    }))
+  }
   return () => {
     const all = listElements$.getValue()
     const groupBy = findGroupByElement(all, settings())
     const pageText = findPageTextElement(all, settings())
+    const others = all.filter(({ isPrimary, uuid }) => !isPrimary && uuid !== pageText?.uuid)
     return (
       <ListSection>
         <MenuToggle items={itemsOf(findSelectableElements(all), groupBy, 'groupByElementShortId')}>
@@ -41,6 +56,9 @@ export const WikiViewSettings = component<ViewSettingsProps>('tavrikWikiViewSett
         </MenuToggle>
         <MenuToggle items={itemsOf(findTextElements(all), pageText, 'textElementShortId')}>
           <ListRow tag="button" title={text('WIKI_VIEW.PAGE_TEXT')} right={pageText?.name} opens="dropdown" />
+        </MenuToggle>
+        <MenuToggle items={fieldItems(others)}>
+          <ListRow tag="button" title={text('TABLE_VIEW.FIELDS')} right={findShown(others).length} opens="dropdown" />
         </MenuToggle>
       </ListSection>
     )
