@@ -1,6 +1,7 @@
 import { component, stateLink, text } from '#client/core'
 import { Icon, ResourceIcon } from '#client/ui'
 import type { List } from '#contract/lists'
+import { isListNotesList } from '#shared/lists/resource-types'
 import { findWorkspacesAbove } from '../bar/path'
 
 const key = 'recent-lists'
@@ -22,6 +23,10 @@ export const RecentLists = component('tavrikNavigationRecentLists', (_, scope) =
     findWorkspacesAbove(workspacesById$.getValue()[list.workspaceId] ?? null, list, workspacesById$.getValue()).some(
       ({ id }) => collapse.isWorkspaceCollapsed({ id: id }),
     )
+
+  const nameWorkspace = (list: List) => workspacesById$.getValue()[list.workspaceId]?.name
+  /** The notes of every notebook are called the same. */
+  const nameOf = (list: List) => (isListNotesList(list) && nameWorkspace(list)) || list.name
 
   return () => {
     const count = workspaces$.getValue().reduce((sum, { lists = [] }) => sum + lists.length, 0)
@@ -45,11 +50,11 @@ export const RecentLists = component('tavrikNavigationRecentLists', (_, scope) =
               key={list.uuid}
               {...stateLink(scope, urls.getResourceState({ list }), { class: 'ui-nav-row' })}
               aria-current={isMarked(list) ? 'page' : undefined}
-              title={workspacesById$.getValue()[list.workspaceId]?.name ?? text('ERRORS.NOT_FOUND.NAME')}
+              title={nameWorkspace(list) ?? text('ERRORS.NOT_FOUND.NAME')}
             >
               <ResourceIcon resource={list} resourceType="list" size="bare" />
               <span class="ui-truncate" dir="auto">
-                {list.name}
+                {nameOf(list)}
               </span>
             </a>
           ))}

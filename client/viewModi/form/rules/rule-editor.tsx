@@ -2,7 +2,7 @@
 import { component, peek, text } from '#client/core'
 import { findModus, getModiForElementcategory } from '#client/filters'
 import { Button, Input, NumberInput, Select, type SelectOption } from '#client/ui'
-import type { ListElement } from '#contract/lists'
+import type { Category, ListElement } from '#contract/lists'
 import { type FilterOperator, type FilterTermModus, filterTermModi } from '#shared/constants/data-model/filters'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import type { FilterTerm } from '#shared/filters/filter-tree'
@@ -87,7 +87,9 @@ export const RuleEditor = component<RuleEditorProps>('tavrikFormRuleEditor', pro
         { value: 'notSelected', title: text('FORM_RULE.NOT_TICKED') },
       ])
     if (name === 'Categories') {
-      const categories = element.elementData?.predefinedCategories ?? []
+      // An archived one stays only where the rule asks for it.
+      const isOffered = ({ id, deprecated_at }: Category) => !deprecated_at || id === condition.value
+      const categories = element.elementData?.predefinedCategories?.filter(isOffered) ?? []
       return choose(categories.flatMap(({ id, name }) => (id === undefined ? [] : { value: id, title: name })))
     }
     if (name === 'Number')
