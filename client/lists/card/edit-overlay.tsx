@@ -59,6 +59,8 @@ export function liftCard(scope: Scope, { card, entry$, cards, additionalControls
 
   const end = () => {
     getEdit()?.setKeepOpen(false)
+    // From there it goes back to what opened the actions.
+    getEdit()?.focus()
     getEdit()?.end()
   }
   scope.listen(overlay, 'mousedown', ({ target }) => {
@@ -66,16 +68,29 @@ export function liftCard(scope: Scope, { card, entry$, cards, additionalControls
     else if (island.contains(target as Node)) getEdit()?.setKeepOpen(true)
   })
   scope.listen(card, 'focusin', () => getEdit()?.setKeepOpen(false))
-  scope.listen<KeyboardEvent>(overlay, 'keydown', event => {
-    const isInActions = island.contains(event.target as Node)
-    if (isInActions && events.isEscapeKey(event)) end()
-    else if (isInActions && event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey)
-      getEdit()?.focus()
-    else if (!isInActions && event.key === 'Tab') {
-      getEdit()?.setKeepOpen(true)
-      island.querySelector<HTMLElement>('[role=menuitem]')?.focus()
+  /** From the title through the actions and round again: the page behind is dimmed. */
+  function moveFocus(by: 1 | -1): void {
+    const items = [...island.querySelectorAll<HTMLElement>('[role^=menuitem]:not(:disabled)')]
+    const stops = [null, ...items]
+    const present = Math.max(0, stops.indexOf(document.activeElement as HTMLElement))
+    const next = stops.at((present + by) % stops.length)
+    if (next) getEdit()?.setKeepOpen(true)
+    if (next) next.focus()
+    else getEdit()?.focus()
+  }
+  scope.listen<KeyboardEvent>(document, 'keydown', event => {
+    const target = event.target as Node
+    // An action that changes its words loses the focus to the page.
+    const isInActions = island.contains(target) || target === document.body
+    if (!isInActions && !overlay.contains(target)) return
+    if (event.key === 'Tab') {
       event.preventDefault()
-    }
+      moveFocus(event.shiftKey ? -1 : 1)
+    } else if (isInActions && events.isEscapeKey(event)) {
+      event.preventDefault()
+      end()
+    } else if (isInActions && event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey)
+      getEdit()?.focus()
   })
 
   const context$ = followMenuContext(scope, cards, entry$)

@@ -48,3 +48,25 @@ test('a new title goes to the entry where it was begun, with the labels that are
   expect(await read('Box')).toMatchObject({ title_text: 'Box' })
   await expect.poll(() => place.querySelector('.tavrik-badge__title')?.textContent).toBe('Box')
 })
+
+test('keys stay in the actions of a card, and Escape leads back to the button that opened them', async () => {
+  const { place, pressButton } = await showCard('Logo')
+  const menu = () => document.querySelector('.tavrik-badge-edit-shadow [role=menu]')
+  const focused = () => document.activeElement as HTMLElement
+  await pressButton('More actions')
+  await expect.poll(() => menu()?.textContent).toContain('Delete')
+  await userEvent.keyboard('{Tab}')
+  expect(menu()?.firstElementChild).toBe(focused())
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  expect(focused().role).toBe('textbox')
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  expect(focused().textContent).toBe('Delete')
+  await userEvent.keyboard('{Tab}')
+  expect(focused().role).toBe('textbox')
+  await userEvent.keyboard('{Tab}')
+  // As an action does that changes its words.
+  focused().blur()
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(menu).toBeNull()
+  await expect.poll(focused).toBe(place.querySelector('[aria-label="More actions"]'))
+})
