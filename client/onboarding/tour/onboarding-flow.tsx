@@ -10,6 +10,7 @@ import type { SavedView } from '#contract/views'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { viewTypes } from '#shared/views/view-types'
 import { ChecklistCard, type ChecklistItem } from './checklist'
+import { findAnchor } from './find-anchor'
 import type { TourStep } from './open-step'
 import { SuccessDialog } from './success'
 
@@ -24,6 +25,8 @@ declare module '#client/core' {
 
 /** In milliseconds. */
 const [timeForPanel, timeForView] = [250, 750]
+/** In tenths of a second. */
+const patience = 80
 
 export const flowNeeds = [
   'TavrikUrlService',
@@ -39,6 +42,13 @@ export const flowNeeds = [
 type Values = { listType: string; entryNamePlural: string }
 type Step = [selector: string, step: TourStep]
 const anchor = (id: string) => `[data-onboarding-anchor-id="${id}"]`
+/** What the steps of the views point at. A list that nobody may add to, and that is empty, has none. */
+const contentOfViews = [
+  '.tavrik-add-item-control',
+  '.tavrik-badge',
+  anchor('tavrik-table-view:add-entry'),
+  '.tavrik-table-view__body-entry-row',
+].join()
 
 export function makeOnboardingFlow(needed: Needs<(typeof flowNeeds)[number]>): BaseOnboardingFlow {
   const {
@@ -88,6 +98,8 @@ export function makeOnboardingFlow(needed: Needs<(typeof flowNeeds)[number]>): B
     scope.own(() => void card.submit('onboarding:complete'))
 
     await delay(timeForView)
+    // On a slow computer the list may take longer to open, and its steps would be passed over.
+    await findAnchor(contentOfViews, patience)
     await take(stepsOfView(CollectionService.getView()?.type, list, values), scope)
     await take(stepsOfBar(values), scope)
     check(2)
