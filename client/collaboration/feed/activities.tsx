@@ -22,30 +22,35 @@ interface ActivitiesProps {
   dialogContainerKey?: string | undefined
   /** The comment that somebody came for. */
   highlighted?: string | undefined
+  /** Only with `isChat`: hears whether the newest ones are in sight. */
+  onEndInSight?: ((isInSight: boolean) => void) | undefined
+  /** Somebody else has commented since the feed was opened. */
+  onNewComment?: (() => void) | undefined
 }
 
 /** In milliseconds. */
 const timeToSettle = 3000
 
 /** What happened in one place. Another filter or entry makes another feed. */
-export const Activities = component<ActivitiesProps>(
-  'tavrikActivities',
-  ({ filter$, chatInputLogic$, isChat$, canReply$, hideActivityTimestamps$, dialogContainerKey$, highlighted$ }) => {
-    const logic = peek(chatInputLogic$)
-    return () => (
-      <Feed
-        key={`${filter$.getValue()} ${logic.listEntry$.getValue()?.uuid ?? ''}`}
-        filter={filter$.getValue()}
-        chatInputLogic={logic}
-        isChat={isChat$.getValue()}
-        canReply={canReply$.getValue()}
-        hideActivityTimestamps={hideActivityTimestamps$.getValue()}
-        dialogContainerKey={dialogContainerKey$.getValue()}
-        highlighted={highlighted$.getValue()}
-      />
-    )
-  },
-)
+export const Activities = component<ActivitiesProps>('tavrikActivities', props => {
+  const { filter$, chatInputLogic$, isChat$, canReply$, hideActivityTimestamps$, dialogContainerKey$, highlighted$ } =
+    props
+  const logic = peek(chatInputLogic$)
+  return () => (
+    <Feed
+      key={`${filter$.getValue()} ${logic.listEntry$.getValue()?.uuid ?? ''}`}
+      filter={filter$.getValue()}
+      chatInputLogic={logic}
+      isChat={isChat$.getValue()}
+      canReply={canReply$.getValue()}
+      hideActivityTimestamps={hideActivityTimestamps$.getValue()}
+      dialogContainerKey={dialogContainerKey$.getValue()}
+      highlighted={highlighted$.getValue()}
+      onEndInSight={props.onEndInSight}
+      onNewComment={props.onNewComment}
+    />
+  )
+})
 
 const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => {
   const { filter$, isChat$, canReply$, hideActivityTimestamps$, dialogContainerKey$, highlighted$ } = props
@@ -67,6 +72,20 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
   const dayOf = ({ created_at }: Activity) => (created_at ? read(created_at)?.toPlainDate().toString() : undefined)
   const nameDay = ({ created_at }: Activity) =>
     getNearDate({ date: created_at } as FieldValue, { settings: settings(), timezone: undefined, now$ })
+  let newest = ''
+  scope.own(
+    feed.records$.stream(records => {
+      const isNews = ({ created_at = '', userId }: Activity) =>
+        created_at > newest && userId !== scope.service('AuthenticationService').getCurrentUserId()
+      if (newest && records.some(activity => isComment(activity) && isNews(activity))) props.onNewComment?.()
+      for (const { created_at = '' } of records) if (created_at > newest) newest = created_at
+    }),
+  )
+  const followsEnd = directive((end: HTMLElement) => {
+    const observer = new IntersectionObserver(changes => props.onEndInSight?.(changes.at(-1)?.isIntersecting ?? true))
+    observer.observe(end)
+    return () => observer.disconnect()
+  })
   const reply = (activity: Activity) => logic.replyTo$.setValue(activity)
 
   /** In the middle, also while what stands above it is still coming; until the user goes elsewhere. */
@@ -139,6 +158,7 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
             {isChat$.getValue() && drawMore()}
             {draw(activities)}
             {!isChat$.getValue() && drawMore()}
+            {isChat$.getValue() && <li class="tavrik-feed__end" aria-hidden="true" ref={followsEnd} />}
           </ol>
         )}
       </Loaded>

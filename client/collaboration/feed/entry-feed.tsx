@@ -1,6 +1,7 @@
 import './feed.css'
 import { followPermission } from '#client/controls'
 import { component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
+import { Button } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -49,6 +50,24 @@ export const EntryFeed = component<EntryFeedProps>(
     scope.own(notifications.onChange(read))
     scope.listen(window, 'focus', read)
 
+    const isEndInSight$ = ObservableValue(true)
+    const hasNews$ = ObservableValue(false)
+    const isDownOffered$ = scope.ComputedObservableValue(
+      () =>
+        !isEndInSight$.getValue() &&
+        !logic.enrichments$.getValue().length &&
+        !logic.replyTo$.getValue() &&
+        !logic.audioRecorder$.getValue(),
+    )
+    scope.own(isEndInSight$.onChange(isInSight => isInSight && hasNews$.setValue(false)))
+    function scrollDown({ currentTarget }: MouseEvent): void {
+      const behavior = matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth'
+      const feed = (currentTarget as Element).closest('.tavrik-entry-feed')
+      feed?.querySelector('.tavrik-feed__end')?.scrollIntoView({ block: 'end', behavior })
+      // Where the whole dialog scrolls, the line to write in comes along.
+      feed?.scrollIntoView({ block: 'end', behavior })
+    }
+
     const begin = directive((element: HTMLElement) => {
       const scrollToEnd = () => element.scrollIntoView({ block: 'end' })
       if (peek(scrollDownInitially$)) scope.after(0, scrollToEnd)
@@ -82,7 +101,16 @@ export const EntryFeed = component<EntryFeedProps>(
           canReply={canWrite$.getValue()}
           hideActivityTimestamps={settings.hidesTimes$.getValue()}
           highlighted={highlighted$.getValue()}
+          onEndInSight={isInSight => isEndInSight$.setValue(isInSight)}
+          onNewComment={() => !peek(isEndInSight$) && hasNews$.setValue(true)}
         />
+        {isDownOffered$.getValue() && (
+          <div class="tavrik-entry-feed__down">
+            <Button kind="quiet" icon="arrow-down" label={text('CHATS.TO_NEWEST')} onPress={scrollDown}>
+              {hasNews$.getValue() && text('CHATS.NEW_MESSAGES')}
+            </Button>
+          </div>
+        )}
         {canWrite$.getValue() && (
           <ChatCommentInput
             chatInputLogic={logic}

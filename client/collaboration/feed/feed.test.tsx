@@ -126,3 +126,50 @@ test('the line stays in sight when it gets the focus, and a phone shows the bar 
   const bottomOf = (element: Element | null) => element?.getBoundingClientRect().bottom ?? Number.NaN
   await expect.poll(() => bottomOf(box.querySelector('.tavrik-composer')) - bottomOf(box)).toBeLessThan(1)
 })
+
+test('who reads above hears of a new comment below, and one press leads there', async () => {
+  const entry = anEntry('Logo', { title_text: 'Logo' })
+  const comments = Array.from({ length: 20 }, (_, index): Activity => {
+    const created_at = `2031-03-03T10:${index + 10}:00.000Z`
+    return {
+      ...about,
+      uuid: `comment ${index}`,
+      id: index + 1,
+      type: TYPE.COMMENT,
+      message: `Round ${index}`,
+      created_at,
+    }
+  })
+  const { show, scope } = await openTestPage({
+    entries: [entry],
+    more(step) {
+      step.set('ACTIVITIES', { listId: 1 }, Object.fromEntries(comments.map(comment => [comment.uuid, comment])))
+      const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
+      step.set('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as never)
+    },
+  })
+  show(
+    <div style={{ display: 'flex', height: '400px' }}>
+      <EntryFeed
+        list$={ObservableValue(aList())}
+        listEntry$={ObservableValue(entry)}
+        replyToActivity={null}
+        scrollDownInitially={false}
+      />
+    </div>,
+  )
+  await expect.element(screen.getByText('Round 19')).toBeVisible()
+  const down = screen.getByRole('button', { name: 'To the newest message' })
+  expect(down.query()).toBeNull()
+  document.querySelector('.tavrik-feed')?.scrollTo(0, -300)
+  await expect.element(down).toBeVisible()
+  expect(document.body.textContent).not.toContain('New messages')
+
+  const late = { ...about, uuid: 'late', id: 99, type: TYPE.COMMENT, message: 'Late', userId: 2 }
+  scope
+    .service('ApplicationEventBus')
+    .emit('tavrik-activities-added', [{ ...late, created_at: '2031-03-04T10:00:00.000Z' }])
+  await screen.getByText('New messages').click()
+  await expect.element(screen.getByText('Late')).toBeInViewport()
+  await expect.poll(() => down.query()).toBeNull()
+})
