@@ -91,4 +91,13 @@ test('what is written in a notebook is found by the search, and pages open besid
   await expect
     .poll(() => page.getByRole('heading', { level: 1 }).allTextContents())
     .toContain('Rhubarb beside the wall')
+
+  // Of the notes it would be one that hangs on no page.
+  await page.getByRole('button', { name: 'New task' }).first().click()
+  const dialog = page.getByRole('dialog', { name: 'New task' })
+  await dialog.getByText('Tasks').waitFor()
+  await page.keyboard.type('Dig')
+  await dialog.getByRole('button', { name: 'Create' }).click()
+  await dialog.waitFor({ state: 'detached' })
+  await page.getByText('Dig').first().waitFor()
 })

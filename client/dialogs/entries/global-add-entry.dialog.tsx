@@ -26,7 +26,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import { TavrikElementcategories } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
-import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
+import { isListNotesList, isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
 import { openEntryDraft } from './entry-draft'
@@ -64,6 +64,10 @@ function leaveButton(): void {
   screen.focus({ preventScroll: true })
 }
 
+/** Notes are written in their notebook: from elsewhere they would stand on no page, and nobody would see them. */
+const leaveOutNotes = (workspaces: readonly Workspace[]): readonly Workspace[] =>
+  workspaces.map(workspace => ({ ...workspace, lists: workspace.lists?.filter(list => !isListNotesList(list)) }))
+
 const noDate: EntryDate = { date: null, endDate: null, duration: null, hasTime: false }
 
 /** Adds an entry to any list, from anywhere. */
@@ -81,8 +85,11 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     const getRecentLists = () => props.recentLists$.getValue() ?? remembered.getLists()
 
     const { can } = scope.service('UserAccessService')
-    const mayAddTo = ({ id }: List) => can('CREATE_LIST_ENTRY', { listId: id })
-    const getWorkspaces = () => props.getWorkspacesWithLists() ?? cache.getWorkspacesWithLists()
+    const mayAddTo = (list: List) => !isListNotesList(list) && can('CREATE_LIST_ENTRY', { listId: list.id })
+    const getWorkspaces = () => {
+      const found = props.getWorkspacesWithLists() ?? cache.getWorkspacesWithLists()
+      return 'then' in found ? found.then(leaveOutNotes) : leaveOutNotes(found)
+    }
     /** Null until they are known. */
     const workspaces$ = ObservableValue<readonly Workspace[] | null>(null)
     const found = getWorkspaces()
