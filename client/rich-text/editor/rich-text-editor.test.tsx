@@ -224,3 +224,25 @@ test('the pasted address of an entry shows the entry', async () => {
   editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   await expect.poll(() => written.text).toMatch(/<a href="https:..app.example.com.c.a.i.7" tavrik-inline="entry">/)
 })
+
+test.each([
+  [
+    'a web page',
+    '<h2 class="x" style="color:red">Plan</h2><p style="background:yellow;font-family:Times"><font color="red">One</font> <span style="font-weight:700">two</span> <a href="https://example.org/a" style="color:blue">three</a> <img src="https://example.org/b.png" alt="four" width="9"></p>',
+    '<h2>Plan</h2><p>One <strong>two</strong> <a href="https://example.org/a">three</a> <a href="https://example.org/b.png">four</a></p>',
+  ],
+  [
+    'a word processor',
+    '<b style="font-weight:normal"><ul style="margin:0"><li style="color:#000"><p><span style="font-size:11pt;font-style:italic">One</span></p></li></ul><table border="1"><tbody><tr><td style="width:9px"><p>two</p></td></tr></tbody></table></b>',
+    /^<ul><li><p><em>One<\/em><\/p><\/li><\/ul><table><tbody><tr><td[^>]*><p>two<\/p><\/td><\/tr><\/tbody><\/table>$/,
+  ],
+  ['a text of one’s own', '<p data-pm-slice="0 0 []" style="color: red">One</p>', '<p style="color: red;">One</p>'],
+])('what is pasted from %s keeps its structure, and only its own looks', async (_case, html, expected) => {
+  const { written, field, focus } = open('', 'html')
+  const editor = await field()
+  await focus()
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/html', html)
+  editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await expect.poll(() => written.text).toMatch(expected)
+})

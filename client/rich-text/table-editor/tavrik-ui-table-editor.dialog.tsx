@@ -102,6 +102,17 @@ export const TavrikUiTableEditorDialog = defineDialog<TableEditorInput, EditedTa
       }
     }
 
+    // Wherever the focus is, as long as no other dialog lies above this one.
+    const access = 'tavrik-table-editor-dialog-shortcuts'
+    const isSave = (event: Event) =>
+      event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 's'
+    scope.own(events.requestExclusiveKeyListenerAccess(access, isSave))
+    scope.listen<KeyboardEvent>(document, 'keydown', event => {
+      if (!isSave(event) || !events.hasKeyListenerAccess(access, event)) return
+      event.preventDefault()
+      void save()
+    })
+
     let element: HTMLTableElement | undefined
     const cellAt = (row: number, column: number) =>
       element?.rows[row + 1]?.cells[column + 1]?.querySelector<HTMLElement>('textarea')
@@ -113,11 +124,6 @@ export const TavrikUiTableEditorDialog = defineDialog<TableEditorInput, EditedTa
     })
     function press(event: KeyboardEvent, row: number, column: number): void {
       const hasModifier = event.ctrlKey || event.metaKey
-      if (hasModifier && event.key.toLowerCase() === 's') {
-        event.preventDefault()
-        void save()
-        return
-      }
       const step = steps[event.key]
       const field = event.currentTarget as HTMLTextAreaElement
       if (!step || hasModifier || event.shiftKey || event.isComposing) return

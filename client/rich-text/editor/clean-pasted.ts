@@ -1,0 +1,48 @@
+/**
+ * Takes the looks that words had elsewhere from what is pasted: fonts, sizes, colours and backgrounds. Headings, lists,
+ * tables, links and emphasis stay, also where a style alone says it. What was copied in an editor like this one stays
+ * whole.
+ */
+
+/** Of the page or program that the words come from. */
+const foreignAttributes = 'style class id align valign width height border color face size bgcolor'.split(' ')
+const isCopiedFromEditor = (html: string) => /<[^>]+\sdata-pm-slice=/.test(html)
+
+function emphasisOf({ fontWeight, fontStyle, textDecoration, textDecorationLine }: CSSStyleDeclaration): string[] {
+  const isBold = /^(bold|bolder|[6-9]00)$/.test(fontWeight)
+  const isStruck = `${textDecoration} ${textDecorationLine}`.includes('line-through')
+  return [isBold && 'strong', fontStyle === 'italic' && 'em', isStruck && 's'].filter(name => name !== false)
+}
+const unwrap = (element: Element) => element.replaceWith(...element.childNodes)
+
+/** Loaded from its own address, it would tell strangers who reads the text, and be gone one day. */
+function linkForeignPicture(picture: HTMLImageElement): void {
+  const { src } = picture
+  if (!/^https?:/i.test(src) || src.startsWith(`${location.origin}/`)) return
+  const name = picture.alt.trim()
+  const link = Object.assign(document.createElement('a'), { href: src, textContent: name || src })
+  picture.replaceWith(picture.closest('a') ? name : link)
+}
+
+export function cleanPasted(html: string): string {
+  if (isCopiedFromEditor(html)) return html
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const tag of body.querySelectorAll('style, script, meta, title')) tag.remove()
+  for (const element of body.querySelectorAll<HTMLElement>('*')) {
+    if (element.closest('.tavrik-math, svg')) continue
+    const { fontWeight } = element.style
+    const isInline = element.matches('span, font')
+    // Some programs put all that is copied into one of these, and say that it means nothing.
+    const isPlain = element.matches('b, strong') && /^(normal|[1-5]00)$/.test(fontWeight)
+    if (isInline)
+      for (const name of emphasisOf(element.style)) {
+        const emphasis = document.createElement(name)
+        emphasis.append(...element.childNodes)
+        element.append(emphasis)
+      }
+    for (const name of foreignAttributes) element.removeAttribute(name)
+    if (isInline || isPlain) unwrap(element)
+  }
+  for (const picture of body.querySelectorAll('img')) linkForeignPicture(picture)
+  return body.innerHTML
+}
