@@ -131,6 +131,22 @@ test('who begins to meet a filter sets a rule off once, and its actions write va
   expect(await readRuns()).toMatchObject([{ context: { actions: {} } }])
 })
 
+test('with two filters it also counts to leave the first while the second holds all along', async () => {
+  const { ask, listId, list, field, addRule, addEntry, readTitles, readRuns, titled } = await openRules()
+  const saying = (text: string) =>
+    constant({ AND: { TERMS: [{ elementId: field('title').id, text, modus: 'contains' }] } })
+  const inputs = { listId: constant(listId), fromFilter: saying('Draft'), toFilter: saying('Tea') }
+  await addRule('Ready', { type: 'matched-entry-trigger', inputs }, [setTitle(titled([constant('Tea is ready')]))])
+  const entryAllId = await addEntry('Draft: Tea')
+  for (const text of ['Draft: green Tea', 'Green Tea'])
+    await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${field('title').uuid}_text`, text), {
+      ...list,
+      entryAllId,
+    })
+  await vi.waitFor(async () => expect(await readTitles()).toEqual(['Tea is ready']), 60_000)
+  expect(await readRuns()).toHaveLength(1)
+})
+
 test('a run ends with the action that fails, and its rule after five of them', async () => {
   const { listId, addRule, addEntry, readRuns, ask } = await openRules()
   const gone = archive({ type: 'entry-identifiers', listId: constant(listId), uuid: constant(createUUID()) })

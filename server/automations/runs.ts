@@ -104,9 +104,13 @@ function compileChangeTest(
     if (!isFilterTree(filter)) throw new TavrikError('API_VALIDATION_FAILED', 'The filter has no known form')
     return compileFilter(filter, context)
   })
-  // Who meets a filter already does not begin to meet it.
-  return ({ before, after }: EntryChange) =>
-    (before ? (from?.(before) ?? true) : !from) && (to ? to(after) && !(before && to(before)) : !from?.(after))
+  return ({ before, after }: EntryChange) => {
+    const wasMeant = before ? (from?.(before) ?? true) : !from
+    const hasLeft = !from?.(after)
+    if (!wasMeant || !to) return wasMeant && hasLeft
+    // Who meets a filter already does not begin to meet it, but may leave the other one now.
+    return to(after) && (!before || !to(before) || (from !== undefined && hasLeft))
+  }
 }
 
 export const findDueRun = (database: Database): DueRun | undefined =>
