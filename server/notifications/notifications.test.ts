@@ -97,6 +97,15 @@ describe('what Jonas is told', () => {
       ],
     ],
     [
+      'no reaction that was taken back',
+      async ({ asJonas, act, listId }) => {
+        const { uuid } = await asJonas('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: 'Done' })
+        for (const emoji of ['👍', '🎉']) await act('ADD_LIST_COMMENT_REACTION', { listId, uuid }, { emoji })
+        await act('DEPRECATE_LIST_COMMENT_REACTION', { listId, uuid }, { emoji: '👍' })
+      },
+      [{ notificationType: 'reaction', activityMessage: '🎉' }],
+    ],
+    [
       'of the entries of a filter that he follows, also when they leave it',
       async ({ asJonas, jonas, act, list, listId, one, field, stages, staged, titled }) => {
         const filterTree = {

@@ -23,7 +23,7 @@ import { findUserIds } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findFollowers, followWhenAssigned } from '../subscriptions/subscriptions'
 import { seesNotification } from './inbox'
-import { addNotification, type NewNotification, removeNotifications } from './records'
+import { addNotification, findNotifications, type NewNotification, removeNotifications } from './records'
 
 const { TYPE, CREATED_IN } = activityTypes
 const {
@@ -68,6 +68,22 @@ function findReactedTo({ before, after }: ActivityChange): Candidate[] {
   if (!added || !after.userId) return []
   const reaction = { senderId: added.userId, provider: null, activityType: TYPE.REACTION, activityMessage: added.emoji }
   return [[after.userId, { notificationType: REACTION, ...reaction }]]
+}
+
+/** Whoever takes his reaction back has said nothing. */
+function removeTakenBack(database: Database, { before, after }: ActivityChange): Change[] {
+  const takenBack = (before?.reactions ?? []).filter(reaction => !findReaction(after, reaction))
+  return takenBack.flatMap(({ userId, emoji }) =>
+    findNotifications(
+      database,
+      'activityId = ? AND notificationType = ? AND senderId = ?',
+      after.id as number,
+      REACTION,
+      userId,
+    )
+      .filter(({ activityMessage }) => activityMessage === emoji)
+      .flatMap(({ id }) => removeNotifications(database, 'id = ?', id)),
+  )
 }
 
 function findAssigned(database: Database, { change: { after: activity }, entries = [] }: Happening): Candidate[] {
@@ -163,7 +179,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Happenin
     const { before, after: activity } = happening.change
     if (!activity.listId && !activity.workspaceId) return []
     if (activity.deprecated_at) return removeNotifications(database, 'activityId = ?', activity.id)
-    const changes: Change[] = []
+    const changes: Change[] = removeTakenBack(database, happening.change)
     const counts = new Map<number, number>()
     const followers = before ? [] : findFollowers(database, activity, happening.entries)
     for (const [userId, own] of [...findAddressed(database, happening), ...all(followers, SUBSCRIPTION)]) {
