@@ -28,7 +28,13 @@ export const ChatEnrichmentsDialog = defineDialog<{ place: ChatPlace }>(
                   key={file.uuid}
                   icon={iconOf(files.getIconForFile(file))}
                   title={<span dir="auto">{file.fileName}</span>}
-                  subTitle={[file.mimetype, format.dateLocale(created_at, false)].filter(Boolean).join(' · ')}
+                  subTitle={[
+                    files.getFileInfoString({ size: file.size }),
+                    files.getFileExtension(file)?.toUpperCase(),
+                    format.dateLocale(created_at, false),
+                  ]
+                    .filter(Boolean)
+                    .join(' · ')}
                   onPress={() => void files.openPreview({ file, files: all.map(each => each.file) }).catch(() => {})}
                 />
               ))

@@ -132,6 +132,11 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
       isStored(activity) &&
         activity.userId !== context.currentUserId && { title: text('CHATS.REACT'), icon: 'mood-smile', onPress: react },
       ...actions.itemsWith([
+        row$.getValue().isNested && {
+          title: text('CHATS.OPEN_ENTRY'),
+          icon: 'external-link',
+          onPress: () => void context.openEntryOf(activity),
+        },
         isStored(activity) && {
           title: text('CHATS.FORWARD'),
           icon: 'corner-up-right',

@@ -53,9 +53,12 @@ export function makeChatTexts(needed: ChatTextNeeds) {
 
   function getLastChatMessage(chat: Chat): string {
     const { lastActivity, synchronization } = chat
-    // Before that nobody knows.
     if (!lastActivity)
-      return synchronization?.wasSynchronizedAtLeastOnce || isKeptOnServerOnly(chat) ? text('NO_MESSAGES') : ''
+      return text(
+        synchronization?.wasSynchronizedAtLeastOnce || isKeptOnServerOnly(chat)
+          ? 'NO_MESSAGES'
+          : 'CHATS.WAITING_FOR_DOWNLOAD',
+      )
     const { type, changedData, message, userDisplayname = '' } = lastActivity
     if (lastActivity.deprecated_at) return text('DELETED_COMMENT_MESSAGE')
     if (type === TYPE.MEETING)

@@ -1,7 +1,7 @@
 /** The small signs on a card that belong to the entry and to none of its fields. */
 import { type CellContext, getNearDate } from '#client/controls'
 import { text } from '#client/core'
-import { Icon, type IconName, tip } from '#client/ui'
+import { Count, Icon, type IconName, tip } from '#client/ui'
 import type { Checklist, ListEntry } from '#contract/entries'
 import type { UserTag } from '#contract/tags'
 import type { CardList, WaitingState } from './card-list'
@@ -51,8 +51,8 @@ export function drawEntryMarks({ entry, outside, context, hidesComments }: Entry
   return (
     <>
       {notificationCount > 0 && (
-        <span class="ui-count ui-count--new" {...tip(text('CARD.NOTIFICATIONS', { count: notificationCount }))}>
-          {notificationCount}
+        <span {...tip(text('CARD.NOTIFICATIONS', { count: notificationCount }))}>
+          <Count value={notificationCount} isNew />
         </span>
       )}
       {total > 0 && (

@@ -1,4 +1,4 @@
-import { text } from '#client/core'
+import { findService, type Scope, text } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
 import type { ListResourceType } from '#shared/constants/data-model/resources'
 import { defineDialog } from '../dialog/dialog'
@@ -32,12 +32,20 @@ interface Option {
   list: List
 }
 
-function optionsOf(workspaces: readonly Workspace[], { recentLists = [], listType }: SelectListInput): Option[] {
+function optionsOf(
+  scope: Scope,
+  workspaces: readonly Workspace[],
+  { recentLists = [], listType }: SelectListInput,
+): Option[] {
   const recent = { id: 'recent-lists', title: text('ADD_ENTRY_CONTROL.RECENTLY_SELECTED') }
-  const ofWorkspace = ({ uuid, name, lists = [] }: Workspace) =>
-    lists
+  const naming = findService(scope, 'SharedAppLogic')
+  const ofWorkspace = (workspace: Workspace) =>
+    (workspace.lists ?? [])
       .filter(list => !listType || list.resourceType === listType)
-      .map(list => ({ section: { id: uuid, title: name }, list }))
+      .map(list => ({
+        section: { id: workspace.uuid, title: naming?.getWorkspaceName(workspace) ?? workspace.name },
+        list,
+      }))
   return [...recentLists.map(list => ({ section: recent, list })), ...workspaces.flatMap(ofWorkspace)]
 }
 
@@ -63,7 +71,7 @@ export const SelectListDialog = withWholeInput(
       })
 
       function drawOptions(all: readonly Workspace[]) {
-        const options = optionsOf(all, given)
+        const options = optionsOf(scope, all, given)
         const titles = new Map(options.map(({ section }) => [section.id, section.title]))
         const workspace = all.find(({ id }) => id === selectedList?.workspaceId)
         const creation = createList && {
