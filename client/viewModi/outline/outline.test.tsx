@@ -102,6 +102,17 @@ test('an outline is written by keys alone, without a pause, and is the same in t
   expect(await store.entries({ listId: 1 }).load({})).toHaveLength(6)
 })
 
+test('Delete at the end of a title takes the first block into it, unless that refers to something', async () => {
+  const { place, show, read } = await openNotebook([' and glue', 'see [[Ink]]'])
+  const title = () => place.querySelector('h1')?.textContent?.replace('\u200b', '')
+  place.querySelector('h1')?.click()
+  await userEvent.keyboard('{End}{Delete}')
+  await expect.poll(title).toBe('Paper and glue')
+  await userEvent.keyboard('{End}{Delete}{Escape}')
+  await expect.poll(read).toEqual(['see [[Ink]]'])
+  expect([title(), ...show()]).toEqual(['Paper and glue', 'see Ink'])
+})
+
 test('all that a page selects are its blocks, also while none of them is selected', async () => {
   const { press, application } = await openNotebook(['one', 'two'])
   press('one')

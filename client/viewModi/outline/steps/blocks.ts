@@ -6,7 +6,7 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { depthOf, isPage } from '#shared/notebook/outline'
 import { getSyntaxForTaskReference } from '#shared/notebook/references'
-import { planRename, showTaskTitles } from '#shared/notebook/save-text'
+import { hasReferences, planRename, showTaskTitles } from '#shared/notebook/save-text'
 import { isSameTitle } from '#shared/notebook/titles'
 import { createUUID } from '#shared/utils/random'
 import { childrenOf, findEntryAbove, hasChildren, parentOf } from '../notes/tree'
@@ -110,13 +110,16 @@ export function makeSteps(context: StepContext) {
     }
   }
 
-  /** Delete at the end. */
-  function joinWithBelow({ root, visible }: Shown, { uuid, text, caret }: Written): Step | undefined {
+  /** Delete at the end. Below the root comes the first block. */
+  function joinWithBelow({ visible }: Shown, { uuid, text, caret }: Written): Step | undefined {
     const entry = notes.get(uuid)
     const below = visible[indexOf(visible, uuid) + 1]
-    if (!entry || !below || hasChildren(notes, below) || uuid === root.uuid) return undefined
+    if (!entry || !below || hasChildren(notes, below)) return undefined
+    const joined = text + textOf(below)
+    // By its title others refer to a page: that holds no references, and is no other page's.
+    if (isPage(entry, keys) && (hasReferences(joined) || isTitleTaken(entry, joined))) return undefined
     return {
-      actions: [...actions.write(entry, text + textOf(below)), ...takeAway(below)],
+      actions: [...(write(uuid, joined)?.actions ?? []), ...takeAway(below)],
       focus: { uuid, caret },
     }
   }
