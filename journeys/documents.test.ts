@@ -95,7 +95,7 @@ test('three people type, format and edit one table at random, one without a conn
 test('a version brings a paragraph back for both, a comment stays on its words, and a former writer is told', {
   timeout: 600_000,
 }, async () => {
-  const { enter, workspaceId, act, userOf, signInSample } = await openMinutes()
+  const { enter, workspaceId, act, userOf, signInSample, visitAs } = await openMinutes()
   const access = { uuid: createUUID(), roleId: 'workspaceAdmin' }
   const userUUID = userOf(signInSample('jonas'))?.uuid
   await act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { ...access, userUUID })
@@ -142,6 +142,18 @@ test('a version brings a paragraph back for both, a comment stays on its words, 
   await jonas.keyboard.press('End')
   await paragraph(mara, 'The Second point').waitFor()
   expect(await textOf(mara).locator('[data-comment-uuid]').innerText()).toBe('Second')
+
+  // On a phone the chat takes the place of the document, and the quote leads back to its words.
+  const phone = await visitAs('mara', new URL(mara.url()).pathname, 'phone')
+  await phone.getByRole('button', { name: 'Chat', exact: true }).click()
+  await phone.getByRole('button', { name: 'Second', exact: true }).click()
+  const isWritten = () => textOf(phone).evaluate(editor => editor === document.activeElement)
+  await expect.poll(isWritten, patiently).toBe(true)
+  const caret = await phone.evaluate(() => {
+    const { anchorNode, anchorOffset } = getSelection() ?? {}
+    return anchorNode?.textContent?.slice(0, anchorOffset)
+  })
+  expect(caret).toBe('The ')
 
   // He goes on typing while he is made a reader.
   await act('UPDATE_WORKSPACE_ACCESS', { workspaceId }, { ...access, roleId: 'readOnlyWorkspaceUser' })

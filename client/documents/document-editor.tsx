@@ -104,6 +104,7 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
     editor$.setValue(editor)
     // Once the shared text stands in it.
     life.after(0, () => {
+      scope.service('ApplicationEventBus').emit('tavrik-document-shown', { workspaceId: workspace.id })
       if (!isTypingHeldFor(workspace.uuid)) return
       editor.view.focus()
       for (const [index, line] of takeTypingFor(workspace.uuid).split('\n').entries()) {

@@ -31,6 +31,8 @@ declare module '#client/core' {
   interface ApplicationEvents {
     /** For the editor of the document that the message speaks of. */
     'tavrik-document-comment-enrichment-clicked': [{ activity: Activity; enrichment: Enrichment }]
+    /** Its text stands in the editor. */
+    'tavrik-document-shown': [{ workspaceId: number }]
   }
 }
 
@@ -197,17 +199,18 @@ export const ChatEnrichment = component<ChatEnrichmentProps>(
     const openPassage = () => {
       const urls = scope.service('TavrikUrlService')
       const [activity, enrichment] = [peek(activity$), peek(enrichment$)]
-      const tell = () =>
-        scope
-          .service('ApplicationEventBus')
-          .emit('tavrik-document-comment-enrichment-clicked', { activity, enrichment })
+      const bus = scope.service('ApplicationEventBus')
+      const tell = () => bus.emit('tavrik-document-comment-enrichment-clicked', { activity, enrichment })
+      const { workspaceId, workspaceShortId } = activity
       const { name, params } = peek(urls.state$)
-      if (name === 'workspace' && params.workspaceShortId === activity.workspaceShortId) return tell()
-      void urls.goToWorkspaceState({ workspaceShortId: activity.workspaceShortId }).then(
-        // The document opens first.
-        () => setTimeout(tell, 1000),
-        () => {},
-      )
+      // Where chats can't be docked, this one stands in the document's place.
+      const isInItsPlace = Boolean(params.openChat || params.activity)
+      if (name === 'workspace' && params.workspaceShortId === workspaceShortId && !isInItsPlace) return tell()
+      const stop = bus.on('tavrik-document-shown', shown => {
+        stop()
+        if (shown.workspaceId === workspaceId) tell()
+      })
+      void urls.goToWorkspaceState({ workspaceShortId }).catch(stop)
     }
 
     return () => {
