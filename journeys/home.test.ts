@@ -347,11 +347,14 @@ test('a colleague finds what is shared with him, and is offered only what he may
   )
   const page = await visit('mouse', 'amira')
   const { main, link, namesIn } = screenOf(page)
-  await link('Mara Lindqvist 3 lists').click()
+  // She has nothing of her own yet, so home shows the only place that holds something.
   await soon(() => namesIn('Clients')).toEqual(['Bakery', 'Museum', 'Zoo'])
   expect(await main.getByRole('button', { name: 'Create in' }).count()).toBe(0)
   await link('Zoo').click({ button: 'right' })
   await soon(() => page.getByRole('menuitem').allTextContents()).toEqual([
+    'Members',
+    // Into a folder of her own.
+    'Duplicate',
     'Activities',
     'Mute notifications',
     'Open in new tab',
