@@ -1,4 +1,5 @@
 /** Tasks are the entries of a list that has a stage field, one of whose categories means done. */
+import type { ListEntry } from '#contract/entries'
 import type { Category, List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '../elements/element-categories'
 import { isElementStage, isEntryValueReadOnlyForElement } from '../elements/elements'
@@ -55,6 +56,9 @@ export function isDone(entry: object, taskData: TaskData): boolean {
   const stages = stagesOf(entry, taskData)
   return stages.length === 1 && isDoneFirst(entry, taskData)
 }
+/** Others that come after it wait for it. Nobody finishes what lies in the archive, or was moved to another list. */
+export const isAwaited = (entry: Pick<ListEntry, 'deprecated_at'>, taskData: TaskData): boolean =>
+  !entry.deprecated_at && !isDone(entry, taskData)
 /** Whatever else it is besides. */
 export const isDoneFirst = (entry: object, taskData: TaskData): boolean =>
   taskData.done?.id !== undefined && stagesOf(entry, taskData)[0] === taskData.done.id

@@ -2,12 +2,7 @@
 import type { ListEntry } from '#contract/entries'
 import { getTaskData, isDone } from '#shared/tasks/tasks'
 import type { HeldList } from '../entries/held-lists'
-
-/**
- * The entries that wait for any, or once did, so that ticking a task costs no walk through a long list. They are known
- * by the list's fields as it holds them: with another field, or read anew, it is walked once more.
- */
-const waitingIn = new WeakMap<object, Set<string>>()
+import { findWaiting, noteWaiting } from '../entries/waiting'
 
 /** Is to be shown every change of the list's entries. */
 export function findReleased(
@@ -20,21 +15,22 @@ export function findReleased(
   if (!element) return []
   const key = `${element.uuid}_references` as const
   const waitedFor = (entry: ListEntry | undefined) => entry?.[key] ?? []
-  for (const { after } of changes) if (after && waitedFor(after).length) waitingIn.get(list.elements)?.add(after.uuid)
+  noteWaiting(
+    list,
+    key,
+    changes.map(({ after }) => after),
+  )
 
   const isOver = (entry: ListEntry | undefined) => !entry || Boolean(entry.deprecated_at) || isDone(entry, taskData)
   const finished = new Set(
     changes.flatMap(({ before, after }) => (after && isDone(after, taskData) && !isOver(before) ? after.uuid : [])),
   )
   if (!finished.size) return []
-  const waiting =
-    waitingIn.get(list.elements) ??
-    new Set([...list.values()].filter(entry => waitedFor(entry).length).map(({ uuid }) => uuid))
-  waitingIn.set(list.elements, waiting)
   const isReleased = (entry: ListEntry) =>
     !isOver(entry) &&
     waitedFor(entry).some(uuid => finished.has(uuid)) &&
     waitedFor(entry).every(uuid => isOver(list.get(uuid)))
-  const entries = [...waiting].flatMap(uuid => list.get(uuid) ?? [])
-  return entries.filter(isReleased).map(entry => ({ entry, elementId: element.id }))
+  return findWaiting(list, key)
+    .filter(isReleased)
+    .map(entry => ({ entry, elementId: element.id }))
 }

@@ -269,3 +269,19 @@ test('a change of very many entries lets others in between, and is still one: in
   const { activities } = await ask('GET lists/:listAllId/activities', { ...list, limit: 2 } as never)
   expect(activities.map(({ bulk_rowcount }) => bulk_rowcount)).toEqual([3010, 3010])
 })
+
+test('whoever waits for an entry learns that it is done, has another name, or lies in the archive', async () => {
+  const { ask, list, named, entry, waits, field, stages } = await openKitchen()
+  const stage = `${field('stage').uuid}_categories`
+  await ask('POST lists/:listAllId/entries', entry(milk, 'Milk'), list)
+  await ask('POST lists/:listAllId/entries', entry(tea, 'Tea', { [`${waits}_references`]: [milk] }), list)
+  const readCopy = async () => {
+    const waiting = await ask('GET lists/:listAllId/entries/:entryAllId', named(tea))
+    return waiting[`${waits}_references_sort`]
+  }
+  const oatMilk = entry(milk, 'Oat milk', { [stage]: [stages[2]] })
+  await ask('PUT lists/:listAllId/entries/:entryAllId', oatMilk, named(milk))
+  expect(await readCopy()).toMatchObject([{ displayString: 'Oat milk', [stage]: [stages[2]] }])
+  await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, named(milk))
+  expect(await readCopy()).toMatchObject([{ deprecated_at: expect.any(String) }])
+})

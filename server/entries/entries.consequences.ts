@@ -13,6 +13,7 @@ import { heldLists } from './held-lists'
 import { noteLeaving } from './leaving'
 import outdatedReferences from './outdated-references.service'
 import { changeEntries } from './step'
+import { followPredecessors } from './waiting'
 
 const listIdsOf = (changes: readonly Change[]) =>
   uniqBy(
@@ -85,6 +86,7 @@ export default defineConsequences({
       ...followFields(consequence),
       ...followAccesses(consequence),
       ...followReferences(consequence),
+      ...followPredecessors(consequence),
     ]
     noteLeaving(consequence, [...consequence.changes, ...followed])
     return followed

@@ -5,7 +5,7 @@ import type { List, ListElement } from '#contract/lists'
 import { type DependencyType, dependencyTypes } from '#shared/constants/data-model/fields'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { reorderPart } from '#shared/sorting/reorder-part'
-import { isDone } from '#shared/tasks/tasks'
+import { isAwaited, isDone } from '#shared/tasks/tasks'
 import { linksFor, type RowProps, readValue } from '../field-view'
 import { openEntry } from '../open-entry'
 import { followEntries, isReadable, type Referenced } from '../references/load-entries'
@@ -153,7 +153,7 @@ export const DependenciesElementControlRows = component<RowProps>(
       const before = previous.entries$.getValue()
       const behind = next$.getValue()
       const { taskData } = cell$.getValue().context
-      const pending = taskData ? before.filter(entry => !isDone(entry, taskData)).length : 0
+      const pending = taskData ? before.filter(entry => isAwaited(entry, taskData)).length : 0
       const hasFailed = previous.hasFailed$.getValue() || hasNextFailed$.getValue()
       const retry = () => {
         previous.reload()

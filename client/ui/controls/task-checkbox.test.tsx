@@ -81,6 +81,13 @@ test('a task that waits for another says so and stays open, until that one is do
   expect(dispatch).toHaveBeenCalledOnce()
 })
 
+test('nobody waits for what lies in the archive', async () => {
+  const archived = { ...entry([todo]), deprecated_at: '2027-01-04T09:00:00.000Z' }
+  const { dispatch, press } = open(entry([todo], { waits_references_sort: [archived] }))
+  await press()
+  expect(dispatch).toHaveBeenCalledOnce()
+})
+
 test('a finished task can be opened again whatever it waited for', async () => {
   const { dispatch, press } = open(entry([done], after(todo)))
   await press()

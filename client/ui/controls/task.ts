@@ -1,5 +1,5 @@
 import type { ListEntry } from '#contract/entries'
-import { isDone, type TaskData } from '#shared/tasks/tasks'
+import { isAwaited, isDone, type TaskData } from '#shared/tasks/tasks'
 
 /** What a task list's checkbox shows of an entry. */
 export interface TaskState {
@@ -16,6 +16,6 @@ export function taskStateOf(entry: ListEntry, taskData: TaskData): TaskState {
   return {
     isDone: isFinished,
     isMilestone: Boolean(key && entry[`${key}_milestone`]),
-    openDependencies: isFinished ? 0 : dependencies.filter(dependency => !isDone(dependency, taskData)).length,
+    openDependencies: isFinished ? 0 : dependencies.filter(dependency => isAwaited(dependency, taskData)).length,
   }
 }
