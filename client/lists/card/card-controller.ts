@@ -1,5 +1,14 @@
 /** The state of one entry card, and what it does when the user acts on it. */
-import { directive, ignoreCancel, type Live, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import {
+  directive,
+  ignoreCancel,
+  type Live,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  tavrikIsOnMobile,
+} from '#client/core'
 import { fileDragAndDrop, userDndTarget } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import {
@@ -12,6 +21,7 @@ import {
   uploadFilesForEntry,
 } from './card-actions'
 import { type CardList, followCardList } from './card-list'
+import { openCardSheet } from './card-sheet'
 import { findCoverFile, findFilesElement, followCover } from './cover'
 import type { EntryCardProps } from './entry-card'
 import { editTitle } from './title-editing'
@@ -126,8 +136,15 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
         .find(({ isPrimary }) => isPrimary)
       return primary ? filters.findSearchedTexts(primary) : []
     },
-    canRename: title.canStart,
-    openActions: () => title.start({ withActions: true }),
+    hasActions: title.hasActions,
+    openActions(): void {
+      if (!tavrikIsOnMobile) title.start({ withActions: true })
+      else if (cardElement)
+        openCardSheet(scope, {
+          ...{ card: cardElement, cards: peek(cards$), entry$ },
+          additionalControls: () => props.additionalControls() ?? [],
+        })
+    },
     title: directive(title.title),
     element: directive(
       (element: HTMLElement) => {

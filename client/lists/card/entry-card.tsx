@@ -194,7 +194,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
           {/* While entries are selected, a press anywhere selects. */}
           {!isSelecting$.getValue() && (
             <span class="tavrik-badge-hover-buttons">
-              {card.canRename() && (
+              {card.hasActions() && (
                 <Button kind="quiet" size="s" icon="dots" label={text('CARD.ACTIONS')} onPress={card.openActions} />
               )}
               {props.additionalHoverButtonsRight$.getValue()}

@@ -46,12 +46,11 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
   let isFirstTitle = false
   let whileEditing: Scope | undefined
 
-  /** Absent where the title can't be edited here. */
+  /** Absent where the title can't be edited. */
   function findTitleElement(): ListElement | undefined {
     const { list$, listElements$, cellContext$ } = cards$.getValue()
     const listEntry = entry$.getValue()
-    const isFixed =
-      tavrikIsOnMobile || cellContext$.getValue().isReadOnly || isVirtualOccurrence(listEntry) || !isReadable(listEntry)
+    const isFixed = cellContext$.getValue().isReadOnly || isVirtualOccurrence(listEntry) || !isReadable(listEntry)
     const listElement = isFixed ? undefined : listElements$.getValue().find(({ isPrimary }) => isPrimary)
     if (!listElement || isEntryValueReadOnlyForElement(listElement)) return undefined
     const context = { list: list$.getValue(), listElement, listEntry }
@@ -59,7 +58,7 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
   }
 
   function begin(): false | { value: string } {
-    const primary = findTitleElement()
+    const primary = tavrikIsOnMobile ? undefined : findTitleElement()
     if (!primary) return false
     const entry = peek(entry$)
     edited = { entry, listElements: peek(peek(cards$).listElements$) }
@@ -118,7 +117,7 @@ export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalCon
   return {
     isEditing$: isEditing$.readOnly(),
     start,
-    canStart: () => findTitleElement() !== undefined,
+    hasActions: () => findTitleElement() !== undefined,
     /** For the element that shows the title. */
     title: (element: HTMLElement): Stop => {
       titleElement = element
