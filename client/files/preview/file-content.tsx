@@ -1,6 +1,7 @@
 import './file-content.css'
 import { component, findService, ObservableValue } from '#client/core'
 import { DynamicComponent } from '#client/shell'
+import { ZoomContainer } from '#client/ui'
 import type { FileLike, PreviewMode } from '../kinds'
 import { objectUrl } from './object-url'
 import { Broken, NotShown, Page } from './page'
@@ -42,7 +43,14 @@ export const FileContent = component<FileContentProps>('tavrikFileContent', ({ b
     if (url && url === broken$.getValue()) return <Broken />
     switch (mode$.getValue()) {
       case 'image':
-        return <img class="tavrik-file-content__image" src={url} alt={name} onError={onError} />
+        // Another picture begins at its own size.
+        return (
+          <ZoomContainer key={url} label={name}>
+            <div class="tavrik-file-content__picture">
+              <img class="tavrik-file-content__image" src={url} alt={name} onError={onError} />
+            </div>
+          </ZoomContainer>
+        )
       case 'video':
         // biome-ignore lint/a11y/useMediaCaption: whoever brought the film has brought no captions
         return <video class="tavrik-file-content__video" src={url} controls playsInline onError={onError} />

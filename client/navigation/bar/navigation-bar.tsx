@@ -132,7 +132,12 @@ const LastButton = component('tavrikNavigationBarLastButton', (_, scope) => {
     findDialog(scope, 'ListContextMenuDialog'),
     findDialog(scope, 'WorkspaceContextMenuDialog'),
   ]
-  const signIn = () => urls.openInNewTab(urls.convertToNonPublicHref(urls.getAbsolutePathOfState('login')))
+  function signIn(): void {
+    // New tabs of the phone app open in the browser, and would leave the app signed out.
+    if (scope.service('DeviceShell'))
+      void urls.goToState({ name: 'login', params: { nextState: scope.service('TavrikRouter').urlService.url() } })
+    else urls.openInNewTab(urls.convertToNonPublicHref(urls.getAbsolutePathOfState('login')))
+  }
 
   return () => {
     if (isGuest())

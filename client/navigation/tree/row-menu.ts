@@ -17,7 +17,8 @@ export function createRowMenu(scope: Scope, tree$: Observable<Tree>, opened: Tre
     const step = (target: DropTarget | undefined, icon: IconName, title: string) =>
       target && isAllowed(node, target) && { title, icon, onPress: () => void move(node, target) }
     return [
-      {
+      // In the phone app it would lead out of the app.
+      !scope.service('DeviceShell') && {
         title: text('NAVIGATION.OPEN_IN_NEW_TAB'),
         icon: 'external-link',
         onPress: () => scope.service('TavrikUrlService').openInNewTab(href),

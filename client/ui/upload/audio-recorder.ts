@@ -64,17 +64,21 @@ async function openInPage(): Promise<Microphone> {
   }
 }
 
-async function openOnDevice({ files, audio, platform }: DeviceShell): Promise<Microphone> {
+async function openOnDevice({ files, audio, platform, power }: DeviceShell): Promise<Microphone> {
   const folder = await files?.find(files.folders.temporary)
   const entry = await folder?.file(platform === 'ios' ? 'recording.wav' : 'recording.aac', { create: true })
   const record = audio?.record
   if (!entry || !record) throw new Error('Media plugin is not installed.')
   let recording: ReturnType<typeof record> | undefined
+  // The recording goes on without it, as long as the screen is lit.
+  const warn = (error: unknown) => console.warn('The phone may fall asleep while it records', error)
   return {
     start() {
+      void power?.keepAwake().catch(warn)
       recording = record(entry.address)
     },
     async finish() {
+      void power?.allowSleep().catch(warn)
       try {
         await (await recording)?.stop()
         const stored = await entry.getFile()
