@@ -110,12 +110,22 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     ),
   )
 
-  /** Null while there is nothing to ask; an answer for other words than the present ones is dropped. */
-  function ask<T>(ids: readonly TabId[], wait: number, load: (query: string) => Promise<readonly T[]>) {
+  /**
+   * Null while there is nothing to ask; an answer for other words than the present ones is dropped. With `isAskedAtOnce`
+   * the empty text finds them all.
+   */
+  function ask<T>(
+    ids: readonly TabId[],
+    wait: number,
+    load: (query: string) => Promise<readonly T[]>,
+    isAskedAtOnce = false,
+  ) {
     const found$ = ObservableValue<readonly T[] | null>(null)
     const loading$ = ObservableValue(false)
     const hasFailed$ = ObservableValue(false)
-    const wanted$ = scope.ComputedObservableValue(() => (ids.some(shows) && rested$.getValue()) || null)
+    const wanted$ = scope.ComputedObservableValue(() =>
+      ids.some(shows) && (isAskedAtOnce || rested$.getValue()) ? rested$.getValue() : null,
+    )
     let stopWaiting = () => {}
     scope.own(
       wanted$.stream(query => {
@@ -138,7 +148,7 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     const question = { loadFromCache: true, filter: activityTypes.FILTER.COMMENTS, query, limit: 30 }
     return (await store.currentUser().loadActivities(question as never)).activities
   })
-  const members = ask<User>(['chats'], 0, query => store.users().search({ query, includeSelf: false }))
+  const members = ask<User>(['chats'], 0, query => store.users().search({ query, includeSelf: false }), true)
 
   const documents$ = ObservableValue<readonly StoredDocument[]>([])
   if (tabs.includes('documents'))
