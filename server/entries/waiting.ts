@@ -5,7 +5,7 @@
 import { groupBy, isEqual } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import { getReferenceInList, referenceKeysOf, withReferences } from '#shared/entries/references'
-import { readRules, writeEntry } from '#shared/entries/rules'
+import { findEntries, readRules, writeEntry } from '#shared/entries/rules'
 import { hasValues } from '#shared/entries/subentry-paths'
 import type { Change } from '../action'
 import type { Consequence } from '../consequences'
@@ -46,7 +46,7 @@ export function followPredecessors({ database, user, now, changes }: Consequence
       const copyOf = (entry: ListEntry) => getReferenceInList(entry, taskData)
       const outdated = inList.filter(({ before, after }) => !isEqual(copyOf(before), copyOf(after)))
       if (!outdated.length) continue
-      const copies = new Map(outdated.map(({ after }) => [after.uuid, copyOf(after)]))
+      const uuids = new Set(outdated.map(({ after }) => after.uuid))
       const keys = referenceKeysOf(dependencies)
       const list = step.entries(listId)
       noteWaiting(
@@ -55,9 +55,12 @@ export function followPredecessors({ database, user, now, changes }: Consequence
         inList.map(({ after }) => after),
       )
       for (const entry of findWaiting(list, keys.references)) {
-        const own = entry[keys.references]?.flatMap(uuid => copies.get(uuid) ?? []) ?? []
-        const values = withReferences(entry, keys, own)
-        if (own.length && !hasValues(entry, values)) writeEntry(step, entry, values)
+        const awaited = entry[keys.references] ?? []
+        if (!awaited.some(uuid => uuids.has(uuid))) continue
+        // All of them: earlier versions left old copies behind.
+        const copies = findEntries(step, listId, awaited).map(copyOf)
+        const values = withReferences(entry, keys, copies)
+        if (!hasValues(entry, values)) writeEntry(step, entry, values)
       }
     }
   }).changes
