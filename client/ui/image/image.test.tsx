@@ -47,6 +47,8 @@ test('the settings store one change at a time, and none where nothing changes', 
   )
   const store = {
     dispatch,
+    isOnline$: ObservableValue(true),
+    onConnectionChanged: () => () => {},
     list: () => ({ update: (values: object) => values, uploadImage: (payload: object) => payload }),
   }
   const page = show(
