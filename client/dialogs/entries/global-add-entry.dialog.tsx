@@ -17,6 +17,7 @@ import {
   Form,
   ListRow,
   ListSection,
+  MenuToggle,
   makeForm,
   ResourceIcon,
   TextAreaField,
@@ -29,16 +30,10 @@ import { TavrikError } from '#shared/errors/errors'
 import { isListNotesList, isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
+import { type DeviceFile, offerDeviceFiles } from './device-file'
 import { openEntryDraft } from './entry-draft'
 import { createEntryPrototype, type EntryDate, type EntryRules, type FieldNames, findFieldNames } from './new-entry'
 import { rememberLists } from './recent-lists'
-
-/** A file of the phone, not uploaded yet. */
-interface DeviceFile {
-  uri: string
-  fileName?: string
-  mimetype?: string
-}
 
 interface GlobalAddEntryInput extends EntryRules {
   selectedList?: List | null
@@ -118,6 +113,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     const entryDescription$ = hasOwnText ? ObservableValue('') : draft.description$
     const entryDate$ = ObservableValue<EntryDate>({ ...noDate, ...peek(props.dateDefaults$) })
     const files$ = Array.isArray(peek(props.files$)) ? props.files$ : ObservableValue<readonly DeviceFile[]>([])
+    const getWaysToAttach = () => offerDeviceFiles(scope, file => files$.setValue([...peek(files$), file]))
     const form = makeForm(scope)
     /** Enter pressed twice makes one entry. */
     let creating: Promise<ListEntry | undefined> | undefined
@@ -288,6 +284,11 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
                     }
                   />
                 ))}
+                {getWaysToAttach().length > 0 && (
+                  <MenuToggle items={getWaysToAttach}>
+                    <ListRow tag="button" kind="action" icon="paperclip" title={text('COMPOSER.ATTACH')} />
+                  </MenuToggle>
+                )}
               </ListSection>
             </Form>
           </DialogContent>

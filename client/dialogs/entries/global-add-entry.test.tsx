@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { type DeviceShell, ObservableValue } from '#client/core'
 import { aField, aList } from '#shared/entries/testing'
+import { makeVirtualDevice } from '../../shell/device/virtual-device'
 import { openTestPage } from '../../testing'
 
 test('a new entry asks for its fields by their names, and what is typed there stands in them', async () => {
@@ -46,4 +48,29 @@ test('a space after a new entry was named does not ask for the next one', async 
   await expect.poll(() => document.activeElement?.localName).toBe('main')
   await userEvent.keyboard(' ')
   expect(presses).toBe(1)
+})
+
+test('in the phone app a file of the device can be attached to a new entry', async () => {
+  const { application } = await openTestPage({ elements: [aField('Textfield', 'title', { isPrimary: true })] })
+  const { shell } = makeVirtualDevice()
+  const folder = await shell.files?.find(shell.files.folders.temporary)
+  const plan = await folder?.file('plan.txt', { create: true })
+  await plan?.write(new Blob(['Roof'], { type: 'text/plain' }))
+  const chosen = { address: plan?.address ?? '', name: 'plan.txt', mimetype: 'text/plain' }
+  const files = { ...shell.files, choose: async () => chosen }
+  application.provide('DeviceShell', { ...shell, files, media: { takePicture: async () => '' } } as DeviceShell)
+  const files$ = ObservableValue<readonly { uri: string }[]>([])
+  void application
+    .get('TavrikUiDialogService')
+    .show('GlobalAddEntryDialog', { selectedList: aList(), files$ })
+    .catch(() => {})
+  const press = async (name: string) => {
+    const find = () => [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === name)
+    await expect.poll(find).toBeDefined()
+    await userEvent.click(find() as Element)
+  }
+  await press('Attach')
+  await press('Choose file')
+  await expect.poll(() => document.querySelector('.tavrik-ui-dialog')?.textContent).toContain('plan.txt')
+  expect(files$.getValue()).toEqual([{ uri: plan?.address, fileName: 'plan.txt', mimetype: 'text/plain' }])
 })
