@@ -121,10 +121,11 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
       if (chosen) selection$.setValue(chosen)
     }
 
-    /** Those that have any of the lists. With one alone there is nothing to choose. */
+    /** Those that have any of what can be chosen. With one alone there is nothing to choose. */
     const getOrganizations = (): readonly Organization[] => {
       const workspaces = workspacesById$.getValue()
-      const ids = new Set((selectableLists ?? []).map(({ workspaceId }) => workspaces[workspaceId]?.organizationId))
+      const around = (selectableLists ?? []).map(({ workspaceId }) => workspaces[workspaceId])
+      const ids = new Set([...around, ...(peek(props.selectableWorkspaces$) ?? [])].map(each => each?.organizationId))
       return Object.values(organizationsById$.getValue()).filter(({ id }) => ids.has(id))
     }
     async function chooseOrganizations(): Promise<void> {

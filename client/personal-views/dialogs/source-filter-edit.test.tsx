@@ -57,3 +57,36 @@ test('a folder stands for those in it, also once it was saved', async () => {
   await dialog.submit()
   expect(await chosen).toEqual(sourceFilter)
 })
+
+test('workspaces without lists can be chosen where they are offered, and those of all organizations', async () => {
+  const [chat, document] = (['groupChat', 'document'] as const).map(
+    (resourceType, index): Workspace => ({
+      ...{ id: index + 1, uuid: resourceType, name: `The ${resourceType}`, resourceType },
+      ...{ parentWorkspaceId: null, visibility: 0, organizationId: 1 },
+    }),
+  ) as [Workspace, Workspace]
+  const { application } = await openTestPage({ workspaces: [chat, document], lists: [] })
+  const sourceFilter = { mode: 'allowList', listIds: [], workspaceIds: [2], organizationIds: [] } as const
+  const dialog = application
+    .get('TavrikUiDialogService')
+    .createDialog(
+      'SourceFilterEditDialog',
+      { sourceFilter, selectableWorkspaces: [chat, document], showListsCount: false },
+      { mode: 'modal' },
+    )
+  const chosen = dialog.open()
+  const press = async (name: string) => {
+    const find = () =>
+      [...window.document.querySelectorAll('button, [role=option]')].findLast(
+        ({ textContent }) => textContent?.trim() === name,
+      )
+    await expect.poll(find).toBeDefined()
+    await userEvent.click(find() as Element)
+  }
+  await expect.poll(() => window.document.body.textContent).toContain('The document')
+  await press('Choose lists and folders')
+  await press('The groupChat')
+  await press('Choose')
+  await dialog.submit()
+  expect(await chosen).toEqual({ ...sourceFilter, workspaceIds: [2, 1] })
+})

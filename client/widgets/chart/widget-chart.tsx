@@ -29,8 +29,16 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
     distinctUntilChanged: true,
   })
 
-  function savePicture(canvas: HTMLCanvasElement): void {
-    canvas.toBlob(
+  /** The parts of a ring, or the layers of bars and lines. */
+  const getLegend = (data: ChartData) => {
+    if (!hasSlices(type$.getValue())) return data.layers
+    return hasLegend$.getValue() ? data.parts : []
+  }
+  async function savePicture(canvas: HTMLCanvasElement): Promise<void> {
+    const data = peek(shown$)
+    if (!data) return
+    const { drawPicture } = await import('./picture')
+    drawPicture(canvas, peek(title$), getLegend(data)).toBlob(
       blob => blob && void scope.service('TavrikFileService').downloadBlob({ blob, filename: `${peek(title$)}.png` }),
       'image/png',
       1,
@@ -54,7 +62,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
         else drawn = drawChart(canvas, drawing)
       })
     })
-    if (hasSaver) savePicture$.setValue(() => savePicture(canvas))
+    if (hasSaver) savePicture$.setValue(() => void savePicture(canvas))
     return () => {
       life.end()
       drawn?.destroy()
@@ -67,7 +75,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
   return () => {
     const [data, type] = [shown$.getValue(), type$.getValue()]
     if (isEmpty(data)) return <Empty icon="chart-bar-off" title={text('WIDGETS.CHART.NO_DATA')} />
-    const explained = hasSlices(type) ? (hasLegend$.getValue() ? data.parts : []) : data.layers
+    const explained = getLegend(data)
     return (
       <div class={`tavrik-widget-chart ${hasSlices(type) ? 'tavrik-widget-chart--slices' : ''}`}>
         <div class="tavrik-widget-chart__canvas">
