@@ -1,6 +1,6 @@
 import './themes.css'
 import { component, tavrikIsOnMobilePhone } from '#client/core'
-import { getBackgroundStyles } from './looks'
+import { getBackgroundStyles, isDeskColor } from './looks'
 
 /** Lies behind all screens. On phones a sheet covers everything, so there only the theme shows. */
 export const PageBackground = component('tavrikBackground', (_, scope) => {
@@ -10,8 +10,7 @@ export const PageBackground = component('tavrikBackground', (_, scope) => {
   ]
   return () => {
     const background = activeBackground$.getValue()
-    // The platform's usual colours are those of the desk itself.
-    const isOwn = background && (background.fileId || (background.colorHex && !background.resourceRole))
+    const isOwn = background && (background.fileId || (background.colorHex && !isDeskColor(background)))
     return isOwn && !tavrikIsOnMobilePhone ? (
       <div class="tavrik-background" style={getBackgroundStyles(background, getAbsolutePath)} />
     ) : null

@@ -146,7 +146,8 @@ export function makeBackgroundsService(needed: Needs<(typeof backgroundsNeeds)[n
     const theme = getThemeFromSettings({ dark, transparent: settings.transparent ?? isTransparentByDefault })
     show(bareDesk(theme))
     const usual = await TavrikStore.getDefaultBackground({ dark })
-    if (usual && run === latest) show({ ...usual, theme })
+    if (usual && run === latest)
+      show(mergeBackgroundWithSettings(usual, { dark, transparent: settings.transparent }, isTransparentByDefault))
   }
   const refresh = () => void update().catch(error => console.error('The background could not be shown', error))
   void authentication

@@ -40,6 +40,11 @@ export function getThemeFromSettings({ dark, transparent }: BackgroundSettings):
   return dark ? DARK : LIGHT
 }
 
+/** The defaults that every server begins with. Their colours are those of the desk itself, which the theme draws. */
+const deskColors: readonly string[] = ['#f7f7f7', '#0c0c0c']
+export const isDeskColor = ({ resourceRole, colorHex }: Pick<Background, 'resourceRole' | 'colorHex'>): boolean =>
+  resourceRole !== null && colorHex !== null && deskColors.includes(colorHex.toLowerCase())
+
 /** A theme of the platform is shown as it is made. */
 export function mergeBackgroundWithSettings(
   background: Background,
