@@ -2,7 +2,6 @@
 import { text } from '#client/core'
 import type { VirtualCategory, VirtualElement } from '#client/personal-views'
 import type { List } from '#contract/lists'
-import { dateValueOfSetting } from './timeline'
 
 /** Under the keys of the virtual stages; null for tasks without one. */
 export interface ProjectFigures {
@@ -13,6 +12,9 @@ export interface ProjectFigures {
 export interface Project {
   list: List
   workspaceName: string
+  /** The days on which it begins and ends. */
+  start: string | null
+  end: string | null
   /** Missing while they are not known. */
   figures: ProjectFigures | undefined
 }
@@ -50,13 +52,13 @@ export function getTranslatedColumns(virtualStageElement: VirtualElement | undef
       key: 'startDate',
       title: text('WIDGETS.PROJECTS.START'),
       type: 'string',
-      getValue: ({ list }) => dateValueOfSetting(list, 'startDate') ?? 0,
+      getValue: ({ start }) => start ?? '',
     },
     {
       key: 'endDate',
       title: text('WIDGETS.PROJECTS.END'),
       type: 'string',
-      getValue: ({ list }) => dateValueOfSetting(list, 'endDate') ?? 0,
+      getValue: ({ end }) => end ?? '',
     },
     {
       key: 'total',
@@ -81,6 +83,20 @@ export function getTranslatedColumns(virtualStageElement: VirtualElement | undef
       ),
     ),
   ]
+}
+
+/** These stand in every row, with the progress. */
+const alwaysShown: readonly string[] = ['name', 'workspaceId', 'startDate', 'endDate', 'total']
+/** In pixels: what the rest of a row takes, and each further column. */
+const [widthOfRest, widthOfColumn] = [620, 100]
+
+/** The further columns that a row has room for. The one that the projects are sorted by is always among them. */
+export function findFurtherColumns(columns: readonly Column[], sortedBy: string, width: number): readonly Column[] {
+  const further = columns.filter(({ key }) => !alwaysShown.includes(key))
+  const isSorted = ({ key }: Column) => key === sortedBy
+  const room = Math.floor((width - widthOfRest) / widthOfColumn) - (further.some(isSorted) ? 1 : 0)
+  const others = further.filter(column => !isSorted(column)).slice(0, Math.max(room, 0))
+  return further.filter(column => isSorted(column) || others.includes(column))
 }
 
 export interface ProjectOrder {

@@ -1,7 +1,19 @@
 import './projects.css'
 import { sumBy } from 'es-toolkit'
+import { toDialogDates, toFieldValue } from '#client/controls'
 import { component, ignoreCancel, peek, stateLink, text } from '#client/core'
-import { Empty, Icon, Loaded, mapResult, openUnderNotice, type PartialResult, ResourceIcon } from '#client/ui'
+import {
+  Button,
+  Empty,
+  Icon,
+  Loaded,
+  type MenuItems,
+  MenuToggle,
+  mapResult,
+  openUnderNotice,
+  type PartialResult,
+  ResourceIcon,
+} from '#client/ui'
 import type { EntryGroup, GroupSource } from '#contract/entry-groups'
 import type { List } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
@@ -10,8 +22,16 @@ import { getColorBetween, getLighterColor } from '#shared/utils/colors'
 import type { WidgetProps } from '../framework/widgets'
 import { followGroups } from '../reading/follow-groups'
 import { readLists, showEntriesOf } from '../reading/widget-filter'
-import { getTranslatedColumns, type Project, type ProjectFigures, readOrder, sortProjects } from './columns'
-import { dateValueOfSetting } from './timeline'
+import {
+  type Column,
+  findFurtherColumns,
+  getTranslatedColumns,
+  type Project,
+  type ProjectFigures,
+  readOrder,
+  sortProjects,
+} from './columns'
+import { daysOfPeriod, periodOf } from './timeline'
 
 /** In hours, of a task that says nothing. */
 const usualWorkload = 4
@@ -19,13 +39,14 @@ const [firstColor, lastColor, doneColor] = ['rgb(90, 120, 240)', 'rgb(252, 171, 
 
 /** Every project with its progress and its period. */
 export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOverviewWidget', (props, scope) => {
-  const { widget$, sourceLists$ } = props
+  const { widget$, sourceLists$, width$ } = props
   const dashboard = peek(props.dashboard$)
   const virtual = scope.service('VirtualElementsService')
   const [urls, dialogs] = [scope.service('TavrikUrlService'), scope.service('TavrikUiDialogService')]
   const [store, formats] = [scope.service('TavrikStore'), scope.service('FormatService')]
   const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const getTimezone = () => scope.service('AuthenticationService').getTimezone()
   const withRole = (role: string) =>
     dashboard.virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === role)
   const stage$ = scope.ComputedObservableValue(() => withRole('stage'))
@@ -100,10 +121,12 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
       }
       return perStage
     }
+    const timezone = getTimezone()
     const projects = sourceLists$.getValue().map(list => {
       const [found, counts] = [groups[list.id], readTotals(list)]
       return {
         list,
+        ...daysOfPeriod(list, timezone),
         workspaceName: allWorkspacesById$.getValue()[list.workspaceId]?.name ?? '',
         figures: found && counts && { ...counts, perStage: readStages(list, found) },
       }
@@ -130,18 +153,12 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
         : { modus: filterTermModi.CONTAINS, filterCategories: [key] as readonly unknown[] as number[] }
     showEntriesOf(dashboard, null, { AND: { TERMS: [{ elementKey, negated: false, ...how }] } }, [list])
   }
-  function describeTimeline(list: List): string {
-    const [start, end] = [dateValueOfSetting(list, 'startDate'), dateValueOfSetting(list, 'endDate')]
-    if (!start) return ''
-    return [start, end].flatMap(date => (date ? formats.dateLocale(date, false) : [])).join(' - ')
+  function describeTimeline({ start, end }: Project): string {
+    if (start === null) return ''
+    return [start, end].flatMap(date => (date === null ? [] : formats.dateLocale(date, false))).join(' - ')
   }
   async function openTimelineDialog(list: List, toggleElement: HTMLElement): Promise<void> {
-    const zone = scope.service('AuthenticationService').getTimezone()
-    const read = (key: 'startDate' | 'endDate') => {
-      const moment = dateValueOfSetting(list, key)
-      return moment === null ? null : Temporal.Instant.fromEpochMilliseconds(moment).toZonedDateTimeISO(zone)
-    }
-    const given = { date: read('startDate'), endDate: read('endDate'), hasTime: false }
+    const given = toDialogDates({ ...periodOf(list), hasTime: false }, getTimezone())
     const offered = { showHasTime: false, showDuration: false, showReminder: false, showEndDate: true }
     const chosen = await dialogs
       .createDialog(
@@ -152,8 +169,8 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
       .open()
       .catch(ignoreCancel)
     if (!chosen) return
-    const write = (date: Temporal.ZonedDateTime | null | undefined) => date?.toInstant().toString() ?? null
-    const settings = { startDate: write(chosen.date), endDate: write(chosen.endDate) }
+    const { date, endDate } = toFieldValue({ ...chosen, hasTime: false })
+    const settings = { startDate: date ?? null, endDate: endDate ?? null }
     await store.dispatch(store.list({ id: list.id }).update({ settings }))
   }
 
@@ -164,6 +181,12 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
       const found = figures?.perStage.get(key)
       return found && found[measure] > 0 ? { key, ...found, size: found[measure] } : []
     })
+    if (figures?.total === 0)
+      return (
+        <a class="ui-muted ui-small ui-truncate" {...stateLink(scope, urls.getResourceState({ list }))}>
+          {text('WIDGETS.TASKS.EMPTY')}
+        </a>
+      )
     if (!segments.length) return <span class="tavrik-project__bar tavrik-project__bar--empty" />
     return (
       <span class="tavrik-project__bar">
@@ -185,6 +208,40 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
     )
   }
 
+  const further$ = scope.ComputedObservableValue(() =>
+    findFurtherColumns(
+      getTranslatedColumns(stage$.getValue()),
+      readOrder(widget$.getValue().settings?.orderBy).key,
+      width$.getValue(),
+    ),
+  )
+  function drawFurther(project: Project, column: Column) {
+    const value = column.getValue(project)
+    const written = typeof value === 'number' ? formats.formatDecimalNumber(value) : value
+    return (
+      <span key={column.key} class="ui-truncate" dir="auto" title={written ? `${column.title}: ${written}` : undefined}>
+        {written}
+      </span>
+    )
+  }
+  const itemsFor = (list: List): MenuItems => {
+    const workspace = allWorkspacesById$.getValue()[list.workspaceId]
+    return [
+      {
+        title: text('LIST_SETTINGS_DIALOG.TABS.SETTINGS'),
+        icon: 'settings',
+        hasMore: true,
+        onPress: () => void dialogs.show('ListDialog', { listId: list.id }).catch(ignoreCancel),
+      },
+      workspace && {
+        title: workspace.name,
+        icon: 'folder',
+        hasMore: true,
+        onPress: () => void dialogs.show('WorkspaceDialog', { workspace }).catch(ignoreCancel),
+      },
+    ]
+  }
+
   return () => (
     <Loaded of={counted}>
       {() =>
@@ -193,9 +250,20 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
         ) : (
           <div class="tavrik-projects ui-scroll">
             <ul>
+              {further$.getValue().length > 0 && (
+                <li class="tavrik-project tavrik-project--heads ui-muted ui-small" aria-hidden="true">
+                  <span class="tavrik-project__further">
+                    {further$.getValue().map(({ key, title }) => (
+                      <span key={key} class="ui-truncate" dir="auto" title={title}>
+                        {title}
+                      </span>
+                    ))}
+                  </span>
+                </li>
+              )}
               {projects$.getValue().map(project => {
                 const { list, workspaceName, figures } = project
-                const timeline = describeTimeline(list)
+                const timeline = describeTimeline(project)
                 const mayEdit = hasPermissionsInResource({ listId: list.id, permissions: ['updateList'] })
                 return (
                   <li key={list.uuid} class="tavrik-project">
@@ -210,6 +278,9 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
                         </span>
                       </span>
                     </a>
+                    <span class="tavrik-project__further">
+                      {further$.getValue().map(column => drawFurther(project, column))}
+                    </span>
                     {drawBar(project)}
                     <span class="tavrik-project__amount ui-muted">
                       {figures && text('WIDGETS.PROJECTS.DONE', { done: figures.done, total: figures.total })}
@@ -229,6 +300,9 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
                           </span>
                         ))}
                     </button>
+                    <MenuToggle items={() => itemsFor(list)} heading={list.name}>
+                      <Button kind="quiet" size="s" icon="dots" label={text('NAVIGATION.MORE')} />
+                    </MenuToggle>
                   </li>
                 )
               })}
