@@ -191,8 +191,15 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
     },
     onResult: ({ id }: { id: number | null }) => id !== getUserId() && saveSettings({ filterByUserId: id }),
   })
+  async function openSettings(): Promise<void> {
+    await dialogs.show('CalendarSettingsDialog', { view, usual: look }).catch(ignoreCancel)
+    await view.save()
+  }
   const tools = makeViewTools(scope, frame, {
     hasSources: false,
+    menu: () => [
+      { title: text('BUTTONS.SETTINGS'), icon: 'settings', hasMore: true, onPress: () => void openSettings() },
+    ],
     tools: () => [
       {
         key: 'calendars',

@@ -22,7 +22,11 @@ export function cardLookOf(settings: ViewSettings, usual: CardLook): CardLook {
   }
 }
 
-export const CardSettings = component<ViewSettingsProps & { usual: CardLook }>('tavrikCardSettings', props => {
+interface CardSettingsProps extends Pick<ViewSettingsProps, 'view'>, Partial<Pick<ViewSettingsProps, 'list'>> {
+  usual: CardLook
+}
+
+export const CardSettings = component<CardSettingsProps>('tavrikCardSettings', props => {
   const view = peek(props.view$)
   const settings$ = view.settings$ as Observable<ViewSettings>
   const look = () => cardLookOf(settings$.getValue(), props.usual$.getValue())
