@@ -87,8 +87,7 @@ test('an invitation opened where somebody else is signed in asks first, and then
     .waitFor()
   await page.evaluate(() => localStorage.clear())
   await page.goto(app.url)
-  // On another device she begins in her own organization, and the sidebar names the one that shares with her.
-  await page.getByRole('navigation').getByRole('button', { name: 'Mara Lindqvist', exact: true }).click()
+  // On another device she begins where the work is: her own organization is empty.
   await page.getByRole('treeitem', { name: list.name }).waitFor()
 })
 
