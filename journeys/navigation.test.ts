@@ -291,7 +291,6 @@ test(
       )
     }
     const page = await visit({}, 'jonas')
-    await page.getByRole('navigation').getByRole('button', { name: 'Mara Lindqvist', exact: true }).click()
     await showsTree(page, atFirst)
 
     const line = page.locator('.tavrik-navigation-tree-drag-and-drop-row--before-anchor')
