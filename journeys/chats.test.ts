@@ -31,7 +31,8 @@ test('two people write to each other: one sees the other typing, what is new, an
   const otherTab = await jonas.context().newPage()
   await otherTab.goto(`${app.url}/home`)
   const newsIn = (page: Page) => page.getByRole('button', { name: 'Chats' }).first().locator('.ui-count')
-  await newsIn(otherTab).filter({ hasText: /^1$/ }).waitFor()
+  // The message, and that a folder was shared with him.
+  await newsIn(otherTab).filter({ hasText: /^2$/ }).waitFor()
 
   await jonas.bringToFront()
   await jonas.getByRole('button', { name: 'Chats' }).first().click()
@@ -40,7 +41,7 @@ test('two people write to each other: one sees the other typing, what is new, an
   await jonas.locator('.tavrik-chat-list__chat', { hasText: 'Is the wordmark ready?' }).click()
   await jonas.keyboard.type('Nearly')
   await mara.getByRole('img', { name: 'Read', exact: true }).waitFor()
-  await expect.poll(() => newsIn(otherTab).count()).toBe(0)
+  await newsIn(otherTab).filter({ hasText: /^1$/ }).waitFor()
 
   // It is told for two seconds only.
   await Promise.all([
