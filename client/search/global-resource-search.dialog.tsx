@@ -1,4 +1,5 @@
 import { findService, ObservableValue, peek, text } from '#client/core'
+import { RecentEntries } from '#client/personal-views'
 import {
   Button,
   DialogToggle,
@@ -6,6 +7,7 @@ import {
   Empty,
   findDialog,
   Icon,
+  List,
   MissingLists,
   Notice,
   selectDialog,
@@ -130,6 +132,14 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
               {unfiltered && <MissingLists of={unfiltered} />}
               {hasFailed && <Notice kind="error">{text('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED')}</Notice>}
             </>
+          }
+          lead={
+            !query &&
+            tab$.getValue() === 'all' && (
+              <List>
+                <RecentEntries query$={query$} openAsModal />
+              </List>
+            )
           }
           placeholder={
             !isLoading$.getValue() &&

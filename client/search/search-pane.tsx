@@ -12,6 +12,8 @@ interface SearchPaneProps {
   isSearching: boolean
   /** Stands in place of results that are not there. */
   placeholder?: ComponentChildren
+  /** Above the results, such as what people may want before they type. */
+  lead?: ComponentChildren
   /** What narrows the search: tabs, the order. */
   tools?: ComponentChildren
   /** Always the last line, below what was found. */
@@ -25,7 +27,7 @@ let count = 0
 
 /** One field and one list of what was found. The arrows lead through it while people go on typing. */
 export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props, scope) => {
-  const { query$, sections$, isSearching$, placeholder$, tools$, last$, onSearch, onCancel } = props
+  const { query$, sections$, isSearching$, placeholder$, lead$, tools$, last$, onSearch, onCancel } = props
   const recent = scope.service('RecentGlobalSearchQueriesService')
   const { FOCUS_INPUT_EVENT } = scope.service('GlobalSearchService')
   const listId = `tavrik-search-${++count}`
@@ -177,6 +179,7 @@ export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props,
         {tools$.getValue()}
         <ScrollPane axis="y" class="ui-search__results">
           {drawRecent()}
+          {lead$.getValue()}
           <div
             id={listId}
             role="listbox"

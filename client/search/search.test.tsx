@@ -100,3 +100,20 @@ test('without a connection the lists on this device are searched, where another 
   await expect.poll(() => openUnderNotice(entries$.getValue())?.map(({ uuid }) => uuid)).toEqual(['Logo'])
   expect(entries$.getValue()?.missing.map(({ listId }) => listId)).toEqual([2])
 })
+
+test('before anything is typed, the search offers the entries that were opened last', async () => {
+  const { application, server } = await openTestPage({
+    entries: [anEntry('Logo', { displayString: 'Logo' }), anEntry('Label', { displayString: 'Label' })],
+    user: { settings: { recentListEntries: [{ listId: 1, uuid: 'Label' }] } as never },
+  })
+  server.answer('GET users', () => ({ users: [] }))
+  const openEntry = vi.spyOn(application.get('EntryService'), 'openEntryModal').mockResolvedValue(undefined as never)
+  application.get('GlobalSearchService').handleShortcut()
+  const recent = page.getByRole('button', { name: /^Label/ })
+  await recent.click()
+  expect(openEntry).toHaveBeenCalledWith(
+    expect.objectContaining({ listEntry: expect.objectContaining({ uuid: 'Label' }) }),
+  )
+  await page.getByRole('combobox', { name: 'Search' }).fill('Logo')
+  await expect.element(recent).not.toBeInTheDocument()
+})

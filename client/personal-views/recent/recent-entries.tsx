@@ -1,4 +1,4 @@
-import { allIdOf, component, type Observable, text } from '#client/core'
+import { allIdOf, component, ignoreCancel, type Observable, text } from '#client/core'
 import { ListRow, ListSection, ResourceIcon } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 
@@ -20,7 +20,10 @@ export const RecentEntries = component<RecentEntriesProps>(
       const list = listsById$.getValue()[listEntry.listId]
       if (!list) return
       if (openAsModal$.getValue())
-        void scope.service('EntryService').openEntryModal({ list, listEntry, reloadListEntry: true })
+        void scope
+          .service('EntryService')
+          .openEntryModal({ list, listEntry, reloadListEntry: true })
+          .catch(ignoreCancel)
       else
         void scope
           .service('TavrikUrlService')
@@ -33,7 +36,7 @@ export const RecentEntries = component<RecentEntriesProps>(
         .filter(({ displayString }) => (displayString ?? '').toLowerCase().includes(query))
       if (!found.length) return null
       return (
-        <ListSection>
+        <ListSection header={text('PERSONAL_VIEWS.RECENT')}>
           {found.map(entry => {
             const list = listsById$.getValue()[entry.listId]
             return (
