@@ -28,12 +28,23 @@ const ideas = [
 ]
 const places = { Shops: { x: 300, y: -150 }, Window: { x: 300, y: 0 }, Evenings: { x: 300, y: 100 } }
 
-async function openMapPage({ roleId }: { roleId?: string } = {}) {
+interface MapPage {
+  roleId?: string
+  entries?: readonly ListEntry[]
+  nodePositions?: Readonly<Record<string, { x: number; y: number }>>
+}
+async function openMapPage({ roleId, entries = ideas, nodePositions = places }: MapPage = {}) {
   const view: ListView = {
     ...{ id: 1, uuid: 'map', listId: 1, name: 'Map', type: viewTypes.MINDMAP_V2, isPublic: true },
-    settings: { nodePositions: places },
+    settings: { nodePositions },
   }
-  const page = await openTestPage({ lists: [list], elements, entries: ideas, views: [view], ...(roleId && { roleId }) })
+  const page = await openTestPage({
+    lists: [list],
+    elements,
+    entries: [...entries],
+    views: [view],
+    ...(roleId && { roleId }),
+  })
   // Where a mouse is to reach all of it.
   await browser.viewport(1300, 800)
   const { ListPage } = await import('../../lists/list-page')
@@ -149,6 +160,25 @@ test('a branch that is dragged across the root turns round, and leaves the nodes
     ...{ Shops: { x: -300, y: -150 }, Window: { x: -300, y: 0 } },
     Evenings: { x: 300, y: 333 },
   })
+})
+
+test('high cards that have no places yet get some that don’t overlap, and these are stored', async () => {
+  const names = ['Shops', 'Window', 'Lanterns', 'Soup', 'Bread', 'Evenings']
+  const high = names.map((name, index) => idea(name, `00000${index + 1}`))
+  const style = document.createElement('style')
+  // As a picture makes them.
+  style.textContent = '.tavrik-mindmap-view-v2__node { min-height: 170px }'
+  document.head.append(style)
+  onTestFinished(() => style.remove())
+  const { settings, find } = await openMapPage({ entries: high, nodePositions: {} })
+  await expect.poll(async () => Object.keys((await settings())?.nodePositions ?? {}).length, { timeout: 5000 }).toBe(6)
+  const stored = Object.values((await settings())?.nodePositions as typeof places)
+  const height = find('Soup').offsetHeight
+  expect(height).toBeGreaterThanOrEqual(170)
+  const near = stored.flatMap((one, index) =>
+    stored.slice(index + 1).filter(({ x, y }) => Math.abs(one.x - x) < 200 && Math.abs(one.y - y) < height),
+  )
+  expect(near).toEqual([])
 })
 
 test('readers see the map, and get no handles', async () => {

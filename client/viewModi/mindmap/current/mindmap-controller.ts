@@ -24,6 +24,8 @@ interface MindmapSettings extends ViewSettings {
 
 /** In milliseconds: whoever types a search is not to see branches open and fold with every letter. */
 const afterTyping = 500
+/** In milliseconds: many cards are drawn at once, and each tells of its height. */
+const afterDrawing = 50
 export const mapLook: CardLook = { maxListElements: 'MAX', imagePosition: 'right' }
 
 export type Mindmap = ReturnType<typeof makeMindmap>
@@ -137,6 +139,8 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
         if (!isLoadingMore) positions.complete(nodes, peek(scene.heights$))
       }),
     )
+    const measured$ = scope.DebouncedObservableValue(scene.heights$, afterDrawing)
+    scope.own(measured$.onChange(heights => positions.measure(peek(nodes$), heights)))
   }
 
   // ---- Changes of the tree. Each is one step to undo, with the places that follow from it.

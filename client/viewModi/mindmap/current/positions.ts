@@ -38,6 +38,8 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
   const storedColors$ = scope.ComputedObservableValue([view.settings$], readBranchColors)
   /** Found here, and not stored yet. */
   const placed$ = ObservableValue<NodeOffsets>({})
+  /** Of these, the ones that may still change: they were placed before their cards were drawn. */
+  const tried = new Set<string>()
   const colored$ = ObservableValue<BranchColors>({})
   const moving$ = ObservableValue<MovedNodes>({})
   const offsets$ = scope.ComputedObservableValue(
@@ -68,6 +70,7 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
   function savePlaced(): void {
     stopWaiting()
     isWaiting = false
+    tried.clear()
     const [known, knownColors] = [peek(stored$), peek(storedColors$)]
     const placed = omitBy(peek(placed$), (_, uuid) => uuid in known) as Record<string, NodeOffset>
     const colored = omitBy(peek(colored$), (_, uuid) => uuid in knownColors) as Record<string, string>
@@ -78,24 +81,40 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
   }
   scope.own(() => isWaiting && savePlaced())
 
+  /** Gives a place and a colour to whatever has none. */
+  function complete(nodes: MapNodes, drawn: ReadonlyMap<string, number>): void {
+    const heights = withUndrawn(nodes, drawn)
+    const settled = omitBy(peek(placed$), (_, uuid) => tried.has(uuid)) as Record<string, NodeOffset>
+    const offsets: NodeOffsets = { ...settled, ...peek(stored$), ...peek(moving$) }
+    const isNew = isEmpty(pickBy(offsets, (_, uuid) => nodes.has(uuid)))
+    const placed =
+      isNew && nodes.size ? layOut({ nodes, offsets: {}, heights }) : placeMissing({ nodes, offsets, heights })
+    const colored = colorMissing(nodes, peek(colors$))
+    for (const uuid of Object.keys(placed)) tried.add(uuid)
+    if (!isEmpty(placed)) placed$.setValue({ ...peek(placed$), ...placed })
+    if (!isEmpty(colored)) colored$.setValue({ ...peek(colored$), ...colored })
+    if (isEmpty(placed) && isEmpty(colored)) return
+    stopWaiting()
+    isWaiting = true
+    stopWaiting = scope.after(beforeSaving, savePlaced)
+  }
+
   return {
     ...{ offsets$, colors$, canArrange$, save },
     /** Shows nodes elsewhere while people move them. */
     show: (moved: MovedNodes) => moving$.setValue(moved),
     getShown: () => peek(moving$),
-    /** Gives a place and a colour to whatever has none. */
-    complete(nodes: MapNodes, heights: ReadonlyMap<string, number>): void {
-      const offsets = peek(offsets$)
-      const isNew = isEmpty(pickBy(offsets, (_, uuid) => nodes.has(uuid)))
-      const placed =
-        isNew && nodes.size ? layOut({ nodes, offsets: {}, heights }) : placeMissing({ nodes, offsets, heights })
-      const colored = colorMissing(nodes, peek(colors$))
-      if (!isEmpty(placed)) placed$.setValue({ ...peek(placed$), ...placed })
-      if (!isEmpty(colored)) colored$.setValue({ ...peek(colored$), ...colored })
-      if (isEmpty(placed) && isEmpty(colored)) return
-      stopWaiting()
-      isWaiting = true
-      stopWaiting = scope.after(beforeSaving, savePlaced)
+    complete,
+    /** Once cards are drawn, those that take more room than was thought get other places, unless theirs are stored. */
+    measure(nodes: MapNodes, heights: ReadonlyMap<string, number>): void {
+      if (tried.size) complete(nodes, heights)
     },
   }
+}
+
+/** Cards out of sight were never drawn: nine of ten that were are no higher than these count. */
+function withUndrawn(nodes: MapNodes, heights: ReadonlyMap<string, number>): ReadonlyMap<string, number> {
+  const known = [...heights.values()].sort((one, other) => one - other)
+  const usual = known[Math.floor(known.length * 0.9)]
+  return usual === undefined ? heights : new Map([...nodes.keys()].map(id => [id, heights.get(id) ?? usual]))
 }
