@@ -1,6 +1,6 @@
 import './reminder-offset-control.css'
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, Input, selectDialog } from '#client/ui'
+import { type Autofocus, Button, DialogToggle, Input, selectDialog } from '#client/ui'
 import { splitDurationString } from '#shared/dates/durations'
 import { buildDurationString, DURATION_UNITS, type DurationUnitOption, nameOfUnit } from '../date/duration-texts'
 
@@ -11,10 +11,15 @@ const directions = [
   { id: 'after', title: 'REMINDERS.OFFSET_CONTROL.LATER' },
 ] as const
 
+interface ReminderOffsetProps {
+  offset$: ObservableValue<string | null>
+  autofocus?: Autofocus
+}
+
 /** How long before or after a date: a number, a unit and a direction. Null while the number is none. */
-export const ReminderOffsetControl = component<{ offset$: ObservableValue<string | null> }>(
+export const ReminderOffsetControl = component<ReminderOffsetProps>(
   'tavrikReminderOffsetControl',
-  ({ offset$ }, scope) => {
+  ({ offset$, autofocus$ }, scope) => {
     const dialogs = scope.service('TavrikUiDialogService')
     const [number = 0, unitName] = splitDurationString(peek(offset$)) ?? []
     const typed$ = ObservableValue(String(Math.abs(number) || 1))
@@ -63,6 +68,7 @@ export const ReminderOffsetControl = component<{ offset$: ObservableValue<string
         <Input
           value$={typed$}
           label={text('REMINDERS.OFFSET_CONTROL.NUMBER')}
+          autofocus={autofocus$.getValue()}
           attributes={{ inputMode: 'numeric', autocomplete: 'off', 'aria-invalid': readNumber() < 1 }}
           onChange={write}
         />

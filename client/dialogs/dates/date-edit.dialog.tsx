@@ -119,14 +119,24 @@ interface ReminderOfferProps {
   offset$: ObservableValue<string | null>
 }
 
-const ReminderOffer = component<ReminderOfferProps>('tavrikDateEditReminder', ({ hasReminder$, offset$ }) => () => (
-  <>
-    <Button kind="quiet" icon="bell" onPress={() => hasReminder$.setValue(!peek(hasReminder$))}>
-      {text(hasReminder$.getValue() ? 'DATE_EDIT.REMOVE_REMINDER' : 'DATE_EDIT.REMIND_ME')}
-    </Button>
-    {hasReminder$.getValue() && <ReminderOffsetControl offset$={offset$} />}
-  </>
-))
+const ReminderOffer = component<ReminderOfferProps>('tavrikDateEditReminder', ({ hasReminder$, offset$ }) => {
+  /** Whoever adds it goes on there: on the button, which now removes it, Enter would do so instead of saving. */
+  let isAdded = false
+  const toggle = () => {
+    isAdded = !peek(hasReminder$)
+    hasReminder$.setValue(isAdded)
+  }
+  return () => (
+    <>
+      <Button kind="quiet" icon="bell" onPress={toggle}>
+        {text(hasReminder$.getValue() ? 'DATE_EDIT.REMOVE_REMINDER' : 'DATE_EDIT.REMIND_ME')}
+      </Button>
+      {hasReminder$.getValue() && (
+        <ReminderOffsetControl offset$={offset$} autofocus={isAdded && { selectText: true }} />
+      )}
+    </>
+  )
+})
 
 /** Read once: what happens outside changes nothing in an open dialog. */
 const inputKeys = [
