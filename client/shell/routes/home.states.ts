@@ -56,8 +56,8 @@ export default defineStates(
     'index.entry': tavrikIsOnMobilePhone
       ? { redirectTo: ({ params }) => ({ state: 'list.entry', params }) }
       : entryBeside,
-    userDashboard: { element: 'tavrik-user-dashboard', resolve: forbidIfGuest },
-    forms: { element: 'tavrik-forms-home-screen', resolve: forbidIfGuest },
+    userDashboard: { element: 'tavrik-user-dashboard', resolve: forbidIfGuest, title: homeTitle },
+    forms: { element: 'tavrik-forms-home-screen', resolve: forbidIfGuest, title: () => text('FORMS_HOME.TITLE') },
     globalAddEntry: { element: 'tavrik-global-add-entry', resolve: forbidIfGuest },
 
     error: {
