@@ -1,4 +1,4 @@
-import { ignoreCancel, text } from '#client/core'
+import { ignoreCancel, tavrikIsOnMobile, text } from '#client/core'
 import {
   DialogContent,
   DialogHeader,
@@ -33,6 +33,11 @@ export const HelpDialog = defineDialog('HelpDialog', { isForm: false, size: 'sma
     void $dialog.cancel()
     void urls.goToState({ name })
   }
+  /** People read it beside their work, where there is room for that. */
+  const openApiDocumentation = () =>
+    tavrikIsOnMobile
+      ? openScreen('apiDocumentation')
+      : urls.openInNewTab(urls.getAbsolutePathOfState('apiDocumentation'))
   return () => (
     <>
       <DialogHeader title={text('HELP.TITLE')} />
@@ -51,7 +56,7 @@ export const HelpDialog = defineDialog('HelpDialog', { isForm: false, size: 'sma
               <ListRow icon="template" title={text('HELP.TEMPLATES')} onPress={() => openScreen('templates')} />
             )}
             {urls.hasState('apiDocumentation') && (
-              <ListRow icon="code" title={text('HELP.API')} onPress={() => openScreen('apiDocumentation')} />
+              <ListRow icon="code" title={text('HELP.API')} onPress={openApiDocumentation} />
             )}
             {isStaff && (
               <ListRow icon="shield-lock" title={text('HELP.STAFF')} onPress={() => openScreen('admin.summary')} />
