@@ -1,8 +1,8 @@
 /** The entries that the user has marked, in all lists. Nobody else sees these marks. */
 import { isEqual, uniq } from 'es-toolkit'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { loadUserTags, tavrikUserTagsFilterByTagId$, UserTagsFilter } from '#client/lists/tags'
-import { Button, Empty, NothingFound, Notice } from '#client/ui'
+import { Button, Empty, type MenuItems, NothingFound, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { TagAssignment } from '#contract/tags'
@@ -83,6 +83,17 @@ export const TagsView = component<PersonalViewProps>('tavrikUserTagsView', ({ in
   }
 
   const exporting = entryExport(scope, frame, entries)
+  const dialogs = scope.service('TavrikUiDialogService')
+  const menu = (): MenuItems => [
+    {
+      title: text('USER_TAGS_CONTROL.HEADING'),
+      icon: 'star',
+      hasMore: true,
+      onPress: () => void dialogs.show('UserTagsSettingsDialog').catch(ignoreCancel),
+    },
+    'line',
+    ...exporting.items(),
+  ]
   const lead = () => (
     <>
       {!getUserSettings().userTagsInfoDismissed && (
@@ -105,7 +116,7 @@ export const TagsView = component<PersonalViewProps>('tavrikUserTagsView', ({ in
     </>
   )
   return () => (
-    <ViewFrame frame={frame} tabs={<UserTagsFilter />} menu={exporting.items} hasSources={false}>
+    <ViewFrame frame={frame} tabs={<UserTagsFilter />} menu={menu} hasSources={false}>
       <EntryRows
         entries={entries}
         label={view.name}
