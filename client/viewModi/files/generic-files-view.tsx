@@ -60,6 +60,7 @@ export const GenericFilesView = component<GenericFilesViewProps>('tavrikGenericF
   const { fileWidth$, lists$, workspaces$, groupBy$, orderBy$, searchQuery$, canUpload$, onUpload } = props
   const files = scope.service('TavrikFileService')
   const formats = scope.service('FormatService')
+  const { getListName } = scope.service('SharedAppLogic')
   const { allListsById$, workspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
 
   // ---- Files
@@ -148,8 +149,19 @@ export const GenericFilesView = component<GenericFilesViewProps>('tavrikGenericF
     await files.openPreview({ file, files: [...peek(found$).files], ...place, onDeleted: loaded.remove })
   }
 
-  const describe = ({ size, userDisplayName }: StoredFile) =>
-    [size && files.formatFileSize(size), userDisplayName].filter(Boolean).join(' · ')
+  /** Where files of many lists stand together, their list comes first: a narrow tile cuts off the end. */
+  function describe({ size, userDisplayName, listId, created_at }: StoredFile): string {
+    const isOfMany = lists$.getValue().length > 1 && groupBy$.getValue()?.key !== 'listId'
+    const list = isOfMany ? allListsById$.getValue()[listId ?? Number.NaN] : undefined
+    return [
+      list && getListName(list),
+      size && files.formatFileSize(size),
+      userDisplayName,
+      formats.dateLocale(created_at, false),
+    ]
+      .filter(Boolean)
+      .join(' · ')
+  }
   const drawPicture = (file: StoredFile) => {
     if (files.canBeShownAsImage(file) && files.hasThumbnail(file))
       return (
@@ -171,7 +183,7 @@ export const GenericFilesView = component<GenericFilesViewProps>('tavrikGenericF
       <button
         type="button"
         class={classes('tavrik-files__tile', !hasPictures$.getValue() && 'tavrik-files__tile--small')}
-        title={file.fileName}
+        title={`${file.fileName}\n${describe(file)}`}
         onClick={() => void openFilePreview(file)}
       >
         {hasPictures$.getValue() && <span class="tavrik-files__picture">{drawPicture(file)}</span>}
