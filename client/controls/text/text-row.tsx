@@ -64,6 +64,8 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
   const height$ = ObservableValue(0)
   let row: HTMLElement | undefined
   let isAsking = false
+  /** Whoever ends by a key or a button goes on from the value. A press elsewhere takes the focus along. */
+  let isFocusAwaited = false
 
   /** Menus and dialogs that the editor opens lie elsewhere on the page. */
   const belongsHere = (target: EventTarget): boolean =>
@@ -75,8 +77,11 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     const stored = readText(peek(cell$))
     const life = scope.child('text editor')
     life.listen(document, 'pointerdown', event => {
-      if (!isAsking && !event.composedPath().some(belongsHere)) void finish()
+      if (isAsking || event.composedPath().some(belongsHere)) return
+      isFocusAwaited = false
+      void finish()
     })
+    isFocusAwaited = true
     const wasArchived = Boolean(peek(cell$).entry.deprecated_at)
     draft$.setValue({ began: stored, now: stored, wasArchived, life, place })
   }
@@ -180,6 +185,11 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     row = element
     return undefined
   })
+  const takesFocusBack = directive((value: HTMLElement) => {
+    if (isFocusAwaited) value.focus({ preventScroll: true })
+    isFocusAwaited = false
+    return undefined
+  })
   const measures = directive(observeSize({ outerHeight$: height$ }))
 
   const { getUserSettings, updateUserSettings } = scope.service('AuthenticationService')
@@ -233,6 +243,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     return (
       <div class="tavrik-text-row">
         <PropertyValue
+          ref={takesFocusBack}
           kind="text"
           isFixed={isReadOnly}
           class={classes('tavrik-text-row__value', isCut && 'tavrik-text-row__value--cut')}
