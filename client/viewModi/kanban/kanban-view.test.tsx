@@ -124,3 +124,13 @@ test('a field that a colleague has just made is waited for, not set back for eve
   await expect.poll(findColumns).toEqual(['No size', 'Done'])
   expect(countSaved()).toBe(1)
 })
+
+test('Escape leads from the line that adds entries to the card beside it', async () => {
+  const { place } = await openBoard()
+  const line = () => place.querySelector<HTMLElement>('[aria-label=Open] textarea')
+  await expect.poll(() => place.querySelectorAll('.tavrik-badge').length).toBe(2)
+  await expect.poll(line).not.toBeNull()
+  line()?.focus()
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => document.activeElement?.getAttribute('aria-label')).toBe('Box')
+})
