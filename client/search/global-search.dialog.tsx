@@ -16,6 +16,7 @@ interface GlobalSearchInput {
   /** Whether archived entries can be searched, too. */
   searchInArchive?: boolean
   offerToCreateNewEntry?: boolean
+  /** What the entry is wanted for. */
   title?: string
 }
 type Place = 'searchEverywhere' | 'searchInArchive'
@@ -186,6 +187,7 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
       return (
         <SearchPane
           query$={query$}
+          title={props.title$.getValue()}
           sections={[{ key: 'found', results: thereAreMoreResults$.getValue() ? [...results, more] : results }]}
           isSearching={isLoading$.getValue()}
           tools={

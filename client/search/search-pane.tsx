@@ -8,6 +8,8 @@ import type { Result, Section } from './results'
 
 interface SearchPaneProps {
   query$: ObservableValue<string>
+  /** Says in the empty field what is looked for. */
+  title?: string
   sections: readonly Section[]
   isSearching: boolean
   /** Stands in place of results that are not there. */
@@ -27,7 +29,7 @@ let count = 0
 
 /** One field and one list of what was found. The arrows lead through it while people go on typing. */
 export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props, scope) => {
-  const { query$, sections$, isSearching$, placeholder$, lead$, tools$, last$, onSearch, onCancel } = props
+  const { query$, title$, sections$, isSearching$, placeholder$, lead$, tools$, last$, onSearch, onCancel } = props
   const recent = scope.service('RecentGlobalSearchQueriesService')
   const { FOCUS_INPUT_EVENT } = scope.service('GlobalSearchService')
   const listId = `tavrik-search-${++count}`
@@ -160,7 +162,7 @@ export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props,
             value$={query$}
             icon="search"
             label={text('GLOBAL_SEARCH.SEARCH')}
-            placeholder={text('GLOBAL_SEARCH.SEARCH')}
+            placeholder={title$.getValue() ?? text('GLOBAL_SEARCH.SEARCH')}
             autofocus={{ onMobile: true }}
             attributes={{
               class: 'tavrik-global-search-query-input',
