@@ -44,7 +44,7 @@ test('a list that is kept on the device answers as the server does, and goes on 
     {},
     { orderBy: [{ column: 'sortOrder', direction: 'desc' }] },
     { orderBy: [{ elementId: title, direction: 'asc' }], skip: 1, limit: 3 },
-    { orderBy: { elementId: title, direction: 'desc' }, allowDeprecated: true },
+    { orderBy: { elementId: title, direction: 'desc' } },
     { orderBy: [{ elementId: stage, direction: 'asc' }], excludeListEntryUUIDs: [uuids[0]] },
     { filter: isOpen },
   ]
@@ -59,6 +59,10 @@ test('a list that is kept on the device answers as the server does, and goes on 
   const entries = load.LIST_ENTRIES as Record<'load' | 'count' | 'search', Load>
   for (const [index, question] of questions.entries())
     expect(await entries.load({ listId }, question), JSON.stringify(question)).toEqual(answers[index])
+  // What was archived before the copy began is not in it, and a part would pass for all.
+  await expect(entries.load({ listId }, { allowDeprecated: true })).rejects.toMatchObject({
+    key: 'NOT_AVAILABLE_OFFLINE',
+  })
   expect(await entries.count({ listId }, { filter: isOpen })).toEqual(counted)
   expect(await entries.search({ listId }, { query: 'APP', elementId: title })).toEqual(found)
   expect(await load.LIST_ELEMENTS?.load?.({ listId })).toEqual(elements)
