@@ -1,7 +1,7 @@
 /** What can be done to the selected entries. It floats over the end of the list, and lies at the lower edge of a phone. */
 import './selection-bar.css'
-import { component, text } from '#client/core'
-import { Button, MenuToggle } from '#client/ui'
+import { component, directive, text } from '#client/core'
+import { Button, keptFromToasts, MenuToggle } from '#client/ui'
 import { countEntries } from '../entries/count-entries'
 import type { EntryCommandName } from '../entries/entry-commands'
 import { SelectedEntriesLogic } from '../entries/selected-entries-logic'
@@ -9,6 +9,8 @@ import type { EntryRights } from '../entry-rights'
 
 /** These stand in the bar, the others under More. */
 const frequent: ReadonlySet<EntryCommandName> = new Set(['changeValue', 'move', 'duplicate', 'archive'] as const)
+
+const staysInSight = directive(keptFromToasts)
 
 export const SelectionBar = component<{ rights: EntryRights }>('tavrikSelectionBar', ({ rights$ }, scope) => {
   const selected = SelectedEntriesLogic(scope, rights$.getValue())
@@ -28,7 +30,7 @@ export const SelectionBar = component<{ rights: EntryRights }>('tavrikSelectionB
     const commands = selected.offerCommands()
     const others = commands.filter(({ name }) => !frequent.has(name))
     return (
-      <div class="tavrik-selection-bar" role="toolbar" aria-label={text('SELECTION.LABEL')}>
+      <div ref={staysInSight} class="tavrik-selection-bar" role="toolbar" aria-label={text('SELECTION.LABEL')}>
         <span class="tavrik-selection-bar__count" role="status">
           {countEntries(selected.list$.getValue(), count)}
         </span>

@@ -1,6 +1,6 @@
 /**
- * Toasts stand above the lines in which people write at the end of the page: a reminder stays until somebody decides,
- * and must not take a half-written comment away from its writer.
+ * Toasts stand above the lines at the end of the page in which people write, or choose what to do with a selection: a
+ * reminder stays until somebody decides, and must not take a half-written comment away from its writer.
  */
 import type { Stop } from '#client/core'
 

@@ -1,0 +1,29 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { mount, ObservableValue } from '#client/core'
+import { aList, anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+import { selectionOf } from '../selection/list-selection'
+import { SelectionBar } from './selection-bar'
+
+test('notices leave the bar in sight, with the cross that ends the selection', async () => {
+  const entries = [anEntry('Logo')]
+  const { application, scope } = await openTestPage({ entries })
+  await page.viewport(1440, 900)
+  application.get('CollectionService').setList(aList())
+  application.get('CollectionService').setVisibleEntries(entries)
+  const place = document.createElement('div')
+  place.style.cssText = 'position: fixed; inset: 0 0 0 auto; width: 1100px'
+  document.body.append(place)
+  onTestFinished(() => place.remove())
+  const yes$ = ObservableValue(true)
+  mount(scope, place, <SelectionBar rights={{ canCreate$: yes$, canEdit$: yes$, canArchive$: yes$ }} />)
+  application.get('ToastService').success('Archived', { action: { title: 'Undo', onPress: () => {} } })
+  selectionOf(scope, 1).select(['Logo'])
+
+  const boxOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect()
+  const bar = () => boxOf('.tavrik-selection-bar')
+  const toast = () => boxOf('.ui-toast')
+  await expect.poll(() => Number(bar()?.right) - Number(toast()?.left)).toBeGreaterThan(0)
+  await expect.poll(() => Number(bar()?.top) - Number(toast()?.bottom)).toBeGreaterThanOrEqual(0)
+})
