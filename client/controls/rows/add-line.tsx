@@ -1,5 +1,5 @@
 import './add-line.css'
-import { component, directive, ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
+import { component, directive, ObservableValue, observeSize, peek, tavrikIsOnMobile } from '#client/core'
 import { Icon } from '#client/ui'
 import { splitPastedLines } from '#shared/text/pasted-lines'
 
@@ -30,6 +30,13 @@ export const AddLine = component<AddLineProps>(
     // What stands there when the screen goes was meant to be added.
     scope.own(add)
     const hearsDone = directive<HTMLElement>(element => scope.listen(element, 'tavrik-typing-done', add))
+    /** Each new line above moves it down, on phones behind the bar over the keyboard. */
+    const staysInSight = directive<HTMLElement>(line => {
+      const keep = () => {
+        if (line.contains(document.activeElement)) line.scrollIntoView({ block: 'nearest' })
+      }
+      return line.parentElement ? observeSize({}, keep)(line.parentElement) : undefined
+    })
     let stopHolding = () => {}
     // Not every browser tells that a field lost the focus by being taken away.
     scope.own(() => stopHolding())
@@ -38,7 +45,7 @@ export const AddLine = component<AddLineProps>(
       input.focus()
     }
     return () => (
-      <label class="ui-add">
+      <label class="ui-add" ref={staysInSight}>
         <Icon name="plus" />
         <input
           dir="auto"
