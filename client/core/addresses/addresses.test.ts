@@ -108,6 +108,15 @@ test.each([
   expect(router.urlService.url()).toBe(expected)
 })
 
+test('the language that a link names goes with the step, as the address loses it', async () => {
+  const { urls, router } = open()
+  const languages: unknown[] = []
+  router.transitionService.onSuccess({}, transition => void languages.push(transition.options().custom?.language))
+  await urls.openInAppUrl('https://app.example.com/c/a/i/7?lang=fr')
+  await urls.openInAppUrl('/c/b')
+  expect(languages).toEqual(['fr', undefined])
+})
+
 test.each([
   ['mailto:tom@example.com', false, { href: 'mailto:tom@example.com' }],
   ['https://elsewhere.example', false, { href: 'https://elsewhere.example', target: '_blank', rel: 'noopener' }],

@@ -111,7 +111,10 @@ export function makeUrlService({
   /** Fit for addresses that strangers wrote: what is not a screen of this app leads home. */
   function openInAppUrl(url: string | null | undefined, options?: TransitionOptions): Promise<unknown> {
     const target = url && hosts.isInAppUrl(url) ? getStateFromUrl({ url }) : null
-    return goToState({ ...(target ?? { name: 'index' }), options: { inherit: false, ...options } })
+    // The router leaves out of the address what no state declares.
+    const language = target && parseUrl(url as string)?.params.lang
+    const custom = language && { custom: { language } }
+    return goToState({ ...(target ?? { name: 'index' }), options: { inherit: false, ...custom, ...options } })
   }
 
   function openChatForActivity(

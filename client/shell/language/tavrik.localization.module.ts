@@ -1,4 +1,5 @@
 import { module } from '#client/core'
+import { followLanguageOfLinks } from './language-of-links'
 import { makeLanguageService } from './language-service'
 
 export default module('tavrik.localization', { requires: ['mobrin.authentication'] })
@@ -7,14 +8,6 @@ export default module('tavrik.localization', { requires: ['mobrin.authentication
     ['AuthenticationService', 'LocalStorageService', 'TavrikStore'],
     makeLanguageService,
   )
-  .run(['TavrikLanguageService'], ({ TavrikLanguageService }) => {
-    // A link can name the language. It is taken out before the router reads the address.
-    const address = new URL(location.href)
-    const language = address.searchParams.get('lang')
-    if (!language) return
-    address.searchParams.delete('lang')
-    history.replaceState(history.state, '', address)
-    TavrikLanguageService.isReady()
-      .then(() => TavrikLanguageService.chooseLanguage(language))
-      .catch(() => {})
-  })
+  .run(['TavrikRouter', 'TavrikLanguageService'], ({ TavrikRouter, TavrikLanguageService }) =>
+    followLanguageOfLinks(TavrikRouter, TavrikLanguageService),
+  )
