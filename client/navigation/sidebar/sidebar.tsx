@@ -100,8 +100,23 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
       </div>
     </>
   )
-  return () => (isDocked$.getValue() ? drawWhole() : drawStrip())
+  return () => (
+    <>
+      <Button key="skip" kind="primary" class="tavrik-navigation-sidebar__skip" onPress={focusScreen}>
+        {text('NAVIGATION.SKIP')}
+      </Button>
+      {isDocked$.getValue() ? drawWhole() : drawStrip()}
+    </>
+  )
 })
+
+/** The next press of Tab leads into it. */
+function focusScreen(): void {
+  const screen = document.querySelector<HTMLElement>('main')
+  if (!screen) return
+  screen.tabIndex = -1
+  screen.focus({ preventScroll: true })
+}
 
 /** In milliseconds: time to see where the entry has gone. */
 const lingering = 300
