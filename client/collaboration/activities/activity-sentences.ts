@@ -60,18 +60,16 @@ export function makeActivityFormatter({ AuthenticationService }: Needs<'Authenti
   return {
     writeActivity: (activity: Activity, manner: ActivityManner = {}): string => write(ofActivity(activity, manner)),
     /** As administrators read it, with names in quotation marks. */
-    writeOrganizationActivity: (activity: Activity): string =>
-      write(
+    writeOrganizationActivity(activity: Activity): string {
+      const [before = '', after = ''] = text('ACTIVITIES.QUOTED_NAME', { name: '\n' }).split('\n')
+      const names = { user: 0, group: 0, subgroup: 0, automation: 0 }
+      return write(
         getTranslationParamsForActivity({
-          ...common({
-            wrapValues: mapValues({ user: 0, group: 0, subgroup: 0, automation: 0 }, (): [string, string] => [
-              '"',
-              '"',
-            ]),
-          }),
+          ...common({ wrapValues: mapValues(names, (): [string, string] => [before, after]) }),
           ...{ activity, translateIdHead: 'ACTIVITIES.ORGANIZATION_ACTIVITIES.' },
         }),
-      ),
+      )
+    },
     tellActivity: (activity: Activity, manner: ActivityManner = {}): SentencePiece[] =>
       split(ofActivity(activity, manner)),
     writeNotification: (notification: Notification, manner: NotificationManner = {}): string =>
