@@ -51,7 +51,11 @@ export function EntryLine(props: EntryLineProps) {
   const { entry, list, elements, context, icon, left, tools, right, level, isDone, onPress } = props
   return (
     <article
-      class={classes('tavrik-entry-line', (isDone || entry.deprecated_at) && 'tavrik-entry-line--done')}
+      class={classes(
+        'tavrik-entry-line',
+        (isDone || entry.deprecated_at) && 'tavrik-entry-line--done',
+        Boolean(right) && 'tavrik-entry-line--detailed',
+      )}
       style={level ? { '--ui-level': level } : undefined}
       data-entry={entry.uuid}
     >
