@@ -3,7 +3,7 @@ import { pick, uniq } from 'es-toolkit'
 import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '../elements/element-categories'
-import { findCategory } from '../elements/find-category'
+import { matchCategories } from '../elements/match-categories'
 import { TavrikError } from '../errors/errors'
 import { createUUID } from '../utils/random'
 import { archiveEntries } from './archive'
@@ -39,18 +39,6 @@ interface Copying {
   ownValues(entry: ListEntry): Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>
 }
 
-/** The same stage or label there: by its role, else by its name. Of several the first. */
-function matchCategories([from, to]: Pair): (id: number) => number | undefined {
-  const others = (to.elementData?.predefinedCategories ?? []).filter(other => !other.deprecated_at).reverse()
-  const byRole = new Map(others.map(({ resourceRole, id }) => [resourceRole, id]))
-  const byName = new Map(others.map(({ name, id }) => [name.toLowerCase(), id]))
-  return id => {
-    const category = findCategory(from, id)
-    const same = category?.resourceRole && byRole.get(category.resourceRole)
-    return same || (category && byName.get(category.name.toLowerCase()))
-  }
-}
-
 /** References among the entries are left out: they can only be made when all copies are there. */
 function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
   const [from, to] = pair
@@ -64,7 +52,7 @@ function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
       keys.map(key => [`${to.uuid}_${key}`, entry[`${from.uuid}_${key}` as keyof ListEntry]]),
     ) as EntryValues
   if (name !== 'Categories' || from === to) return translate
-  const match = matchCategories(pair)
+  const match = matchCategories(from, to)
   return entry => {
     // One without a counterpart stays behind. The field's default in its place would say what nobody said of this entry.
     const categories = uniq((entry[`${from.uuid}_categories`] ?? []).flatMap(id => match(id) ?? []))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { List, ListElement } from '#contract/lists'
-import { findDoubledFields, findDoubtfulFields, proposeTarget } from './field-mapping'
+import { findDoubledFields, findDoubtfulFields, findLostLabels, proposeTarget } from './field-mapping'
 
 const field = (uuid: string, created_at = '2031-01-01') => ({ uuid, created_at }) as ListElement
 const list = (uuid: string, resourceType: string, workspaceId: number) => ({ uuid, resourceType, workspaceId }) as List
@@ -17,6 +17,16 @@ test('a field is doubtful when it came after the mapping was saved, or its targe
 
 test('values of two fields can’t go to one, but any number can stay behind', () => {
   expect([...findDoubledFields({ a: 'x', b: 'x', c: 'y', d: null, e: null })]).toEqual(['a', 'b'])
+})
+
+test('labels are lost that the other field lacks, and none of a field that stays behind as a whole', () => {
+  const labels = (uuid: string, ...names: string[]) => {
+    const predefinedCategories = names.map((name, id) => ({ id, name, deprecated_at: name === 'Old' ? '2031' : null }))
+    return { uuid, elementData: { predefinedCategories } } as unknown as ListElement
+  }
+  const sources = [labels('kind', 'Print', 'Web', 'Film', 'Old'), labels('size', 'Large'), field('title')]
+  const map = { kind: 'type', size: null, title: 'name' }
+  expect(findLostLabels(map, sources, [labels('type', 'Old', 'web'), field('name')])).toEqual(['Print', 'Film'])
 })
 
 test.each([

@@ -1,7 +1,8 @@
 /** Which field of another list gets the values of which field here. */
-import { countBy, keyBy } from 'es-toolkit'
+import { countBy, keyBy, uniq } from 'es-toolkit'
 import type { ElementMapSuggestions } from '#contract/list-exchange'
 import type { List, ListElement } from '#contract/lists'
+import { findUnmatchedCategories } from '#shared/elements/match-categories'
 
 export type FieldMap = Readonly<Record<string, string | null>>
 
@@ -22,6 +23,20 @@ export function findDoubtfulFields(suggestions: ElementMapSuggestions): Readonly
 export function findDoubledFields(map: FieldMap): ReadonlySet<string> {
   const uses = countBy(Object.values(map), target => target ?? '')
   return new Set(Object.keys(map).filter(source => map[source] && (uses[map[source] as string] ?? 0) > 1))
+}
+
+/** The names of the labels that the fields over there lack. */
+export function findLostLabels(
+  map: FieldMap,
+  sources: readonly ListElement[],
+  targets: readonly ListElement[],
+): readonly string[] {
+  const targetOf = keyBy(targets, ({ uuid }) => uuid)
+  const lost = sources.flatMap(source => {
+    const target = targetOf[map[source.uuid] ?? '']
+    return target ? findUnmatchedCategories(source, target) : []
+  })
+  return uniq(lost.map(({ name }) => name))
 }
 
 /** The list that entries most probably go to: of the same kind first, then of the same workspace. */

@@ -3,6 +3,7 @@ import { fieldViewOf } from '#client/controls'
 import {
   component,
   getListEntryNameForList,
+  getLocale,
   nameInSentence,
   type Observable,
   ObservableValue,
@@ -31,7 +32,7 @@ import { elementcategoriesById } from '#shared/elements/element-categories'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
-import { type FieldMap, findDoubledFields, findDoubtfulFields, proposeTarget } from './field-mapping'
+import { type FieldMap, findDoubledFields, findDoubtfulFields, findLostLabels, proposeTarget } from './field-mapping'
 
 interface MoveEntriesInput {
   /** Where they come from. */
@@ -249,14 +250,22 @@ const FieldMapping = component<FieldMappingProps>(
       // Who made an entry and when is not for anybody to map.
       const own = sourceListElements.filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic)
       const left = own.filter(({ uuid }) => !map[uuid]).length
+      const lost = findLostLabels(map, own, targetListElements)
+      const lostLabels = lost.length > 0 && text('MOVE_ENTRIES.LABELS_STAY', { labels: sayNames(lost) })
+      const warning = lostLabels && <Notice kind="warning">{lostLabels}</Notice>
       if (!isShown$.getValue()) {
         return (
-          <p class="tavrik-field-mapping__summary">
-            {left ? text('MOVE_ENTRIES.SOME_FIELDS_STAY', { count: left }) : text('MOVE_ENTRIES.ALL_FIELDS_GO')}
-            <Button kind="quiet" size="s" onPress={() => isShown$.setValue(true)}>
-              {text('MOVE_ENTRIES.CHANGE_MAPPING')}
-            </Button>
-          </p>
+          <>
+            <p class="tavrik-field-mapping__summary">
+              {left
+                ? text('MOVE_ENTRIES.SOME_FIELDS_STAY', { count: left })
+                : lostLabels || text('MOVE_ENTRIES.ALL_FIELDS_GO')}
+              <Button kind="quiet" size="s" onPress={() => isShown$.setValue(true)}>
+                {text('MOVE_ENTRIES.CHANGE_MAPPING')}
+              </Button>
+            </p>
+            {left > 0 && warning}
+          </>
         )
       }
       return (
@@ -298,10 +307,17 @@ const FieldMapping = component<FieldMappingProps>(
               ))}
             </tbody>
           </table>
+          {warning}
         </>
       )
     },
 )
+
+const maxNames = 10
+const sayNames = (names: readonly string[]) =>
+  new Intl.ListFormat(getLocale(), { type: 'unit' }).format(
+    names.length > maxNames ? [...names.slice(0, maxNames), '…'] : names,
+  )
 
 function FieldName({ element }: { element: ListElement }) {
   const icon = iconOf(fieldViewOf(element).iconClassNames)

@@ -1,0 +1,24 @@
+import type { Category, ListElement } from '#contract/lists'
+import { findCategory } from './find-category'
+
+type Field = Pick<ListElement, 'elementData'>
+const liveOf = ({ elementData }: Field) =>
+  (elementData?.predefinedCategories ?? []).filter(({ deprecated_at }) => !deprecated_at)
+
+/** The same stage or label in another field: by its role, else by its name. Of several the first. */
+export function matchCategories(from: Field, to: Field): (id: number) => number | undefined {
+  const others = liveOf(to).reverse()
+  const byRole = new Map(others.map(({ resourceRole, id }) => [resourceRole, id]))
+  const byName = new Map(others.map(({ name, id }) => [name.toLowerCase(), id]))
+  return id => {
+    const category = findCategory(from, id)
+    const same = category?.resourceRole && byRole.get(category.resourceRole)
+    return same || (category && byName.get(category.name.toLowerCase()))
+  }
+}
+
+/** Those that entries lose on their way from one field to the other. */
+export function findUnmatchedCategories(from: Field, to: Field): readonly Category[] {
+  const match = matchCategories(from, to)
+  return liveOf(from).filter(({ id }) => id !== undefined && match(id) === undefined)
+}
