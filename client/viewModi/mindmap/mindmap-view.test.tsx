@@ -171,7 +171,7 @@ test('high cards that have no places yet get some that don’t overlap, and thes
   document.head.append(style)
   onTestFinished(() => style.remove())
   const { settings, find } = await openMapPage({ entries: high, nodePositions: {} })
-  await expect.poll(async () => Object.keys((await settings())?.nodePositions ?? {}).length, { timeout: 5000 }).toBe(6)
+  await expect.poll(async () => Object.keys((await settings())?.nodePositions ?? {}).length).toBe(6)
   const stored = Object.values((await settings())?.nodePositions as typeof places)
   const height = find('Soup').offsetHeight
   expect(height).toBeGreaterThanOrEqual(170)

@@ -20,6 +20,8 @@ import { colorMissing } from './renderer'
 
 /** In milliseconds: others who see the same new node may have stored its place by then. */
 const beforeSaving = 800
+/** In milliseconds: longer than the cards' heights take from a frame to here. */
+const forHeights = 150
 
 export function followPositions(scope: Scope, { view, list$ }: ListViewContext) {
   const store = scope.service('TavrikStore')
@@ -79,6 +81,13 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
     const unasked = { addToUndoStack: false, failSilently: true }
     void Promise.allSettled([store.dispatch(sending(placed, colored), unasked)])
   }
+  /** On a busy device the cards may still not be drawn: then their heights come with the next frame. */
+  function saveOnceDrawn(): void {
+    const frame = requestAnimationFrame(() => {
+      stopWaiting = scope.after(forHeights, savePlaced)
+    })
+    stopWaiting = () => cancelAnimationFrame(frame)
+  }
   scope.own(() => isWaiting && savePlaced())
 
   /** Gives a place and a colour to whatever has none. */
@@ -96,7 +105,7 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
     if (isEmpty(placed) && isEmpty(colored)) return
     stopWaiting()
     isWaiting = true
-    stopWaiting = scope.after(beforeSaving, savePlaced)
+    stopWaiting = scope.after(beforeSaving, saveOnceDrawn)
   }
 
   return {
