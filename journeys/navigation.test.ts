@@ -292,6 +292,7 @@ test(
     }
     const page = await visit({}, 'jonas')
     await showsTree(page, atFirst)
+    await row(page, 'Rebrand').hover()
 
     const line = page.locator('.tavrik-navigation-tree-drag-and-drop-row--before-anchor')
     await drag(page, 'Rebrand', 'Invoices', 0, async () => {

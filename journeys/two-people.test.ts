@@ -39,8 +39,6 @@ async function workTogether(place: string): Promise<void> {
     const page = await app.visitAs(name, '/', { ...wide, withServiceWorker: name === 'mara' }, page =>
       page.addInitScript(place => localStorage.setItem('tavrik-sdk-thread', place), place),
     )
-    // A colleague begins in his own organization.
-    if (name === 'jonas') await page.getByRole('main').getByRole('link', { name: 'Fernhill Studio' }).click()
     await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
     await tableOf(page).row('Shelf audit').waitFor()
     return page

@@ -67,7 +67,6 @@ test('a title that is half typed is kept when its card scrolls away, and when a 
   await page.locator('.tavrik-list-view .ui-virtual-scroller').evaluate(element => element.scrollTo(0, 0))
   await card(page, 'Wordmark, round three, for good').waitFor()
 
-  await colleague.getByRole('main').getByRole('link', { name: 'Fernhill Studio' }).click()
   await open(colleague, 'List')
   await type('Teaser page', ' with')
   await card(colleague, 'Teaser page').getByRole('checkbox').click()
@@ -80,7 +79,6 @@ test('a branch that is moved by keys and by dragging is the same for a colleague
   const app = await openSample()
   const page = await app.visit('/')
   const colleague = await app.visitAs('jonas', '/')
-  await colleague.getByRole('main').getByRole('link', { name: 'Fernhill Studio' }).click()
   await Promise.all([open(page, 'Hierarchy'), open(colleague, 'Hierarchy')])
   const read = (where: Page) =>
     where.locator('.tavrik-hierarchy-view [role=treeitem]').evaluateAll(rows =>

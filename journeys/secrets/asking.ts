@@ -98,6 +98,7 @@ function fieldValues(world: World): Variants {
     listId: [listId], targetListId: [listId], listIds: [listIds], workspaceIds: [[workspaceId, world.foreignWorkspace.id]], organizationId: [world.organizationId],
     uuids: [uuids], listEntryUuids: [uuids], listEntryIds: [[other.entry.id]], entryId: [other.entry.id, seen.entry.id], listEntryId: [other.entry.id],
     elementId: [field('dueDate').id, field('notes').id], elementIdX: [field('stage').id, world.categories.id], elementAllId: [field('subtasks').id],
+    since: [0], seconds: [60],
     titleElementId: [field('title').id], dateElementId: [field('dueDate').id], calendarId: ['unknown'],
     sources: [listIds.map(id => ({ listId: id, dateElementId: field('dueDate').id }))],
     dateFrom: ['2031-03-01'], dateTo: ['2031-03-09'], fromDate: ['2000-01-01'], dateFormat: ['YYYY-MM-DD'], exportFormat: ['json', 'csv', 'plain'],
