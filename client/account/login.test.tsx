@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { applicationScope, createRouter, module, setTexts } from '#client/core'
 import texts from '#localization/en/account.json'
@@ -8,6 +8,7 @@ import addresses from '../core/addresses/tavgular.module'
 import { drawn, pageServices, show } from '../core/testing'
 import { authenticationNeeds, makeAuthenticationService } from '../shell/identity/authentication-service'
 import { LoginPage } from './login-page'
+import { registeredHereKey } from './say-error'
 
 /** An account with a second factor, as the server treats it. */
 function openLogin(nextState?: string) {
@@ -58,6 +59,17 @@ test('a wrong password keeps what was typed and says what to do; the second fact
   await type('123456')
   expect(attempts.at(-1)).toEqual({ password: 'right', token: '123456' })
   await expect.poll(() => [router.globals.current.name, router.globals.params.listShortId]).toEqual(['list', 'x7'])
+})
+
+test('whoever registered in this tab hears why the password does not hold, and nobody hears it of another address', async () => {
+  sessionStorage.setItem(registeredHereKey, 'anja@example.org')
+  onTestFinished(() => sessionStorage.removeItem(registeredHereKey))
+  const { page, type } = openLogin()
+  const said = () => page.querySelector('[role=alert]')?.textContent
+  await type('jonas@example.org', 'wrong')
+  expect(said()).toContain(texts['ACCOUNT.ERRORS.WRONG_PASSWORD'])
+  await type('Anja@example.org', 'wrong')
+  expect(said()).toContain(texts['ACCOUNT.ERRORS.CONFIRMED_ELSEWHERE'])
 })
 
 test.each([
