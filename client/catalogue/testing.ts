@@ -1,5 +1,5 @@
 /** Everything that samples of the kit may ask for: the services of its modules, and every text in English. */
-import type { Application, Module } from '#client/core'
+import { type Application, type Module, ObservableValue } from '#client/core'
 
 const modules = import.meta.glob<Module>('/client/ui/**/*.module.ts', { eager: true, import: 'default' })
 const files = import.meta.glob<Record<string, string>>('/localization/en/*.json', { eager: true, import: 'default' })
@@ -15,6 +15,8 @@ export const people = ['Mara Lindqvist', 'Jonas Weber', 'Priya Nair'].map((fulln
 export function withKit(application: Application): Application {
   application.add(Object.values(modules))
   const store = {
+    isOnline$: ObservableValue(true),
+    onConnectionChanged: () => () => {},
     users: () => ({ load: async () => people }),
     user: ({ id }: { id: number }) => ({ load: async () => people.find(person => person.id === id) }),
   }
