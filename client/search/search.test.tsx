@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
 import { openUnderNotice } from '#client/ui'
-import { anEntry } from '#shared/entries/testing'
+import { aList, anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 import { searchEntries } from './entry-section'
 import { findText } from './find-text'
@@ -103,13 +103,21 @@ test('without a connection the lists on this device are searched, where another 
 
 test('before anything is typed, the search offers the entries that were opened last', async () => {
   const { application, server } = await openTestPage({
-    entries: [anEntry('Logo', { displayString: 'Logo' }), anEntry('Label', { displayString: 'Label' })],
-    user: { settings: { recentListEntries: [{ listId: 1, uuid: 'Label' }] } as never },
+    lists: [aList(), aList({ id: 2, resourceType: 'notesList', name: 'Notes' })],
+    entries: [
+      anEntry('Logo', { displayString: 'Logo' }),
+      anEntry('Label', { displayString: 'Label' }),
+      anEntry('Page', { displayString: 'A page', listId: 2 }),
+    ],
+    user: { settings: { recentListEntries: ['Label', 'Page'].map((uuid, at) => ({ listId: at + 1, uuid })) } as never },
   })
   server.answer('GET users', () => ({ users: [] }))
   const openEntry = vi.spyOn(application.get('EntryService'), 'openEntryModal').mockResolvedValue(undefined as never)
   application.get('GlobalSearchService').handleShortcut()
   const recent = page.getByRole('button', { name: /^Label/ })
+  await expect.element(recent).toBeVisible()
+  // It belongs into its notebook, and would open here as a form.
+  expect(page.getByRole('button', { name: /^A page/ }).query()).toBeNull()
   await recent.click()
   expect(openEntry).toHaveBeenCalledWith(
     expect.objectContaining({ listEntry: expect.objectContaining({ uuid: 'Label' }) }),

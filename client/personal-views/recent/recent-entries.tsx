@@ -1,6 +1,7 @@
 import { allIdOf, component, ignoreCancel, type Observable, text } from '#client/core'
 import { ListRow, ListSection, ResourceIcon } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
+import { isListNotesList } from '#shared/lists/resource-types'
 
 interface RecentEntriesProps {
   /** Leaves those whose titles hold it. */
@@ -31,9 +32,14 @@ export const RecentEntries = component<RecentEntriesProps>(
     }
     return () => {
       const query = query$.getValue().trim().toLowerCase()
+      // Of a list that is gone nothing can be opened, and a page of a notebook has no place but its notebook.
+      const canBeOpened = ({ listId }: ListEntry) => {
+        const list = listsById$.getValue()[listId]
+        return list !== undefined && !(openAsModal$.getValue() && isListNotesList(list))
+      }
       const found = recentListEntries$
         .getValue()
-        .filter(({ displayString }) => (displayString ?? '').toLowerCase().includes(query))
+        .filter(entry => canBeOpened(entry) && (entry.displayString ?? '').toLowerCase().includes(query))
       if (!found.length) return null
       return (
         <ListSection header={text('PERSONAL_VIEWS.RECENT')}>
