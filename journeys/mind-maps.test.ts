@@ -92,8 +92,8 @@ test('a former map grows for both, keeps the last edit, and moves to the new kin
   await mara.getByRole('button', { name: 'More for this map' }).click()
   await mara.getByText('Move to the new mind map').click()
   await mara.getByRole('button', { name: 'Move the map' }).click()
-  // The list has its box in the middle now, so there is more to see.
-  await mara.getByRole('button', { name: 'New flavour' }).last().waitFor()
+  // The list has its box in the middle now, so there is more to see. Until then the former map is there.
+  await mara.getByRole('region', { name: /map/i }).getByRole('button', { name: 'New flavour' }).waitFor()
   for (let step = 0; step < 4; step++) await mara.getByRole('button', { name: 'Zoom out' }).click()
   for (const name of names) await here.node(name).waitFor()
   const near = (half: number) => expect.toSatisfy((value: number) => Math.abs(value - half) <= 1)

@@ -1,5 +1,5 @@
 /** A mind map of the former kind, as it was drawn. It can be edited, and moved to the current kind for good. */
-import { allIdOf, component, type Observable, peek, text } from '#client/core'
+import { allIdOf, component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { type ListViewProps, nameInSentence } from '#client/lists'
 import { Button, Count, Empty, isConfirmed, Loaded, type MenuItems, MenuToggle } from '#client/ui'
 import { drawMapImage } from '../current/map-image'
@@ -112,6 +112,8 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
     openMapImage(scope, list.name, image)
   }
 
+  /** What is drawn while the server moves the map would be lost. */
+  const isLeaving$ = ObservableValue(false)
   /** The server makes a tree of the drawing. There is no way back, so people are asked. */
   async function migrate(): Promise<void> {
     const settings = view.getSettings()
@@ -127,10 +129,15 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
     })
     if (!(await isConfirmed(question))) return
     const listId = peek(list$).id
-    const { mindmapView } = await store.dispatch(store.listView({ listId, uuid: view.uuid }).migrateMindmap({}), {
-      addToUndoStack: false,
-    })
-    await urls.reloadListViewState({ listShortId: peek(list$).shortId as string, viewShortId: allIdOf(mindmapView) })
+    isLeaving$.setValue(true)
+    try {
+      const { mindmapView } = await store.dispatch(store.listView({ listId, uuid: view.uuid }).migrateMindmap({}), {
+        addToUndoStack: false,
+      })
+      await urls.reloadListViewState({ listShortId: peek(list$).shortId as string, viewShortId: allIdOf(mindmapView) })
+    } finally {
+      isLeaving$.setValue(false)
+    }
   }
 
   const menuItems = (): MenuItems => [
@@ -157,7 +164,7 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
   }
 
   return () => (
-    <div class="tavrik-mindmap-view tavrik-mindmap-view-v2 ui-split">
+    <div class="tavrik-mindmap-view tavrik-mindmap-view-v2 ui-split" inert={isLeaving$.getValue()}>
       {panel.isOpen() && (
         <UnconnectedEntries
           {...{ context, host }}
