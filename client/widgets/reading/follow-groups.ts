@@ -92,10 +92,11 @@ export function followGroups(scope: Scope, sources$: Observable<Sources | null>)
       if (!isFirst) counted.reload()
     }),
   )
-  // "Due today" is about another day after midnight, and "this week" where weeks start on another.
+  // "Due today" is about another day after midnight, and "this week" where weeks start on another. In another zone an
+  // hour can belong to another day even where today is the same.
   const days$ = scope.ComputedObservableValue(() => {
     const { timezone, settings } = currentUser$.getValue() ?? {}
-    return `${dayAt(getZone(timezone).wallClock(now$.getValue()))} ${settings?.startOfTheWeek}`
+    return `${dayAt(getZone(timezone).wallClock(now$.getValue()))} ${timezone} ${settings?.startOfTheWeek}`
   })
   // The server has to know of it by then.
   scope.own(scope.DebouncedObservableValue(days$, pace).onChange(change))
