@@ -3,14 +3,15 @@ import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
-import { ObservableValue } from '#client/core'
+import { ObservableValue, peek } from '#client/core'
 import { holdTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
+import { anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 import { DocumentEditor } from './document-editor'
 
 async function open(doc = new Y.Doc()) {
-  const { show, scope } = await openTestPage()
+  const { show, scope } = await openTestPage({ entries: [anEntry('Logo', { displayString: 'Logo' })] })
   const awareness = new Awareness(doc)
   const synced = {
     ...{ doc, awareness, whenLoaded: Promise.resolve() },
@@ -18,17 +19,18 @@ async function open(doc = new Y.Doc()) {
     initialLoadDone$: ObservableValue(true),
     destroy: () => awareness.destroy(),
   }
-  const appear = () =>
+  const editor$ = ObservableValue<Editor | null>(null)
+  const appear = (uuid = 'minutes') =>
     show(
       <DocumentEditor
-        workspace={{ id: 7, uuid: 'minutes', name: 'Minutes' } as Workspace}
+        workspace={{ id: 7, uuid, name: 'Minutes' } as Workspace}
         synced={synced}
         user={{ id: 1, name: 'Mara', color: '#34c77c' }}
         canEdit$={ObservableValue<boolean | null>(true)}
-        editor$={ObservableValue<Editor | null>(null)}
+        editor$={editor$}
       />,
     )
-  return { scope, appear }
+  return { scope, appear, editor$ }
 }
 
 test('what is typed while a new document is on its way begins its text', async () => {
@@ -61,4 +63,52 @@ test('restoring once too often takes nothing back', async () => {
   await expect.element(written).toHaveTextContent('Agenda')
   restore()
   expect(written.element().textContent).toContain('Agenda')
+})
+
+test('what is copied reads elsewhere as it did, and what was cut comes back whole into its own text only', async () => {
+  const words = (text: string, ...marks: object[]) => ({ type: 'text', text, marks })
+  const paragraph = (...content: object[]) => ({ type: 'paragraph', content })
+  const row = (...cells: string[]) => ({
+    type: 'tableRow',
+    content: cells.map(cell => ({ type: 'tableCell', content: [paragraph(words(cell))] })),
+  })
+  const logo = { type: 'badge', attrs: { type: 'entry', uuid: 'Logo', listId: '1' } }
+  const comment = { type: 'commentMark', attrs: { commentUuid: 'one', message: 'Too dear?' } }
+  const point = (...content: object[]) => ({ type: 'listItem', content: [paragraph(...content)] })
+  const content = [
+    { type: 'bulletList', content: [point(words('Ask '), logo), point(words('Order cups', comment))] },
+    { type: 'table', content: [row('Who', 'What'), row('Jonas', 'Menu')] },
+    paragraph(words('Today', { type: 'textStyle', attrs: { color: '#0089d1' } })),
+  ]
+  const { appear, editor$ } = await open()
+  appear()
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  editor.commands.setContent({ type: 'doc', content })
+  const before = editor.getJSON()
+  await expect.element(page.getByRole('button', { name: 'Logo' })).toBeVisible()
+
+  const clipboardData = new DataTransfer()
+  const press = (name: string, into = editor) =>
+    into.view.dom.dispatchEvent(new ClipboardEvent(name, { clipboardData, bubbles: true, cancelable: true }))
+  editor.commands.selectAll()
+  press('cut')
+  expect(clipboardData.getData('text/plain')).toBe('- Ask Logo\n- Order cups\n\nWho\tWhat\nJonas\tMenu\n\nToday')
+  expect(clipboardData.getData('text/html')).toMatch(/Ask <span[^>]*>Logo</)
+  expect(clipboardData.getData('text/html')).not.toContain('Too dear?')
+  expect(editor.getText().trim()).toBe('')
+  press('paste')
+  const withoutMessage = (json: object) => JSON.parse(JSON.stringify(json).replace('"Too dear?"', 'null'))
+  expect(editor.getJSON()).toEqual(withoutMessage(before))
+
+  const other = await open()
+  other.appear('agenda')
+  await expect.poll(() => peek(other.editor$)).not.toBeNull()
+  press('paste', peek(other.editor$) as Editor)
+  expect(
+    peek(other.editor$)
+      ?.getJSON()
+      .content?.map(({ type }) => type),
+  ).not.toContain('table')
+  expect(peek(other.editor$)?.getText()).toContain('Ask Logo')
 })

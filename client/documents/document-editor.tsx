@@ -4,6 +4,7 @@ import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
 import { component, directive, type ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { isTypingHeldFor, MenuDialog, takeTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
+import { DocumentClipboard, isCopyFrom } from './clipboard'
 import { EditorTrailingNodeExtension, Placeholder } from './schema/behaviour'
 import { EditorCommonExtensions } from './schema/common-extensions'
 import type { SyncedDocument } from './sync/document-editor-logic'
@@ -65,6 +66,7 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
           selectionRender: ({ color }) => ({ class: 'ui-peer-selection', 'data-color': color }),
         }),
         EditorTrailingNodeExtension,
+        DocumentClipboard.configure({ documentUuid: workspace.uuid }),
       ],
       editorProps: {
         attributes: {
@@ -80,10 +82,11 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
          */
         handleKeyDown: (_, { key, shiftKey, ctrlKey, metaKey }) =>
           key === 'z' && shiftKey && (ctrlKey || metaKey) && !editor.can().redo(),
-        /** Words come without the looks that they had elsewhere. */
+        /** Words come without the looks that they had elsewhere. What was cut out of this text comes back whole. */
         handlePaste(view, event) {
           const { clipboardData } = event
           if (isPasting || !clipboardData || files.shouldPastedTextBeIgnored(clipboardData)) return false
+          if (isCopyFrom(workspace.uuid, clipboardData)) return false
           isPasting = true
           try {
             view.pasteText(clipboardData.getData('text/plain'), event)

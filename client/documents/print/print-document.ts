@@ -6,8 +6,8 @@ import styles from './print.css?raw'
 const tools =
   '.ui-peer, .ProseMirror-separator, .ProseMirror-gapcursor, .column-resize-handle, [role="button"], button, [class*="table-extension-"]'
 
-/** Paper is white, and knows neither the themes nor their shades: each colour is written out as light shows it. */
-function writeColors(copy: Element): void {
+/** Paper and mails are white, and know neither the themes nor their shades: each colour is written out as light shows it. */
+export function writeColors(copy: Element): void {
   const light = document.createElement('div')
   light.className = 'tavrik-light-theme'
   light.hidden = true

@@ -16,7 +16,12 @@ const themed = new Set(
 export const TextStyle = Mark.create({
   name: 'textStyle',
   addAttributes: () => ({
-    color: { default: null, parseHTML: element => element.style.color || null, renderHTML: () => ({}) },
+    color: {
+      default: null,
+      // What was copied here names its colour beside the shade of it that was shown.
+      parseHTML: element => element.getAttribute('data-color') || element.style.color || null,
+      renderHTML: () => ({}),
+    },
   }),
   parseHTML: () => [{ tag: 'span', getAttrs: element => (element.style.color ? null : false) }],
   renderHTML({ mark }) {
