@@ -2,8 +2,9 @@
 import { partition, pick } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
 import type { EntryData, EntryStep } from './data'
-import { updateMirrorReferencesForEntry, withoutAllReferences } from './mirrors'
+import { updateMirrorReferencesForEntry, withoutReferencesIn } from './mirrors'
 import { referenceKeysOf } from './references'
 import { makeRoots, settleRoots } from './roots'
 import {
@@ -49,8 +50,8 @@ interface Named {
 interface Archiving extends Named {
   /** Now, unless another time is given. */
   deprecatedAt?: string
-  /** The entries let go of all that their References fields hold. */
-  removeEntriesFromReferences?: boolean
+  /** The entries let go of all that their References fields hold, or only these of them. */
+  removeEntriesFromReferences?: boolean | readonly ListElement[]
 }
 export function archiveEntries(
   step: EntryStep,
@@ -62,7 +63,8 @@ export function archiveEntries(
   const below = tree ? getAllChildrenOfListEntry(step, tree, ...named).filter(entry => !entry.deprecated_at) : []
 
   const archived = { deprecated_at: deprecatedAt, ...byUser(step, 'deprecated') }
-  const own = { ...archived, occurrence: null, ...(removeEntriesFromReferences && withoutAllReferences(rules)) }
+  const emptied = removeEntriesFromReferences === true ? rules.elements : removeEntriesFromReferences || []
+  const own = { ...archived, occurrence: null, ...withoutReferencesIn(emptied) }
   changeEach(step, rules, named, own)
   changeEach(step, rules, below, archived)
   if (!tree) return

@@ -259,7 +259,9 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
   }
   if (deprecateSourceEntries) {
     if (from.tree) leaveChildren(step, from.tree, originals)
-    archiveEntries(step, { listId, listEntryUuids: uuidsOf(originals), removeEntriesFromReferences: true })
+    // What the other list has no field for stays here: others refer to these entries on, and find the way by them.
+    const removeEntriesFromReferences = fields.filter(pair => isAlike(...pair)).map(([own]) => own)
+    archiveEntries(step, { listId, listEntryUuids: uuidsOf(originals), removeEntriesFromReferences })
     // Whoever has it open, or comes by an old link, finds the way.
     for (const { uuid } of originals) {
       const movedTo = { listId: targetListId, uuid: uuids.get(uuid) as string }

@@ -54,8 +54,8 @@ export function updateMirrorReferencesForEntry(
   }
 }
 
-/** What an entry has left when it lets go of everything that its References fields hold. */
-export const withoutAllReferences = ({ elements }: ListRules): Partial<ListEntry> =>
+/** What an entry has left when it lets go of everything that these References fields hold. */
+export const withoutReferencesIn = (elements: readonly ListElement[]): Partial<ListEntry> =>
   Object.fromEntries(
     elements
       .filter(element => typeNameOf(element) === 'References')
