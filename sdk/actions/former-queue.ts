@@ -1,5 +1,7 @@
 /** Changes that an earlier version kept as one value among the other data. They are taken over once. */
+import { groupBy } from 'es-toolkit'
 import { openDB } from 'idb'
+import { maxActionsAtOnce } from '#contract/socket'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import { isGuestFrame } from '#shared/people/guest-frame'
@@ -38,3 +40,17 @@ const toPresent = (action: QueuedAction): QueuedAction => ({
   wasSent: action.attemptCount > 0,
   error: action.error && TavrikError.from(action.error).toRecord(),
 })
+
+const isOfRow = ({ action }: QueuedAction) => action === 'UPDATE_LIST_ENTRY' || action === 'CREATE_LIST_ENTRY'
+
+/** Rows of a paste that an earlier version wanted to send all at once, which no server takes: they held back what came later. */
+export const findPastedTooLarge = (actions: readonly QueuedAction[]): readonly QueuedAction[] =>
+  Object.values(groupBy(actions, ({ transactionId = '', committed }) => (committed ? transactionId : '')))
+    .filter(
+      ([first, ...others]) =>
+        first?.transactionId &&
+        !first.isDivisible &&
+        others.length >= maxActionsAtOnce &&
+        [first, ...others].every(isOfRow),
+    )
+    .flat()

@@ -1,6 +1,9 @@
+import { omit } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import type { EntryValues } from '#contract/entries'
+import { maxActionsAtOnce } from '#contract/socket'
 import type { QueuedAction } from '#contract/store'
+import { TavrikError } from '#shared/errors/errors'
 import type { SettingsChange } from '#shared/settings/chat-settings'
 import type { AnyAction } from '../interfaces'
 import { openDisk, openServer, openStore } from './testing'
@@ -362,6 +365,31 @@ test('undo and redo go on after a restart, for what was sent, what was not, and 
   await again.store.revertAction({ uuid: undone.addToTargetStack[0] as string })
   await again.whenIdle()
   expect([titles(), server.all().get('bb')?.title_text]).toEqual([['One', 'Two'], 'Two'])
+})
+
+test('a paste of more rows than the server takes at once, from before it was divided, is sent and can be taken back', async () => {
+  const disk = openDisk()
+  const { dispatch, store, server, look, end } = await open({ disk })
+  server.cut(true)
+  await look()
+  const transaction = store.beginTransaction({ isDivisible: true })
+  for (let row = 0; row <= maxActionsAtOnce; row++) await dispatch(rename(`Row ${row}`), transaction)
+  await store.commitTransaction(transaction)
+  end()
+  const { kept } = disk
+  const error = new TavrikError('API_VALIDATION_FAILED').toRecord()
+  for (const [number, { action, ...stored }] of kept.actions)
+    kept.actions.set(number, { ...stored, action: { ...omit(action, ['isDivisible']), error } as QueuedAction })
+  for (const [number, change] of kept.changes) kept.changes.set(number, omit(change, ['isDivisible']))
+
+  server.cut(false)
+  const again = await open({ disk, server })
+  await again.whenIdle()
+  const sent = server.heard.map(([, asked]) => (asked as { actions: unknown[] }).actions.length)
+  expect([sent, again.title()]).toEqual([[maxActionsAtOnce, 1], `Row ${maxActionsAtOnce}`])
+  await again.store.revertAction({ uuid: server.carriedOut.at(-1) as string })
+  await again.whenIdle()
+  expect(again.title()).toBe('aa')
 })
 
 test('changes of one record that follow each other go out as one, for all who wait, and are still taken back one by one', async () => {

@@ -4,14 +4,14 @@
  * Always true: what stands in here also stands on this device, but for the changes of transactions that are still open.
  * A queue belongs to one person; those of others are kept beside it and wait.
  */
-import { pick } from 'es-toolkit'
+import { omit, pick } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import type { OptimisticState, QueueStorage, StoredAction, StoredChange } from '../interfaces'
 import type { ChangeWrites } from './changes'
-import { takeFormerQueue } from './former-queue'
+import { findPastedTooLarge, takeFormerQueue } from './former-queue'
 import { type Secrets, takeSecrets } from './secrets'
 
 export type Addition = StoredAction & {
@@ -117,6 +117,27 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
         onNotKept(error)
         throw error
       })
+  /** They wait like new ones, whatever the server has said of them. */
+  async function dividePastes(changes: readonly StoredChange[]): Promise<StoredChange[]> {
+    const pasted = new Set(findPastedTooLarge(others.map(({ action }) => action)).map(({ uuid }) => uuid))
+    const isPasted = ({ uuid }: { uuid: string }) => pasted.has(uuid)
+    const divide = <T extends object>(record: T) => ({ ...record, isDivisible: true })
+    others = others.map(each =>
+      isPasted(each.action)
+        ? { ...each, action: { ...divide(omit(each.action, ['error'])), attemptCount: 0 } as QueuedAction }
+        : each,
+    )
+    const divided = others.filter(({ action }) => isPasted(action))
+    if (divided.length)
+      await storage
+        .write({
+          actions: divided.map(toStored),
+          states: divided.map(({ number, action }) => ({ number, state: pick(action, changingFields) })),
+          changes: changes.filter(isPasted).map(divide),
+        })
+        .catch(error => console.error('The queue could not be written', error))
+    return changes.map(change => (isPasted(change) ? divide(change) : change))
+  }
   const keep = (added: readonly Kept[]) => {
     for (const each of added) kept.set(each.action.uuid, each)
     tell({ set: added.map(({ action }) => action) })
@@ -139,7 +160,7 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
         await store(taken)
         others.push(...taken)
       }).catch(error => console.error('Changes of an earlier version could not be taken over', error))
-      return changes
+      return dividePastes(changes)
     },
     getOwner: () => owner,
     hasAnyOf: owner => [...kept.values(), ...others].some(each => isOwnedBy(owner, each)),
