@@ -285,10 +285,22 @@ async function run(seed: number): Promise<string[]> {
       const uuid = stack.at(-1)
       if (!uuid) return
       const getBefore = person.watch()
-      const { removeFromSourceStack } = await person.optimisticState.revertAction({ uuid }).catch(error => {
-        log.push(`  ${error.message}`)
-        return { removeFromSourceStack: [uuid] }
-      })
+      let isOver = false
+      const reverting = person.optimisticState
+        .revertAction({ uuid })
+        .catch(error => {
+          log.push(`  ${error.message}`)
+          return { removeFromSourceStack: [uuid] }
+        })
+        .finally(() => {
+          isOver = true
+        })
+      // What only the server can take back waits for an answer to that.
+      while (!isOver) {
+        await decide(person)
+        await new Promise(resolve => setTimeout(resolve, 1))
+      }
+      const { removeFromSourceStack } = await reverting
       for (const gone of removeFromSourceStack) if (stack.includes(gone)) stack.splice(stack.lastIndexOf(gone), 1)
       // What others have written is no part of one's own change.
       const mine = new Set(added.filter(({ by }) => by === person).map(({ uuid, thing }) => `${uuid} ${thing}`))
@@ -305,8 +317,10 @@ async function run(seed: number): Promise<string[]> {
     const failed: QueuedAction | undefined = person.optimisticState.getQueue().find(({ error }) => error)
     if (!failed) return false
     const { uuid } = failed.identifiers as { uuid?: string }
-    const isCycle = failed.error?.code === new TavrikError('DEPENDENCIES_CYCLE').toRecord().code
-    if (!isCycle && !deleted.has(uuid as string))
+    const isExpected = (['DEPENDENCIES_CYCLE', 'NOT_AVAILABLE_OFFLINE'] as const).some(
+      name => failed.error?.code === new TavrikError(name).toRecord().code,
+    )
+    if (!isExpected && !deleted.has(uuid as string))
       failures.push(`${failed.action} was refused: ${failed.error?.message}`)
     const queue = person.optimisticState.getQueue()
     await person.optimisticState.dropAction(failed)
