@@ -57,3 +57,13 @@ test('answers outlast a form that was left, and what one column gave is not take
     .poll(async () => (await store.entries({ listId: 1 }).load())[0])
     .toMatchObject({ hours_number: 3, stage_number: 2 })
 })
+
+test('whoever may add nothing to the list reads so before the first answer', async () => {
+  const hours = aField('Number', 'hours')
+  const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show } = await openTestPage({ elements: [hours], roleId: 'readOnlyListUser' })
+  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 9 }} onSent={() => {}} />)
+  await expect.poll(() => form.textContent).toContain('takes no answers')
+  expect([...form.querySelectorAll('button')].at(-1)?.disabled).toBe(true)
+})

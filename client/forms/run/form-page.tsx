@@ -111,6 +111,7 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
     const Picture = Cover$.getValue()
     // Pages behind this one stay on the screen, unseen.
     const failure = run.opened$.getValue().at(-1) === page && run.failure$.getValue()
+    const isClosed = isFirst && run.isClosed$.getValue()
     return (
       <Form of={form}>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the lines inside */}
@@ -122,6 +123,7 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
           </header>
           <Progress progress$={run.progress$} />
           <div class="tavrik-form__questions" ref={takesFocus}>
+            {isClosed && <Notice kind="warning">{text('FORM.CLOSED')}</Notice>}
             {visible$.getValue().map(control => (
               <ControlFrame key={control.key} control={control} entry$={run.entry$} />
             ))}
@@ -145,7 +147,13 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
               </Button>
             )}
             <span class="ui-push" />
-            <Button kind="primary" size="l" isBusy={run.isBusy$.getValue()} onPress={() => void goOn()}>
+            <Button
+              kind="primary"
+              size="l"
+              disabled={isClosed}
+              isBusy={run.isBusy$.getValue()}
+              onPress={() => void goOn()}
+            >
               {nameButton()}
             </Button>
           </footer>

@@ -75,6 +75,8 @@ export interface FormRun {
   readonly duplicates$: Observable<{ entries: readonly ListEntry[]; total: number }>
   readonly isBusy$: Observable<boolean>
   readonly failure$: Observable<string | undefined>
+  /** The list takes no entries from this person: nobody should learn it after the last page. */
+  readonly isClosed$: Observable<boolean>
   /** By the key of a control. */
   readonly prefixes: Readonly<Record<string, string>>
   /** The picture that guests solve here; null while nothing is typed. */
@@ -176,6 +178,11 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
       }
     },
     noDuplicates,
+  )
+
+  const { setupObservablePermissions } = store.currentUser()
+  const isPermitted$ = scope.setupObservableValue(
+    setupObservablePermissions({ listId, permissions: ['createListEntries'] }),
   )
 
   // ---- Sending
@@ -285,6 +292,8 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     captcha$,
     isBusy$: isBusy$.readOnly(),
     failure$: failure$.readOnly(),
+    // Without a connection nobody knows.
+    isClosed$: scope.ComputedObservableValue(() => isPermitted$.getValue() === false && store.isOnline$.getValue()),
     prefixes: numberControls(pages, options.showNumberingForControls),
     asksForCaptcha: isAskedForCaptcha && !openProvider,
     progress$: scope.ComputedObservableValue(() =>

@@ -4,6 +4,7 @@ import {
   CheckboxRow,
   Field,
   FormErrorMessage,
+  isConfirmed,
   ListRow,
   ListSection,
   multiSelectDialog,
@@ -77,8 +78,29 @@ export const ReferencesControlSettings = component<ControlSettingsProps>(
       changeField(control$, { allowSearch })
       changeControl(control$, { allowSearch })
     }
-    const setCreation = (isOn: boolean) =>
-      changeControl(control$, { allowCreation: isOn, formViewUUID: (isOn && peek(forms$)[0]?.uuid) || null })
+    /** For others a form that only its maker sees does not exist. */
+    async function setSubForm(formViewUUID: string | null): Promise<void> {
+      const { formViewUUID: previous = null } = peek(control$)
+      changeControl(control$, { formViewUUID })
+      const chosen = peek(forms$).find(({ uuid }) => uuid === formViewUUID)
+      if (!chosen || chosen.isPublic) return
+      const question = scope.service('TavrikConfirmService').confirm({
+        title: text('FORM_SETTINGS.SHARE_QUESTION'),
+        text: text('FORM.SETTINGS.SHARE_SUB_FORM'),
+        okButtonText: text('BUTTONS.SHARE'),
+      })
+      const { listId, uuid } = chosen
+      const share = () => store.dispatch(store.listView({ listId, uuid }).update({ isPublic: true }))
+      // The store says why it was refused.
+      const isShared = (await isConfirmed(question)) && (await share().then(Boolean, () => false))
+      if (!isShared) return changeControl(control$, { formViewUUID: previous })
+      forms$.setValue(peek(forms$).map(form => (form === chosen ? { ...form, isPublic: true } : form)))
+    }
+    function setCreation(isOn: boolean): void {
+      changeControl(control$, { allowCreation: isOn, formViewUUID: null })
+      const form = peek(forms$).find(({ isPublic }) => isPublic) ?? peek(forms$)[0]
+      if (isOn && form) void setSubForm(form.uuid)
+    }
     const shown = () => {
       const { hiddenListElementUuids = [] } = control$.getValue()
       return elements$.getValue().filter(({ uuid }) => !hiddenListElementUuids.includes(uuid))
@@ -186,7 +208,7 @@ export const ReferencesControlSettings = component<ControlSettingsProps>(
                       { value: null, title: text('NO_SELECTION') },
                       ...forms$.getValue().map(({ uuid, name }) => ({ value: uuid, title: name })),
                     ]}
-                    onChange={formViewUUID => changeControl(control$, { formViewUUID })}
+                    onChange={uuid => void setSubForm(uuid)}
                   />
                 </Field>
               )}
