@@ -24,10 +24,40 @@ function linkForeignPicture(picture: HTMLImageElement): void {
   picture.replaceWith(picture.closest('a') ? name : link)
 }
 
+const levelOf = (element: Element): number =>
+  Number(/mso-list:\s*l\d+\s+level(\d)/.exec(element.getAttribute('style') ?? '')?.[1] ?? 0)
+
+/** Word processors may copy the items of lists as paragraphs, with the level in a style and the sign among the words. */
+function rebuildLists(body: HTMLElement): void {
+  /** From the outermost to the one that the last item stands in. */
+  let open: { list: HTMLElement; level: number }[] = []
+  for (const paragraph of body.querySelectorAll('p')) {
+    const level = levelOf(paragraph)
+    if (!level) continue
+    const sign = paragraph.querySelector('[style*="mso-list:Ignore" i]')
+    const kind = /^\s*\w+[.)]/.test(sign?.textContent ?? '') ? 'ol' : 'ul'
+    sign?.remove()
+    if (paragraph.previousElementSibling !== open[0]?.list) open = []
+    open = open.filter(each => each.level < level || (each.level === level && each.list.localName === kind))
+    let inner = open.at(-1)
+    if (inner?.level !== level) {
+      const list = document.createElement(kind)
+      if (inner) inner.list.lastElementChild?.append(list)
+      else paragraph.before(list)
+      inner = { list, level }
+      open.push(inner)
+    }
+    const item = document.createElement('li')
+    inner.list.append(item)
+    item.append(paragraph)
+  }
+}
+
 export function cleanPasted(html: string): string {
   if (isCopiedFromEditor(html)) return html
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   for (const tag of body.querySelectorAll('style, script, meta, title')) tag.remove()
+  rebuildLists(body)
   for (const element of body.querySelectorAll<HTMLElement>('*')) {
     if (element.closest('.tavrik-math, svg')) continue
     const { fontWeight } = element.style

@@ -236,6 +236,21 @@ test.each([
     '<b style="font-weight:normal"><ul style="margin:0"><li style="color:#000"><p><span style="font-size:11pt;font-style:italic">One</span></p></li></ul><table border="1"><tbody><tr><td style="width:9px"><p>two</p></td></tr></tbody></table></b>',
     /^<ul><li><p><em>One<\/em><\/p><\/li><\/ul><table><tbody><tr><td[^>]*><p>two<\/p><\/td><\/tr><\/tbody><\/table>$/,
   ],
+  [
+    'a word processor that writes lists as paragraphs',
+    [
+      ['l0 level1', '·&nbsp; ', 'Cups'],
+      ['l0 level2', 'o&nbsp; ', 'Large'],
+      ['l0 level1', '·&nbsp; ', 'Beans'],
+      ['l1 level1', '1.&nbsp; ', 'Call'],
+    ]
+      .map(
+        ([place, sign, words]) =>
+          `<p class=MsoListParagraph style='mso-list:${place} lfo1'><![if !supportLists]><span><span style='mso-list:Ignore'>${sign}</span></span><![endif]>${words}</p>`,
+      )
+      .join(''),
+    '<ul><li><p>Cups</p><ul><li><p>Large</p></li></ul></li><li><p>Beans</p></li></ul><ol><li><p>Call</p></li></ol>',
+  ],
   ['a text of one’s own', '<p data-pm-slice="0 0 []" style="color: red">One</p>', '<p style="color: red;">One</p>'],
 ])('what is pasted from %s keeps its structure, and only its own looks', async (_case, html, expected) => {
   const { written, field, focus } = open('', 'html')
