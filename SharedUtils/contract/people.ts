@@ -35,6 +35,8 @@ export interface UserFilter {
 }
 
 export const invitedPerson = { name, email: { type: 'string', customCheck: isEmailAddress } } as const
+/** In one file, and by one person a day. */
+export const maxImportedPeople = 1000
 /** A file names people as it likes. */
 export const importedPerson = { ...invitedPerson, name: { type: ['string', 'absent'] } } as const
 const { fullname, username, initials } = profileFields

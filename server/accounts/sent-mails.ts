@@ -4,8 +4,13 @@ import { limits, networkOf } from '../limits/limits'
 import type { AnyCall } from '../routes'
 
 /** Whoever runs the server may write to as many as they like. */
-export function countMail({ runtime }: AnyCall, { id, isSuperAdmin }: User, to: string): void {
-  if (!isSuperAdmin) limits(runtime).count('mailFromPerson', `#${id}`)
+export function countMail(
+  { runtime }: AnyCall,
+  { id, isSuperAdmin }: User,
+  to: string,
+  kind: 'mailFromPerson' | 'mailFromImport' = 'mailFromPerson',
+): void {
+  if (!isSuperAdmin) limits(runtime).count(kind, `#${id}`)
   limits(runtime).count('mailToAddress', `${to} #${id}`)
 }
 

@@ -3,6 +3,7 @@
  * database:
  * a restart gives nobody new attempts.
  */
+import { maxImportedPeople } from '#contract/people'
 import { TavrikError } from '#shared/errors/errors'
 import { hashOf } from '../accounts/tokens'
 import { SetupError } from '../log'
@@ -27,6 +28,8 @@ const kinds = {
   /** By each sender alone: else a stranger's mails would keep the team's invitation away. */
   mailToAddress: { most: 5, drainsIn: 60 * minute },
   mailFromPerson: { most: 200, drainsIn: 24 * 60 * minute },
+  /** A company moves in as a whole, and its administrators go on inviting single people. */
+  mailFromImport: { most: maxImportedPeople, drainsIn: 24 * 60 * minute },
   mailFromNetwork: { most: usualPeoplePerNetwork, drainsIn: 60 * minute, isOfNetwork: true },
   protectList: { most: 30, drainsIn: 15 * minute },
   /** Automations that others have set off: they could multiply. */

@@ -5,7 +5,7 @@
 import { checked } from '#contract/check'
 import type { BodyOf } from '#contract/define'
 import type { ImportedUsers } from '#contract/organizations'
-import { importedPerson, type Person } from '#contract/people'
+import { importedPerson, maxImportedPeople, type Person } from '#contract/people'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { getAccount, toPerson } from '../accesses/persons'
@@ -33,7 +33,6 @@ import { passOn } from './succession'
 
 type Call = AnyCall & { user: User }
 type Invited = BodyOf<'POST organizations/:organizationId/users'>
-const mostImported = 1000
 
 /** By the address that the account has now: whoever adds another one of their own has not shown that this one is theirs. */
 export const claim = (database: Database, userId: number, organizationId: number) =>
@@ -70,7 +69,12 @@ function requireProvisioning(call: Call, organizationId: number): void {
   requireManualProvisioning(call.database, organizationId)
 }
 
-export async function createAccount(call: Call, organizationId: number, invited: Invited): Promise<Person> {
+export async function createAccount(
+  call: Call,
+  organizationId: number,
+  invited: Invited,
+  kind: 'mailFromPerson' | 'mailFromImport' = 'mailFromPerson',
+): Promise<Person> {
   const { database, write } = call
   const { name, email } = invited
   requireProvisioning(call, organizationId)
@@ -79,7 +83,7 @@ export async function createAccount(call: Call, organizationId: number, invited:
   // The answer to an earlier attempt got lost.
   if (made) return toPerson(getAccount(database, made))
   checkInvitedName(name)
-  if (!findKnown(database, email)) countMail(call, call.user, email)
+  if (!findKnown(database, email)) countMail(call, call.user, email, kind)
   const account = await write(({ now }) => {
     if (findKnown(database, email)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
     const id = addPerson(database, { fullname: name.trim(), email, uuid }, now)
@@ -102,19 +106,19 @@ export async function importAccounts(
 ): Promise<ImportedUsers> {
   const { database } = call
   requireProvisioning(call, organizationId)
-  if (rows.length > mostImported)
-    throw new TavrikError('API_VALIDATION_FAILED', `At most ${mostImported} people are imported at once`)
+  if (rows.length > maxImportedPeople)
+    throw new TavrikError('API_VALIDATION_FAILED', `At most ${maxImportedPeople} people are imported at once`)
   // One faulty row stops the whole file before anybody gets a mail.
   const people = rows.map(row => {
     const { email, name } = checked(row, importedPerson)
     return { email, name: nameFrom([name], email) }
   })
   const newcomers = people.filter(({ email }) => !findKnown(database, email))
-  if (!call.user.isSuperAdmin) limits(call.runtime).check('mailFromPerson', `#${call.user.id}`, newcomers.length)
+  if (!call.user.isSuperAdmin) limits(call.runtime).check('mailFromImport', `#${call.user.id}`, newcomers.length)
   const imported: ImportedUsers = { created: [], alreadyInOrganization: [], existingOutside: [] }
   for (const person of people) {
     const knownId = findKnown(database, person.email)
-    if (!knownId) await createAccount(call, organizationId, person)
+    if (!knownId) await createAccount(call, organizationId, person, 'mailFromImport')
     const outcome = !knownId
       ? 'created'
       : findMemberIds(database, organizationId).includes(knownId)

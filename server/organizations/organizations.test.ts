@@ -141,6 +141,23 @@ test('an import takes names as files have them', async () => {
   ])
 })
 
+test('a whole company can be imported in a day, and takes nobody the invitations of single people', async () => {
+  const { ask, organization, jonas } = await openOrganization()
+  // Whoever runs the server has no limit.
+  const access = { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationAdmin' }
+  await ask('POST organizations/:organizationId/accesses', access, organization)
+  const newcomers = (count: number, name: string) =>
+    Array.from({ length: count }, (_, index) => ({ name: 'Kim', email: `${name}${index}@example.org` }))
+  const importAll = (users: { name: string; email: string }[]) =>
+    jonas.ask('POST organizations/:organizationId/users/import', { users }, organization)
+  expect((await importAll(newcomers(201, 'first'))).created).toHaveLength(201)
+  const single = { name: 'Kim', email: 'single@example.org' }
+  expect(await jonas.ask('POST organizations/:organizationId/users', single, organization)).toMatchObject({
+    fullname: 'Kim',
+  })
+  expect(await importAll(newcomers(800, 'second'))).toMatchObject({ error: { code: 'D2' } })
+})
+
 test('an organization goes on knowing the address by which it invited somebody, and no other', async () => {
   const post = await receiveMails()
   const { ask, signIn, organization, jonas } = await openOrganization()

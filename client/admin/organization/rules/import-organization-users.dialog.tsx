@@ -1,4 +1,5 @@
 import { type Observable, ObservableValue, peek, TavrikCSVService, text } from '#client/core'
+import { getTranslatedErrorMessage } from '#client/shell'
 import {
   Button,
   DialogContent,
@@ -13,6 +14,8 @@ import {
   selectDialog,
 } from '#client/ui'
 import type { ImportedUsers, Organization } from '#contract/organizations'
+import { maxImportedPeople } from '#contract/people'
+import { TavrikError } from '#shared/errors/errors'
 import { Rows } from '../more'
 import { type Column, findProblem, guessColumns, readColumns, readUsers } from './read-users'
 
@@ -61,10 +64,8 @@ export const ImportOrganizationUsersDialog = defineDialog<{ organization$: Obser
         const organizationId = peek(organization$).id
         results$.setValue(await organizations.importOrganizationUsers({ organizationId, users: [...peek(users$)] }))
       } catch (error) {
-        const { description, message } = error as { description?: string; message?: string }
-        scope
-          .service('ToastService')
-          .error(text('ADMINISTRATION.NOT_IMPORTED'), { message: description ?? message ?? '' })
+        const message = getTranslatedErrorMessage(TavrikError.from(error).toRecord())
+        scope.service('ToastService').error(text('ADMINISTRATION.NOT_IMPORTED'), { message })
       } finally {
         isBusy$.setValue(false)
       }
@@ -74,7 +75,10 @@ export const ImportOrganizationUsersDialog = defineDialog<{ organization$: Obser
       if (!rows) return undefined
       if (unreadable$.getValue()) return text('ADMINISTRATION.UNREADABLE')
       if (!rows.length) return text('ADMINISTRATION.FILE_EMPTY')
-      const problem = findProblem(users$.getValue())
+      const users = users$.getValue()
+      if (users.length > maxImportedPeople)
+        return text('ADMINISTRATION.TOO_MANY_PEOPLE', { most: maxImportedPeople, count: users.length })
+      const problem = findProblem(users)
       return problem && text(problem)
     }
     const drawColumn = (key: 'email' | 'name', title: string) => (
