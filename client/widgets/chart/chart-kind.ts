@@ -74,7 +74,8 @@ function followUsers(scope: Scope, dashboard: Dashboard): (id: number) => User |
   const asked = new Set<number>()
   async function askFor(id: number): Promise<void> {
     await known
-    if (scope.isEnded || peek(usersById$)[id]) return
+    // Guests are told of nobody but the people of the list.
+    if (scope.isEnded || peek(usersById$)[id] || !peek(currentUser$)) return
     const user = await store.user({ id }).load()
     users$.setValue([...peek(users$), user as User])
   }
