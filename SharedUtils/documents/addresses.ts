@@ -1,11 +1,17 @@
 import * as Y from 'yjs'
 import { fragmentName } from './content'
 
-type Change = (address: string) => string
+type Attributes = Readonly<Record<string, string>>
+interface Change {
+  /** Of a picture or a link. */
+  address(address: string): string
+  /** Of an entry or a file that stands among the words: these are named by their ids. Answers with those that change. */
+  badge(attributes: Attributes): Attributes
+}
 
 /**
- * A document whose pictures and links lead elsewhere. They stand in the attributes of its nodes and of its marks; the
- * words stay as people wrote them.
+ * A document whose pictures, links and badges lead elsewhere. They stand in the attributes of its nodes and of its marks;
+ * the words stay as people wrote them.
  */
 export function mapAddresses(content: Uint8Array, change: Change): Uint8Array {
   const document = new Y.Doc()
@@ -18,9 +24,12 @@ function changeWithin(parent: Y.XmlFragment, change: Change): void {
   for (const node of parent.toArray()) {
     if (node instanceof Y.XmlText) changeMarks(node, change)
     if (!(node instanceof Y.XmlElement)) continue
-    for (const [name, value] of Object.entries(node.getAttributes())) {
-      if (typeof value === 'string' && change(value) !== value) node.setAttribute(name, change(value))
+    const attributes = node.getAttributes() as Attributes
+    for (const [name, value] of Object.entries(attributes)) {
+      if (typeof value === 'string' && change.address(value) !== value) node.setAttribute(name, change.address(value))
     }
+    if (node.nodeName === 'badge')
+      for (const [name, value] of Object.entries(change.badge(attributes))) node.setAttribute(name, value)
     changeWithin(node, change)
   }
 }
@@ -34,8 +43,8 @@ function changeMarks(text: Y.XmlText, change: Change): void {
     const length = typeof insert === 'string' ? insert.length : 1
     for (const [name, mark] of Object.entries(attributes)) {
       const { href } = (mark ?? {}) as { href?: unknown }
-      if (typeof href === 'string' && change(href) !== href)
-        text.format(index, length, { [name]: { ...(mark as object), href: change(href) } })
+      if (typeof href === 'string' && change.address(href) !== href)
+        text.format(index, length, { [name]: { ...(mark as object), href: change.address(href) } })
     }
     index += length
   }

@@ -1,3 +1,4 @@
+import { mapValues, pickBy } from 'es-toolkit'
 import { mapAddresses } from '#shared/documents/addresses'
 import { isEmpty } from '#shared/documents/content'
 import { defineBelongings } from '../belongings/define-belongings'
@@ -14,7 +15,17 @@ export default defineBelongings({
       const content = readContent(call.database, sourceWorkspaceId)
       if (isEmpty(content)) return []
       const { copyNamed } = makeFileCopier(call, { workspaceId }, { workspaceIds: [sourceWorkspaceId] })
-      const copy = mapAddresses(content, address => translation.apply(address, copyNamed))
+      const copy = mapAddresses(content, {
+        address: address => translation.apply(address, copyNamed),
+        badge({ listId, workspaceId, id }) {
+          const ids = {
+            listId: translation.find('list', Number(listId)),
+            workspaceId: translation.find('workspace', Number(workspaceId)),
+            id: id && copyNamed(Number(id))?.id,
+          }
+          return mapValues(pickBy(ids, Boolean), String)
+        },
+      })
       writeContent(call.database, workspaceId, copy)
       return []
     },

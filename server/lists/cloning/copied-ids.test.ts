@@ -173,7 +173,10 @@ test('a copied folder names nothing of its original, wherever something can name
   text.change(() => {
     const image = new Y.XmlElement('imageBlock')
     image.setAttribute('src', `/api/v1/files/${inMinutes.shortId}`)
-    text.doc.getXmlFragment('default').push([image])
+    const badge = new Y.XmlElement('badge')
+    const named = { type: 'entry', listId: String(tasks.listId), uuid: other.uuid }
+    for (const [name, value] of Object.entries(named)) badge.setAttribute(name, value)
+    text.doc.getXmlFragment('default').push([image, badge])
     text.lines()[0]?.format(0, 3, { link: { href: link } })
   })
   await act('UPDATE_DOCUMENT', { workspaceId: minutes.id }, { update: toBase64(text.encode()) })
