@@ -14,8 +14,9 @@ export interface ChatContext {
   /** Asks which chats it is to go to. */
   forward(activity: Activity): Promise<void>
   saveRecording(activity: Activity): Promise<void>
-  openEntryOf(activity: Activity): Promise<void>
-  /** Where a message from further down was written. */
+  /** Of a message from further down: the entry or list in which it was written. */
+  openPlaceOf(activity: Activity): void
+  /** How that is called. */
   getPrefix(activity: Activity): string
   /** Absent where an app has no tasks. */
   convertCommentToTaskLogic: {

@@ -4,6 +4,7 @@
  */
 import { isEqual, keyBy } from 'es-toolkit'
 import { type Needs, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { retryWhenConnected } from '#client/ui'
 import type { Activity, LatestActivities } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import { isComment } from '#shared/activities/feed'
@@ -27,8 +28,6 @@ export type ChatNeeds = Needs<
 >
 type Changes = Partial<Omit<Chat, 'uuid'>>
 
-/** Of those that the server will never give again. Everything else may be there at the next try. */
-const isGone = (error: TavrikError) => error.key === 'NOT_FOUND' || error.key === 'FORBIDDEN'
 const quietly = { failSilently: true, addToUndoStack: false }
 
 export function keepChats(scope: Scope, needed: ChatNeeds) {
@@ -46,6 +45,7 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
   })
   let latestRun = 0
   let current: Promise<void> | undefined
+  let failure: TavrikError | undefined
   let finishFirst = () => {}
   const initialLoad = new Promise<void>(resolve => {
     finishFirst = resolve
@@ -156,7 +156,15 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
   function rebuild(): Promise<void> {
     const running = build()
     current = running
-    running.catch(error => console.error('The chats could not be loaded', error))
+    running.then(
+      () => {
+        failure = undefined
+      },
+      error => {
+        failure = TavrikError.from(error)
+        console.error('The chats could not be loaded', error)
+      },
+    )
     return running
   }
   async function whenBuilt(): Promise<void> {
@@ -277,11 +285,11 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
         synchronized(chat => !chat.listId && chat.workspaceId === workspaceId, synchronization as never),
       ),
     )
-    // What could not be loaded without a connection is there with one.
-    scope.own(
-      TavrikStore.onReconnectSucceeded(() => {
-        if (peek(chats$).some(({ error }) => error && !isGone(error))) void rebuild().catch(() => {})
-      }),
+    retryWhenConnected(
+      scope,
+      () => [failure ?? [], ...peek(chats$).map(({ error }) => error ?? [])].flat(),
+      () => void rebuild().catch(() => {}),
+      TavrikStore,
     )
   }
 

@@ -1,5 +1,14 @@
 /** One message of a chat with what others did with it. */
-import { component, directive, longClick, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
+import {
+  component,
+  directive,
+  getEnrichmentSummaryDisplayString,
+  longClick,
+  type Observable,
+  peek,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import {
   Button,
   classes,
@@ -114,6 +123,14 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
       .open()
       .catch(() => {})
   }
+  /** What was written further down opens there. Links, and a text that is being selected or edited, stay themselves. */
+  const opensPlace = directive((element: HTMLElement) =>
+    scope.listen(element, 'click', ({ target }) => {
+      const isControl = (target as Element).closest('a, button, [contenteditable]')
+      if (peek(row$).isNested && !isControl && getSelection()?.isCollapsed !== false)
+        context.openPlaceOf(peek(activity$))
+    }),
+  )
   const line = directive(noteLine, longClick(scope, openMenu, { only: 'mobile' }))
   const react = () =>
     void dialogs
@@ -133,9 +150,9 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
         activity.userId !== context.currentUserId && { title: text('CHATS.REACT'), icon: 'mood-smile', onPress: react },
       ...actions.itemsWith([
         row$.getValue().isNested && {
-          title: text('CHATS.OPEN_ENTRY'),
+          title: activity.listEntryUUID ? text('CHATS.OPEN_ENTRY') : context.getPrefix(activity),
           icon: 'external-link',
-          onPress: () => void context.openEntryOf(activity),
+          onPress: () => context.openPlaceOf(activity),
         },
         isStored(activity) && {
           title: text('CHATS.FORWARD'),
@@ -232,6 +249,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
     const reactions = getGroupedReactions(activity, context.currentUserId)
     const isLarge = !isNested && isEmojiMessage(activity)
     const name = ChatService.getUserStringForActivity(activity)
+    const shownText = message || (isNested && enrichments.length ? getEnrichmentSummaryDisplayString(enrichments) : '')
     const rowClasses = classes(
       'tavrik-chat-row ui-chat__row',
       isOwn ? 'tavrik-chat-row--own ui-chat__row--own' : 'tavrik-chat-row--foreign',
@@ -253,7 +271,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
           </div>
         )}
         {showsPrefix && (
-          <Button kind="quiet" size="s" class="tavrik-chat__prefix" onPress={() => void context.openEntryOf(activity)}>
+          <Button kind="quiet" size="s" class="tavrik-chat__prefix" onPress={() => context.openPlaceOf(activity)}>
             <span class="ui-truncate" dir="auto">
               {context.getPrefix(activity)}
             </span>
@@ -261,21 +279,22 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
         )}
         <div class="tavrik-chat__line" ref={line}>
           <div class="tavrik-chat__content">
-            {(message || deprecated_at || activity.parentUUID) && (
+            {(shownText || deprecated_at || activity.parentUUID) && (
               <div
                 class={classes(
                   'tavrik-chat-bubble ui-bubble',
                   isOwn && 'ui-bubble--own',
                   isLarge && 'ui-bubble--emoji tavrik-chat-bubble__message--emoji',
                 )}
+                ref={opensPlace}
               >
                 {drawParent(activity)}
                 {deprecated_at ? (
                   <span class="ui-muted">{text('DELETED_COMMENT_MESSAGE')}</span>
                 ) : (
-                  message && (
+                  shownText && (
                     <div class="tavrik-chat__text" dir="auto" ref={written}>
-                      <CommentText message={message} />
+                      <CommentText message={shownText} isOneLine={isNested} />
                     </div>
                   )
                 )}

@@ -20,6 +20,7 @@ import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors/errors'
 import { isListTaskListOfChat, isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { shorten } from '#shared/text/shorten'
 import { createUUID } from '#shared/utils/random'
@@ -244,11 +245,17 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
 
   const listOf = (activity: Activity): List | undefined =>
     scope.service('WorkspacesAndListsLiveCache').allListsById$.getValue()[activity.listId ?? 0]
-  async function openEntryOf(activity: Activity): Promise<void> {
+  /** An entry, or in the chat of a folder also the chat of a list. */
+  async function openPlaceOf(activity: Activity): Promise<void> {
     const list = listOf(activity)
-    if (!list || !activity.listEntryUUID) return
+    if (!list) throw new TavrikError('NOT_FOUND')
+    if (!activity.listEntryUUID) {
+      await scope.service('OpenChatService').openChat({ list })
+      return
+    }
     const listEntry = await store.entry({ listId: list.id, uuid: activity.listEntryUUID }).load()
-    if (listEntry) await scope.service('EntryService').openEntryModal({ list, listEntry, reloadListEntry: false })
+    if (!listEntry) throw new TavrikError('NOT_FOUND')
+    await scope.service('EntryService').openEntryModal({ list, listEntry, reloadListEntry: false })
   }
 
   const taskList$ = scope.ComputedObservableValue((): List | null => {
@@ -263,7 +270,10 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
     show: uuid => show(uuid).catch(() => {}),
     forward,
     saveRecording,
-    openEntryOf,
+    openPlaceOf: activity => {
+      const title = activity.listEntryUUID ? text('LIST.ENTRY_NOT_OPENED') : undefined
+      openPlaceOf(activity).catch(error => ChatService.tellFailure(error, title))
+    },
     getPrefix: activity =>
       activity.listEntryUUID
         ? `#${shorten(activity.listEntryDisplayString || text('LIST_ENTRIES.UNTITLED_ENTRY'), 40)}`

@@ -7,7 +7,7 @@
  */
 import { keyBy, uniqBy } from 'es-toolkit'
 import { batch, type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import type { Load, Loading } from '#client/ui'
+import { type Load, type Loading, retryWhenConnected } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 
 export interface PagedRecord {
@@ -147,6 +147,12 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
       state$.setValue({ at: 'failed', error: TavrikError.from(error) })
     }
   }
+
+  const findErrors = () => {
+    const state = peek(state$)
+    return state.at === 'failed' ? [state.error] : []
+  }
+  retryWhenConnected(scope, findErrors, () => void reload())
 
   async function refresh(): Promise<void> {
     const { records, newerCount } = peek(window$)

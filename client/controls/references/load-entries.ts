@@ -1,5 +1,7 @@
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { retryWhenConnected } from '#client/ui'
 import type { EntryReference, ListEntry } from '#contract/entries'
+import { TavrikError } from '#shared/errors/errors'
 import { latest } from '../latest'
 
 export type Referenced = ListEntry | (EntryReference & { ACCESS_DENIED: true })
@@ -25,6 +27,7 @@ export function followEntries(
   const entries$ = ObservableValue<readonly Referenced[]>([])
   const isLoading$ = ObservableValue(true)
   const hasFailed$ = ObservableValue(false)
+  let failure: TavrikError | undefined
   const known = new Map<string, Referenced>()
 
   const load = latest((listId: number, uuids: string[]) =>
@@ -41,9 +44,11 @@ export function followEntries(
         if (!loaded) return
         for (const uuid of missing) known.set(uuid, { uuid, listId, ACCESS_DENIED: true })
         for (const entry of loaded) known.set(entry.uuid, entry)
+        failure = undefined
         hasFailed$.setValue(false)
       } catch (error) {
         console.error('Entries that are referred to did not load', error)
+        failure = TavrikError.from(error)
         hasFailed$.setValue(true)
       }
     }
@@ -51,6 +56,9 @@ export function followEntries(
     show()
   }
   scope.own(ObservableValue.stream([listId$, uuids$], (listId, uuids) => void update(listId, uuids)))
+
+  const reload = () => void update(peek(listId$), peek(uuids$))
+  retryWhenConnected(scope, () => (failure ? [failure] : []), reload)
 
   let following = scope.child('entries that are referred to')
   scope.own(
@@ -72,6 +80,6 @@ export function followEntries(
     entries$: entries$.readOnly(),
     isLoading$: isLoading$.readOnly(),
     hasFailed$: hasFailed$.readOnly(),
-    reload: () => void update(peek(listId$), peek(uuids$)),
+    reload,
   }
 }

@@ -1,9 +1,10 @@
 import { unionBy } from 'es-toolkit'
 import { component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
 import { FileBadge } from '#client/lists'
-import { Button, FileInput, fileDragAndDrop, isConfirmed, type MenuItems, Notice } from '#client/ui'
+import { Button, FileInput, fileDragAndDrop, isConfirmed, type MenuItems, Notice, retryWhenConnected } from '#client/ui'
 import type { FoundFiles, StoredFile } from '#contract/files'
 import type { Workspace } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
 import { cardsClass, FoldingSection, SkeletonCards } from '../frame'
 
 const [firstPage, nextPage] = [25, 500]
@@ -16,6 +17,7 @@ export const Files = component<{ workspace$: Observable<Workspace> }>(
     const workspaceId = peek(workspace$).id
     const found$ = ObservableValue<FoundFiles | undefined>(undefined)
     const progress$ = ObservableValue<'idle' | 'loading' | 'failed'>('idle')
+    let failure: TavrikError | undefined
     const may = (permission: 'createListFiles' | 'deprecateListFiles') =>
       access.hasPermissionsInResource({ workspaceId, permissions: [permission] })
 
@@ -27,7 +29,9 @@ export const Files = component<{ workspace$: Observable<Workspace> }>(
       const page = await store
         .globalFiles()
         .load({ workspaceIds: [workspaceId], listIds, skip, limit: skip ? nextPage : firstPage })
-        .catch(() => undefined)
+        .catch(error => {
+          failure = TavrikError.from(error)
+        })
       // What others have uploaded meanwhile pushes files into the next page that are here already.
       if (page)
         found$.setValue({
@@ -36,10 +40,11 @@ export const Files = component<{ workspace$: Observable<Workspace> }>(
         })
       progress$.setValue(page ? 'idle' : 'failed')
     }
-    scope.own(
-      store.isOnline$.stream(
-        isOnline => (!peek(found$) || (isOnline && peek(progress$) === 'failed')) && void loadMore(),
-      ),
+    void loadMore()
+    retryWhenConnected(
+      scope,
+      () => (failure && peek(progress$) === 'failed' ? [failure] : []),
+      () => void loadMore(),
     )
 
     function change(update: (files: StoredFile[]) => StoredFile[]): void {

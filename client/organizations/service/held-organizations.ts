@@ -3,7 +3,9 @@
  * counts.
  */
 import { type Needs, ObservableValue, peek, type Scope } from '#client/core'
+import { retryWhenConnected } from '#client/ui'
 import type { Organization, OrganizationsContainer } from '#contract/organizations'
+import { TavrikError } from '#shared/errors/errors'
 import { findRole, type Role } from '#shared/people/roles'
 
 /** Without a role the person is a guest there. */
@@ -22,14 +24,22 @@ export function holdOrganizations(
     AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined,
   )
   let current: Promise<void>
+  let failure: TavrikError | undefined
 
   function reload(): void {
     const own: Promise<void> = AuthenticationService.checkAuthenticated()
       .then(() => (peek(userId$) === undefined ? undefined : TavrikStore.organizations().load()))
       .then(
-        container => void (own === current && container$.setValue(container)),
-        // What is held stays. They are asked for again with the next change, and when the connection is back.
-        error => console.error('Organizations could not be loaded', error),
+        container => {
+          if (own !== current) return
+          failure = undefined
+          container$.setValue(container)
+        },
+        // What is held stays.
+        error => {
+          if (own === current) failure = TavrikError.from(error)
+          console.error('Organizations could not be loaded', error)
+        },
       )
       .then(() => (own === current ? isLoading$.setValue(false) : current))
     current = own
@@ -37,7 +47,7 @@ export function holdOrganizations(
 
   reload()
   TavrikStore.organizations().subscribe(reload)
-  TavrikStore.onReconnectSucceeded(() => peek(container$) ?? reload())
+  retryWhenConnected(scope, () => (failure ? [failure] : []), reload, TavrikStore)
   userId$.onChange(() => {
     container$.setValue(undefined)
     isLoading$.setValue(true)

@@ -136,7 +136,7 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
     ],
   })
   // A board shows all of its columns at once, so all that belongs in them is fetched.
-  scope.own(entries.hasMore$.stream(hasMore => hasMore && void entries.loadAll().catch(() => {})))
+  entries.keepWhole()
   const fieldsOf = (entry: ListEntry) => entries.listElementsByListId$.getValue()?.[entry.listId] ?? []
   const byColumn$ = scope.ComputedObservableValue(() => {
     const [groupBy, columns] = [groupBy$.getValue(), new Map<string, ListEntry[]>()]

@@ -7,7 +7,15 @@
 import { filterAsync, keyBy, pick, throttle } from 'es-toolkit'
 import { followNow } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
-import { type Gaps, type Load, load, openUnderNotice, type PartialResult, partialResult } from '#client/ui'
+import {
+  type Gaps,
+  type Load,
+  type Loading,
+  load,
+  openUnderNotice,
+  type PartialResult,
+  partialResult,
+} from '#client/ui'
 import { reloadInTurn } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { Source } from '#contract/global-entries'
@@ -46,6 +54,8 @@ export interface EntriesOfSources {
   loadMore(): Promise<void>
   /** Rejects when a page can't be loaded. */
   loadAll(): Promise<void>
+  /** For what shows all at once: fetches the rest after each load. `loading` names the lists when that fails. */
+  keepWhole(): void
   /** For whoever edits the entry. */
   hold(uuid: string): Stop
 }
@@ -177,10 +187,15 @@ export function openEntriesOfSources(
       },
     })
   }
+  let loadingMore: Promise<void> | undefined
+  let lastQuestion = 0
   async function loadAnew(): Promise<PartialResult<true>> {
+    const question = ++lastQuestion
     const asked = await new Promise<Asked>(resolve =>
       scope.own(ObservableValue.when(asked$ as Observable<Asked>, resolve)),
     )
+    // A page that is on its way belongs to what is loaded anew.
+    if (asked === answered) await loadingMore
     const told = new Map<string, ListEntry | undefined>()
     // Whoever has scrolled down stays there.
     const limit = Math.min(longestPage, Math.max(pageLength, position))
@@ -191,8 +206,8 @@ export function openEntriesOfSources(
       const { listEntries, filteredTotal } = asked.sources.length
         ? await ask(asked, 0, limit)
         : { listEntries: [], filteredTotal: 0 }
-      // Another question was asked meanwhile, and its answer is on its way.
-      if (asked !== peek(asked$) || scope.isEnded) return describe(asked)
+      // It was asked anew meanwhile, and the answer is on its way.
+      if (question !== lastQuestion || asked !== peek(asked$) || scope.isEnded) return describe(asked)
       answered = asked
       const former = all
       all = new Map(listEntries.map(entry => [entry.uuid, entry]))
@@ -213,7 +228,6 @@ export function openEntriesOfSources(
       running.delete(told)
     }
   }
-  let loadingMore: Promise<void> | undefined
   async function loadPage(): Promise<void> {
     const asked = answered
     const skip = Math.max(0, position - moved)
@@ -231,13 +245,21 @@ export function openEntriesOfSources(
       moreError$.setValue(TavrikError.from(error))
     }
   }
-  const loadMore = (): Promise<void> => {
-    if (!peek(hasMore$) || running.size) return Promise.resolve()
+  let latest: Promise<unknown> = Promise.resolve()
+  async function whenLoaded(): Promise<void> {
+    const awaited = latest
+    await awaited.catch(() => {})
+    if (awaited !== latest) await whenLoaded()
+  }
+  /** A load that runs decides where the next page begins. */
+  async function loadMore(): Promise<void> {
+    if (!peek(hasMore$)) return
+    await whenLoaded()
+    if (!peek(hasMore$) || scope.isEnded) return
     loadingMore ??= loadPage().finally(() => (loadingMore = undefined))
-    return loadingMore
+    await loadingMore
   }
 
-  let latest: Promise<unknown> = Promise.resolve()
   const loading = load(scope, () => {
     const loaded = loadAnew()
     latest = loaded
@@ -267,15 +289,33 @@ export function openEntriesOfSources(
       }
     }),
   )
+  async function loadAll(): Promise<void> {
+    while (peek(hasMore$) && !scope.isEnded) {
+      await loadMore()
+      const error = peek(moreError$)
+      if (error) throw error
+    }
+  }
+  let partOfWhole: PartialResult<true> | undefined
+  async function loadRest(): Promise<void> {
+    try {
+      await loadAll()
+      if (partOfWhole) loading.setValue(describe(answered))
+      partOfWhole = undefined
+    } catch (thrown) {
+      const error = TavrikError.from(thrown)
+      const missing = answered.sources.map(({ listId }) => ({ listId, error }))
+      partOfWhole = partialResult<true>(true, { missing, retry: () => void loadRest() })
+      loading.setValue(partOfWhole)
+    }
+  }
+  function keepWhole(): void {
+    const fetchRest = (hasMore: boolean, state: Loading<PartialResult<true>>) =>
+      hasMore && state.at === 'loaded' && state.value !== partOfWhole && void loadRest()
+    scope.own(ObservableValue.stream([hasMore$, loading.state$], fetchRest))
+  }
   return {
-    ...{ loading, entries$, total$, lastLoaded$, hasMore$, moreError$, loadMore },
-    async loadAll() {
-      while (peek(hasMore$)) {
-        await loadMore()
-        const error = peek(moreError$)
-        if (error) throw error
-      }
-    },
+    ...{ loading, entries$, total$, lastLoaded$, hasMore$, moreError$, loadMore, loadAll, keepWhole },
     hold(uuid) {
       held.set(uuid, (held.get(uuid) ?? 0) + 1)
       let isHolding = true

@@ -27,6 +27,8 @@ test('a panel loads what is in sight, counts only groups that are complete, and 
     [3, false],
     [1, true],
   ])
+  // The store may say at any time that there is news.
+  loading.reload()
   await loadMore()
   const all = [
     [3, false],

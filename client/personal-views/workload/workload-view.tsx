@@ -80,7 +80,7 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
         : null,
   })
   // Whatever is missing would be missing from the hours.
-  scope.own(entries.hasMore$.stream(hasMore => hasMore && void entries.loadAll().catch(() => {})))
+  entries.keepWhole()
   const readTask$ = scope.ComputedObservableValue(() => {
     const [listsById, fields, timezone] = [
       entries.listsById$.getValue(),

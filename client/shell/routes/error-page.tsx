@@ -37,8 +37,6 @@ export const ErrorPage = component<{ failure: Failure }>('tavrikErrorPage', ({ f
   const error = TavrikError.from(given)
   const canHelp = tryAgain && (error.key === 'NOT_AVAILABLE_OFFLINE' || TavrikErrorCodes[error.key].statusCode >= 500)
   const isGuest = scope.service('AuthenticationService').isGuest()
-  if (tryAgain && error.key === 'NOT_AVAILABLE_OFFLINE')
-    scope.own(scope.service('TavrikStore').onReconnectSucceeded(tryAgain))
 
   function signIn(): void {
     const params = { nextState: scope.service('TavrikRouter').urlService.url() }

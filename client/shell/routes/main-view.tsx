@@ -2,6 +2,7 @@
 import './main-view.css'
 import { RejectType, type Transition, type UIRouter } from '@uirouter/core'
 import { component, type Injector, RouterView, type Scope, type Stop } from '#client/core'
+import { retryWhenConnected } from '#client/ui'
 import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 
 export const MainView = component('tavrikMainView', () => () => <RouterView />)
@@ -52,4 +53,13 @@ export function showFailedStates(scope: Scope, router: UIRouter, injector: Injec
     else void injector.get('ErrorDialogService').openErrorDialog({ error, onTryAgain: tryAgain })
   }
   scope.own(transitionService.onError({}, failed) as Stop)
+  // Not by the page that names the failure: each attempt makes that one anew, and they are to become rarer.
+  retryWhenConnected(
+    scope,
+    () => (globals.current.name === 'error' ? [TavrikError.from(globals.params.error)] : []),
+    () => {
+      if (!globals.transition) globals.params.tryAgain?.()
+    },
+    injector.get('TavrikStore'),
+  )
 }

@@ -1,17 +1,23 @@
-import { findService, peek, type Scope } from '#client/core'
+import { findService, peek, type Scope, type Services } from '#client/core'
 import { type TavrikError, TavrikErrorCodes } from '#shared/errors/errors'
 
 /** In milliseconds, between two attempts for a request that goes on getting lost. */
 const [firstPause, longestPause] = [2000, 120_000]
 
+type ConnectedStore = Pick<Services['TavrikStore'], 'isOnline$' | 'onConnectionChanged'>
+
 const hasAnswer = ({ key }: TavrikError) => [401, 403, 404].includes(TavrikErrorCodes[key].statusCode)
 
 /**
  * Asks again for what could not be loaded, once the connection is back. A single request can get lost while it stays:
- * for that one each later check counts, too.
+ * for that one each later check counts, too. Services whose scope finds no others name the store.
  */
-export function retryWhenConnected(scope: Scope, findErrors: () => readonly TavrikError[], retry: () => void): void {
-  const store = findService(scope, 'TavrikStore')
+export function retryWhenConnected(
+  scope: Scope,
+  findErrors: () => readonly TavrikError[],
+  retry: () => void,
+  store: ConnectedStore | undefined = findService(scope, 'TavrikStore'),
+): void {
   if (!store) return
   let wasOnline = peek(store.isOnline$)
   let pause = firstPause

@@ -4,6 +4,7 @@
  */
 import { uniqBy } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { retryWhenConnected } from '#client/ui'
 import type { FileOrder, FoundFiles, StoredFile } from '#contract/files'
 import { TavrikError } from '#shared/errors/errors'
 
@@ -60,8 +61,11 @@ export function openLoadedFiles(scope: Scope, question$: Observable<FilesQuestio
     }
   }
   scope.own(question$.stream(() => void reload()))
-  // What could not be asked without a connection is asked when there is one.
-  scope.own(store.isOnline$.onChange(isOnline => isOnline && peek(state$).at === 'failed' && void reload()))
+  const findErrors = () => {
+    const state = peek(state$)
+    return state.at === 'failed' ? [state.error] : []
+  }
+  retryWhenConnected(scope, findErrors, () => void reload())
 
   return {
     found$: found$.readOnly(),

@@ -4,8 +4,10 @@
  */
 import { isEqual } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { retryWhenConnected } from '#client/ui'
 import type { EntryColumn } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
+import { TavrikError } from '#shared/errors/errors'
 import type { EntryOrder } from '#shared/sorting/entry-order'
 import type { Track } from './combinations'
 import { noEntries, type SparseEntries, withEntry, withLoaded, without, withTotal } from './sparse-entries'
@@ -88,6 +90,11 @@ export function makeBoardCell(scope: Scope, inputs: CellInputs) {
     error$.setValue(undefined)
     if (total !== held.total) onDoubt()
   }
+  retryWhenConnected(
+    scope,
+    () => (peek(error$) === undefined ? [] : [TavrikError.from(peek(error$))]),
+    () => void run(),
+  )
   function reload(): void {
     isOutdated = true
     error$.setValue(undefined)
