@@ -135,7 +135,21 @@ test.each<[string, DateFormat, string | undefined]>([
   ['4.2.20271', 'DD.MM.YYYY', undefined],
   ['soon', 'DD.MM.YYYY', undefined],
 ])('"%s" in the format %s is %s', (typed, format, expected) =>
-  expect(readTypedDate(typed, format, day('2031-06-01'))?.toString()).toBe(expected),
+  expect(readTypedDate(typed, format, day('2031-06-01'), 'en')?.toString()).toBe(expected),
+)
+
+// A Thursday.
+test.each([
+  ['tomorrow', 'en', '2026-03-06'],
+  ['yesterday', 'en', '2026-03-04'],
+  ['Fri', 'en', '2026-03-06'],
+  ['thursday', 'en', '2026-03-12'],
+  ['Übermorgen', 'de', '2026-03-07'],
+  ['mo', 'de', '2026-03-09'],
+  ['明天', 'zh-Hant', '2026-03-06'],
+  ['fried', 'en', undefined],
+])('the day "%s" is %s: %s', (typed, language, expected) =>
+  expect(readTypedDate(typed, 'DD.MM.YYYY', day('2026-03-05'), language)?.toString()).toBe(expected),
 )
 
 test.each([

@@ -1,5 +1,5 @@
 import './date.css'
-import { component, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import { component, getLocale, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { formatDateTime } from '#shared/dates/display'
 import { internalDateFormat, timeFormats } from '#shared/formats/dates'
 import { FormContext } from '../field/form'
@@ -30,7 +30,7 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
     type: 'date',
     write: value => formatDateTime(value, dateSettingsOf(scope).dateFormat),
     read: typed => {
-      const day = readTypedDate(typed, dateSettingsOf(scope).dateFormat, nowFor(scope).toPlainDate())
+      const day = readTypedDate(typed, dateSettingsOf(scope).dateFormat, nowFor(scope).toPlainDate(), getLocale())
       return typed.trim() ? day && moveTo(present(), day) : null
     },
   }

@@ -3,12 +3,30 @@
  */
 import type { DateFormat } from '#shared/formats/dates'
 
+/** "tomorrow", "Friday", "fri": days near by are shown so, too. A day of the week is the next one. */
+function readNameOfDay(typed: string, today: Temporal.PlainDate, language: string): Temporal.PlainDate | undefined {
+  const plain = (name: string) => name.trim().replace(/\.$/, '').toLocaleLowerCase(language)
+  const relative = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
+  const name = plain(typed)
+  return [0, 1, -1, 2, 3, 4, 5, 6, 7]
+    .map(ahead => ({ ahead, day: today.add({ days: ahead }) }))
+    .find(({ ahead, day }) =>
+      [
+        relative.format(ahead, 'day'),
+        ...(ahead > 0 ? (['long', 'short'] as const).map(weekday => day.toLocaleString(language, { weekday })) : []),
+      ].some(each => plain(each) === name),
+    )?.day
+}
+
 /** Undefined for what is no date. A year that is left out is that of `today`. */
 export function readTypedDate(
   typed: string,
   dateFormat: DateFormat,
   today: Temporal.PlainDate,
+  language: string,
 ): Temporal.PlainDate | undefined {
+  const named = /\p{L}/u.test(typed) && readNameOfDay(typed, today, language)
+  if (named) return named
   const numbers = typed.match(/\d+/g) ?? []
   // A year stands first in one order only, whatever the settings say.
   const order = numbers[0]?.length === 4 ? ['YYYY', 'MM', 'DD'] : dateFormat.split(/\W/)

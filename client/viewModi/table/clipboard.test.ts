@@ -6,6 +6,7 @@ import { aField, anEntry } from '#shared/entries/testing'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { readCopiedValues } from './clipboard'
 import { readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
+import { findNewLabels } from './pasted-labels'
 import { loadPeopleFinder } from './pasted-people'
 
 const owner = aField('Persons', 'owner')
@@ -99,3 +100,23 @@ test('pasted people are found in their list, by names and by addresses', async (
   expect(await read('mara, ben', false)).toBeUndefined()
   expect(await read('mara, eve@example.org')).toBeUndefined()
 })
+
+const labels = (multiple: boolean, more = {}) =>
+  aField('Categories', 'kind', {
+    elementData: {
+      multiple,
+      predefinedCategories: [
+        { id: 1, uuid: 'a', name: 'Print, web', colorHex: '#0089d1' },
+        { id: 2, uuid: 'b', name: 'Photo', colorHex: '#0089d1', deprecated_at: '2031-01-01T00:00:00.000Z' },
+      ],
+      ...more,
+    },
+  })
+test.each([
+  ['several in a cell', labels(true), ['print, web', 'Event, photo ', 'event', ''], ['Event', 'photo']],
+  ['one in a cell', labels(false), ['Print, web', 'Talk, long'], ['Talk, long']],
+  ['where only the settings add some', labels(true, { allowInlineCreation: false }), ['Event'], []],
+  ['for a text', aField('Textfield', 'notes'), ['Event'], []],
+])('pasted labels that a field lacks: %s', (_case, element, texts, names) =>
+  expect(findNewLabels({ element, texts })).toEqual(names),
+)

@@ -13,6 +13,7 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import type { FindPeople } from '#shared/exchange/people'
 import { readPastedCell, splitPastedCells, writeCopiedCell } from './pasted-cells'
+import { offerNewLabels } from './pasted-labels'
 import { loadPeopleFinder } from './pasted-people'
 import type { TableController } from './table-controller'
 
@@ -27,6 +28,10 @@ interface CopiedValues {
   /** One for each cell. */
   values: readonly NewEntry[]
 }
+
+/** By their uuids: the table hears of their new labels a moment later. */
+type ChangedFields = ReadonlyMap<string, ListElement>
+const noFields: ChangedFields = new Map()
 
 /** Any page can write to the clipboard: only values that this very field could hold count. */
 export function readCopiedValues(text: string, element: ListElement): readonly NewEntry[] {
@@ -124,9 +129,11 @@ export const withClipboard =
       field: HTMLInputElement | undefined,
     ): Promise<void> {
       const findPeople = await findPeopleIn(pasted, columnKey)
+      // A dialog offers to add what is typed there.
+      const fields = field ? noFields : await offerLabelsIn(pasted.slice(0, targets.length), columnKey)
       const left: string[] = []
       const changes = targets.map((entry, index) => {
-        const { values, rest } = readRow(pasted[index % pasted.length] ?? [], columnKey, entry, findPeople)
+        const { values, rest } = readRow(pasted[index % pasted.length] ?? [], columnKey, entry, { findPeople, fields })
         left.push(...rest)
         return { entry, values }
       })
@@ -154,14 +161,29 @@ export const withClipboard =
       })
     }
 
+    function offerLabelsIn(pasted: readonly string[][], columnKey: string): Promise<ChangedFields> {
+      const width = Math.max(...pasted.map(({ length }) => length))
+      const columns = Array.from({ length: width }, (_, index) => {
+        const element = fieldAt(columnKey, index)
+        return element ? [{ element, texts: pasted.flatMap(row => row[index] ?? []) }] : []
+      })
+      return offerNewLabels(scope, peek(list$).id, columns.flat())
+    }
+
     /** To the right from this column on. Empty cells change nothing: a task without a status would leave its board. */
-    function readRow(texts: readonly string[], columnKey: string, entry: ListEntry, findPeople: FindPeople) {
+    function readRow(
+      texts: readonly string[],
+      columnKey: string,
+      entry: ListEntry,
+      { findPeople, fields }: { findPeople: FindPeople; fields: ChangedFields },
+    ) {
       const context = peek(cellContext$)
       const values: NewEntry = {}
       const rest: string[] = []
       texts.forEach((pasted, index) => {
         if (!pasted.trim()) return
-        const element = fieldAt(columnKey, index)
+        const present = fieldAt(columnKey, index)
+        const element = present && (fields.get(present.uuid) ?? present)
         if (element && isEntryValueReadOnlyForElement(element)) return
         const read = element && readPastedCell(pasted, { entry, element, context }, findPeople)
         if (read) Object.assign(values, read)
@@ -191,8 +213,9 @@ export const withClipboard =
         }))
       if (!isWanted) return cells.typing.edit({ rowKey, columnKey }, pasted.flat().join(' '))
       const findPeople = await findPeopleIn(rows, columnKey)
+      const fields = await offerLabelsIn(rows, columnKey)
       const entry = newEntries.nextIn(groupKey)
-      const read = rows.map(texts => readRow(texts, columnKey, entry, findPeople))
+      const read = rows.map(texts => readRow(texts, columnKey, entry, { findPeople, fields }))
       await newEntries.createAll(
         groupKey,
         read.map(({ values }) => values),

@@ -43,7 +43,7 @@ export function readPastedDate(typed: string, { settings, timezone }: CellContex
   const spellOut = (written: string) => {
     const [, day = written, time] = dayWithTime.exec(written) ?? []
     const date = onlyNumbers.test(day)
-      ? readTypedDate(day, settings.dateFormat, today)
+      ? readTypedDate(day, settings.dateFormat, today, settings.language ?? 'en')
       : readNamedMonth(day, settings.language)
     return date ? { day: `${date}`, text: time ? `${date} ${time}` : `${date}` } : { day, text: written }
   }

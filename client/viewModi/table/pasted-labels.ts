@@ -1,0 +1,69 @@
+/** Labels that come from a spreadsheet and that their field lacks: whoever pastes them decides whether it gets them. */
+import { uniqBy } from 'es-toolkit'
+import { fieldViewOf } from '#client/controls'
+import { getLocale, peek, type Scope, text } from '#client/core'
+import type { ListElement } from '#contract/lists'
+import { getColorForNewCategory } from '#shared/formats/colors'
+import { createUUID } from '#shared/utils/random'
+
+/** What is pasted into one column. */
+interface PastedColumn {
+  element: ListElement
+  texts: readonly string[]
+}
+
+/** A name may hold a comma itself. */
+export function findNewLabels({ element, texts }: PastedColumn): string[] {
+  const { predefinedCategories = [], multiple, allowInlineCreation } = element.elementData ?? {}
+  if (fieldViewOf(element).dialog !== 'categories' || allowInlineCreation === false) return []
+  const keyOf = (name: string) => name.trim().toLowerCase()
+  const known = new Set(predefinedCategories.filter(each => !each.deprecated_at).map(({ name }) => keyOf(name)))
+  const names = texts.flatMap(cell => (multiple === false || known.has(keyOf(cell)) ? cell : cell.split(',')))
+  return uniqBy(names, keyOf).flatMap(name => (keyOf(name) && !known.has(keyOf(name)) ? name.trim() : []))
+}
+
+const mostNamed = 10
+
+/** Answers with the fields that got new labels, as they are then, by their uuids. */
+export async function offerNewLabels(
+  scope: Scope,
+  listId: number,
+  columns: readonly PastedColumn[],
+): Promise<ReadonlyMap<string, ListElement>> {
+  const wanted = columns
+    .map(column => ({ ...column, names: findNewLabels(column) }))
+    .filter(({ names }) => names.length > 0)
+  const store = scope.service('TavrikStore')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const mayAdd = hasPermissionsInResource({ listId, permissions: ['updateListElements'] })
+  // Their ids come from the server.
+  if (!wanted.length || !mayAdd || !peek(store.isOnline$)) return new Map()
+  const say = new Intl.ListFormat(getLocale(), { type: 'unit' })
+  const labels = wanted.map(({ element, names }) => {
+    const more = names.length > mostNamed ? ' …' : ''
+    return `${element.name}: ${say.format(names.slice(0, mostNamed))}${more}`
+  })
+  const count = wanted.reduce((sum, { names }) => sum + names.length, 0)
+  const isWanted = await scope.service('TavrikConfirmService').confirmAsBoolean({
+    title: text('TABLE_VIEW.NEW_LABELS.TITLE', { count }),
+    text: text('TABLE_VIEW.NEW_LABELS.TEXT', { labels: labels.join('; ') }),
+    okButtonText: text('TABLE_VIEW.NEW_LABELS.ADD'),
+    okButtonClass: 'tavrik-button--primary',
+    cancelButtonText: text('TABLE_VIEW.NEW_LABELS.LEAVE_OUT'),
+  })
+  if (!isWanted) return new Map()
+  const changed = await Promise.allSettled(
+    wanted.map(({ element, names }) => {
+      const present = element.elementData?.predefinedCategories ?? []
+      const added = names.map((name, index) => ({
+        uuid: createUUID(),
+        name,
+        colorHex: getColorForNewCategory(present.length + index).colorHex,
+      }))
+      const elementData = { ...element.elementData, predefinedCategories: [...present, ...added] }
+      const update = store.element({ listId, uuid: element.uuid }).update({ elementData })
+      return store.dispatch(update, { waitForServerResponse: true })
+    }),
+  )
+  return new Map(changed.flatMap(each => (each.status === 'fulfilled' ? [[each.value.uuid, each.value]] : [])))
+}
