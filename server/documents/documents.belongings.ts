@@ -1,6 +1,6 @@
 import { mapValues, pickBy } from 'es-toolkit'
-import { mapAddresses } from '#shared/documents/addresses'
 import { isEmpty } from '#shared/documents/content'
+import { copyContent } from '#shared/documents/copy-content'
 import { defineBelongings } from '../belongings/define-belongings'
 import { makeFileCopier } from '../files/copy'
 import { readContent, writeContent } from './documents'
@@ -15,7 +15,7 @@ export default defineBelongings({
       const content = readContent(call.database, sourceWorkspaceId)
       if (isEmpty(content)) return []
       const { copyNamed } = makeFileCopier(call, { workspaceId }, { workspaceIds: [sourceWorkspaceId] })
-      const copy = mapAddresses(content, {
+      const copy = copyContent(content, {
         address: address => translation.apply(address, copyNamed),
         badge({ listId, workspaceId, id }) {
           const ids = {

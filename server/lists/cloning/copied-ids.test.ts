@@ -178,6 +178,8 @@ test('a copied folder names nothing of its original, wherever something can name
     for (const [name, value] of Object.entries(named)) badge.setAttribute(name, value)
     text.doc.getXmlFragment('default').push([image, badge])
     text.lines()[0]?.format(0, 3, { link: { href: link } })
+    // Comments stay with the original.
+    text.lines()[0]?.format(3, 2, { commentMark: { commentUuid: createUUID(), message: 'Whose?' } })
   })
   await act('UPDATE_DOCUMENT', { workspaceId: minutes.id }, { update: toBase64(text.encode()) })
 
@@ -195,6 +197,7 @@ test('a copied folder names nothing of its original, wherever something can name
   // What somebody has written stays, also where it looks like an id.
   expect(left).toEqual([stage.shortId])
   expect(written).toContain(words)
+  expect(written).not.toContain('Whose?')
   expect(written.split(stage.shortId as string)).toHaveLength(2)
 })
 

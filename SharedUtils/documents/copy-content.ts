@@ -10,10 +10,10 @@ interface Change {
 }
 
 /**
- * A document whose pictures, links and badges lead elsewhere. They stand in the attributes of its nodes and of its marks;
- * the words stay as people wrote them.
+ * A copy of a document, whose pictures, links and badges lead elsewhere. They stand in the attributes of its nodes and of
+ * its marks; the words stay as people wrote them. Comments stay with the original, so no passage is marked as having one.
  */
-export function mapAddresses(content: Uint8Array, change: Change): Uint8Array {
+export function copyContent(content: Uint8Array, change: Change): Uint8Array {
   const document = new Y.Doc()
   Y.applyUpdate(document, content)
   document.transact(() => changeWithin(document.getXmlFragment(fragmentName), change))
@@ -41,6 +41,7 @@ function changeMarks(text: Y.XmlText, change: Change): void {
     attributes?: Record<string, unknown>
   }[]) {
     const length = typeof insert === 'string' ? insert.length : 1
+    if (attributes.commentMark) text.format(index, length, { commentMark: null })
     for (const [name, mark] of Object.entries(attributes)) {
       const { href } = (mark ?? {}) as { href?: unknown }
       if (typeof href === 'string' && change.address(href) !== href)
