@@ -18,8 +18,15 @@ async function leave(page: Page, way: Way): Promise<void> {
   if (way === 'keys' && isDialog) {
     // Some questions take no answer in their first moment.
     await expect.poll(() => page.keyboard.press('Escape').then(() => page.locator(shown).count())).toBe(0)
-  } else if (await button.count()) await press(button, way)
-  else {
+  } else if (await button.count()) {
+    // On a busy machine a tap can last so long that the browser takes it for a long press.
+    const pressAgain = async () => {
+      if (await button.isVisible()) await press(button, way)
+      return page.locator(shown).count()
+    }
+    if (way === 'finger') await expect.poll(pressAgain, { interval: 1000 }).toBe(0)
+    else await press(button, way)
+  } else {
     const pressOutside = () => (way === 'finger' ? page.touchscreen.tap(2, 2) : page.mouse.click(2, 2))
     await expect.poll(() => pressOutside().then(() => page.locator(shown).count())).toBe(0)
   }
