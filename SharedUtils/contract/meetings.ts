@@ -16,6 +16,15 @@ export interface Meeting {
   ended_at?: string
 }
 
+/** What was written in a meeting, as the activity of its end has it. */
+export interface MeetingMessage {
+  /** Its author's `participantJid` among the participants. */
+  jid: string
+  name: string
+  content: string
+  timestamp: string
+}
+
 export interface JoinedMeeting {
   meeting: Meeting
   /** The host name of the video service. */
@@ -51,6 +60,8 @@ export const meetingRequests = requests({
    * that everybody has left ends.
    */
   'PUT meetings/:meetingUuid/presence': { body: { seconds: integer }, answer: type<null>() },
+  /** What the caller has written to everybody in the meeting. Its place shows that once the meeting has ended. */
+  'POST meetings/:meetingUuid/messages': { body: { message: { type: 'string', max: 10_000 } }, answer: type<null>() },
   'DELETE meetings/:meetingUuid': { answer: type<null>() },
 })
 

@@ -56,7 +56,10 @@ export const outsideSettings = defineService(({ folder }): OutsideSettings => {
   const supportChat =
     supportAddress && supportToken ? { address: supportAddress.replace(/\/+$/, ''), token: supportToken } : undefined
   const tracking = readTracking(read)
-  const scripts = [teamsScript, supportChat?.address, ...scriptsOf(tracking)].filter(address => address !== undefined)
+  // One of this site itself may be named by its path.
+  const scripts = [teamsScript, supportChat?.address, read('meeting_script'), ...scriptsOf(tracking)].filter(
+    address => address !== undefined && !address.startsWith('/'),
+  ) as string[]
   const hostsIn = (text = '') => text.toLowerCase().match(/[^\s,;']+/g) ?? []
   return {
     privateHosts: hostsIn(read('private_hosts')),

@@ -1,6 +1,6 @@
 import { defineRoutes } from '../routes'
 import { attendance } from './attendance.service'
-import { end, endDeserted, findOngoing, getJoined, join, joinOrCreate } from './meetings'
+import { addMessage, end, endDeserted, findOngoing, getJoined, join, joinOrCreate } from './meetings'
 import { findScriptUrl, getVideoService } from './video-service'
 
 export default defineRoutes({
@@ -25,5 +25,7 @@ export default defineRoutes({
     const isDeserted = attendance(call.runtime).note(getJoined(call, meetingUuid), call.caller, call.body.seconds)
     return isDeserted ? call.write(({ now }) => endDeserted({ ...call, now }, meetingUuid)) : null
   },
+  'POST meetings/:meetingUuid/messages': call =>
+    call.write(({ now }) => addMessage({ ...call, now }, String(call.path.meetingUuid), call.body.message)),
   'DELETE meetings/:meetingUuid': call => call.write(({ now }) => end({ ...call, now }, String(call.path.meetingUuid))),
 })

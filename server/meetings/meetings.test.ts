@@ -42,6 +42,13 @@ test('a meeting from its invitation to its end', async () => {
   await expect.poll(() => heard).toContainEqual({ messagetype: 'sync', modelName: 'meetings' })
   expect(await jonas.ask('GET users/me/meetings')).toEqual({ meetings: [begun.meeting] })
 
+  const say = { message: 'Shall we move the launch?' }
+  expect(await (await share('amira')).ask('POST meetings/:meetingUuid/messages', say, link)).toMatchObject({
+    error: { statusCode: 403 },
+  })
+  await jonas.ask('POST meetings/:meetingUuid/messages', say, link)
+  await ask('POST meetings/:meetingUuid/messages', { message: 'x'.repeat(10_000) }, link)
+
   expect(await jonas.ask('DELETE meetings/:meetingUuid', link)).toMatchObject({ error: { statusCode: 403 } })
   await ask('DELETE meetings/:meetingUuid', link)
   await ask('DELETE meetings/:meetingUuid', link)
@@ -54,7 +61,11 @@ test('a meeting from its invitation to its end', async () => {
       ended: true,
       started_at: begun.meeting.created_at,
       ended_at: expect.any(String),
-      participants: [{ id: begun.meeting.created_by }, { id: jonas.userId }],
+      participants: [{ id: begun.meeting.created_by }, { id: jonas.userId, participantJid: String(jonas.userId) }],
+      chatMessages: [
+        { jid: String(jonas.userId), name: 'Jonas Weber', content: say.message },
+        { content: expect.any(String) },
+      ],
     },
     { ended: false },
   ])

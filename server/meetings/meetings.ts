@@ -7,7 +7,7 @@ import { randomBytes } from 'node:crypto'
 import { union } from 'es-toolkit'
 import { checked } from '#contract/check'
 import type { BodyOf } from '#contract/define'
-import type { JoinedMeeting, Meeting } from '#contract/meetings'
+import type { JoinedMeeting, Meeting, MeetingMessage } from '#contract/meetings'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
@@ -29,12 +29,13 @@ interface Row extends Omit<Meeting, 'workspaceId' | 'listId' | 'ended_at'> {
   /** Can't be guessed, nor told from the invitation. */
   roomName: string
   participantIds: number[]
+  chatMessages: MeetingMessage[]
 }
 type Call = WriteContext & { user: User }
 type Done<T> = { result: T; changes: Change[] }
 
 const { TYPE, CREATED_IN } = activityTypes
-const meetings = table<Row>('meetings', { objects: ['participantIds'] })
+const meetings = table<Row>('meetings', { objects: ['participantIds', 'chatMessages'] })
 
 const toMeeting = ({ uuid, name, workspaceId, listId, created_by, created_at, ended_at }: Row): Meeting => ({
   ...{ uuid, name, created_by, created_at },
@@ -54,12 +55,27 @@ export function findOngoing(from: ReadContext): Meeting[] {
 }
 
 /** Nobody can tell of a room that he never entered. */
-export function getJoined({ database, user }: Pick<Call, 'database' | 'user'>, uuid: string): Meeting {
+function getJoinedRow({ database, user }: Pick<Call, 'database' | 'user'>, uuid: string): Row {
   const row = getRow(database, uuid)
   if (!row.participantIds.includes(user.id)) throw new TavrikError('FORBIDDEN')
   if (row.ended_at) throw new TavrikError('MEETING_ENDED')
-  return toMeeting(row)
+  return row
 }
+export const getJoined = (call: Pick<Call, 'database' | 'user'>, uuid: string): Meeting =>
+  toMeeting(getJoinedRow(call, uuid))
+
+/** In characters. The activity of the end, with which it comes to everybody, holds no more of a long chat. */
+const longestChat = 50_000
+
+export function addMessage(call: Call, uuid: string, content: string): Done<null> {
+  const { id, chatMessages } = getJoinedRow(call, uuid)
+  const message = { jid: jidOf(call.user.id), name: call.user.displayname ?? '', content, timestamp: call.now }
+  const length = chatMessages.reduce((sum, message) => sum + message.content.length, content.length)
+  if (length <= longestChat) meetings.change(call.database, id, { chatMessages: [...chatMessages, message] })
+  return { result: null, changes: [] }
+}
+/** Everybody's address in the meeting's chat: the video service knows them by their accounts here. */
+const jidOf = (userId: number) => String(userId)
 
 /** Wherever they take place. */
 export const findAllOngoing = (database: Database): Meeting[] =>
@@ -73,13 +89,13 @@ function getRow(database: Database, uuid: string): Row {
 
 /** Its beginning and its end each stand in its chat. */
 function announce(call: WriteContext, row: Row, before?: Row): Change[] {
-  const { listId, workspaceId, created_at: started_at, ended_at, participantIds } = row
+  const { listId, workspaceId, created_at: started_at, ended_at, participantIds, chatMessages } = row
   const changedData = {
     started_at,
     ended_at,
     ended: Boolean(ended_at),
-    participants: participantIds.map(id => ({ id })),
-    chatMessages: [],
+    participants: participantIds.map(id => ({ id, participantJid: jidOf(id) })),
+    chatMessages,
   }
   const place = listId ? { created_in: CREATED_IN.LIST, listId } : { created_in: CREATED_IN.WORKSPACE, workspaceId }
   return [
@@ -127,6 +143,7 @@ export function joinOrCreate(call: Call, admit: Admit, wanted: BodyOf<'POST meet
     workspaceId,
     roomName,
     participantIds: [user.id],
+    chatMessages: [],
     created_by: user.id,
     created_at: now,
   })

@@ -48,7 +48,7 @@ export const MeetingDetailsDialog = defineDialog<{ activity: Activity }>(
     return () => (
       <>
         <DialogHeader title={text('MEETING')} />
-        <DialogContent>
+        <DialogContent class="tavrik-meeting-details">
           <p>{describe(data)}</p>
           <div class="tavrik-meeting-people">
             {users$.getValue().map(user => (
@@ -56,7 +56,11 @@ export const MeetingDetailsDialog = defineDialog<{ activity: Activity }>(
             ))}
           </div>
           {messages.length > 0 && (
-            <Button kind="quiet" onPress={() => isChatOpen$.setValue(!isChatOpen$.getValue())}>
+            <Button
+              icon={isChatOpen$.getValue() ? 'chevron-down' : 'chevron-right'}
+              aria-expanded={isChatOpen$.getValue()}
+              onPress={() => isChatOpen$.setValue(!isChatOpen$.getValue())}
+            >
               {text('MEETING_CHAT')}
             </Button>
           )}

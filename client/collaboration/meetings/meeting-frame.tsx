@@ -3,8 +3,14 @@ import { component, directive, getLanguage, peek } from '#client/core'
 import type { JoinedMeeting } from '#contract/meetings'
 import type { MeetingOptions } from './meeting-service'
 
+interface ExternalEvent {
+  error?: { isFatal?: boolean }
+  isFatal?: boolean
+  message?: string
+  privateMessage?: boolean
+}
 interface ExternalMeeting {
-  addListener(name: string, listener: (event?: { error?: { isFatal?: boolean }; isFatal?: boolean }) => void): void
+  addListener(name: string, listener: (event?: ExternalEvent) => void): void
   dispose(): void
 }
 declare global {
@@ -18,7 +24,8 @@ interface MeetingFrameProps {
   onMeetingEnded: () => void
 }
 
-export const MeetingFrame = component<MeetingFrameProps>('tavrikMeeting', props => {
+export const MeetingFrame = component<MeetingFrameProps>('tavrikMeeting', (props, scope) => {
+  const http = scope.service('HttpService')
   const opens = directive((parentNode: HTMLElement) => {
     const { meeting, domain, roomName, jwt } = peek(props.data$)
     const { audioMuted = true, videoMuted = true } = peek(props.meetingOptions$) ?? {}
@@ -41,6 +48,12 @@ export const MeetingFrame = component<MeetingFrameProps>('tavrikMeeting', props 
     client.addListener('videoConferenceLeft', () => props.onMeetingEnded())
     client.addListener('errorOccurred', event => {
       if (event?.isFatal ?? event?.error?.isFatal) props.onMeetingEnded()
+    })
+    // Each page tells what was written in it, so everybody speaks for himself, and nothing comes twice.
+    client.addListener('outgoingMessage', ({ message, privateMessage } = {}) => {
+      if (!message || privateMessage) return
+      const told = http.ask('POST meetings/:meetingUuid/messages', { message }, { meetingUuid: meeting.uuid })
+      told.catch(error => console.warn('The details of the meeting will lack a message', error))
     })
     return () => client.dispose()
   })

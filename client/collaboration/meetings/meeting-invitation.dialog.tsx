@@ -1,5 +1,5 @@
 import './meetings.css'
-import { component, ObservableValue, text } from '#client/core'
+import { component, ObservableValue, type Stop, text } from '#client/core'
 import { Button, DialogContent, DialogHeader, defineDialog, Empty, type IconName, Spinner } from '#client/ui'
 import type { JoinedMeeting } from '#contract/meetings'
 import { TavrikError } from '#shared/errors/errors'
@@ -19,6 +19,7 @@ export const MeetingInvitationDialog = defineDialog<{ meetingUuid: string }>(
   { size: 'extra-large', isForm: false, swipeToDismiss: false, title: () => text('MEETING') },
   ({ meetingUuid$ }, scope, $dialog) => {
     const store = scope.service('TavrikStore')
+    const meetings = scope.service('TavrikMeetingService')
     const state$ = ObservableValue<State>({ at: 'loading' })
     // A click beside it must not end the meeting.
     $dialog.setCloseHandler(({ reasonToClose, reject }) => {
@@ -26,19 +27,30 @@ export const MeetingInvitationDialog = defineDialog<{ meetingUuid: string }>(
     })
     const native = findNativeMeetings(scope.service('Injector'))
     if (native) scope.own(native.close)
+    let stopAttending: Stop = () => {}
+    scope.own(() => stopAttending())
+    function end(state: State): void {
+      stopAttending()
+      stopAttending = () => {}
+      state$.setValue(state)
+    }
     async function join(): Promise<void> {
       state$.setValue({ at: 'loading' })
       try {
-        if (native) {
-          const joined = await store.joinMeeting({ meetingUuid: meetingUuid$.getValue() })
-          state$.setValue({ at: 'open-in-app' })
-          await native.open(joined, {}, () => state$.setValue({ at: 'left' }))
+        if (!native) await meetings.loadProvider()
+        const joined = await store.joinMeeting({ meetingUuid: meetingUuid$.getValue() })
+        stopAttending = meetings.attendMeeting(joined.meeting, () => {
+          native?.close()
+          end({ at: 'failed', error: new TavrikError('MEETING_ENDED') })
+        })
+        if (scope.isEnded) {
+          stopAttending()
           return
         }
-        await scope.service('TavrikMeetingService').loadProvider()
-        state$.setValue({ at: 'open', joined: await store.joinMeeting({ meetingUuid: meetingUuid$.getValue() }) })
+        state$.setValue(native ? { at: 'open-in-app' } : { at: 'open', joined })
+        await native?.open(joined, {}, () => end({ at: 'left' }))
       } catch (error) {
-        state$.setValue({ at: 'failed', error: TavrikError.from(error) })
+        end({ at: 'failed', error: TavrikError.from(error) })
       }
     }
     void join()
@@ -56,8 +68,7 @@ export const MeetingInvitationDialog = defineDialog<{ meetingUuid: string }>(
     )
     function drawState(state: State) {
       if (state.at === 'loading') return <Spinner />
-      if (state.at === 'open')
-        return <MeetingFrame data={state.joined} onMeetingEnded={() => state$.setValue({ at: 'left' })} />
+      if (state.at === 'open') return <MeetingFrame data={state.joined} onMeetingEnded={() => end({ at: 'left' })} />
       if (state.at === 'open-in-app') return drawMessage('video', text('MEETING'))
       if (state.at === 'left') return drawMessage('door-exit', text('MEETING_LEFT'), true)
       if (state.error.key === 'MEETING_ENDED') return drawMessage('calendar-check', text('MEETING_ENDED'))

@@ -7,7 +7,7 @@ import { describeError } from '#client/shell'
 import { isConfirmed } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import type { JoinedMeeting, Meeting } from '#contract/meetings'
-import type { TavrikError } from '#shared/errors/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { findNativeMeetings } from './native-meeting'
 
@@ -57,7 +57,7 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
   const scriptUrl$ = ObservableValue<string | undefined>(undefined)
   let isJoining = false
   let closeWindow: Stop = () => {}
-  let stopTelling: Stop = () => {}
+  let stopAttending: Stop = () => {}
   let script: Promise<void> | undefined
 
   const accessor = TavrikStore.meetings()
@@ -85,12 +85,23 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
 
   /** A meeting ends for everybody once nobody tells this any more. */
   const tellPresence = ({ uuid }: Meeting, seconds: number) =>
-    void HttpService.ask('PUT meetings/:meetingUuid/presence', { seconds }, { meetingUuid: uuid }).catch(() => {})
-  function enter(meeting: Meeting): void {
-    current$.setValue(meeting)
-    const tell = () => tellPresence(meeting, findNativeMeetings(needed.Injector) ? nativePresence : pagePresence)
+    HttpService.ask('PUT meetings/:meetingUuid/presence', { seconds }, { meetingUuid: uuid })
+  const tellAbsence = (meeting: Meeting) => void tellPresence(meeting, 0).catch(() => {})
+  /**
+   * The video service leaves its room open when somebody ends the meeting for everybody: `onEnded` closes it here. People
+   * with a link may not see the list of meetings, and hear of it a little later.
+   */
+  function attend(meeting: Meeting, onEnded: () => void): Stop {
+    const life = scope.child('presence in a meeting')
+    const seconds = findNativeMeetings(needed.Injector) ? nativePresence : pagePresence
+    const tell = () =>
+      void tellPresence(meeting, seconds).catch(error => {
+        if (!life.isEnded && TavrikError.from(error).key === 'MEETING_ENDED') onEnded()
+      })
     tell()
-    stopTelling = scope.every(presenceInterval, tell)
+    life.every(presenceInterval, tell)
+    life.own(ongoing$.onChange(tell))
+    return () => life.end()
   }
 
   /** Loads the service's script once. One that did not come is asked for again. */
@@ -136,29 +147,37 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
       }
       if (!Object.keys(body).length) throw new Error('A meeting needs a place')
       const joined = await TavrikStore.joinOrCreateMeeting(body)
-      enter(joined.meeting)
+      current$.setValue(joined.meeting)
+      stopAttending = attend(joined.meeting, () => {
+        closeCurrentMeeting()
+        ToastService.create({ title: text('CHATS.MEETING_ENDED'), timeout: toastTime })
+      })
       await show(joined, { audioMuted: true, videoMuted: true, ...meetingOptions })
     } catch (error) {
       console.warn('The meeting could not begin', error)
       // Nobody is in a meeting that can't be shown. It ends unless others are.
       const meetingLeft = peek(current$)
       current$.setValue(null)
-      stopTelling()
-      if (meetingLeft) tellPresence(meetingLeft, 0)
+      stopAttending()
+      if (meetingLeft) tellAbsence(meetingLeft)
       tell(text('MEETING_START_ERROR'))
     } finally {
       isJoining = false
     }
   }
 
+  function closeCurrentMeeting(): void {
+    current$.setValue(null)
+    stopAttending()
+    closeWindow()
+  }
+
   async function endCurrentMeeting(): Promise<void> {
     const meeting = peek(current$)
     if (!meeting) return
-    current$.setValue(null)
-    stopTelling()
+    closeCurrentMeeting()
     leaving$.setValue(true)
     scope.after(leavingTime, () => leaving$.setValue(false))
-    closeWindow()
     const workspace = peek(WorkspacesAndListsLiveCache.allWorkspacesById$)[meeting.workspaceId ?? 0]
     const isOfTwo = workspace !== undefined && isWorkspacePrivateChat(workspace)
     const endsForAll =
@@ -173,7 +192,7 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
           }),
         )))
     if (!endsForAll) {
-      tellPresence(meeting, 0)
+      tellAbsence(meeting)
       return
     }
     try {
@@ -201,5 +220,13 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
     joinMeetingViaInvitation: async (meetingUuid: string): Promise<unknown> =>
       needed.Injector.get('TavrikUiDialogService').createDialog('MeetingInvitationDialog', { meetingUuid }).open(),
     endCurrentMeeting,
+    /** For whoever shows a meeting that is not the current one. The answer is called when it is left. */
+    attendMeeting(meeting: Meeting, onEnded: () => void): Stop {
+      const stop = attend(meeting, onEnded)
+      return () => {
+        stop()
+        tellAbsence(meeting)
+      }
+    },
   }
 }
