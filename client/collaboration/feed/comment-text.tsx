@@ -3,22 +3,31 @@ import { Button } from '#client/ui'
 import { shorten } from '#shared/text/shorten'
 
 const longestShown = 1000
+const longestLine = 50
 
+interface CommentTextProps {
+  message: string
+  /** Only its beginning, for where a press leads to the rest. */
+  isOneLine?: boolean
+}
 /** What somebody wrote, with its links and mentions. A long text shows its beginning first. */
-export const CommentText = component<{ message: string }>('tavrikCommentText', ({ message$ }, scope) => {
+export const CommentText = component<CommentTextProps>('tavrikCommentText', ({ message$, isOneLine$ }, scope) => {
   const isWhole$ = ObservableValue(false)
-  const isShort = () => message$.getValue().length > longestShown && !isWhole$.getValue()
+  const isShort = () => message$.getValue().length > longestShown && !isWhole$.getValue() && !isOneLine$.getValue()
   const html$ = scope.ComputedObservableValue(() => {
-    const message = message$.getValue()
+    const isLine = isOneLine$.getValue()
+    const message = isLine ? message$.getValue().replace(/[\r\n]+/g, ' ') : message$.getValue()
+    const longest = isLine ? longestLine : longestShown
     // A link that was cut would lead elsewhere.
-    const html = isShort()
-      ? highlightMentions(shorten(message, longestShown))
-      : highlightMentions(
-          replaceUrlsWithLinks(message, {
-            getAttributesForLink: scope.service('TavrikUrlService').getAttributesForLink,
-          }),
-          { htmlIsAlreadyEscaped: true },
-        )
+    const html =
+      message.length > longest && !isWhole$.getValue()
+        ? highlightMentions(shorten(message, longest))
+        : highlightMentions(
+            replaceUrlsWithLinks(message, {
+              getAttributesForLink: scope.service('TavrikUrlService').getAttributesForLink,
+            }),
+            { htmlIsAlreadyEscaped: true },
+          )
     return html
   })
   return () => (
