@@ -28,10 +28,10 @@ const elements = [
 ]
 const currentUser = { id: 7, timezone: 'America/New_York', settings: {} }
 const names = {
-  listNames: () => ({}),
+  listsById: () => ({}),
   organizationOf: () => null,
   organizationName: () => undefined,
-  personName: (id: number) => `Person ${id}`,
+  findPerson: (id: number) => ({ name: `Person ${id}` }),
   isDark: () => false,
 }
 

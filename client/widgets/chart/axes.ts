@@ -2,7 +2,7 @@
 import { faceOf, fieldViewOf } from '#client/controls'
 import { type Scope, text } from '#client/core'
 import type { VirtualElement } from '#client/personal-views'
-import { type IconName, iconOf } from '#client/ui'
+import { type Face, type IconName, iconOf } from '#client/ui'
 import type { Grouping, GroupKey } from '#contract/entry-groups'
 import type { Category, List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -14,6 +14,9 @@ import type { FilterTerm } from '#shared/filters/filter-tree'
 import { categoryColors } from '#shared/formats/colors'
 import { getTaskData, isCategoryDone } from '#shared/tasks/tasks'
 import { getLighterColor, getTransparentColor } from '#shared/utils/colors'
+
+/** What stands beside the name of a value. */
+export type ValueSign = { list: List } | { person: Face } | { icon: IconName; color?: string }
 
 export interface Axis {
   key: string
@@ -28,6 +31,7 @@ export interface Axis {
   read(key: GroupKey, elements: readonly ListElement[]): GroupKey
   label(value: GroupKey): string
   color(value: GroupKey, index: number): string
+  sign?(value: GroupKey): ValueSign | undefined
   /** Only the entries with this value meet them. */
   terms(value: GroupKey): FilterTerm[]
 }
@@ -48,10 +52,10 @@ const colorFor = ({ isDark }: Names, color: string) =>
   isDark() && brightnessOf(color) < 75 ? getLighterColor(color, 0.35) : color
 
 interface Names {
-  listNames: () => Readonly<Record<number, { name: string } | undefined>>
+  listsById: () => Readonly<Record<number, List | undefined>>
   organizationOf: (list: List) => number | null
   organizationName: (id: number) => string | undefined
-  personName: (id: number) => string | undefined
+  findPerson: (id: number) => Face | undefined
   isDark: () => boolean
 }
 /** Read in a drawing or a computed value, names follow their changes. */
@@ -60,12 +64,12 @@ export function namesFor(scope: Scope, findUser: (id: number) => User | undefine
   const organizations = scope.service('TavrikOrganizationService')
   const backgrounds = scope.service('BackgroundsService')
   return {
-    listNames: () => cache.listsById$.getValue(),
+    listsById: () => cache.listsById$.getValue(),
     organizationOf: ({ workspaceId }) => cache.allWorkspacesById$.getValue()[workspaceId]?.organizationId ?? null,
     organizationName: id => organizations.organizationsById$.getValue()[id]?.name,
-    personName(id) {
+    findPerson(id) {
       const user = findUser(id)
-      return user && faceOf(user).name
+      return user && faceOf(user)
     },
     isDark: () => backgrounds.isActiveBackgroundDark(),
   }
@@ -77,8 +81,12 @@ const byList = (names: Names): Axis => ({
   icon: iconOf('ti ti-collection-two'),
   ask: ({ id }) => ({ all: id ?? null }),
   read: key => key,
-  label: value => names.listNames()[value as number]?.name ?? text('ERRORS.NOT_FOUND.NAME'),
+  label: value => names.listsById()[value as number]?.name ?? text('ERRORS.NOT_FOUND.NAME'),
   color: (_, index) => colorFor(names, paletteColor(index)),
+  sign(value) {
+    const list = names.listsById()[value as number]
+    return list && { list }
+  },
   terms: () => [],
 })
 const byOrganization = (names: Names): Axis => ({
@@ -88,6 +96,7 @@ const byOrganization = (names: Names): Axis => ({
   icon: iconOf('ti ti-3members-o'),
   ask: list => ({ all: names.organizationOf(list) }),
   label: value => names.organizationName(value as number) ?? text('ERRORS.NOT_FOUND.NAME'),
+  sign: () => ({ icon: 'briefcase' }),
 })
 
 interface StatusFields {
@@ -148,10 +157,9 @@ interface Field {
 }
 function byField(names: Names, { key, name, typeName, term, find, readCategory, findCategory }: Field): Axis {
   const isPeople = typeName === 'Persons'
+  const icon = iconOf(fieldViewOf({ elementcategory: elementcategoriesByName[typeName].id }).iconClassNames)
   return {
-    key,
-    name,
-    icon: iconOf(fieldViewOf({ elementcategory: elementcategoriesByName[typeName].id }).iconClassNames),
+    ...{ key, name, icon },
     ask(_, elements) {
       const elementId = find(elements)?.id
       return elementId === undefined ? null : { by: 'field', elementId }
@@ -163,11 +171,16 @@ function byField(names: Names, { key, name, typeName, term, find, readCategory, 
     },
     label(value) {
       if (value === null) return text(isPeople ? 'WIKI_VIEW.UNASSIGNED' : 'UNLABELED')
-      if (isPeople) return names.personName(value as number) ?? text('STORE.USER_NOT_CACHED')
+      if (isPeople) return names.findPerson(value as number)?.name ?? text('STORE.USER_NOT_CACHED')
       return findCategory(value)?.name ?? text('UNKNOWN_CATEGORY')
     },
     color: (value, index) =>
       colorFor(names, isPeople ? paletteColor(index) : (findCategory(value)?.colorHex ?? noCategoryColor)),
+    sign(value) {
+      const person = isPeople ? names.findPerson(value as number) : undefined
+      if (person) return { person }
+      return icon && { icon, color: isPeople ? undefined : findCategory(value)?.colorHex }
+    },
     terms: value => [
       {
         ...term,

@@ -2,10 +2,13 @@ import '../chart/chart.css'
 import './grouped.css'
 import { component, peek, text } from '#client/core'
 import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'
-import { Button, Empty, Icon, MissingLists, ScrollPane, SkeletonRows } from '#client/ui'
+import { Avatar, Button, Empty, Icon, MissingLists, ResourceIcon, ScrollPane, SkeletonRows } from '#client/ui'
 import { downloadCSV, exportGroupedBarChartAsCSV } from './export-csv'
 import type { GroupTree, TreeGroup } from './group-tree'
 import { openGroupedChart } from './grouped-chart'
+
+const listAll = (groups: readonly TreeGroup[]): TreeGroup[] =>
+  groups.flatMap(group => [group, ...listAll(group.groups)])
 
 /** Tasks of many lists in groups, each a bar whose parts have the colours of another choice. */
 export const UserGroupedBarChartView = component<PersonalViewProps>(
@@ -17,7 +20,7 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
     const formats = scope.service('FormatService')
     const write = formats.formatDecimalNumber
     const describe = ({ count, hours }: { count: number; hours: number }) =>
-      text('WIDGETS.GROUPED.AMOUNTS', { count, hours: write(hours) })
+      text('WIDGETS.GROUPED.AMOUNTS', { count, hours: write(Math.round(hours * 100) / 100) })
 
     function exportAsCSV(): void {
       const tree = peek(tree$)
@@ -54,11 +57,22 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
         )
       })
     }
+    function drawSign({ axis, path }: TreeGroup) {
+      const sign = axis.sign?.(path.at(-1) ?? null)
+      if (!sign) return null
+      if ('list' in sign) return <ResourceIcon resource={sign.list} resourceType="list" size="bare" />
+      if ('person' in sign) return <Avatar {...sign.person} isDecoration />
+      return (
+        <span style={{ color: sign.color }}>
+          <Icon name={sign.icon} />
+        </span>
+      )
+    }
     const drawGroup = (group: TreeGroup, whole: number, colors: Colors) => (
       <li key={JSON.stringify(group.path)}>
         <div class="tavrik-grouped__row" style={{ '--ui-level': group.path.length - 1 }}>
           <button type="button" class="tavrik-grouped__name" onClick={() => showGroup(group.path)}>
-            {group.axis.icon && <Icon name={group.axis.icon} />}
+            {drawSign(group)}
             <span class="ui-truncate" dir="auto">
               {group.name}
             </span>
@@ -84,6 +98,7 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
       const [tree, gaps] = [tree$.getValue(), chart.gaps$.getValue()]
       const colors = tree ? readColors(tree) : []
       const whole = Math.max(0, ...(tree?.groups ?? []).map(group => group[measure$.getValue()]))
+      const longest = Math.max(0, ...(tree ? listAll(tree.groups) : []).map(group => describe(group).length))
       return (
         <ViewFrame
           frame={frame}
@@ -103,7 +118,9 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
             ) : (
               <>
                 {drawLegend(colors)}
-                <ul>{tree.groups.map(group => drawGroup(group, whole, colors))}</ul>
+                <ul style={{ '--grouped-amounts': `${longest}ch` }}>
+                  {tree.groups.map(group => drawGroup(group, whole, colors))}
+                </ul>
               </>
             )}
           </ScrollPane>
