@@ -39,6 +39,14 @@ async function openKept(
   return { ...opened, uuids, jonas, create, valuesOf, store, open, isKept, titles }
 }
 
+/** An access that shows only entries of one stage. */
+function seesStage({ field, stages }: Awaited<ReturnType<typeof openList>>, at: number) {
+  const filter = {
+    AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[at]], modus: 'contains' }] },
+  }
+  return { entryRestrictions: { filter } }
+}
+
 /** What the store asks from now on, besides who it is. */
 function listenToRequests() {
   const asked: string[] = []
@@ -217,13 +225,9 @@ test.each(Object.entries(overtaken))(
 )
 
 test('under other restrictions the copy starts over, and unsent changes stay', async () => {
-  const seesOpen = ({ field, stages }: Awaited<ReturnType<typeof openList>>) => {
-    const filter = {
-      AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] },
-    }
-    return { entryRestrictions: { filter } }
-  }
-  const { ask, list, listId, uuids, jonas, store, titles, valuesOf, faults } = await openKept('jonas', seesOpen)
+  const { ask, list, listId, uuids, jonas, store, titles, valuesOf, faults } = await openKept('jonas', opened =>
+    seesStage(opened, 0),
+  )
   expect(await titles()).toEqual(['Open'])
 
   faults.delay('PUT lists/:listAllId/entries/:entryAllId', 300)
@@ -248,7 +252,8 @@ test('under other restrictions the copy starts over, and unsent changes stay', a
 })
 
 test('a long list is kept only for whoever asks for it', async () => {
-  const { ask, list, listId, store, isKept, titles, runtime, url, signInSample } = await openKept()
+  const opened = await openKept()
+  const { ask, list, listId, store, isKept, titles, runtime, url, signInSample, share } = opened
   const getRecord = () => store.inMemoryDb.getData().get('LIST_SYNCHRONIZATION', { listId })
   await store.synchronization.deleteListSynchronization({ listId })
   await ask(
@@ -264,6 +269,11 @@ test('a long list is kept only for whoever asks for it', async () => {
   await store.synchronization.createListSynchronization({ listId })
   await soon(() => expect(isKept()).toBe(true))
   expect(await titles()).toHaveLength(10_001)
+
+  const { token } = await share('jonas', 'listUser', seesStage(opened, 2))
+  const restricted = await openStore({ url, token })
+  await soon(() => expect(restricted.inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
+  expect(await titles(restricted)).toEqual(['Done'])
 
   // What was archived before a copy begins is not in it.
   runtime.database.exec("UPDATE entries SET deprecated_at = '2020-01-01T00:00:00.000Z' WHERE id % 2")

@@ -39,11 +39,22 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
   const runs = makeRuns(collaborators, status, synchronize)
   const callThrottled = makeThrottle()
 
+  /** The times name how many entries there are. Somebody may see only a few of them. */
+  async function isTooLong({ listId }: ListSubject, { listEntryCount }: ListTimes): Promise<boolean> {
+    if (listEntryCount <= longestAutomatic) return false
+    const seen = await collaborators.tavrikFetch(
+      'POST lists/:listAllId/entries/filter/total',
+      {},
+      { listAllId: listId },
+    )
+    return seen.total > longestAutomatic
+  }
+
   /** Follows from what the server says of a list: it may have to go, or to start over. */
   async function prepareList(list: ListSubject, times: ListTimes | null): Promise<void> {
     const { wasCreatedAutomatically, wasSynchronizedAtLeastOnce, syncId } = records.find(list) ?? {}
     if (!times) await records.forgetList(list)
-    else if (wasCreatedAutomatically && !wasSynchronizedAtLeastOnce && times.listEntryCount > longestAutomatic)
+    else if (wasCreatedAutomatically && !wasSynchronizedAtLeastOnce && (await isTooLong(list, times)))
       await records.deactivate(list)
     else if (syncId && times.syncId && syncId !== times.syncId) await records.startOver(list, { syncId: times.syncId })
     else if (times.syncId && !syncId) await records.note(list, { syncId: times.syncId })
