@@ -45,6 +45,7 @@ export const CreateGlobalViewDialog = defineDialog<
     const store = scope.service('TavrikStore')
     const selection = scope.service('SelectedOrganizationService')
     const { primaryOrganizationId$ } = scope.service('TavrikOrganizationService')
+    const { can } = scope.service('UserAccessService')
     const { title, iconClassNames, canBeShared } = getUserViewTypes(scope).find(
       ({ type }) => type === peek(viewType$),
     ) as UserViewOption
@@ -54,11 +55,16 @@ export const CreateGlobalViewDialog = defineDialog<
 
     const personal: Place = { key: 'personal', title: text('PERSONAL_VIEWS.PRIVATE') }
     const organizationId = peek(selection.selectedOrganizationId$) ?? peek(primaryOrganizationId$)
+    const ofOrganization: Place = {
+      key: 'organization',
+      title: peek(selection.selectedOrganization$)?.name ?? '',
+      organizationId,
+    }
     const places: readonly Place[] = [
       personal,
-      { key: 'organization', title: peek(selection.selectedOrganization$)?.name ?? '', organizationId },
+      ...(can('CREATE_WORKSPACE', { organizationId }) ? [ofOrganization] : []),
       ...peek(selection.workspaces$)
-        .filter(isWorkspaceFolder)
+        .filter(folder => isWorkspaceFolder(folder) && can('CREATE_WORKSPACE', { workspaceId: folder.id }))
         .map(parent => ({
           key: parent.uuid,
           title: parent.name,
@@ -66,7 +72,7 @@ export const CreateGlobalViewDialog = defineDialog<
           parent,
         })),
     ]
-    const canChoose = canBeShared && !peek(onlyPrivateUserViews$)
+    const canChoose = canBeShared && !peek(onlyPrivateUserViews$) && places.length > 1
     const parentId = peek(parentWorkspaceId$)
     const given = places.find(({ key, parent }) => (parentId ? parent?.id === parentId : key === 'organization'))
     const place$ = ObservableValue((canChoose && given) || personal)
