@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { type DeviceShell, ObservableValue } from '#client/core'
+import type { OwnAccess } from '#contract/accesses'
+import type { List, Workspace } from '#contract/lists'
 import { aField, aList } from '#shared/entries/testing'
 import { makeVirtualDevice } from '../../shell/device/virtual-device'
 import { openTestPage } from '../../testing'
@@ -73,4 +75,62 @@ test('in the phone app a file of the device can be attached to a new entry', asy
   await press('Choose file')
   await expect.poll(() => document.querySelector('.tavrik-ui-dialog')?.textContent).toContain('plan.txt')
   expect(files$.getValue()).toEqual([{ uri: plan?.address, fileName: 'plan.txt', mimetype: 'text/plain' }])
+})
+
+const named = (name: string, id: number) => aList({ id, name, shortId: name, sortOrder: id, workspaceId: 1 })
+const onlyRead = named('Only read', 10)
+const first = named('First', 11)
+const second = named('Second', 12)
+const third = named('Third', 13)
+const lists = [onlyRead, first, second, third]
+const folder: Workspace = {
+  ...{ id: 1, uuid: 'folder', name: 'Studio', resourceType: 'folder', parentWorkspaceId: null, visibility: 0 },
+}
+interface Asked {
+  selectedList?: List
+  recentLists?: readonly List[]
+  getWorkspacesWithLists?: () => readonly Workspace[]
+}
+
+test.each<[string, Asked, List[], string, string?]>([
+  ['the first that takes entries', {}, [], 'First'],
+  ['the one opened last', {}, [onlyRead, second], 'Second'],
+  ['the one used last, before that', { recentLists: [onlyRead, third] }, [second], 'Third'],
+  ['the open one, before both', { selectedList: second, recentLists: [third] }, [], 'Second'],
+  [
+    'another one than the open one that may only be read',
+    { selectedList: onlyRead, recentLists: [third] },
+    [],
+    'Third',
+  ],
+  [
+    'none but those that are offered',
+    { recentLists: [third], getWorkspacesWithLists: () => [{ ...folder, lists: [onlyRead, second] }] },
+    [first],
+    'Second',
+  ],
+  ['a new one, where nothing may be added', { selectedList: first }, [], 'New project', 'readOnlyListUser'],
+])('a new task goes to %s', async (_case, given, opened, expected, roleId = 'listUser') => {
+  const own = { userId: 1, updated_at: '2031-01-01' }
+  const accesses: OwnAccess[] = [
+    { ...own, resourceType: 'Organization', resourceId: 1, roleId: 'organizationUser' },
+    ...lists.map(({ id }): OwnAccess => {
+      return { ...own, resourceType: 'List', resourceId: id, roleId: id === onlyRead.id ? 'readOnlyListUser' : roleId }
+    }),
+  ]
+  const { application } = await openTestPage({
+    user: { settings: { recentListShortIds: opened.map(({ name }) => name) } },
+    workspaces: [folder],
+    lists,
+    more: step => step.set('ACCESSES', {}, accesses),
+  })
+  const { can } = application.get('UserAccessService')
+  await expect.poll(() => can('CREATE_REMINDER', { listId: first.id })).toBe(true)
+  void application
+    .get('TavrikUiDialogService')
+    .show('GlobalAddEntryDialog', given)
+    .catch(() => {})
+  const read = () => document.querySelector('.tavrik-ui-dialog .ui-section')?.textContent ?? ''
+  const names = [...lists.map(({ name }) => name), 'New project']
+  await expect.poll(() => names.filter(name => read().includes(name))).toEqual([expected])
 })
