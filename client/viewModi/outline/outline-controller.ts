@@ -143,7 +143,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
   function carryOut(step: Step | undefined): boolean {
     if (!step) return false
     isStepping = true
-    void notes.carryOut(step.actions).catch(() => {})
+    void notes.carryOut(step.actions, step).catch(() => {})
     isStepping = false
     return true
   }

@@ -123,13 +123,19 @@ test('all that a page selects are its blocks, also while none of them is selecte
 })
 
 test('selected blocks are copied as a list, also by readers', async () => {
-  const { press, rows } = await openNotebook(['one', 'two', 'three'], { roleId: 'readOnlyListUser' })
-  await expect.poll(() => rows().length).toBeGreaterThan(2)
+  const { press, show } = await openNotebook(['one', '**two** of [three](https://example.org/3)', 'three'], {
+    roleId: 'readOnlyListUser',
+  })
+  await expect.poll(show).toEqual(['one', 'two of three', 'three'])
   press('one')
   await userEvent.keyboard('{Escape}{Control>}a{/Control}')
   const clipboardData = new DataTransfer()
   document.body.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
-  expect(clipboardData.getData('text/plain')).toBe('- one\n- two\n- three')
+  expect(clipboardData.getData('text/plain')).toBe('- one\n- **two** of [three](https://example.org/3)\n- three')
+  const formatted = clipboardData.getData('text/html')
+  expect(formatted).toMatch(
+    /^<ul><li>one<\/li><li><strong>two<\/strong> of <a [^>]*href="https:..example.org.3"[^>]*>three<\/a><\/li><li>three<\/li><\/ul>$/,
+  )
 })
 
 test('a reference that was closed a moment ago leaves Enter to the block', async () => {

@@ -1,6 +1,7 @@
 /** Keys for selected blocks, while nobody writes in one. */
 import { isSomeKindOfInput, peek, type Scope } from '#client/core'
 import type { ListEntry } from '#contract/entries'
+import { prepareCopying } from './copy-blocks'
 import { walkBelow } from './notes/tree'
 import type { OutlineController } from './outline-controller'
 import { makeSelectedSteps } from './steps/selected'
@@ -101,20 +102,14 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
       event.stopImmediatePropagation()
     }
   })
-  /** As a list that goes into any text, and back into blocks when it is pasted here. Readers take words along, too. */
+  const copyBlocks = prepareCopying(scope, outline)
+  /** Readers take words along, too. */
   scope.listen<ClipboardEvent>(document, 'copy', event => {
     const root = peek(outline.root$)
     const isOfText = event.target instanceof Element && isSomeKindOfInput(event.target)
     if (!root || !event.clipboardData || event.defaultPrevented || isOfText || !hasBlocks()) return
     if (getSelection()?.isCollapsed === false) return
-    const chosen = new Set(uuids())
-    const blocks = walkBelow(notes, root).filter(({ entry }) => chosen.has(entry.uuid))
-    const least = Math.min(...blocks.map(({ level }) => level))
-    const lines = blocks.map(({ entry, level }) => {
-      const indentation = '    '.repeat(level - least)
-      return `${indentation}- ${outline.writtenTextOf(entry).replaceAll('\n', `\n${indentation}  `)}`
-    })
-    event.clipboardData.setData('text/plain', lines.join('\n'))
+    copyBlocks(new Set(uuids()), event.clipboardData)
     event.preventDefault()
   })
   return { selectAll }

@@ -6,7 +6,7 @@
  * nothing that others have written into the same block meanwhile, unless both changed the same words.
  */
 import { moveInto, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
-import { joinTexts } from '#shared/text/join-texts'
+import { joinTexts, keepBothTexts } from '#shared/text/join-texts'
 import { makeTextHistory, type Writing } from './text-history'
 
 export interface WritingHost {
@@ -60,7 +60,7 @@ export function makeWritingField(scope: Scope, host: WritingHost) {
     if (uuid === null || text === began) return true
     const stored = host.getText(uuid)
     if (stored === undefined) return true
-    const joined = stored === began ? text : (joinTexts(began, stored, text) ?? text)
+    const joined = keepBothTexts(began, stored, text)
     if (!host.save(uuid, joined)) return false
     const { start, end } = read()
     began = host.getText(uuid) ?? joined
@@ -133,7 +133,7 @@ export function makeWritingField(scope: Scope, host: WritingHost) {
     const uuid = peek(focused$)
     const stored = uuid === null ? undefined : host.getText(uuid)
     if (uuid === null || stored === undefined || text === began) return
-    const joined = stored === began ? text : (joinTexts(began, stored, text) ?? text)
+    const joined = keepBothTexts(began, stored, text)
     if (host.save(uuid, joined)) began = host.getText(uuid) ?? joined
   }
   scope.listen(document, 'visibilitychange', () => document.hidden && saveInPassing())

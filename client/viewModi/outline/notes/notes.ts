@@ -174,11 +174,15 @@ export class NotesCopy implements NotesReader {
   }
 }
 
+interface Sending {
+  /** What the server refuses leaves the others alone. Otherwise all of them are saved, or none. */
+  isDivisible?: boolean | undefined
+}
 export interface Notes extends NotesReader {
   /** Counts the changes: a render or a computed value that reads it follows all entries. */
   readonly version$: Observable<number>
-  /** Shows the changes at once and sends them after all earlier ones: together or not at all, and as one step to undo. */
-  carryOut(actions: readonly AnyAction[]): Promise<unknown>
+  /** Shows the changes at once and sends them after all earlier ones, as one step to undo. */
+  carryOut(actions: readonly AnyAction[], options?: Sending): Promise<unknown>
   /** When all of them have reached the store. */
   whenSent(): Promise<unknown>
   isSending(): boolean
@@ -220,12 +224,13 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
     if (copy.replace(entries).size) tellChange()
   }
 
-  async function send(actions: readonly AnyAction[]): Promise<void> {
+  async function send(actions: readonly AnyAction[], { isDivisible }: Sending = {}): Promise<void> {
     const [only] = actions
     if (only && actions.length === 1) await store.dispatch(only as ActionObject)
     else
-      await store.runInTransaction(transaction =>
-        Promise.all(actions.map(action => store.dispatch(action as ActionObject, transaction))),
+      await store.runInTransaction(
+        transaction => Promise.all(actions.map(action => store.dispatch(action as ActionObject, transaction))),
+        { isDivisible: isDivisible === true },
       )
   }
 
@@ -252,7 +257,7 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
     version$: version$.readOnly(),
     isSending: () => onTheirWay > 0,
     whenSent: () => lastSent,
-    async carryOut(actions) {
+    async carryOut(actions, options) {
       if (!actions.length) return
       const isNew = (uuid: string) => !copy.get(uuid)
       const named = createdBy(actions).filter(isNew)
@@ -260,7 +265,7 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
       for (const uuid of named) expected.add(uuid)
       tellChange()
       onTheirWay++
-      const sent = lastSent.then(() => send(actions))
+      const sent = lastSent.then(() => send(actions, options))
       lastSent = sent.catch(() => {
         // The store never had them: what it has counts again.
         for (const uuid of named) expected.delete(uuid)

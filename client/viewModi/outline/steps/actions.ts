@@ -1,7 +1,7 @@
 /** The actions of which steps are made. A text never travels without what follows from its references. */
-import { pickBy } from 'es-toolkit'
+import { mapValues, pickBy } from 'es-toolkit'
 import type { ActionName, ActionObject } from '#contract/define'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry, SeenTexts } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toValue } from '#shared/entries/rules'
 import { planTexts } from '#shared/notebook/save-text'
@@ -28,6 +28,8 @@ export interface Focus {
 }
 export interface Step {
   actions: readonly AnyAction[]
+  /** What the server refuses of them leaves the others alone. */
+  isDivisible?: boolean
   focus?: Focus
   /** Blocks that have to be open for the focus to be seen. */
   open?: readonly string[]
@@ -65,7 +67,7 @@ export function makeActions({ notes, findTaskTitle, taskList }: StepContext) {
   const update = (given: {
     listId?: number
     uuid: string
-    values: EntryValues
+    values: EntryValues & SeenTexts
   }): ActionObject<'UPDATE_LIST_ENTRY'> => ({
     action: 'UPDATE_LIST_ENTRY',
     identifiers: { listId: given.listId ?? listId, uuid: given.uuid },
@@ -120,7 +122,8 @@ export function makeActions({ notes, findTaskTitle, taskList }: StepContext) {
       if (text === (entry[keys.text] ?? '')) return []
       const { values, first } = prepare(text)
       const changed = pickBy(values[0] ?? {}, (value, key) => !isSameValue(value, entry[key as keyof ListEntry]))
-      return [...first, update({ uuid: entry.uuid, values: changed as EntryValues })]
+      const seen = mapValues(changed, (_, key) => entry[key as keyof ListEntry] ?? null) as EntryValues
+      return [...first, update({ uuid: entry.uuid, values: { ...changed, seen } as EntryValues & SeenTexts })]
     },
   }
 }

@@ -35,7 +35,10 @@ export function makeSteps(context: StepContext) {
 
   const write = (uuid: string, text: string): Step | undefined => {
     const entry = notes.get(uuid)
-    return entry && { actions: isPage(entry, keys) ? writeTitle(entry, text) : actions.write(entry, text) }
+    if (!entry) return undefined
+    return isPage(entry, keys)
+      ? { actions: writeTitle(entry, text), isDivisible: true }
+      : { actions: actions.write(entry, text) }
   }
   const isTitleTaken = (page: ListEntry, title: string): boolean => {
     const other = notes.findPageByTitle(title)

@@ -88,6 +88,17 @@ test.each([
   expect(show()).toBe(expected)
 })
 
+test('what a colleague writes meanwhile stays in a block, and in one that refers to a page with a new name', () => {
+  const { notes, steps, find, take, show } = open('Paper\n- ask\n- see [[Ink]]')
+  const theirs = [steps.write(find('ask').uuid, 'ask Ben'), steps.write(find('see [[Ink]]').uuid, 'now see [[Ink]]')]
+  const ours = [
+    steps.write(find('ask').uuid, 'please ask'),
+    steps.write(notes.findPageByTitle('Ink')?.uuid ?? '', 'Pen'),
+  ]
+  for (const step of [...theirs, ...ours]) take(step)
+  expect(show()).toBe('Paper\n- please ask Ben\n- now see [[Pen]]')
+})
+
 test('a block that becomes a page has a title, and no references that nobody could see', () => {
   const { notes, steps, find, take, show } = open('Paper\n- see [[Ink]]')
   take(steps.toPage(find('see [[Ink]]').uuid, 'see Ink'))
