@@ -104,7 +104,7 @@ export const ListElementHeaderDialog = defineDialog<ElementHeaderInput>(
             {filter.termTree.terms.map(term => (
               <div key={term.id} class="tavrik-field-menu__term">
                 <TermModus filter={filter} term={term} />
-                <TermValue filter={filter} term={term} />
+                <TermValue filter={filter} term={term} canWait />
               </div>
             ))}
           </div>

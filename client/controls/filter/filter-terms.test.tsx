@@ -22,3 +22,24 @@ test('a number that can not be read is shown as wrong, and filters nothing', asy
   await drawn()
   expect(state()).toEqual(['12', 'false', undefined, true])
 })
+
+test.each([
+  ['added to a filter has a value at once', false, 'notSelected'],
+  ['that only stands ready waits for one', true, undefined],
+])('a term for ticks %s', async (_case, canWait, checked) => {
+  setTexts(texts)
+  const filter = new ListFilter(1)
+  const term = filter.addTerm(aField('Checkbox', 'approved'))
+  const scope = applicationScope(pageServices())
+  const place = show(<TermValue filter={filter} term={term} canWait={canWait} />, scope)
+  // The value that is there at once comes a moment after the drawing.
+  await new Promise(resolve => scope.after(0, resolve as () => void))
+  await drawn()
+  expect([term.checked, term.active]).toEqual([checked, !canWait])
+  const select = place.querySelector('select') as HTMLSelectElement
+  await userEvent.selectOptions(select, texts['CONTROLS.CHECKBOX.FILTER_CHECKED'] as string)
+  expect([term.checked, term.active]).toEqual(['selected', true])
+  if (!canWait) return
+  await userEvent.selectOptions(select, texts['CONTROLS.ALL_ENTRIES'] as string)
+  expect([term.checked, term.active]).toEqual([undefined, false])
+})

@@ -7,7 +7,7 @@ import type { List } from '#contract/lists'
 import { fieldViewOf } from '../field-views'
 import { SelectFilterModusDialog } from './choose-terms'
 import { termEditors } from './editors'
-import { removeFilterTerm, selectFilterModus } from './term-changes'
+import { removeFilterTerm, selectFilterModus, type TermEditorProps } from './term-changes'
 
 interface FilterTermsProps {
   filter: ListFilter
@@ -138,21 +138,19 @@ export const TermModus = component<PartProps>('tavrikFilterTermModus', ({ filter
 })
 
 /** What it compares with. */
-export const TermValue = component<PartProps & { dialogContainerKey?: string }>(
-  'tavrikFilterTermValue',
-  props => () => {
-    const term = props.term$.getValue()
-    const Editor = termEditors[term.elementcategory.name]
-    return (
-      <div class="tavrik-term__value">
-        {term.modus?.serverName !== 'isEmpty' && (
-          <Editor
-            filter={props.filter$.getValue()}
-            term={term}
-            dialogContainerKey={props.dialogContainerKey$.getValue()}
-          />
-        )}
-      </div>
-    )
-  },
-)
+export const TermValue = component<TermEditorProps>('tavrikFilterTermValue', props => () => {
+  const term = props.term$.getValue()
+  const Editor = termEditors[term.elementcategory.name]
+  return (
+    <div class="tavrik-term__value">
+      {term.modus?.serverName !== 'isEmpty' && (
+        <Editor
+          filter={props.filter$.getValue()}
+          term={term}
+          dialogContainerKey={props.dialogContainerKey$.getValue()}
+          canWait={props.canWait$.getValue()}
+        />
+      )}
+    </div>
+  )
+})

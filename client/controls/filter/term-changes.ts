@@ -5,6 +5,8 @@ export interface TermEditorProps {
   term: ListFilterTerm
   /** Pickers become pages of the dialog with this key. */
   dialogContainerKey?: string
+  /** The term stands ready for whoever wants it: one of few values is not chosen for him. */
+  canWait?: boolean
 }
 
 /** A term counts from the moment that it has a value, or a mode that needs none. */
