@@ -101,6 +101,7 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
       }
     )
   }
+  const { getWorkspaceName } = scope.service('SharedAppLogic')
   const projects$ = scope.ComputedObservableValue((): Project[] => {
     const [state, stage] = [counted.state$.getValue(), stage$.getValue()]
     const fields = openUnderNotice(dashboard.fields$.getValue())
@@ -124,10 +125,11 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
     const timezone = getTimezone()
     const projects = sourceLists$.getValue().map(list => {
       const [found, counts] = [groups[list.id], readTotals(list)]
+      const workspace = allWorkspacesById$.getValue()[list.workspaceId]
       return {
         list,
         ...daysOfPeriod(list, timezone),
-        workspaceName: allWorkspacesById$.getValue()[list.workspaceId]?.name ?? '',
+        workspaceName: workspace ? getWorkspaceName(workspace) : '',
         figures: found && counts && { ...counts, perStage: readStages(list, found) },
       }
     })
@@ -234,7 +236,7 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
         onPress: () => void dialogs.show('ListDialog', { listId: list.id }).catch(ignoreCancel),
       },
       workspace && {
-        title: workspace.name,
+        title: getWorkspaceName(workspace),
         icon: 'folder',
         hasMore: true,
         onPress: () => void dialogs.show('WorkspaceDialog', { workspace }).catch(ignoreCancel),
