@@ -37,7 +37,9 @@ export const PersonsElementControlRows = component<RowProps>('tavrikPersonsEleme
     return (
       <PropertyValue isFixed ref={takes}>
         {!users.length && isReadOnly && (
-          <span class="tavrik-control-empty-message">{emptyText('CONTROLS.PERSONS.NOBODY')}</span>
+          <span class="tavrik-control-empty-message">
+            {emptyText('CONTROLS.PERSONS.NOBODY', 'CONTROLS.PERSONS.NOBODY')}
+          </span>
         )}
         {users.map(user => (
           <span key={user.id} class="tavrik-persons-row__person">

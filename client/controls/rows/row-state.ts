@@ -31,10 +31,10 @@ export function makeRowState(
       const wish = peek(opensPicker$)
       return wish === 'always' || (wish === 'whenEmpty' && isEmpty)
     },
-    /** Stands in the place of an empty value. */
-    emptyText(placeholder: TextKey): string {
+    /** Stands in the place of an empty value. It asks nobody to write who may not. */
+    emptyText(placeholder: TextKey, whenReadOnly: TextKey = 'DATE_FILTER_OPERATORS.EMPTY'): string {
       if (showElementName$.getValue()) return element$.getValue().name
-      return text(hasExpression(element$.getValue()) ? 'DATE_FILTER_OPERATORS.EMPTY' : placeholder)
+      return text(readOnly$.getValue() || hasExpression(element$.getValue()) ? whenReadOnly : placeholder)
     },
     /**
      * One change of this field alone. False when it can't be changed, or was not saved. `seen`: the value that it was made

@@ -19,6 +19,8 @@ interface CheckboxProps extends BoxProps {
   isTask?: boolean
   /** Standing on its corner: a task that marks a date. */
   isMilestone?: boolean
+  /** Nothing changes its value, and no row around it either. It looks as it does for others. */
+  isFixed?: boolean
   /** Some are chosen and some are not. */
   isMixed?: boolean
   /** The words beside it, which can be pressed as well. */
@@ -50,6 +52,7 @@ export const Checkbox = component<BoundInside<boolean> & CheckboxProps>('tavrikU
       )}
       checked={props.value$.getValue()}
       indeterminate={Boolean(props.isMixed$.getValue())}
+      aria-disabled={props.isFixed$.getValue() || undefined}
       {...attributesOf(props)}
       onChange={event => change(props, event.currentTarget.checked)}
     />

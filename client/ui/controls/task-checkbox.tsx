@@ -87,7 +87,9 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
     const { isDone, isMilestone, openDependencies } = state$.getValue()
     if (openDependencies) return drawBlocked(openDependencies)
     const { todo, done } = taskData$.getValue() ?? {}
-    const todoOrDoneCategoryName = ((isDone ? todo : done)?.name ?? '').toLowerCase()
+    const isReadOnly = props.isReadOnly$.getValue()
+    const [stage, next] = isDone ? [done, todo] : [todo, done]
+    const todoOrDoneCategoryName = (next?.name ?? '').toLowerCase()
     const title = text('LIST_ENTRIES.MARK_ENTRY_AS', {
       entryName: nameInSentence(list$.getValue()),
       todoOrDoneCategoryName,
@@ -97,9 +99,10 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
       <Checkbox
         isTask
         isMilestone={isMilestone}
-        label={title}
+        label={isReadOnly ? stage?.name : title}
         value={isDone}
-        isReadOnly={props.isReadOnly$.getValue()}
+        isReadOnly={isReadOnly}
+        isFixed={isReadOnly}
         onChange={toggle}
       />
     )
