@@ -61,7 +61,7 @@ async function bringNewerBuild(folder: string): Promise<void> {
     join(folder, 'index.html'),
     join(folder, 'service-worker.js'),
   ]
-  for (const path of paths.filter(path => /\.(js|css|html)$/.test(path))) {
+  for (const path of paths.filter(path => /\.(js|css|html|json)$/.test(path))) {
     const text = names.reduce((text, name) => text.replaceAll(name, newer(name)), await readFile(path, 'utf8'))
     await writeFile(path, text.replace('<title>Tavrik<', '<title>Newer<').replaceAll(version, 'newer'))
   }

@@ -16,6 +16,8 @@ declare module 'virtual:server-texts' {
 
 declare module 'virtual:build' {
   export const files: readonly string[]
+  /** Those of them that are small, and where they lie together: their texts by their addresses. */
+  export const small: { readonly address: string; readonly files: readonly string[] }
   /** The one that the page names. */
   export const firstScript: string
   export const version: string

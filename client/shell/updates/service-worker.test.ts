@@ -24,7 +24,7 @@ class FakeCache {
 /** What all workers of an origin share. `files` are those of the server, and `held` the locks of pages. */
 function openBrowser() {
   const stored = new Map<string, FakeCache>()
-  const server = { files: new Map<string, string>(), beforeAnswer: async () => {} }
+  const server = { files: new Map<string, string>(), asked: [] as string[], beforeAnswer: async () => {} }
   const held: { name: string }[] = []
   let last: Promise<unknown> = Promise.resolve()
   vi.stubGlobal('location', new URL(origin))
@@ -55,23 +55,31 @@ function openBrowser() {
   })
   vi.stubGlobal('fetch', async (request: string | Request) => {
     await server.beforeAnswer()
+    server.asked.push(pathOf(request))
     const text = server.files.get(pathOf(request))
     if (text === undefined) throw new TypeError('Failed to fetch')
     return new Response(text)
   })
 
   /** A worker of its own, with what the browser says to it. */
-  async function bringBuild(version: string) {
+  async function bringBuild(version: string, { smallFiles = 0 } = {}) {
     const firstScript = `/assets/main-${version}.js`
-    const files = [firstScript, ...range(10).map(screen => `/assets/screen-${screen}-${version}.js`)]
+    const small = {
+      address: `/assets/small-${version}.json`,
+      files: range(smallFiles).map(icon => `/assets/icon-${icon}-${version}.js`),
+    }
+    const files = [firstScript, ...range(10).map(screen => `/assets/screen-${screen}-${version}.js`), ...small.files]
     server.files = new Map([...files, '/'].map(file => [file, `${file} with ${firstScript}`]))
+    // One is missing.
+    const packed = small.files.slice(1).map(file => [file, `${file} with ${firstScript}`])
+    server.files.set(small.address, JSON.stringify(Object.fromEntries(packed)))
     const listeners = new Map<string, (event: object) => void>()
     vi.stubGlobal('self', {
       addEventListener: (type: string, listener: (event: object) => void) => listeners.set(type, listener),
       skipWaiting: async () => {},
     })
     vi.resetModules()
-    vi.doMock('virtual:build', () => ({ files, firstScript, version }))
+    vi.doMock('virtual:build', () => ({ files, small, firstScript, version }))
     await import('./service-worker')
 
     async function say(type: string, event: object = {}): Promise<void> {
@@ -152,4 +160,16 @@ test('a build stays for the pages that it has opened, and goes once the next one
   held.pop()
   await next.showPage()
   await expect(next.load(first.firstScript)).rejects.toThrow('Failed to fetch')
+})
+
+test('many small files come in one, and one that is missing there comes alone', async () => {
+  const { server, bringBuild } = openBrowser()
+  const build = await bringBuild('first', { smallFiles: 60 })
+  await build.install()
+  const [missing] = build.files.filter(file => file.includes('icon'))
+  expect(server.asked.filter(path => /icon|small/.test(path))).toEqual(['/assets/small-first.json', missing])
+
+  await build.activate()
+  server.files.clear()
+  for (const file of build.files) expect(await build.load(file)).toBe(`${file} with ${build.firstScript}`)
 })

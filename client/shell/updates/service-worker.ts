@@ -2,8 +2,8 @@
  * Keeps whole builds, so that a page never gets files of two. Pages open with the newest one that is complete.
  * Built to the root of the page: it rules over its own folder only.
  */
-import { files, firstScript, version } from 'virtual:build'
-import { forEachAsync } from 'es-toolkit'
+import { files, firstScript, small, version } from 'virtual:build'
+import { filterAsync, forEachAsync } from 'es-toolkit'
 import { buildLock } from './build-lock'
 
 declare const self: ServiceWorkerGlobalScope
@@ -37,12 +37,37 @@ const filesAtOnce = 4
 async function keepBuild(): Promise<void> {
   await changeBuilds(async latest => latest.put(latestBuild, new Response(version)))
   const cache = await caches.open(version)
+  const newSmall = await filterAsync(small.files, async file => !(await caches.match(file)), { concurrency: 50 })
+  // Whatever keeps it away, each of its files can be fetched alone.
+  if (newSmall.length > minFilesToUnpack) await unpackSmallFiles(cache, newSmall).catch(() => {})
   const keepFile = async (file: string) => {
     const known = await caches.match(file)
     await (known ? cache.put(file, known) : cache.add(file))
   }
   await forEachAsync(files, keepFile, { concurrency: filesAtOnce })
   await keepPage()
+}
+
+/** An update that changes fewer files than this fetches them alone. */
+const minFilesToUnpack = 40
+const typesByEnd: Readonly<Record<string, string>> = {
+  js: 'text/javascript; charset=utf-8',
+  css: 'text/css; charset=utf-8',
+  json: 'application/json',
+  svg: 'image/svg+xml',
+}
+async function unpackSmallFiles(cache: Cache, wanted: readonly string[]): Promise<void> {
+  const answer = await fetch(small.address)
+  if (!answer.ok) return
+  const common = [...answer.headers].filter(([name]) => !/^(content-(type|length|encoding)|etag)$/.test(name))
+  const texts: Readonly<Record<string, string>> = await answer.json()
+  const unpack = async (file: string) => {
+    const type = typesByEnd[file.slice(file.lastIndexOf('.') + 1)]
+    const text = texts[file]
+    if (text !== undefined && type)
+      await cache.put(file, new Response(text, { headers: [...common, ['content-type', type]] }))
+  }
+  await forEachAsync([...wanted], unpack, { concurrency: 50 })
 }
 
 /** Whoever hosts the page may change the settings in it, so it is kept anew each time that it opens. */
