@@ -5,7 +5,8 @@ import type { ListViewProps } from '#client/lists'
 import { holdEditedCards } from '#client/lists/card'
 import { Loaded, Skeleton } from '#client/ui'
 import type { ListElement } from '#contract/lists'
-import type { Track } from './board/combinations'
+import type { Axis } from './board/board'
+import { type Track, trackOf } from './board/combinations'
 import { AddTrack } from './board-ends'
 import { type BoardKeys, listenForBoardKeys } from './board-shortcuts'
 import { readFigures, TrackName } from './cell-header'
@@ -115,8 +116,15 @@ const BoardScreen = component<{ kanban: Kanban; takesFocus: boolean }>('tavrikKa
   const keys: BoardKeys = listenForBoardKeys(scope, kanban)
   scope.own(kanban.onLeaveAddLine(keys.leaveAddLine))
 
+  /** The track of the value that new entries begin with, else the first one. */
+  const firstOf = (axis: Axis) => {
+    const { categories, persons } = peek(axis === 'x' ? board.x$ : board.y$)?.businessData ?? {}
+    const { key } = trackOf((categories ?? persons ?? []) as number[])
+    const [first, ...others] = kanban.tracksOf(axis)
+    return others.find(track => track.ids.length > 0 && track.key === key) ?? first
+  }
   const firstCell = () => {
-    const [column, section] = [peek(board.columns$)[0], peek(board.sections$)[0]]
+    const [column, section] = [firstOf('x'), firstOf('y')]
     return column && section ? board.cellAt(column, section) : undefined
   }
   commands.onCreateEntry(() => {
