@@ -1,6 +1,6 @@
 /** Serves pages over their lines: answers go to the page that asked, events to all. */
 import type { FromStore, ResponseType, StoreEvent, StoreRequest, ToStore } from '#contract/store'
-import { TavrikError } from '#shared/errors/errors'
+import { type ErrorRecord, errorKeyOf, TavrikError } from '#shared/errors/errors'
 import type { Stop } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { type FromLine, type Line, pageLock, type ToLine } from './lines'
@@ -73,7 +73,7 @@ export function makeEndpoint(
       }
       const record = TavrikError.from(error).toRecord()
       const isForeign = error instanceof Error && !(error instanceof TavrikError)
-      if (!isAbort(error)) console.error(...nameOf(request), error)
+      if (!isAbort(error) && !isOrdinary(request, record)) console.error(...nameOf(request), error)
       reply({ error: isForeign ? { ...record, name: error.name } : record })
     }
   }
@@ -106,6 +106,13 @@ function isRequest(message: unknown): message is ToStore {
   if (messageId === undefined || messageId === null)
     console.error(`Got ${String(type).replace('Request', '')} request without messageId.`)
   return messageId !== undefined && messageId !== null
+}
+
+/** Answers that callers count on: somebody has no part in a place, or a transaction has ended with its commit. */
+function isOrdinary(request: StoreRequest, { code }: ErrorRecord): boolean {
+  const key = errorKeyOf(code)
+  if (request.type === 'loadRequest') return request.resource === 'ACCESS' && key === 'NOT_FOUND'
+  return request.type === 'commandRequest' && request.function === 'rollbackTransaction' && key === 'BAD_REQUEST'
 }
 
 const isAbort = (error: unknown) => (error as Error | undefined)?.name === 'AbortError'
