@@ -74,6 +74,8 @@ export interface SeenTexts {
    * stays.
    */
   seen?: EntryValues
+  /** The values are those from before: where others have written something else since then, theirs is the later one. */
+  isUndo?: boolean
 }
 
 /** For an undo, which says of each task how it was. */
@@ -134,6 +136,11 @@ const selection = {
    * since is not meant.
    */
   knownUntil: { type: ['string', 'absent'] },
+  /**
+   * What the user has changed since then, and saw. Without it, all counts that they changed last: also what somebody put
+   * below an entry that they archived.
+   */
+  changedSince: { ...uuids, type: ['array', 'absent'], max: mostEntries },
 } as const
 export const flag = { type: 'boolean', default: false } as const
 

@@ -56,13 +56,25 @@ export const areAffectedListEntriesCached = (data: EntryData, selection: Selecti
     ? selection.listEntryUuids.some(uuid => findEntry(data, selection.listId, uuid))
     : (selection.isListComplete ?? true)
 
-/** What this person did since counts as known: it waited in the same queue. */
-export function isChangedByOthers(entry: ListEntry, since: string, userId: number | undefined): boolean {
-  const { updated_at, updated_by, deprecated_at, deprecated_by, created_at, created_by } = entry
-  const changes = [
-    [updated_at, updated_by],
-    [deprecated_at, deprecated_by],
-    [created_at, created_by],
-  ] as const
-  return changes.some(([at, by]) => Boolean(at && at > since) && (by ?? undefined) !== userId)
+export interface Known {
+  knownUntil?: string | undefined
+  changedSince?: readonly unknown[] | undefined
+}
+/**
+ * Tells what somebody knew of who means all entries. What they did since counts as known: it waited in the same queue.
+ */
+export function makeIsKnown({ knownUntil, changedSince }: Known, userId: number | undefined) {
+  const own = changedSince && new Set(changedSince)
+  return (entry: ListEntry): boolean => {
+    const { updated_at, updated_by, deprecated_at, deprecated_by, created_at, created_by } = entry
+    const changes = [
+      [updated_at, updated_by],
+      [deprecated_at, deprecated_by],
+      [created_at, created_by],
+    ] as const
+    const isOwn = !own || own.has(entry.uuid)
+    return changes.every(
+      ([at, by]) => !knownUntil || !at || at <= knownUntil || (isOwn && (by ?? undefined) === userId),
+    )
+  }
 }

@@ -34,6 +34,14 @@ test('what a colleague has written meanwhile stays, also when one takes his own 
   updateEntry(data, { ...undo.identifiers, values: undo.payload })
   expect(read()).toBe('Green tea, please')
 
+  updateEntry(data, write('M1', 'Green tea, please'))
+  const renaming = write('A16', 'M1')
+  const [back] = undosOfUpdateEntry(data, renaming) as [ActionObject<'UPDATE_LIST_ENTRY'>]
+  updateEntry(data, renaming)
+  updateEntry(data, write('M12', 'M1'))
+  updateEntry(data, { ...back.identifiers, values: back.payload })
+  expect(read()).toBe('M12')
+
   const long = 'long '.repeat(150_000)
   for (const word of ['One', 'Two', 'Three']) updateEntry(data, write(`${word} ${long}`, ''))
   expect(read()).toBe(`Three ${long}`)

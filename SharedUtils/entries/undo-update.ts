@@ -26,7 +26,10 @@ export function undosOfUpdateEntry(
   const ofChild = others.length ? undefined : undoOfChild(data, rules, entry, given, key)
   if (ofChild) return [ofChild]
   const former = mapValues(given, (_, key) => entry[key] ?? null) as EntryValues
-  const seen = values.seen && { seen: pick(given, Object.keys(values.seen) as (keyof EntryValues)[]) }
+  const seen = values.seen && {
+    seen: pick(given, Object.keys(values.seen) as (keyof EntryValues)[]),
+    isUndo: true,
+  }
   return [
     {
       action: 'UPDATE_LIST_ENTRY',

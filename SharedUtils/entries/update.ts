@@ -18,10 +18,10 @@ const longestJoined = 1_000_000
 /** What a user began with, what is stored by now, and what the user made of it. */
 type Versions = readonly [began: unknown, stored: unknown, written: unknown]
 
-function joinTexts(versions: Versions): unknown {
+function joinTexts(versions: Versions, isUndo: boolean): unknown {
   const texts = versions.map(text => text ?? '')
   const canBeJoined = texts.every(text => typeof text === 'string') && texts.join('').length <= longestJoined
-  return (canBeJoined && keepBothTexts(...(texts as [string, string, string]))) || versions[2]
+  return (canBeJoined && keepBothTexts(...(texts as [string, string, string]), { isUndo })) || versions[2]
 }
 
 /** Of people, entries or files. Whoever puts them in another order decides on it. */
@@ -50,7 +50,7 @@ function joinTags([began, stored, written]: Versions): unknown {
 }
 
 /** By the last part of a value's name. */
-const joins: Readonly<Record<string, (versions: Versions) => unknown>> = {
+const joins: Readonly<Record<string, (versions: Versions, isUndo: boolean) => unknown>> = {
   text: joinTexts,
   persons: joinIds,
   references: joinIds,
@@ -69,7 +69,7 @@ export const canKeepOthers = (name: string): boolean => findJoin(name) !== undef
 export function keepWorkOfOthers(
   { elements }: Pick<ListRules, 'elements'>,
   entry: ListEntry,
-  { seen, keepsSubtasks: _, ...values }: EntryValues & SeenTexts & SubtasksOption,
+  { seen, isUndo = false, keepsSubtasks: _, ...values }: EntryValues & SeenTexts & SubtasksOption,
 ): EntryValues {
   /** A field for one has no room for both: the later one stays. */
   const isForOne = (name: string) =>
@@ -79,7 +79,7 @@ export function keepWorkOfOthers(
     const stored = (entry as unknown as Record<string, unknown>)[name]
     const join = findJoin(name)
     if (!join || kept[name] === undefined || isEqual(began ?? null, stored ?? null) || isForOne(name)) continue
-    kept[name] = join([began, stored, kept[name]])
+    kept[name] = join([began, stored, kept[name]], isUndo)
   }
   return kept as EntryValues
 }

@@ -2,7 +2,7 @@
  * What follows from a text that is saved in a notebook. Decides only: reads no store and dispatches nothing.
  * Always true: the fields of references hold what the text says, also in an entry that is new.
  */
-import type { EntryValues, ListEntry } from '#contract/entries'
+import type { EntryValues, ListEntry, SeenTexts } from '#contract/entries'
 import { toValue } from '../entries/rules'
 import type { NotebookKeys } from './fields'
 import {
@@ -94,7 +94,7 @@ export function planRename(
   { page, title }: { page: ListEntry; title: string },
   referring: readonly ListEntry[],
   { text }: Pick<NotebookKeys, 'text'>,
-): { uuid: string; values: EntryValues }[] {
+): { uuid: string; values: EntryValues & SeenTexts }[] {
   const oldTitle = page[text] ?? ''
   // A name that is no name leads nowhere.
   if (isSameTitle(oldTitle, '') || isSameTitle(title, '')) return []
@@ -102,7 +102,7 @@ export function planRename(
     const renamed = renameInText(entry[text] ?? '', oldTitle, title)
     return entry.uuid === page.uuid || renamed === entry[text]
       ? []
-      : { uuid: entry.uuid, values: toValue(text, renamed) }
+      : { uuid: entry.uuid, values: { ...toValue(text, renamed), seen: toValue(text, entry[text]) } }
   })
 }
 

@@ -12,6 +12,27 @@ test.each([
   ],
   ['both at the end', 'Agenda.', 'Agenda. Coffee', 'Agenda. Cake', 'Agenda. Coffee Cake'],
   ['both below it', '<p>One</p>', '<p>One</p><p>Two</p>', '<p>Nil</p><p>One</p>', '<p>Nil</p><p>One</p><p>Two</p>'],
+  ['before another word that begins alike', 'Ask Folke', 'Ask Fold Folke', 'Ask Folke now', 'Ask Fold Folke now'],
+  [
+    'a paragraph before one that the other changes',
+    '<p>Tea</p>',
+    '<p>Two</p><p>Tea</p>',
+    '<p>Teas</p>',
+    '<p>Two</p><p>Teas</p>',
+  ],
+  ['into an empty text', '', 'Tea', 'Milk', 'Tea Milk'],
+  [
+    'at two places of a sentence without spaces',
+    '明天联系供应商',
+    '今天联系供应商',
+    '明天联系供应方',
+    '今天联系供应方',
+  ],
+  ['before a paragraph that the other replaces by words', '<p>Tea</p>', 'Milk<p>Tea</p>', 'Cake', 'Milk Cake'],
+  ['behind a word that the other changes', 'Logo', 'Logo new', 'Logos', 'Logos new'],
+  ['letters of one word', 'M1 is late', 'A16 is late', 'M12 is late', undefined],
+  ['digits of one number', 'At 1.5', 'At 2.5', 'At 1.6', undefined],
+  ['halves of one emoji', 'Fine 👍', 'Fine 👎', 'Fine 👌', undefined],
   ['the same word', 'Ask Inkwell', 'Ask Fold', 'Ask nobody', undefined],
   ['inside what the other took away', 'One two three', 'One', 'One two and three', undefined],
 ])('two people write %s', (_where, began, theirs, ours, joined) => {
@@ -29,6 +50,12 @@ test.each([
   ['the first words', '', '<p>Tea</p>', '<p>Milk</p>', '<p>Tea</p><p>Milk</p>'],
   ['the same', 'Ask', 'Ask Fold', 'Ask Fold', 'Ask Fold'],
   ['a word that the other took away', 'Ask Fold now', 'Ask now', 'Ask Folke now', 'Ask Folke now'],
+  ['the letters that one word got', 'Order M1', 'Order A16', 'Order M12', 'Order A16 M12'],
 ])('where nobody can be asked, both keep %s', (_what, began, theirs, ours, kept) => {
   expect(keepBothTexts(began, theirs, ours)).toBe(kept)
+})
+
+test('a text of one word is one value: the later stays, unless it only takes something back', () => {
+  expect(keepBothTexts('M1', 'A16', 'M12')).toBe('M12')
+  expect(keepBothTexts('A16', 'M12', 'M1', { isUndo: true })).toBe('M12')
 })

@@ -1,33 +1,86 @@
-/** What was written instead of which part of a text: all between its first and its last letter that changed. */
-function changeOf(began: string, written: string) {
+/** What two people have made of one text at the same time. Words are joined, letters never: "A16" and "M12" are no "A162". */
+
+interface Change {
+  /** Where in the text that it began with. */
+  start: number
+  end: number
+  /** What stands there now. */
+  words: string
+}
+
+/** Between letters of these no word ends, and none begins. Half of an emoji is no letter, but must not stand alone either. */
+const isLetter = (character: string) => /[\p{L}\p{N}\p{M}\p{Cs}]/u.test(character)
+/** Some scripts write their words without spaces. */
+const endsWord = (character: string) =>
+  /[\s<>\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{scx=Thai}\p{scx=Lao}\p{scx=Khmer}\p{scx=Myanmar}]/u.test(
+    character,
+  )
+
+const isPartOfWord = (character: string) => isLetter(character) && !endsWord(character)
+
+/** In characters. What is longer is no word, and would take its time. */
+const longestWord = 1000
+
+/** The end of the word that goes on from here, over what stands between its letters, as in "1.5". Nothing: none does. */
+function findEndOfWord(text: string, from: number, step: 1 | -1): number | undefined {
+  let end: number | undefined
+  for (let count = 0; count < longestWord; count++) {
+    const at = step > 0 ? from + count : from - 1 - count
+    const character = text[at]
+    if (character === undefined || endsWord(character)) break
+    if (isLetter(character)) end = step > 0 ? at + 1 : at
+  }
+  return end
+}
+
+/** What was written instead of which part of a text: whole words, from the first to the last that changed. */
+function changeOf(began: string, written: string): Change {
   const shorter = Math.min(began.length, written.length)
   let start = 0
   while (start < shorter && began[start] === written[start]) start++
-  let end = 0
-  while (end < shorter - start && began.at(-1 - end) === written.at(-1 - end)) end++
-  return { start, end: began.length - end, words: written.slice(start, written.length - end) }
+  let same = 0
+  while (same < shorter - start && began.at(-1 - same) === written.at(-1 - same)) same++
+  // "Fold " before "Folke", not "d Fol" inside of it.
+  if (start + same === shorter) {
+    const longer = began.length > shorter ? began : written
+    let back = 0
+    while (start > back && back < longestWord && !endsWord(longer[start - back - 1] as string)) {
+      if (longer[start - back - 1] !== longer.at(-1 - same - back)) break
+      back++
+    }
+    if (start === back || endsWord(longer[start - back - 1] as string)) {
+      start -= back
+      same += back
+    }
+  }
+  const texts = [began, written]
+  const first = findEndOfWord(began, start, -1)
+  if (first !== undefined && texts.some(text => findEndOfWord(text, start, 1) !== undefined)) start = first
+  const end = began.length - same
+  const last = findEndOfWord(began, end, 1)
+  if (last !== undefined && texts.some(text => findEndOfWord(text, text.length - same, -1) !== undefined))
+    same = began.length - last
+  return { start, end: began.length - same, words: written.slice(start, written.length - same) }
+}
+
+/** Nothing where they changed the same words. */
+function joinChanges(began: string, theirs: Change, ours: Change): string | undefined {
+  const [first, second] = [theirs, ours].sort((a, b) => a.start - b.start || a.end - b.end) as [Change, Change]
+  if (first.end > second.start) return undefined
+  const before = began.slice(0, first.start) + first.words
+  const after = second.words + began.slice(second.end)
+  // Two words that were written into an empty text must not become one.
+  const touch = first.end === second.start && [before.at(-1), after[0]].every(each => each && isPartOfWord(each))
+  return before + (touch ? ' ' : began.slice(first.end, second.start)) + after
 }
 
 /** What two people have made of one text at the same time. Nothing where they changed the same words. */
-export function joinTexts(began: string, theirs: string, ours: string): string | undefined {
-  const [first, second] = [changeOf(began, theirs), changeOf(began, ours)].sort(
-    (a, b) => a.start - b.start || a.end - b.end,
-  ) as [ReturnType<typeof changeOf>, ReturnType<typeof changeOf>]
-  if (first.end > second.start) return undefined
-  return [
-    began.slice(0, first.start),
-    first.words,
-    began.slice(first.end, second.start),
-    second.words,
-    began.slice(second.end),
-  ].join('')
-}
+export const joinTexts = (began: string, theirs: string, ours: string): string | undefined =>
+  joinChanges(began, changeOf(began, theirs), changeOf(began, ours))
 
-/** Wider where it begins or ends inside a word or an HTML tag. */
-function toWholeWords(text: string, start: number, end: number): [start: number, end: number] {
+/** Wider where it begins or ends inside an HTML tag. */
+function toWholeTags(text: string, start: number, end: number): [start: number, end: number] {
   let [from, to] = [start, end]
-  while (from > 0 && !/[\s>]/.test(text[from - 1] as string)) from--
-  while (to < text.length && !/[\s<]/.test(text[to] as string)) to++
   const opened = text.lastIndexOf('<', from - 1)
   if (from > 0 && opened > text.lastIndexOf('>', from - 1)) from = opened
   const closed = text.indexOf('>', to)
@@ -36,20 +89,23 @@ function toWholeWords(text: string, start: number, end: number): [start: number,
   return [from, to]
 }
 
-/** Where nobody can be asked: of words that both have changed, theirs stand before ours. Nothing written is lost. */
-export function keepBothTexts(began: string, theirs: string, ours: string): string {
+/** A name, a number or a code. In characters, since a sentence needs no space in some scripts. */
+const isOneWord = (text: string) => /^[^\s<>]{1,20}$/.test(text)
+
+/**
+ * Where nobody can be asked: of words that both have changed, theirs stand before ours. Nothing written is lost. But a text
+ * of one word is one value, of which the later stays. `isUndo`: ours is only what was there before.
+ */
+export function keepBothTexts(began: string, theirs: string, ours: string, { isUndo = false } = {}): string {
   if (theirs === began || theirs === ours) return ours
   if (ours === began) return theirs
   const [their, our] = [changeOf(began, theirs), changeOf(began, ours)]
-  const isInsertedTogether = their.start === their.end && our.start === our.end && their.start === our.start
-  // Two words that were written into an empty text must not become one.
-  if (isInsertedTogether && /[\p{L}\p{N}]$/u.test(their.words) && /^[\p{L}\p{N}]/u.test(our.words))
-    return `${began.slice(0, their.start)}${their.words} ${our.words}${began.slice(their.end)}`
-  const joined = joinTexts(began, theirs, ours)
+  const joined = joinChanges(began, their, our)
   if (joined !== undefined) return joined
+  if ([began, theirs, ours].every(isOneWord)) return isUndo ? theirs : ours
   if (!our.words.trim()) return theirs
   if (!their.words.trim()) return ours
-  const [start, end] = toWholeWords(began, Math.min(their.start, our.start), Math.max(their.end, our.end))
+  const [start, end] = toWholeTags(began, Math.min(their.start, our.start), Math.max(their.end, our.end))
   const partOf = (text: string) => text.slice(start, text.length - (began.length - end))
   return `${began.slice(0, start)}${partOf(theirs)} ${partOf(ours)}${began.slice(end)}`
 }

@@ -118,7 +118,7 @@ async function run(seed: number): Promise<string[]> {
   let count = 0
 
   const thingsOf = (entry: ListEntry | undefined) => [
-    ...(entry?.[keys.notes]?.split(/\s+|<[^>]+>/).filter(Boolean) ?? []),
+    ...(entry?.[keys.notes]?.split(/\s+|<[^>]+>/).filter(word => word && word !== 'says') ?? []),
     ...(entry?.[keys.people] ?? []).map(id => `#${id}`),
   ]
   async function dispatch(person: Person, action: AnyAction, how: object = {}): Promise<string> {
@@ -140,11 +140,8 @@ async function run(seed: number): Promise<string[]> {
     for (const uuid of before.keys()) if (!person.find(uuid)) deleted.add(uuid)
   }
 
-  /** No two begin or end alike: texts are joined by letters. */
-  const word = (person: Person) => {
-    const letter = String.fromCodePoint(0x4e00 + ++count)
-    return `${letter}${'MJA'[team.indexOf(person)]}${count}${letter}`
-  }
+  /** A text of one word would be one value, of which the later stays. */
+  const word = (person: Person) => `says ${'MJA'[team.indexOf(person)]}${++count}`
   const live = (person: Person) => person.entries().filter(({ deprecated_at }) => !deprecated_at)
   const some = (entries: readonly ListEntry[], most: number) => {
     const left = [...entries]
@@ -355,12 +352,7 @@ async function run(seed: number): Promise<string[]> {
   for (const { uuid, thing, action } of added) {
     const entry = stored.get(uuid)
     if (!entry && !deleted.has(uuid) && !dropped.has(action)) failures.push(`${uuid} is gone, and nobody deleted it`)
-    if (
-      entry &&
-      !taken.has(`${uuid} ${thing}`) &&
-      !dropped.has(action) &&
-      !thingsOf(entry).some(held => held.includes(thing))
-    )
+    if (entry && !taken.has(`${uuid} ${thing}`) && !dropped.has(action) && !thingsOf(entry).includes(thing))
       failures.push(`${uuid} has lost ${thing}`)
   }
   /** With an entry goes what others have put below it meanwhile, and it comes back with it. */

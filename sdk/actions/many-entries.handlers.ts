@@ -17,7 +17,8 @@ import { saveSortOrder } from '#shared/entries/save-sort-order'
 import {
   areAffectedListEntriesCached,
   getAffectedListEntryUuids,
-  isChangedByOthers,
+  type Known,
+  makeIsKnown,
   type Selection,
 } from '#shared/entries/selection'
 import { canKeepOthers } from '#shared/entries/update'
@@ -41,10 +42,9 @@ import { areFieldsHeld, isListKept, takeEntries } from './entry-rules'
 /** Archiving more is left to the server, and so is taking more changes back. */
 const mostAtOnce = 1000
 
-interface Selected {
+interface Selected extends Known {
   listEntryUuids: readonly unknown[]
   filter?: object | null | undefined
-  knownUntil?: string | undefined
 }
 
 const isLive = (entry: ListEntry) => !entry.deprecated_at
@@ -53,14 +53,14 @@ const isArchived = (entry: ListEntry) => Boolean(entry.deprecated_at)
 function selectionOf(
   data: Data,
   listId: number,
-  { listEntryUuids, filter, knownUntil }: Selected,
+  { listEntryUuids, filter, ...known }: Selected,
   invert = false,
   isCandidate = isLive,
 ): Selection {
   const named = { listEntryUuids: listEntryUuids as string[], filter: (filter ?? null) as FilterTree | null }
   const userTagAssignments = asksForTags(named.filter) ? (data.get('USER_TAG_ASSIGNMENTS', {}) ?? []) : undefined
   const userId = data.get('CURRENT_USER', {})?.id
-  const isKnown = (entry: ListEntry) => !knownUntil || !isChangedByOthers(entry, knownUntil, userId)
+  const isKnown = makeIsKnown(known, userId)
   const isMeant = (entry: ListEntry) => isCandidate(entry) && isKnown(entry)
   return {
     listId,
@@ -103,6 +103,27 @@ function settleSelection<Payload extends Selected>(
     return { ...payload, listEntryUuids, filter: null, [flag]: false }
   const knownUntil = payload.knownUntil ?? findTime(data, collaborators, listId)
   return { ...payload, ...(knownUntil && { knownUntil }) }
+}
+
+/**
+ * What is deleted never comes back. So of what was archived since the copy was brought up to date, only that is meant which
+ * the user sees in the archive: with what they archived goes what others have put below it meanwhile.
+ */
+function nameOwnChanges(
+  data: Data,
+  { inMemoryDb }: Pick<Collaborators, 'inMemoryDb'>,
+  { identifiers: { listId }, timestamp }: Acted<'DELETE_LIST_ENTRIES'>,
+  payload: Acted<'DELETE_LIST_ENTRIES'>['payload'],
+): typeof payload {
+  const { knownUntil, shouldDeleteAll } = payload
+  if (!knownUntil || !isListKept(data, { listId })) return payload
+  const selection = selectionOf(data, listId, payload, shouldDeleteAll, isArchived)
+  const isConfirmed = makeIsKnown({ knownUntil, changedSince: [] }, undefined)
+  const changedSince = getAffectedListEntryUuids(entryData(data, timestamp), selection)?.filter(uuid => {
+    const entry = data.get('LIST_ENTRY', { listId, uuid })
+    return entry && !(isConfirmed(entry) && entry === inMemoryDb.getData().get('LIST_ENTRY', { listId, uuid }))
+  })
+  return changedSince && changedSince.length <= mostEntries ? { ...payload, changedSince } : payload
 }
 
 /** Nobody takes people or links away where others put them later. */
@@ -190,7 +211,7 @@ function undoOfValues(data: DataState, listId: number, change: (step: Step) => u
                 // Each is named that followed from another.
                 payload: {
                   ...{ ...former, keepsSubtasks: true },
-                  ...(written.length && { seen: Object.fromEntries(written) as EntryValues }),
+                  ...(written.length && { seen: Object.fromEntries(written) as EntryValues, isUndo: true }),
                 },
               },
             ]
@@ -259,7 +280,13 @@ export default defineHandlers(collaborators => ({
     merge: takeEntries,
   },
   DELETE_LIST_ENTRIES: {
-    narrow: (data, action) => settleSelection(data, collaborators, action, 'shouldDeleteAll', isArchived),
+    narrow: (data, action) =>
+      nameOwnChanges(
+        data,
+        collaborators,
+        action,
+        settleSelection(data, collaborators, action, 'shouldDeleteAll', isArchived),
+      ),
     isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>
       canBeChanged(data, selectionOf(data, listId, payload, payload.shouldDeleteAll, isArchived)),
     optimistic(step, { identifiers: { listId }, payload, timestamp }) {

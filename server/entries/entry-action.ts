@@ -9,7 +9,7 @@ import { hasAllId } from '#contract/lists'
 import { type GuardedAction, permitsAction } from '#contract/rights'
 import { checkEntryValues } from '#shared/entries/check-values'
 import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
-import { getAffectedListEntryUuids, isChangedByOthers } from '#shared/entries/selection'
+import { getAffectedListEntryUuids, type Known, makeIsKnown } from '#shared/entries/selection'
 import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
@@ -27,10 +27,9 @@ import { findVisibleList, getVisibleList, seesSomeOnly, type VisibleList } from 
 /** When more change, they are not named one by one: whoever has the list loads what is new. */
 const mostNamed = 1000
 
-export interface Selected {
+export interface Selected extends Known {
   listEntryUuids: readonly unknown[]
   filter?: object | null
-  knownUntil?: string | undefined
   selectAll?: boolean
 }
 
@@ -114,14 +113,13 @@ export class Work {
 
   /** The entries that are meant: those named, or all that match the filter but those. */
   select(
-    { listEntryUuids, filter, knownUntil }: Selected,
+    { listEntryUuids, filter, ...known }: Selected,
     invert: boolean,
     isCandidate: (entry: ListEntry) => boolean = () => true,
   ): string[] {
     const { sees, elementsByUuid, list } = this.sight
     if (filter && !isFilterTree(filter)) throw new TavrikError('API_VALIDATION_FAILED', 'filter has no known form')
-    const isKnown = (entry: ListEntry) =>
-      !knownUntil || !(invert || filter) || !isChangedByOthers(entry, knownUntil, this.step.user?.id)
+    const isKnown = invert || filter ? makeIsKnown(known, this.step.user?.id) : () => true
     const isMeant = (entry: ListEntry | undefined) =>
       entry !== undefined && sees(entry) && isCandidate(entry) && isKnown(entry)
     const selection = {
@@ -243,6 +241,7 @@ export const divideSelection =
           listEntryUuids,
           filter: null,
           knownUntil: undefined,
+          changedSince: undefined,
           [all]: false,
         }) as unknown as PayloadOf<Name>,
     )

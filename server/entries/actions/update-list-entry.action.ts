@@ -5,9 +5,9 @@ import { defineEntryAction } from '../entry-action'
 
 export default defineEntryAction('UPDATE_LIST_ENTRY', (work, { identifiers: { listId, uuid }, payload }) => {
   const before = work.sight.getEntry(uuid)
-  const { seen, keepsSubtasks } = { ...payload }
-  const values = work.answers(omit(payload, ['seen', 'keepsSubtasks']), { before })
-  const changes = { ...values, seen, keepsSubtasks: keepsSubtasks === true }
+  const { seen, isUndo, keepsSubtasks } = { ...payload }
+  const values = work.answers(omit(payload, ['seen', 'isUndo', 'keepsSubtasks']), { before })
+  const changes = { ...values, seen, isUndo: isUndo === true, keepsSubtasks: keepsSubtasks === true }
   const entry = updateEntry(work.step, { listId, uuid, values: changes })
   // With `seen`, what came from outside was joined with what was there, so it is looked at now.
   if (seen) work.values(pick(entry, Object.keys(values) as (keyof ListEntry)[]))
