@@ -392,6 +392,18 @@ test('a paste of more rows than the server takes at once, from before it was div
   expect(again.title()).toBe('aa')
 })
 
+test('more changes than the server takes at once are refused with a sentence where they belong together', async () => {
+  const { store, dispatch, title, events } = await open()
+  const transaction = store.beginTransaction()
+  for (let row = 0; row <= maxActionsAtOnce; row++) await dispatch(rename(`Row ${row}`), transaction)
+  expect(await errorOf(store.commitTransaction(transaction))).toBe('API_LIMIT_EXCEEDED')
+  await store.rollbackTransaction(transaction)
+  expect([title(), events.filter(({ name }) => name === 'workerError')]).toMatchObject([
+    'aa',
+    [{ workerErrorType: 'TOO_MANY_TOGETHER', data: { count: maxActionsAtOnce + 1, most: maxActionsAtOnce } }],
+  ])
+})
+
 test('changes of one record that follow each other go out as one, for all who wait, and are still taken back one by one', async () => {
   const { dispatch, store, server, look, whenIdle, disk } = await open()
   const choose = (payload: object): AnyAction => ({ action: 'UPDATE_CURRENT_USER_SETTINGS', identifiers: {}, payload })

@@ -28,7 +28,7 @@ export function makeOptimisticState(
   collaborators: Collaborators,
   findHandlers: (collaborators: Collaborators) => Handlers,
 ): OptimisticState {
-  const { inMemoryDb, connectionChecker, queueStorage } = collaborators
+  const { inMemoryDb, connectionChecker, queueStorage, emitEvent } = collaborators
   let handlers: Handlers | undefined
   let tellOwner = () => {}
   /** The last change that is coming in. The first one waits until it is known whose they are. */
@@ -50,7 +50,7 @@ export function makeOptimisticState(
     drop: dropTogether,
     dropThese: drop,
   })
-  const transactions = makeTransactions({ queue, answers, flush, drop, whenEntered: () => turn })
+  const transactions = makeTransactions({ emitEvent, queue, answers, flush, drop, whenEntered: () => turn })
   const dispatch = makeDispatch(collaborators, {
     queue,
     changes,

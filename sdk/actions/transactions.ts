@@ -1,9 +1,9 @@
 /** Changes that the server carries out together or not at all, such as the pages of one form. */
 import { maxActionsAtOnce } from '#contract/socket'
-import type { QueuedAction } from '#contract/store'
+import type { QueuedAction, TooMany } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
-import type { OptimisticState } from '../interfaces'
+import type { Collaborators, OptimisticState } from '../interfaces'
 import type { Answers } from './answers'
 import type { Flush } from './flush'
 import { isOpen as isUncommitted, type Queue } from './queue'
@@ -17,7 +17,7 @@ export interface Transactions extends Pick<OptimisticState, 'commitTransaction' 
   isDivisible(transactionId: string): boolean
 }
 
-interface Parts {
+interface Parts extends Pick<Collaborators, 'emitEvent'> {
   queue: Queue
   answers: Answers
   flush: Flush
@@ -67,7 +67,7 @@ export function findDroppedWith(queue: Queue, action: QueuedAction): readonly Qu
   return queue.getAll().filter(each => dropped.has(each))
 }
 
-export function makeTransactions({ queue, answers, flush, drop, whenEntered }: Parts): Transactions {
+export function makeTransactions({ emitEvent, queue, answers, flush, drop, whenEntered }: Parts): Transactions {
   /** Whose each is: while somebody else works here, nothing is found of it that could be committed. */
   const open = new Map<string, { owner: string; isDivisible: boolean }>()
   const isOpen = (transactionId: string) => open.get(transactionId)?.owner === queue.getOwner()
@@ -103,8 +103,12 @@ export function makeTransactions({ queue, answers, flush, drop, whenEntered }: P
       await close(transactionId, async actions => {
         const own = actions.filter(action => action.transactionId === transactionId && !action.isDivisible)
         // They could never be sent, and would hold back all that is changed later.
-        if (own.length > maxActionsAtOnce)
+        if (own.length > maxActionsAtOnce) {
+          // Not every screen has a place to say it.
+          const data: TooMany = { count: own.length, most: maxActionsAtOnce }
+          emitEvent({ name: 'workerError', workerErrorType: 'TOO_MANY_TOGETHER', data })
           throw new TavrikError('API_LIMIT_EXCEEDED', `More than ${maxActionsAtOnce} changes can't be made together`)
+        }
         await queue.commit(actions, how)
       })
       const first = queue.getAll().find(action => action.transactionId === transactionId)

@@ -24,14 +24,16 @@ export const MentionsPanel = component<{ rootEntryUuid$: Observable<string> }>(
       isLinking$.setValue(true)
       const named = peek(unlinked$).flatMap(uuid => byUuid.get(uuid) ?? [])
       await store
-        .runInTransaction(({ transactionId }) =>
-          Promise.all(
-            named.map(listEntry =>
-              scope
-                .service('OutlineService')
-                .replaceDisplayStringWithReference({ listEntry, listEntryToReference, transactionId }),
+        .runInTransaction(
+          ({ transactionId }) =>
+            Promise.all(
+              named.map(listEntry =>
+                scope
+                  .service('OutlineService')
+                  .replaceDisplayStringWithReference({ listEntry, listEntryToReference, transactionId }),
+              ),
             ),
-          ),
+          { isDivisible: true },
         )
         .finally(() => isLinking$.setValue(false))
     }

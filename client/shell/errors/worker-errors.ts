@@ -1,7 +1,7 @@
 /** What goes wrong in the store beside every request, told in a notice. */
 import { text } from '#client/core'
 import type { ToastOptions } from '#client/ui'
-import type { LeftOut, LostValue, WorkerErrorType } from '#contract/store'
+import type { LeftOut, LostValue, TooMany, WorkerErrorType } from '#contract/store'
 import { textEllipsis } from '#shared/formats/entries'
 import { shorten } from '#shared/text/shorten'
 
@@ -12,7 +12,7 @@ interface Surroundings {
   findWorkspaceName(id: number | undefined): string | undefined
   copy(text: string): void
 }
-interface Told extends Partial<LostValue>, Partial<Pick<LeftOut, 'count' | 'entries'>> {
+interface Told extends Partial<LostValue>, Partial<Pick<LeftOut, 'count' | 'entries'>>, Partial<TooMany> {
   name?: string
   message?: string
   error?: { name?: string; message?: string; description?: string }
@@ -74,6 +74,11 @@ const toasts: Record<WorkerErrorType, (data: Told, surroundings: Surroundings) =
     // Of what was chosen or moved there is nothing to copy.
     return told.value ? offerValue(told, surroundings, words) : { ...words, showOkayButton: true }
   },
+  TOO_MANY_TOGETHER: ({ count = 0, most = 0 }) => ({
+    title: text('CONTROLS.NOT_SAVED'),
+    message: text('ACTION_FAILED.TOO_MANY_TOGETHER', { count, most }),
+    showOkayButton: true,
+  }),
   DOCUMENT_SYNC_ERROR({ error, incomingMessage }, { findWorkspaceName }) {
     const name = findWorkspaceName(incomingMessage?.data?.workspaceId)
     return {
