@@ -80,11 +80,17 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
     failure: string,
     passed: readonly number[],
   ): Promise<readonly Access[]> {
-    const loadOuter = (workspaceId: number) =>
-      loadOfWorkspace({ workspaceId }, { includeParentAccesses: true }, passed).catch(error => {
+    async function loadOuter(workspaceId: number): Promise<readonly Access[]> {
+      try {
+        await loadOwn()
+        // Whoever has a part in the inner place alone is told of nobody around it.
+        if (!findWorkspaceAccess(inMemoryDb.getData(), workspaceId)) return []
+        return await loadOfWorkspace({ workspaceId }, { includeParentAccesses: true }, passed)
+      } catch (error) {
         console.warn(failure, { error, workspaceId })
         return []
-      })
+      }
+    }
     const [own, outer] = await Promise.all([
       loadDirect(holder),
       outerId && !passed.includes(outerId) ? loadOuter(outerId) : [],
