@@ -1,10 +1,15 @@
+import { partition } from 'es-toolkit'
 import { fieldViewOf } from '#client/controls'
 import { component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
 import type { ViewSettingsProps } from '#client/lists'
 import { findDialog, iconOf, ListRow, ListSection, type MenuItems, MenuToggle } from '#client/ui'
 import { CardSettings } from '#client/viewModi/framework'
 import type { ListElement } from '#contract/lists'
-import { type Elementcategory, elementcategoriesByName } from '#shared/elements/element-categories'
+import {
+  type Elementcategory,
+  elementcategoriesById,
+  elementcategoriesByName,
+} from '#shared/elements/element-categories'
 import { aggregationItems } from './aggregation-menu'
 import { canMakeColumns } from './board/combinations'
 import { boardLook } from './kanban-cell'
@@ -80,6 +85,12 @@ export const KanbanViewSettings = component<ViewSettingsProps>('tavrikKanbanView
   const sortItems = (): MenuItems => {
     const { element: present, direction } = sorting()
     const turned = direction === 'ASC' ? 'DESC' : 'ASC'
+    const toItem = (element: ListElement) =>
+      fieldItem(element, element === present, { orderBy: [{ elementShortId: shortIdOf(element), direction }] })
+    const [ofSystem, own] = partition(
+      listElements$.getValue(),
+      ({ elementcategory }) => elementcategoriesById[elementcategory].isStatic === true,
+    )
     return [
       {
         title: text('KANBAN_VIEW.VIEW_SETTINGS.BY_HAND'),
@@ -93,11 +104,9 @@ export const KanbanViewSettings = component<ViewSettingsProps>('tavrikKanbanView
         onPress: () => view.extendSettings({ orderBy: [{ elementShortId: shortIdOf(present), direction: turned }] }),
       },
       'line',
-      ...listElements$.getValue().map(element =>
-        fieldItem(element, element === present, {
-          orderBy: [{ elementShortId: shortIdOf(element), direction }],
-        }),
-      ),
+      ...own.map(toItem),
+      'line',
+      ...ofSystem.map(toItem),
     ]
   }
   const sumItems = (): MenuItems => {

@@ -123,16 +123,14 @@ const BoardScreen = component<{ kanban: Kanban; takesFocus: boolean }>('tavrikKa
     const [first, ...others] = kanban.tracksOf(axis)
     return others.find(track => track.ids.length > 0 && track.key === key) ?? first
   }
-  const firstCell = () => {
-    const [column, section] = [firstOf('x'), firstOf('y')]
-    return column && section ? board.cellAt(column, section) : undefined
-  }
+  const cellOf = (column: Track | undefined, section: Track | undefined) =>
+    column && section ? board.cellAt(column, section) : undefined
   commands.onCreateEntry(() => {
-    const cell = firstCell()
+    const cell = cellOf(firstOf('x'), firstOf('y'))
     if (cell) kanban.openAddLine(cell, 'top')
   })
 
-  const empty = peek(props.takesFocus$) ? firstCell() : undefined
+  const empty = peek(props.takesFocus$) ? cellOf(peek(board.columns$)[0], peek(board.sections$)[0]) : undefined
   if (empty && peek(empty.total$) === 0) kanban.stateOf(empty).isAwaited$.setValue(true)
 
   const directives = [trackDragging(scope, layout, kanban.arranging), holdEditedCards(scope, board)]
