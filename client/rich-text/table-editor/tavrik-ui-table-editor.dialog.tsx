@@ -12,9 +12,12 @@ import {
 } from '#client/core'
 import {
   Button,
+  classes,
   DialogContent,
   DialogHeader,
+  DragHandle,
   defineDialog,
+  dragSet,
   growsWithText,
   isConfirmed,
   type MenuItems,
@@ -208,6 +211,13 @@ export const TavrikUiTableEditorDialog = defineDialog<TableEditorInput, EditedTa
         onPress: () => change(table => changes.deleteRow(table, row)),
       },
     ]
+    const rows$ = scope.ComputedObservableValue(() => table$.getValue().rows)
+    const drags = dragSet<string[]>(scope, {
+      onDrop: ({ target }) => change(table => ({ ...table, rows: [...target] })),
+      axis: 'y',
+    })
+    const body = drags.join(scope, { items$: rows$ })
+
     const handle = (label: string, items: () => MenuItems) => (
       <MenuToggle items={items}>
         <Button kind="quiet" size="s" icon="dots" label={label} />
@@ -215,7 +225,9 @@ export const TavrikUiTableEditorDialog = defineDialog<TableEditorInput, EditedTa
     )
 
     return () => {
-      const { rows, headerRow, columnAlignments } = table$.getValue()
+      const { headerRow, columnAlignments } = table$.getValue()
+      const rows = body.shown$.getValue()
+      const dragged = drags.dragged$.getValue()
       return (
         <>
           <DialogHeader submit={text('BUTTONS.SAVE')} />
@@ -245,10 +257,21 @@ export const TavrikUiTableEditorDialog = defineDialog<TableEditorInput, EditedTa
                   </td>
                 </tr>
               </thead>
-              <tbody>
+              <tbody ref={body.ref}>
                 {rows.map((cells, row) => (
-                  <tr key={row} class={headerRow && row === 0 ? 'tavrik-ui-table-editor__header-row' : undefined}>
-                    <td>{handle(text('TABLE_EDITOR.ROW', { number: row + 1 }), () => rowItems(row))}</td>
+                  <tr
+                    key={row}
+                    class={classes(
+                      headerRow && row === 0 && 'tavrik-ui-table-editor__header-row',
+                      cells === dragged && 'tavrik-ui-table-editor_row-selected',
+                    )}
+                  >
+                    <td>
+                      <span class="tavrik-ui-table-editor__row-tools">
+                        <DragHandle name={text('TABLE_EDITOR.ROW', { number: row + 1 })} />
+                        {handle(text('TABLE_EDITOR.ROW', { number: row + 1 }), () => rowItems(row))}
+                      </span>
+                    </td>
                     {cells.map((value, column) => (
                       <td key={column}>
                         <textarea
