@@ -349,13 +349,16 @@ export default defineHandlers(collaborators => ({
         return payload
       return { ...payload, listEntryUuidMap: Object.fromEntries(named.map(uuid => [uuid, createUUID()])) }
     },
-    /** With all that lies below them. */
+    /** With all that lies below them. Nothing goes on referring to them: others would name each archived copy, too. */
     getUndoAction: (_, { identifiers, payload }) =>
       payload.listEntryUuidMap
         ? {
             action: 'DEPRECATE_LIST_ENTRIES',
             identifiers,
-            payload: { listEntryUuids: Object.values(payload.listEntryUuidMap) as string[] },
+            payload: {
+              listEntryUuids: Object.values(payload.listEntryUuidMap) as string[],
+              removeEntriesFromReferences: true,
+            },
           }
         : null,
     save: ({ ask, identifiers: { listId }, payload }) =>
