@@ -47,3 +47,21 @@ test('lines that were typed before the line for new entries was there make one e
   await userEvent.keyboard('lk')
   await expect.poll(() => [...made, field.value]).toEqual(['Tea', 'Coffee', 'Milk'])
 })
+
+test('a message that was written and ended before its field was there is sent', async () => {
+  const sent: (string | null)[] = []
+  const field = document.createElement('div')
+  onTestFinished(() => field.remove())
+  field.contentEditable = 'plaintext-only'
+  field.addEventListener('keydown', event => {
+    if (event.key !== 'Enter') return
+    event.preventDefault()
+    sent.push(field.textContent)
+    field.textContent = ''
+  })
+  holdTypingForNextField()
+  await userEvent.keyboard('Tea?{Enter}Or')
+  document.body.append(field)
+  field.focus()
+  await expect.poll(() => [...sent, field.textContent]).toEqual(['Tea?', 'Or'])
+})

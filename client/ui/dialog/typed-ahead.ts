@@ -51,8 +51,29 @@ const isTextField = (element: Element | null): element is HTMLElement =>
 const isLine = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement =>
   element instanceof HTMLInputElement || element?.matches('textarea.tavrik-ui-dynamic-input') === true
 
+const pressEnter = (element: HTMLElement): boolean =>
+  element.dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'Enter', keyCode: EventKeyCodes.Enter, bubbles: true, cancelable: true }),
+  )
+
+/** In the field of a message Enter sends it, in others it begins a paragraph. */
+async function pourIntoEditor(text: string, element: HTMLElement): Promise<void> {
+  const [first, ...others] = text.split('\n')
+  if (first) document.execCommand('insertText', false, first)
+  for (const line of others) {
+    // What the field finds for its text is drawn before Enter chooses among it.
+    await undefined
+    const isFree = pressEnter(element)
+    if (isFree || line) document.execCommand('insertText', false, isFree ? `\n${line}` : line)
+  }
+}
+
 /** As if it were typed: undo and the field's own listeners know of it. */
 async function pour(text: string, element: HTMLElement): Promise<void> {
+  if (element.isContentEditable) {
+    await pourIntoEditor(text, element)
+    return
+  }
   const [line = '', ...others] = isLine(element) ? text.split('\n') : [text]
   if (line && element instanceof HTMLInputElement && takeTypedOver(element)) element.select()
   if (line) document.execCommand('insertText', false, line)
@@ -60,8 +81,7 @@ async function pour(text: string, element: HTMLElement): Promise<void> {
   // What the line finds is drawn before Enter chooses among it.
   await undefined
   following = others.join('\n')
-  const enter = { key: 'Enter', keyCode: EventKeyCodes.Enter, bubbles: true, cancelable: true }
-  const isFree = element.dispatchEvent(new KeyboardEvent('keydown', enter))
+  const isFree = pressEnter(element)
   if (isFree && element instanceof HTMLTextAreaElement) {
     document.execCommand('insertText', false, `\n${takeFollowingLines()}`)
     return
