@@ -299,7 +299,13 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
     scope.own(
       chatSettings$.onChange(all => {
         const byUuid = keyBy(all, ({ uuid }) => uuid)
+        const before = keyBy(peek(chats$), ({ uuid }) => uuid)
         apply(({ uuid }) => byUuid[uuid])
+        // With the comments of entries another message may be the last.
+        void renew(
+          ({ uuid, areEntryCommentsVisible }) =>
+            Boolean(areEntryCommentsVisible) !== Boolean(before[uuid]?.areEntryCommentsVisible),
+        )
       }),
     )
   }

@@ -1,6 +1,15 @@
 /** Chats as rows: what each is called, what was last said, who is typing, and what is new. */
 import { markText } from '#client/controls'
-import { component, type Observable, ObservableValue, peek, TavRepeat, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  component,
+  findService,
+  type Observable,
+  ObservableValue,
+  peek,
+  TavRepeat,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { describeError } from '#client/shell'
 import {
   Button,
@@ -42,6 +51,8 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
   const meetings = scope.service('TavrikMeetingService')
   const events = scope.service('TavrikGlobalEventService')
   const dialogs = scope.service('TavrikUiDialogService')
+  const { isOnline$ } = scope.service('TavrikStore')
+  const synchronization = findService(scope.service('Injector'), 'SynchronizationService')
   // What concerns another chat renders nothing here.
   const count$ = scope.ComputedObservableValue(
     () => service.notificationCountsPerChat$.getValue()[chat$.getValue().uuid] ?? { total: 0, nonMuted: 0 },
@@ -133,10 +144,16 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
     void urls.goToState(service.getChatState(chat))
   }
 
+  /** Without a connection, or while others are downloaded first. */
+  function isDownloadWaiting({ listId, workspaceId }: Chat): boolean {
+    const status = synchronization?.syncStatus$.getValue()
+    const isInQueue = status?.todo.some(item => (listId ? item.listId === listId : item.workspaceId === workspaceId))
+    return isInQueue || !isOnline$.getValue()
+  }
   function getSubtitle(chat: Chat): string {
     if (chat.error) return describeError(chat.error)
     const { lastActivity } = chat
-    const said = service.getLastChatMessage(chat)
+    const said = service.getLastChatMessage(chat, !lastActivity && isDownloadWaiting(chat))
     const isByOther = lastActivity?.userId && !isPrivateChat(chat) && lastActivity.type === activityTypes.TYPE.COMMENT
     return isByOther ? `${service.getUserStringForActivity(lastActivity)}: ${said}` : said
   }

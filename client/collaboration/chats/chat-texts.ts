@@ -51,14 +51,14 @@ export function makeChatTexts(needed: ChatTextNeeds) {
       : getEnrichmentSummaryDisplayString(enrichments)
   }
 
-  function getLastChatMessage(chat: Chat): string {
+  /** `isWaiting` concerns a chat of which the device has nothing yet. */
+  function getLastChatMessage(chat: Chat, isWaiting = false): string {
     const { lastActivity, synchronization } = chat
-    if (!lastActivity)
-      return text(
-        synchronization?.wasSynchronizedAtLeastOnce || isKeptOnServerOnly(chat)
-          ? 'NO_MESSAGES'
-          : 'CHATS.WAITING_FOR_DOWNLOAD',
-      )
+    if (!lastActivity) {
+      const isKnown = synchronization?.wasSynchronizedAtLeastOnce || isKeptOnServerOnly(chat)
+      if (isKnown) return text('NO_MESSAGES')
+      return isWaiting ? text('CHATS.WAITING_FOR_DOWNLOAD') : text('FILES.PREVIEW.DOWNLOADING')
+    }
     const { type, changedData, message, userDisplayname = '' } = lastActivity
     if (lastActivity.deprecated_at) return text('DELETED_COMMENT_MESSAGE')
     if (type === TYPE.MEETING)

@@ -88,14 +88,15 @@ export function getChatLiveActionKey({ workspaceId, listId, listEntryUuid }: Cha
   return listId || workspaceId ? chatUuidOf({ workspaceId, listId, listEntryUuid }) : undefined
 }
 
-/** The fields that a comment of this chat has, and no other comment. */
-export function getActivityFilterParams({ workspaceId, listId, listEntryUuid }: ChatPlace): Partial<Activity> {
-  if (listEntryUuid) return { listId: listId, listEntryUUID: listEntryUuid }
-  return listId
-    ? { listId, created_in: CREATED_IN.LIST }
-    : { workspaceId: workspaceId, created_in: CREATED_IN.WORKSPACE }
+type CommentSource = ChatPlace & Pick<Partial<ChatSettings>, 'areEntryCommentsVisible'>
+/** The fields that a comment of this chat has, and no other comment. Its people may want to read those of entries here. */
+export function getActivityFilterParams(chat: CommentSource): Partial<Activity> {
+  const { workspaceId, listId, listEntryUuid, areEntryCommentsVisible } = chat
+  if (listEntryUuid) return { listId, listEntryUUID: listEntryUuid }
+  const place = listId ? { listId } : { workspaceId }
+  return areEntryCommentsVisible ? place : { ...place, created_in: listId ? CREATED_IN.LIST : CREATED_IN.WORKSPACE }
 }
-export function isCommentOf(chat: ChatPlace, activity: Activity): boolean {
+export function isCommentOf(chat: CommentSource, activity: Activity): boolean {
   return (
     activity.type === TYPE.COMMENT &&
     Object.entries(getActivityFilterParams(chat)).every(([key, value]) => activity[key as keyof Activity] === value)

@@ -13,6 +13,8 @@ export interface DockedChatsService {
   isSupported(): boolean
   dockedChats$: Observable<readonly Chat[]>
   open(uuid: string, options?: { moveToLastPosition?: boolean }): void
+  /** Whoever shows the windows makes room for the one that was opened. */
+  onOpen(listener: (uuid: string) => void): Stop
   close(key: string): void
   dock(uuid: string): void
   undock(uuid: string): void
@@ -62,16 +64,23 @@ export function makeDockedChatsService({
     if (!peek(uuids$).includes(uuid)) uuids$.setValue([...peek(uuids$), uuid])
   }
   const undock = (uuid: string) => uuids$.setValue(peek(uuids$).filter(each => each !== uuid))
+  const listeners = new Set<(uuid: string) => void>()
   function open(uuid: string, { moveToLastPosition = false } = {}): void {
     if (moveToLastPosition) undock(uuid)
     dock(uuid)
     setOpen(uuid, true)
+    // At the end there is room, or nowhere.
+    if (!moveToLastPosition) for (const listener of listeners) listener(uuid)
   }
 
   return {
     isSupported: () => appConfig.get('supportsDockedChats') && !tavrikIsOnMobile,
     dockedChats$,
     open,
+    onOpen(listener) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
     close: key => setOpen(key, false),
     dock,
     undock,

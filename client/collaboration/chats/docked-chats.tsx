@@ -205,16 +205,17 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
   const visible$ = scope.ComputedObservableValue(() => layout$.getValue().visible.map(({ chat }) => chat))
   const isVisible = (uuid: string) => peek(visible$).some(chat => chat.uuid === uuid)
 
-  /** A window that finds no room is moved to the end, which is laid out first. */
-  function openVisibly(uuid: string): void {
-    docked.open(uuid)
-    if (!isVisible(uuid)) docked.open(uuid, { moveToLastPosition: true })
-  }
+  // A window that finds no room is moved to the end, which is laid out first.
+  scope.own(
+    docked.onOpen(uuid => {
+      if (!isVisible(uuid)) docked.open(uuid, { moveToLastPosition: true })
+    }),
+  )
   // The end of a drag on a header is no press on it.
   const unlessDragged = (action: () => void) => {
     if (!events.didCursorMoveDuringLastClick()) action()
   }
-  const toggle = (uuid: string) => unlessDragged(() => (peek(isOpenOf(uuid)) ? docked.close(uuid) : openVisibly(uuid)))
+  const toggle = (uuid: string) => unlessDragged(() => (peek(isOpenOf(uuid)) ? docked.close(uuid) : docked.open(uuid)))
   const isOpenOf = (uuid: string) => ({ getValue: () => docked.isOpen(uuid) }) as Observable<boolean>
   const togglePanel = () => unlessDragged(() => (peek(isPanelOpen$) ? docked.close(panelKey) : docked.openChatPanel()))
 
@@ -274,7 +275,7 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
               chats$={service.chatsForSelectedOrganization$}
               onChatClicked={({ chat, event }) => {
                 event.preventDefault()
-                openVisibly(chat.uuid)
+                docked.open(chat.uuid)
               }}
             />
           </div>
@@ -291,7 +292,7 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
       >
         <div class="tavrik-docked-chats__row" style={{ marginInlineEnd: `${offset$.getValue()}px` }}>
           {layout$.getValue().hidden.length > 0 && (
-            <section class="tavrik-docked-chat tavrik-docked-chat--closed">
+            <section class="tavrik-docked-chat tavrik-docked-chat--more">
               <header class="tavrik-docked-chat__header ui-bar">
                 <button
                   type="button"
