@@ -97,15 +97,24 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
     }
     scope.own(document.state$.stream(state => state.at === 'loaded' && followOthers(state.value)))
 
-    // ---- Keys: here they take back what was written in the text
+    // ---- Keys: here they take back what was written in the text, and print it without the screen around it
     const { isUndo, isRedo } = scope.service('ShortcutService')
-    const isForText = (event: Event) => event instanceof KeyboardEvent && (isUndo(event) || isRedo(event))
+    const isPrint = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent) =>
+      (ctrlKey || metaKey) && !shiftKey && !altKey && key.toLowerCase() === 'p'
+    const isForText = (event: Event) =>
+      event instanceof KeyboardEvent && (isUndo(event) || isRedo(event) || isPrint(event))
     const isTyped = (event: Event) =>
       peek(editor$)?.isFocused === true && !(event instanceof KeyboardEvent && event.key === 'Escape')
     scope.own(events.requestExclusiveKeyListenerAccess(keyAccess, event => isForText(event) || isTyped(event)))
     scope.listen<KeyboardEvent>(window, 'keydown', event => {
       const editor = peek(editor$)
-      if (!editor?.isEditable || editor.isFocused || !events.hasKeyListenerAccess(keyAccess, event)) return
+      if (!editor || !events.hasKeyListenerAccess(keyAccess, event)) return
+      if (isPrint(event)) {
+        event.preventDefault()
+        if (!event.repeat && !peek(isPrinting$)) void print()
+        return
+      }
+      if (!editor.isEditable || editor.isFocused) return
       event.preventDefault()
       if (isUndo(event)) focused(editor).undo().run()
       else if (isRedo(event)) focused(editor).redo().run()

@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact'
 import { CellContextContext, EntryCellContent, makeCellContext, readValue, uploadIntoText } from '#client/controls'
 import { component, copyToClipboardWithToast, directive, ignoreCancel, type Observable, peek, text } from '#client/core'
 import type { TextType } from '#client/rich-text'
-import { Avatar, Button, inlineEdit } from '#client/ui'
+import { Avatar, Button, findDialog, inlineEdit } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
@@ -97,6 +97,25 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
       .service('EntryService')
       .openEntryModal({ list: peek(list$), listEntry: peek(entry$), reloadListEntry: true })
       .catch(ignoreCancel)
+  // What people read is what they print. Elsewhere in the list the same keys print its entries.
+  const events = scope.service('TavrikGlobalEventService')
+  const printPage = findDialog(scope, 'PrintEntryDialog')
+  const keyAccess = 'tavrik-wiki-print'
+  const isPrint = (event: Event) =>
+    event instanceof KeyboardEvent &&
+    (event.ctrlKey || event.metaKey) &&
+    !event.shiftKey &&
+    !event.altKey &&
+    event.key.toLowerCase() === 'p' &&
+    printPage !== undefined
+  scope.own(events.requestExclusiveKeyListenerAccess(keyAccess, isPrint))
+  scope.listen<KeyboardEvent>(document, 'keydown', event => {
+    if (!isPrint(event) || !events.hasKeyListenerAccess(keyAccess, event)) return
+    event.preventDefault()
+    void printPage?.({ list: peek(list$), listEntry: peek(entry$) })
+      .open()
+      .catch(ignoreCancel)
+  })
   const copyLink = () => void copyToClipboardWithToast(location.href, scope.service('ToastService'))
 
   const drawInfo = () => {
