@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Workspace } from '#contract/lists'
 import { aList } from '#shared/entries/testing'
-import { childrenByParent, contentsOf, findFolders, findOutsideFolders, greetingAt } from './contents'
+import { greetingAt } from '#shared/formats/greetings'
+import { childrenByParent, contentsOf, findFolders, findOutsideFolders } from './contents'
 
 const aWorkspace = (
   id: number,

@@ -13,13 +13,6 @@ export const matching =
   ({ name }: { name: string }): boolean =>
     name.toLowerCase().includes(query.trim().toLowerCase())
 
-export const greetingAt = (hour: number) =>
-  hour > 16 || hour < 4
-    ? 'GREETINGS.GOOD_EVENING_USER'
-    : hour > 11
-      ? 'GREETINGS.GOOD_AFTERNOON_USER'
-      : 'GREETINGS.GOOD_MORNING_USER'
-
 /**
  * Without a search those at the top, and those whose parent the person does not see. A search looks into all, and keeps
  * the lists that it finds.

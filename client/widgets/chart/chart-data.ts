@@ -14,8 +14,8 @@ export interface ChartData {
   parts: readonly ChartPart[]
   /** Bars are divided by them again. */
   layers: readonly ChartPart[]
-  /** For each layer, or for the only one, an amount for each part. */
-  amounts: readonly (readonly number[])[]
+  /** For each layer, or for the only one, an amount for each part. Null: there is nothing to work one out from. */
+  amounts: readonly (readonly (number | null)[])[]
 }
 type Fields = GroupQuestion['fields']
 

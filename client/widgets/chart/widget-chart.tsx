@@ -99,7 +99,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
         >
           {data.amounts.flatMap((amounts, layer) =>
             amounts.map((amount, part) => {
-              if (amount === 0) return null
+              if (!amount) return null
               const names = [data.parts[part]?.label, data.layers[layer]?.label].filter(Boolean).join(', ')
               const said = `${names}: ${amount}`
               return (

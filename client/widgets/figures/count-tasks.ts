@@ -16,7 +16,7 @@ export interface TaskFigures {
   done: number
 }
 
-/** The number of tasks, or their hours, and how much of that is done. */
+/** The number of tasks, or their hours, and how much of that is done. Without a field for hours there are none. */
 export function countTasks(
   scope: Scope,
   dashboard: Dashboard,
@@ -56,7 +56,7 @@ export function countTasks(
   let shown: TaskFigures = { total: 0, done: 0 }
   const figures$ = scope.ComputedObservableValue(() => {
     const answer = counted.answer$.getValue()
-    const measure = workload$.getValue() ? 'sum' : 'count'
+    const measure = question$.getValue().isWorkload ? 'sum' : 'count'
     if (!answer) return shown
     const groups = Object.values(answer.groups).flat()
     const add = (some: typeof groups) => Math.round(sumBy(some, group => group[measure]) * 100) / 100

@@ -18,7 +18,7 @@ export const ProgressRingWidgetSettings = component<WidgetSettingsProps>(
         <>
           <WidgetSourceFilterSettings {...usual} />
           <ListSection>
-            <WidgetVirtualFilterSettings {...usual} name="filter" isNullWhenEmpty />
+            <WidgetVirtualFilterSettings {...usual} name="filter" isNullWhenEmpty isWrittenOut />
             <SwitchRow
               title={text('WIDGETS.RING.MINE')}
               value={assignedToCurrentUser}

@@ -13,9 +13,11 @@ export const ProgressRingWidget = component<WidgetProps>('tavrikProgressRingWidg
   const question$ = scope.ComputedObservableValue(
     () => {
       const settings = (widget$.getValue().settings ?? {}) as RingSettings
+      const virtualElements = dashboard.virtualElements$.getValue() ?? []
+      const hasHours = virtualElements.some(({ resourceRole }) => resourceRole === 'workload')
       return {
-        filter: getCombinedVirtualFilter(settings, dashboard.virtualElements$.getValue() ?? []),
-        isWorkload: settings.aggregationId === 'workload',
+        filter: getCombinedVirtualFilter(settings, virtualElements),
+        isWorkload: hasHours && settings.aggregationId === 'workload',
       }
     },
     { distinctUntilChanged: true },

@@ -74,12 +74,14 @@ interface FilterRowProps extends Omit<WidgetSettingsProps, 'supportedLists$'> {
   name?: string
   /** What stands there instead of an empty tree. */
   isNullWhenEmpty?: boolean
+  /** Says what is asked for, and not only how much. */
+  isWrittenOut?: boolean
 }
 
 /** `tavrikWidgetVirtualFilterSettings`: what entries have to meet, by the fields that lists have in common. */
 export const WidgetVirtualFilterSettings = component<FilterRowProps>(
   'tavrikWidgetVirtualFilterSettings',
-  ({ settings$, dashboard$, name$, isNullWhenEmpty$, change }, scope) => {
+  ({ settings$, dashboard$, name$, isNullWhenEmpty$, isWrittenOut$, change }, scope) => {
     const { virtualElements$ } = peek(dashboard$)
     const dialogs = scope.service('TavrikUiDialogService')
     const key = peek(name$) ?? 'virtualFilterTree'
@@ -97,6 +99,13 @@ export const WidgetVirtualFilterSettings = component<FilterRowProps>(
         virtualFilterTree$,
         offerToClearFilter: true,
       })
+    const words$ = ObservableValue('')
+    async function writeOut(tree: FilterTree | null): Promise<void> {
+      const stringify = scope.service('stringifyFilterTree')
+      const words = await stringify({ filterTree: tree, elements: peek(virtualElements$) ?? [] })
+      if (tree === peek(virtualFilterTree$)) words$.setValue(words)
+    }
+    if (peek(isWrittenOut$)) scope.own(virtualFilterTree$.stream(tree => void writeOut(tree).catch(console.error)))
     return () => (
       <DialogToggle opens={opens} isOpen$={isOpen$}>
         <ListRow
@@ -104,7 +113,10 @@ export const WidgetVirtualFilterSettings = component<FilterRowProps>(
           icon="filter"
           opens="page"
           title={text('WIDGETS.FILTER')}
-          right={describeFilter(virtualFilterTree$.getValue())}
+          right={
+            (!isFilterEmpty(virtualFilterTree$.getValue()) && words$.getValue()) ||
+            describeFilter(virtualFilterTree$.getValue())
+          }
         />
       </DialogToggle>
     )

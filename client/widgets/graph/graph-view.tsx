@@ -3,6 +3,7 @@ import { component, type Observable, ObservableValue, peek, text } from '#client
 import type { ListViewProps } from '#client/lists'
 import { Button, Icon, Loaded, load, type MenuItems, MenuToggle } from '#client/ui'
 import type { GraphPoint } from '#contract/graph'
+import { aggegrateModi } from '#shared/formats/aggregations'
 import type { ChartData } from '../chart/chart-data'
 import { WidgetChart } from '../chart/widget-chart'
 import { createEntriesInDialog } from '../hosts/new-entries'
@@ -72,13 +73,17 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
     const all = [
       ...series.map(({ identifier, element, aggregation, color }) => ({
         ...{ identifier, color, label: `${text(aggregation.translateId)} ${element.name}` },
+        // An average of nothing is not 0.
+        none: aggregation.value === aggegrateModi.SUM ? 0 : null,
       })),
-      ...(peek(hasCount$) ? [{ ...count, label: text('GRAPH.COUNT') }] : []),
+      ...(peek(hasCount$) ? [{ ...count, label: text('GRAPH.COUNT'), none: 0 }] : []),
     ]
     return {
       parts: points.map((point, index) => ({ value: index, label: nameOf(point), color: all[0]?.color ?? '' })),
       layers: all.map(({ identifier, label, color }) => ({ value: identifier, label, color })),
-      amounts: all.map(({ identifier }) => points.map(point => Number(point[identifier] ?? 0))),
+      amounts: all.map(({ identifier, none }) =>
+        points.map(point => (point[identifier] == null ? none : Number(point[identifier]))),
+      ),
     }
   }
 

@@ -1,7 +1,8 @@
 import { isEqual, upperFirst } from 'es-toolkit'
-import { component, getLocale, ObservableValue, tavrikIsOnMobilePhone, text } from '#client/core'
-import { NavigationBar } from '#client/navigation'
-import { Button } from '#client/ui'
+import { component, getLocale, ObservableValue, TavPortal, tavrikIsOnMobilePhone, text } from '#client/core'
+import { NavigationBar, navigationBarRegions } from '#client/navigation'
+import { Button, MenuToggle } from '#client/ui'
+import { greetingAt } from '#shared/formats/greetings'
 import { createUUID } from '#shared/utils/random'
 import { findWidgetChanges } from '#shared/views/changed-widgets'
 import { makeUsual } from '../framework/arrangement'
@@ -69,6 +70,9 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
       }).format(new Date()),
     )
 
+  const greet = () =>
+    text(greetingAt(new Date().getHours()), { user: authentication.currentUser$.getValue()?.fullname ?? 'Guest' })
+
   // The same ones for as long as the screen lives, but for their titles, which follow the language.
   let usual: readonly WidgetRecord[] | undefined
   const uuid = authentication.currentUser?.uuid ?? createUUID()
@@ -118,6 +122,9 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
           {...named(text('ADD_WIDGET'))}
           onPress={() => void host.addWidget()}
         />
+        <MenuToggle items={host.items} heading={text('WIDGETS.ARRANGE')}>
+          <Button kind="quiet" icon="dots" label={text('WIDGETS.ARRANGE')} />
+        </MenuToggle>
         <Button
           kind="primary"
           icon="plus"
@@ -125,6 +132,18 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
           onPress={() => void dialogs.show('CreateResourceDialog')}
         />
       </NavigationBar>
+      {!tavrikIsOnMobilePhone && (
+        <TavPortal to={navigationBarRegions.title}>
+          {() => (
+            <>
+              <h1 class="ui-bar__title ui-truncate" dir="auto">
+                {greet()}
+              </h1>
+              <span class="ui-meta">{nameToday()}</span>
+            </>
+          )}
+        </TavPortal>
+      )}
       <DashboardWidgets host={host} name="dashboard-home" />
     </main>
   )
