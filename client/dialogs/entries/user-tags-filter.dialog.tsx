@@ -1,4 +1,4 @@
-import { text } from '#client/core'
+import { ignoreCancel, text } from '#client/core'
 import { loadUserTags, tavrikUserTagsFilterByTagId$ } from '#client/lists/tags'
 import { DialogContent, DialogHeader, defineDialog, Icon, ListRow, ListSection, Loaded, load } from '#client/ui'
 
@@ -7,10 +7,15 @@ export const UserTagsFilterDialog = defineDialog(
   'UserTagsFilterDialog',
   { size: 'small', isForm: false },
   (_, scope, $dialog) => {
+    const dialogs = scope.service('TavrikUiDialogService')
     const service = load(scope, () => loadUserTags(scope))
     const choose = (tagId: number | undefined) => {
       tavrikUserTagsFilterByTagId$.setValue(tagId)
       void $dialog.submit()
+    }
+    function openSettings(): void {
+      void $dialog.cancel()
+      void dialogs.show('UserTagsSettingsDialog').catch(ignoreCancel)
     }
     return () => (
       <>
@@ -37,6 +42,9 @@ export const UserTagsFilterDialog = defineDialog(
               </ListSection>
             )}
           </Loaded>
+          <ListSection>
+            <ListRow icon="settings" title={text('USER_TAGS_CONTROL.HEADING')} opens="page" onPress={openSettings} />
+          </ListSection>
         </DialogContent>
       </>
     )

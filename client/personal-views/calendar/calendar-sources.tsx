@@ -83,6 +83,7 @@ export function makeCalendarSources(scope: Scope, frame: PersonalView, reloadExt
       await icalService.loadFromServer(calendar)
       updated$.setValue({ ...peek(updated$), [calendar.uuid]: Date.now() })
       reloadExternalEvents()
+      toasts.success(text('USER_CALENDAR_VIEW.FEED_READ', { name: calendar.name }))
     } catch (error) {
       toasts.error(text('USER_CALENDAR_VIEW.FEED_FAILED', { name: calendar.name }), {
         message: describeError(TavrikError.from(error)),
@@ -182,13 +183,19 @@ export const CalendarSourcesPanel = component<SourcesPanelProps>('tavrikUserCale
     const lists = listsById$.getValue()
     const shown = readSources(frame).filter(({ listId }) => lists[listId])
     const calendars = readCalendars(frame)
+    const all = [...shown, ...calendars]
+    const visible = all.filter(each => each.visible !== false)
     const nameField = ({ listId, dateElementId }: CalendarSource) =>
       listElementsByListId$.getValue()?.[listId]?.find(({ id }) => id === dateElementId)?.name
     return (
       <aside class="ui-panel tavrik-calendar-sources" aria-label={text('USER_CALENDAR_VIEW.CALENDARS')}>
         <header class="ui-bar">
           <h2 class="ui-strong">{text('USER_CALENDAR_VIEW.CALENDARS')}</h2>
-          <Count value={shown.length + calendars.length} />
+          {visible.length === all.length ? (
+            <Count value={all.length} />
+          ) : (
+            <span class="ui-count">{`${visible.length}/${all.length}`}</span>
+          )}
         </header>
         <ul>
           {shown.map(source =>

@@ -78,6 +78,15 @@ export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmen
     })
   }
 
+  // Whom somebody has chosen comes first the next time.
+  scope.own(
+    tavrikAssignedToUserId$.onChange(id => {
+      if (id === undefined || id === peek(currentUser$)?.id) return
+      const recent = (peek(settings$).recentUserIds ?? []) as readonly number[]
+      if (recent[0] !== id) saveSettings({ recentUserIds: uniq([id, ...recent]).slice(0, mostRecent) })
+    }),
+  )
+
   const exporting = entryExport(scope, frame, entries)
   const lead = () => (
     <>

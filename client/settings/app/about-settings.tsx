@@ -6,18 +6,23 @@ export const AboutSettings = component('tavrikAboutSettings', (_, scope) => {
   const { getCurrentAppName } = scope.service('SharedAppLogic')
   const urls = scope.service('TavrikUrlService')
   const { version } = scope.service('globals')
-  const shell = load(scope, async () => (await scope.service('DesktopShell').getAppVersion?.()) ?? null)
+  const shell = load(scope, async () => {
+    const ofDesktop = await scope.service('DesktopShell').getAppVersion?.()
+    if (ofDesktop) return { title: text('ABOUT.DESKTOP_APP'), version: ofDesktop }
+    const ofPhone = await scope.service('TavrikMobileService').getAppVersion()
+    return ofPhone ? { title: text('ABOUT.PHONE_APP'), version: ofPhone } : null
+  })
   const pages = [
     [text('ABOUT.PRIVACY_POLICY'), urls.getAbsoluteMarketingPath(urls.marketingPageIds.privacyPolicy)],
     [text('ABOUT.TERMS_OF_SERVICE'), urls.getAbsoluteMarketingPath(urls.marketingPageIds.termsOfService)],
   ] as const
   return () => {
     const state = shell.state$.getValue()
-    const shellVersion = state.at === 'loaded' && state.value
+    const native = state.at === 'loaded' && state.value
     return (
       <ListSection header={text('ABOUT.TITLE')}>
         <ListRow title={getCurrentAppName()} right={version} />
-        {shellVersion && <ListRow title={text('ABOUT.DESKTOP_APP')} right={shellVersion} />}
+        {native && <ListRow title={native.title} right={native.version} />}
         {pages.map(([title, href]) => href && <ListRow key={title} title={title} href={href} />)}
       </ListSection>
     )

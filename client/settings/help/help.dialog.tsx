@@ -1,4 +1,5 @@
 import { ignoreCancel, tavrikIsOnMobile, text } from '#client/core'
+import { tavrikIsInsideAnIframe } from '#client/shell'
 import {
   DialogContent,
   DialogHeader,
@@ -33,6 +34,9 @@ export const HelpDialog = defineDialog('HelpDialog', { isForm: false, size: 'sma
     void $dialog.cancel()
     void urls.goToState({ name })
   }
+  /** The page around a frame shows one thing of the workspace, and goes on doing so. */
+  const openTemplates = () =>
+    tavrikIsInsideAnIframe ? urls.openInNewTab(urls.getAbsolutePathOfState('templates')) : openScreen('templates')
   /** People read it beside their work, where there is room for that. */
   const openApiDocumentation = () =>
     tavrikIsOnMobile
@@ -53,7 +57,7 @@ export const HelpDialog = defineDialog('HelpDialog', { isForm: false, size: 'sma
               />
             )}
             {urls.hasState('templates') && (
-              <ListRow icon="template" title={text('HELP.TEMPLATES')} onPress={() => openScreen('templates')} />
+              <ListRow icon="template" title={text('HELP.TEMPLATES')} onPress={openTemplates} />
             )}
             {urls.hasState('apiDocumentation') && (
               <ListRow icon="code" title={text('HELP.API')} onPress={openApiDocumentation} />
