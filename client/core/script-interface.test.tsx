@@ -29,6 +29,20 @@ test('scripts reach the store, the present user and every helper', async () => {
   expect(
     ['hexToRgba', 'validateParameters', 'ChangeCallbackMixin'].filter(name => typeof api.utils[name] !== 'function'),
   ).toEqual([])
+  const { getNamespaceEventsFn, isAttributeTruthy } = api.utils as unknown as typeof import('./utils/for-scripts')
+  const named = getNamespaceEventsFn('menu')
+  expect([named(), named('click mouseup'), named(['click'])]).toEqual([
+    '.menu',
+    'click.menu mouseup.menu',
+    'click.menu',
+  ])
+  expect(['', 'true', 'open', 'false'].map(open => isAttributeTruthy({ open }, 'open'))).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ])
+  expect(isAttributeTruthy({}, 'open')).toBe(false)
   const { getTranslateValues } = api.utils as unknown as AppRules
   expect([getTranslateValues().entryType, getTranslateValues({ appType: 'base' }).entryType]).toEqual(['task', 'entry'])
 })

@@ -8,7 +8,7 @@ export const loadStylesheetIntoDocument = ({ url, doc }: { url: string; doc: Doc
   arrive(Object.assign(doc.createElement('link'), { rel: 'stylesheet', href: url }), doc)
 
 /** Windows draws flags as letters. Without an address of the font, people see those. */
-export const loadNotoColorEmoji = async ({ url, doc }: { url: string | undefined; doc: Document }): Promise<void> => {
+export const loadNotoColorEmoji = async ({ url, doc }: { url: string; doc: Document }): Promise<void> => {
   if (url && device.isWindows) await loadStylesheetIntoDocument({ url, doc })
 }
 

@@ -26,6 +26,7 @@ const described = {
   captchaScriptUrl: webAddress,
   captchaSiteKey: { type: 'string', default: '' },
   changelogUrl: webAddress,
+  emojiFontUrl: webAddress,
   integrationDirectoryUrl: webAddress,
   integrationWidgetUrl: webAddress,
   supportEmail: { type: 'string', default: '' },
@@ -53,6 +54,8 @@ export interface Globals {
   /** Where the changes of each version are told, and who helps. What is empty is not offered. */
   readonly changelogUrl: string
   readonly supportEmail: string
+  /** A stylesheet with the font "Noto Color Emoji". Without it Windows draws flags as letters. */
+  readonly emojiFontUrl: string
   /** The site that lists apps to connect with, and the script that shows one of them. Without them its links stay links. */
   readonly integrationDirectoryUrl: string
   readonly integrationWidgetUrl: string

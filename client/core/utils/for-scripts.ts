@@ -1,0 +1,32 @@
+/** What only scripts from outside ask for, as `tavrikApi.utils`. */
+
+export const capitaliseFirstLetter = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
+export const normalizePath = (path: string): string => path.replace(/\/$/, '')
+export const matchAll = (text: string, pattern: RegExp): RegExpMatchArray[] => [...text.matchAll(pattern)]
+
+export const isSaturday = (date: Date | number | string): boolean => new Date(date).getDay() === 6
+
+/** Written without a value, as "true", or as its own name. */
+export const isAttributeTruthy = (attributes: Readonly<Record<string, string | undefined>>, name: string): boolean =>
+  ['', 'true', name].includes(attributes[name] ?? 'false')
+export const selfOrClosest = (element: Element, selector?: string): Element | null =>
+  selector ? element.closest(selector) : element
+export const isElementDisplayed = (element: HTMLElement | null | undefined): boolean => Boolean(element?.offsetParent)
+
+/** "click" becomes "click.menu", and nothing ".menu". */
+export const getNamespaceEventsFn =
+  (namespace: string) =>
+  (events: string | readonly string[] = ''): string =>
+    [events]
+      .flat()
+      .flatMap(names => names.split(' '))
+      .map(name => `${name}.${namespace}`)
+      .join(' ')
+
+export function startPerformanceTest(name: string): <Result>(result: Result) => Result {
+  const start = performance.now()
+  return result => {
+    console.log(name, performance.now() - start, result ? 'truthy' : 'falsy')
+    return result
+  }
+}
