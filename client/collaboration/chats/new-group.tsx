@@ -39,6 +39,8 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
   const store = scope.service('TavrikStore')
   const ownId = scope.service('AuthenticationService').getCurrentUserId()
   const { selectedOrganizationId$ } = scope.service('SelectedOrganizationService')
+  const { primaryOrganizationId$ } = scope.service('TavrikOrganizationService')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
   const name$ = ObservableValue(given.name ?? '')
   const query$ = ObservableValue('')
   const members$ = ObservableValue<readonly User[]>([])
@@ -54,6 +56,12 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
     )
   })
   const options = { waitForServerResponse: true, manualErrorHandling: true, addToUndoStack: false }
+  /** Guests of an organization have their groups in their own. */
+  function findOrganizationId() {
+    const organizationId = given.organizationId ?? peek(selectedOrganizationId$)
+    const isPermitted = hasPermissionsInResource({ organizationId, permissions: ['createChatInOrganization'] })
+    return isPermitted ? organizationId : peek(primaryOrganizationId$)
+  }
 
   $dialog.onConfirm(async resolve => {
     if (!form.check()) return
@@ -65,7 +73,7 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
           name: peek(name$).trim(),
           resourceType: 'groupChat',
           parentWorkspaceId: null,
-          organizationId: given.organizationId ?? peek(selectedOrganizationId$),
+          organizationId: findOrganizationId(),
         }),
         options,
       )
