@@ -58,6 +58,31 @@ test('answers outlast a form that was left, and what one column gave is not take
     .toMatchObject({ hours_number: 3, stage_number: 2 })
 })
 
+test('arrows and Enter lead from answer to answer, and leave the caret alone inside of a text', async () => {
+  const fields = ['name', 'city'].map(name => aField('Textfield', name))
+  const controls = fields.map((element, index) => ({
+    ...{ key: element.uuid, type: 'textInput', title: element.name, elementId: index + 1, element },
+  }))
+  const pages = [{ key: 'page', controls }] as unknown as FormPage[]
+  const { show } = await openTestPage({ elements: fields })
+  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 10 }} onSent={() => {}} />)
+  await expect.poll(() => form.querySelectorAll('input')).toHaveLength(2)
+  const stops = [...form.querySelectorAll<HTMLElement>('input, .tavrik-form__foot button')]
+  await userEvent.fill(stops[0] as HTMLElement, 'Ada')
+  const steps: [string, number][] = [
+    ['{ArrowLeft}{ArrowRight}', 0],
+    ['{ArrowDown}', 1],
+    ['{Enter}', 2],
+    ['{ArrowUp}', 1],
+    ['{ArrowLeft}', 0],
+    ['{ArrowUp}', 0],
+  ]
+  for (const [keys, place] of steps) {
+    await userEvent.keyboard(keys)
+    expect([keys, stops.indexOf(document.activeElement as HTMLElement)]).toEqual([keys, place])
+  }
+})
+
 test('whoever may add nothing to the list reads so before the first answer', async () => {
   const hours = aField('Number', 'hours')
   const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours }

@@ -11,7 +11,7 @@ import {
   tavrikIsOnMobile,
   text,
 } from '#client/core'
-import { Button, dialogAround, Form, holdBackButton, makeForm, Notice } from '#client/ui'
+import { arrowStepOf, Button, dialogAround, Form, holdBackButton, makeForm, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { findNextStep, findVisibleControls } from '#shared/forms/answers'
 import { type FormPage, isLastOf } from '#shared/forms/pages'
@@ -27,16 +27,20 @@ interface FormPageViewProps {
   onSent: (entry: ListEntry) => void
 }
 
-/** Enter leads from line to line, and from the last one to the button. */
+/** Enter leads from line to line, and from the last one to the button. Arrows do so where an answer has no use for them. */
 function focusNext(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
   const { target, currentTarget: page } = event
+  if (event.isComposing || event.defaultPrevented || !(target instanceof HTMLElement)) return
   const isLine = target instanceof HTMLInputElement && !['checkbox', 'radio', 'range', 'file'].includes(target.type)
-  if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented || !isLine) return
-  event.preventDefault()
+  const by = event.key === 'Enter' && isLine ? 1 : arrowStepOf(event, target)
+  if (!by) return
   const stops = [
     ...page.querySelectorAll<HTMLElement>('input:not([type=file]), textarea, select, button, [contenteditable=true]'),
-  ]
-  const next = stops.slice(stops.indexOf(target) + 1).find(stop => stop.tabIndex >= 0 && stop.offsetParent)
+  ].filter(stop => stop === target || (stop.tabIndex >= 0 && stop.offsetParent))
+  const place = stops.indexOf(target)
+  const next = place < 0 ? undefined : stops[place + by]
+  if (!next && event.key !== 'Enter') return
+  event.preventDefault()
   next?.focus()
 }
 

@@ -79,15 +79,9 @@ function stepOf(event: KeyboardEvent, target: HTMLElement): Step | undefined {
   if (event.key === 'Tab') return { to: 'group', by: event.shiftKey ? -1 : 1 }
   if (event.shiftKey || event.ctrlKey || event.metaKey) return undefined
   const isField = isSomeKindOfInput(target)
-  const isAtEnd = (end: number) =>
-    !isField || (canGetCaretPositionOfElement(target) && getCaretPositionInElement(target) === end)
+  const by = arrowStepOf(event, target)
+  if (by) return { to: 'item', by }
   switch (event.key) {
-    case 'ArrowUp':
-    case 'ArrowLeft':
-      return isAtEnd(0) ? { to: 'item', by: -1 } : undefined
-    case 'ArrowDown':
-    case 'ArrowRight':
-      return isAtEnd(textOf(target).length) ? { to: 'item', by: 1 } : undefined
     case 'Enter':
       if (target.closest('[tvn-focus-next-on-enter]')) return { to: 'item', by: 1 }
       return isField ? undefined : { to: 'press' }
@@ -96,6 +90,18 @@ function stepOf(event: KeyboardEvent, target: HTMLElement): Step | undefined {
     default:
       return undefined
   }
+}
+
+/** To the neighbour before or behind, for an arrow that a field does not need itself. */
+export function arrowStepOf(event: KeyboardEvent, target: HTMLElement): 1 | -1 | undefined {
+  if (event.shiftKey || event.ctrlKey || event.metaKey || event.altKey) return undefined
+  const isBack = event.key === 'ArrowUp' || event.key === 'ArrowLeft'
+  if (!isBack && event.key !== 'ArrowDown' && event.key !== 'ArrowRight') return undefined
+  const end = isBack ? 0 : textOf(target).length
+  const isFree =
+    !isSomeKindOfInput(target) || (canGetCaretPositionOfElement(target) && getCaretPositionInElement(target) === end)
+  const by = isBack ? -1 : 1
+  return isFree ? by : undefined
 }
 
 const textOf = (field: HTMLElement): string =>
