@@ -126,7 +126,7 @@ function nameOwnChanges(
   return changedSince && changedSince.length <= mostEntries ? { ...payload, changedSince } : payload
 }
 
-/** Nobody takes people or links away where others put them later. */
+/** Nobody changes what they see in the archive, nor takes people or links away where others put them later. */
 function leaveOutUntouched(
   data: Data,
   { identifiers: { listId } }: Acted<'BULK_ACTION_LIST_ENTRIES'>,
@@ -134,11 +134,13 @@ function leaveOutUntouched(
 ): typeof payload {
   const { bulkAction, selectAll, filter, listElementId } = payload
   const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(({ id }) => id === listElementId)
-  if (bulkAction !== 'remove' || selectAll || filter || !element) return payload
+  if (selectAll || filter || !element) return payload
   const removed = [payload.value].flat()
   const isTouched = (uuid: unknown) => {
-    const held = data.get('LIST_ENTRY', { listId, uuid: uuid as string })?.[keyOfBulk(element)]
-    return !Array.isArray(held) || held.some(id => removed.includes(id))
+    const entry = data.get('LIST_ENTRY', { listId, uuid: uuid as string })
+    const held = entry?.[keyOfBulk(element)]
+    if (entry?.deprecated_at) return false
+    return bulkAction !== 'remove' || !Array.isArray(held) || held.some(id => removed.includes(id))
   }
   return { ...payload, listEntryUuids: payload.listEntryUuids.filter(isTouched) }
 }

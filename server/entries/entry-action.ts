@@ -240,8 +240,6 @@ export const divideSelection =
           ...payload,
           listEntryUuids,
           filter: null,
-          knownUntil: undefined,
-          changedSince: undefined,
           [all]: false,
         }) as unknown as PayloadOf<Name>,
     )

@@ -8,9 +8,13 @@ import { errorKeyOf, TavrikError } from '#shared/errors/errors'
 import type { Decision } from './action-failed.dialog'
 import { describeError } from './error-words'
 
-/** Whoever wanted to show a failure himself has gone with the page that knew the secret. */
-export const isForTheShell = ({ error, manualErrorHandling, missingSecrets }: QueuedAction): boolean =>
-  Boolean(error && (!manualErrorHandling || missingSecrets))
+/** A chat shows which of its comments were not sent. That of an entry or a list that is gone is opened by nobody. */
+const isChatGone = ({ action, error }: QueuedAction): boolean =>
+  action.includes('_COMMENT') && errorKeyOf(error?.code) === 'NOT_FOUND'
+
+/** Whoever wanted to show a failure himself can have gone with the page that knew the secret. */
+export const isForTheShell = (action: QueuedAction): boolean =>
+  Boolean(action.error && (!action.manualErrorHandling || action.missingSecrets || isChatGone(action)))
 
 export const dropOrSayWhy = (
   { TavrikStore, Injector }: Needs<'TavrikStore' | 'Injector'>,

@@ -4,6 +4,7 @@ import { isCancel, text } from '#client/core'
 import { DialogHeader, defineDialog } from '#client/ui'
 import { aList, anEntry } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import { openTestPage } from '../../testing'
 
 test('changes of a list that was archived meanwhile are asked about once, and all are named', async () => {
@@ -64,6 +65,20 @@ test('changes of an entry that was deleted meanwhile are asked about once, by it
   )
   await userEvent.click(drop as HTMLElement)
   await expect.poll(() => store.getQueue()).toEqual([])
+})
+
+test('a comment on an entry that was deleted meanwhile is asked about: nobody can open its chat', async () => {
+  const { store, server } = await openTestPage({ entries: [anEntry('logo', { displayString: 'Logo' })] })
+  server.answer('GET lists/:listAllId/entries/:entryAllId', () => {
+    throw new TavrikError('NOT_FOUND')
+  })
+  server.refuseNext('CREATE_LIST_ENTRY_COMMENT', 'NOT_FOUND', 2)
+  const chat = store.entryActivity({ uuid: createUUID(), listId: 1, listEntryUuid: 'logo' })
+  const comment = { message: 'Ask Ben', created_at: new Date().toISOString(), parentUUID: null, enrichments: [] }
+  store.dispatch(chat.create(comment as never), { manualErrorHandling: true }).catch(() => {})
+  const question = () => document.querySelector<HTMLElement>('[role=alertdialog]')?.textContent
+  await expect.poll(question).toContain('“Logo” was deleted')
+  expect(question()).toContain('Ask Ben')
 })
 
 test('what needs the server can wait for a connection', async () => {

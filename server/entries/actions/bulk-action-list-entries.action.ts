@@ -4,9 +4,12 @@ import { pickFieldValues } from '#shared/entries/values'
 import { TavrikError } from '#shared/errors/errors'
 import { defineEntryAction, divideSelection, type Selected } from '../entry-action'
 
-/** Live ones, and those that were when the user named them: as with a change of one, it is saved in the archived entry. */
-const isMeant = ({ deprecated_at, updated_at }: ListEntry, { selectAll, filter, knownUntil }: Selected): boolean =>
-  !deprecated_at || (!selectAll && !filter && knownUntil !== undefined && (updated_at ?? '') > knownUntil)
+/**
+ * Live ones, and those that were when the user named them: as with a change of one, it is saved in the archived entry. Who
+ * says until when they knew the list names no others.
+ */
+const isMeant = ({ deprecated_at }: ListEntry, { selectAll, filter, knownUntil }: Selected): boolean =>
+  !deprecated_at || (!selectAll && !filter && knownUntil !== undefined)
 
 export default defineEntryAction(
   'BULK_ACTION_LIST_ENTRIES',
