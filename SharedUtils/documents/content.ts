@@ -120,6 +120,12 @@ export function openContent(updates: readonly Uint8Array[]) {
     /** Some of it builds on what is not here. That is kept, and shows when the rest has come. */
     hasGaps: () => Boolean(doc.store.pendingStructs ?? doc.store.pendingDs),
     encode: () => Y.encodeStateAsUpdate(doc),
+    /** In which the library holds it: each is what somebody typed in one go, or a block. */
+    countParts() {
+      let count = 0
+      for (const parts of doc.store.clients.values()) count += parts.length
+      return count
+    },
     /** Throws where it holds anything but rich text. */
     read(): Required<Pick<StoredDocument, 'json' | 'text'>> {
       if (doc.share.size > 1) refuse('A document has one fragment')

@@ -14,6 +14,28 @@ import { openDocument } from './testing'
 
 type Text = ReturnType<typeof openText>
 
+/** One at the end, the next at the beginning: none of them joins another one. */
+function writeLetters(text: Text, count: number): void {
+  const line = text.lines()[0]
+  for (let at = 0; at < count; at++) line?.insert(at % 2 ? 0 : line.length, 'a')
+}
+
+/** As the library writes it: no text, and of one writer so many deleted letters. Making them in a document takes minutes. */
+function deleteEverySecond(writer: number, count: number): Uint8Array {
+  const bytes = [0, 1]
+  function add(number: number): void {
+    for (; number > 127; number = Math.floor(number / 128)) bytes.push((number & 127) | 128)
+    bytes.push(number)
+  }
+  add(writer)
+  add(count)
+  for (let at = 0; at < count; at++) {
+    add(100 + 2 * at)
+    add(1)
+  }
+  return Uint8Array.from(bytes)
+}
+
 test.each<[string, (text: Text) => Uint8Array | string]>([
   ['no base64', () => '§§'],
   ['other bytes', () => Uint8Array.of(9, 9, 9)],
@@ -55,6 +77,11 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
     () => Y.mergeUpdates(Array.from({ length: 3000 }, () => openText().addLine('x'))),
   ],
   ['too much', text => text.addLine('a'.repeat(longestDocument))],
+  ['more parts than people write in years', text => text.change(() => writeLetters(text, 210_000))],
+  [
+    'what takes a long text apart letter by letter',
+    text => Y.mergeUpdates([text.addLine('a'.repeat(500_000)), deleteEverySecond(text.doc.clientID, 220_000)]),
+  ],
 ])('%s is refused, and the text stays', async (_case, make) => {
   const { ask, workspaceId, getContent } = await openDocument()
   const text = openText()

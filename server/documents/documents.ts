@@ -14,7 +14,7 @@ import { getRecord } from '../lists/records'
 import { type ReadContext, requireRight, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { defineService } from '../service'
-import './neighbours'
+import { mostParts, withinParts } from './neighbours'
 
 export function requireDocument(from: ReadContext, workspaceId: number, permission: Permission): void {
   requireRight(from, workspaceTarget(workspaceId), permission)
@@ -54,7 +54,7 @@ export function readingOutside<T>(read: () => T): T {
   try {
     return read()
   } catch (error) {
-    if (error instanceof TooMuchEffort) throw new TavrikError('BAD_REQUEST', 'Too many have begun at one place')
+    if (error instanceof TooMuchEffort) throw new TavrikError('BAD_REQUEST', 'This is too much to be taken in at once')
     throw error instanceof TavrikError
       ? error
       : new TavrikError('API_VALIDATION_FAILED', 'This is no part of a document')
@@ -76,9 +76,12 @@ function open(updates: readonly Uint8Array[]): { opened: OpenContent; steps: num
 
 /** What is new in an update from outside. Throws for one that can't be taken; the copy is spoiled then. */
 function addTo(opened: OpenContent, update: Uint8Array): Uint8Array | undefined {
-  const added = readingOutside(() => opened.add(update))
+  const before = opened.countParts()
+  const added = readingOutside(() => withinParts(before, () => opened.add(update)))
   // Kept, it would count as saved and be seen by nobody.
   if (opened.hasGaps()) throw new TavrikError('BAD_REQUEST', 'The change builds on text that was never saved')
+  const parts = opened.countParts()
+  if (parts > mostParts && parts > before) throw tellTooLong()
   return added
 }
 const isTooLong = (length: number, before = 0) => length > longestDocument && length > before
@@ -101,7 +104,10 @@ export function readWhole(sent: string): Uint8Array {
 /** Whether somebody who may only read offers anything that is not here. */
 export const hasNews = (database: Database, workspaceId: number, sent: string): boolean =>
   withinEffort(10 * mostSteps, () =>
-    readingOutside(() => open([readContent(database, workspaceId)]).opened.add(fromBase64(sent))),
+    readingOutside(() => {
+      const { opened } = open([readContent(database, workspaceId)])
+      return withinParts(opened.countParts(), () => opened.add(fromBase64(sent)))
+    }),
   ) !== undefined
 
 interface OpenDocument {
