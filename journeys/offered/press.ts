@@ -3,7 +3,9 @@
  * links lead to further screens, and what opens (a menu, a dialog) offers more.
  */
 import { setTimeout as delay } from 'node:timers/promises'
-import type { Browser, Page } from 'playwright'
+import type { Browser, Page, Request, Response } from 'playwright'
+import { unpack } from '#sdk/transport/message-pack'
+import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
 import { openSampleAs, type Person } from './people'
 
 export interface Refusal {
@@ -23,40 +25,76 @@ interface Way {
   /** It may end what others need. */
   isLast?: boolean | undefined
 }
+interface Refused {
+  uuid: string
+  error: ErrorRecord
+}
 interface Offer {
   name: string
   isDanger: boolean
+  /** Of a link: where it leads. */
+  screen?: string | undefined
+}
+interface Front {
+  /** Names the dialog, the menu or the view that is in front. */
+  place: string
+  isLayer: boolean
+  offers: Offer[]
 }
 
 /** A menu, the dialog of one of its items, a choice in there, and the question whether it is meant. */
-const maxPresses = 4
+const maxPresses = 5
 const settleMs = 40
 /** In milliseconds. A busy machine may take its time. */
 const longestWait = 150_000
+const signOut = 'Sign out'
+const packedType = 'application/msgpack'
 const layers = '.tavrik-ui-dialog:visible'
-/** Ways that begin alike on other screens, such as those of the sidebar, are gone once. */
-const keyOf = ({ presses }: Way) => presses.join(' › ')
+const writePath = ({ screen, presses }: Way) => `${screen}: ${presses.join(' › ')}`
+/** A view of a list has its own key in the address. What else stands there opens something in front. */
+function screenOf(address: string): string {
+  const { pathname, searchParams } = new URL(address)
+  return searchParams.has('v') ? `${pathname}?v=${searchParams.get('v')}` : pathname
+}
 
-/** Runs in the page: what can be pressed in front, by its name. The first of several with one name is meant. */
-function findOffers(wanted: string): Offer[] {
+/**
+ * Runs in the page: what can be pressed in front, by its name. The first of several with one name is meant, and of rows
+ * and options that are alike the first three.
+ */
+function findFront(wanted: string): Front {
   const layers = [...document.querySelectorAll<HTMLElement>('.tavrik-ui-dialog')].filter(each => each.offsetParent)
-  const front = layers.at(-1) ?? document.body
+  const layer = layers.at(-1)
+  const front = layer ?? document.body
   const pressable =
     'a[href], button, [role^=menuitem], [role=tab], [role=switch], [role=checkbox], [role=option], input'
+  const read = (element: Element | null | undefined) => element?.textContent?.replace(/\s+/g, ' ').trim().slice(0, 60)
+  const isOneOfMany = (element: Element): boolean => {
+    const item = element.closest('[role=option], [role=row], [role=gridcell], [role=listitem], li, article')
+    if (!item || element.closest('[role^=menu]')) return false
+    const isAlike = (other: Element) => other.tagName === item.tagName && other.className === item.className
+    return [...(item.parentElement?.children ?? [])].filter(isAlike).indexOf(item) > 2
+  }
   const offers = new Map<string, Offer>()
   for (const previous of document.querySelectorAll('[data-pressed]')) previous.removeAttribute('data-pressed')
   for (const element of front.querySelectorAll<HTMLElement>(pressable)) {
     const { width, height } = element.getBoundingClientRect()
     const isText = element instanceof HTMLInputElement && !['checkbox', 'radio'].includes(element.type)
     const isOff = element.matches(':disabled, [aria-disabled=true], [inert] *') || isText
-    const isOutside = element instanceof HTMLAnchorElement && element.origin !== location.origin
+    const isLink = element instanceof HTMLAnchorElement
+    const isOutside = isLink && element.origin !== location.origin
     const words = element.getAttribute('aria-label') ?? element.textContent ?? ''
     const name = words.replace(/\s+/g, ' ').trim().slice(0, 60)
     if (!width || !height || isOff || isOutside || !name || offers.has(name)) continue
-    offers.set(name, { name, isDanger: /danger/.test(element.className) })
+    if (!isLink && isOneOfMany(element)) continue
+    const screen = isLink && element.href !== location.href ? element.href : undefined
+    offers.set(name, { name, isDanger: /danger/.test(element.className), screen })
     if (name === wanted) element.setAttribute('data-pressed', '')
   }
-  return [...offers.values()]
+  const title = layer
+    ? (read(layer.querySelector('.tavrik-ui-dialog__title')) ?? read(layer))
+    : (read(document.querySelector('[role=tab][aria-selected=true], [aria-current=page][role=tab]')) ??
+      location.pathname.split('/')[1])
+  return { place: title ?? '', isLayer: layer !== undefined, offers: [...offers.values()] }
 }
 
 /** Runs in the page: names what has to have one, as people would before they press on. */
@@ -80,6 +118,29 @@ function makeRandom(seed: number): () => number {
   }
 }
 
+/** Several changes may travel in one request: then the answer names those that were refused. */
+async function findRefusals(response: Response): Promise<string[]> {
+  const { pathname } = new URL(response.url())
+  if (!pathname.startsWith('/api/')) return []
+  const request = response.request()
+  const path = pathname.replace('/api/v1/', '').replace(/[0-9a-f-]{36}|\d+/g, '#')
+  const name = `${request.method()} ${path}`
+  const isRefused = response.status() >= 400
+  if (!isRefused && name !== 'POST actions') return []
+  const type = response.headers()['content-type'] ?? ''
+  // Whoever leaves a screen doesn't wait for its answers.
+  const answer = await response.body().then(
+    bytes => (type.startsWith(packedType) ? unpack(new Uint8Array(bytes).buffer) : JSON.parse(bytes.toString())),
+    () => undefined,
+  )
+  const errors: unknown[] = isRefused ? [answer?.error] : (answer?.refused ?? []).map(({ error }: Refused) => error)
+  const actions = name === 'POST actions' ? (request.postData()?.match(/[A-Z]+_[A-Z_]+/g) ?? []) : []
+  return errors.map(error => {
+    const { key, message } = TavrikError.from(error)
+    return `${[name, ...new Set(actions)].join(' ')} ${response.status()} ${key}: ${message}`
+  })
+}
+
 export async function pressAll(
   browser: Browser,
   client: string,
@@ -88,7 +149,7 @@ export async function pressAll(
     seed = 1,
     most = Number.POSITIVE_INFINITY,
     note,
-  }: { seed?: number; most?: number; note?: (what: string) => void } = {},
+  }: { seed?: number; most?: number | undefined; note?: (refusal: string) => void } = {},
 ): Promise<Pressing> {
   const server = await openSampleAs(person, client)
   const random = makeRandom(seed)
@@ -102,57 +163,75 @@ export async function pressAll(
     globalThis.print = () => {}
   })
   /** Whoever has signed out comes back. */
-  async function signIn(): Promise<void> {
-    if ((await context.cookies()).some(({ name }) => name === 'access_token')) return
+  async function signIn(): Promise<boolean> {
+    if ((await context.cookies()).some(({ name }) => name === 'access_token')) return false
     const token = server.findToken()
-    if (!token) return
+    if (!token) return false
     await context.addCookies([{ name: 'access_token', value: token, url: server.url }])
+    return true
   }
 
   const screens = new Set(server.screens)
   const waiting: Way[] = server.screens.map(screen => ({ screen, presses: [] }))
-  let way = waiting[0] as Way
+  function addScreen(screen: string): void {
+    if (!screens.has(screen)) waiting.push({ screen, presses: [] })
+    screens.add(screen)
+  }
+  /** The screen, and what opened that which is in front. */
+  let here: Way = { screen: '', presses: [] }
+  let way: Way = here
   let asking = 0
-  context.on('request', () => asking++)
+  /** Answers may arrive when the next way has begun. */
+  const waysOfRequests = new WeakMap<Request, Way>()
+  context.on('request', request => {
+    asking++
+    waysOfRequests.set(request, way)
+  })
   context.on('requestfailed', () => asking--)
   context.on('response', async response => {
-    asking--
-    const request = response.request()
-    // What a screen asks for by itself is nothing that was offered.
-    if (request.method() === 'GET') return
-    if (!response.url().includes('/api/') || ![401, 403, 404].includes(response.status())) return
-    const path = `${way.screen}: ${keyOf(way)}`
-    const what = `${request.method()} ${new URL(response.url()).pathname.replace('/api/v1/', '').replace(/\d+|[0-9a-f-]{36}/g, '#')}`
-    refusals.push({ person, path, request: `${what} ${response.status()}` })
-    note?.(`REFUSED ${path} => ${what} ${response.status()}`)
+    const from = waysOfRequests.get(response.request()) ?? way
+    for (const request of await findRefusals(response).finally(() => asking--)) {
+      // The screen that somebody leaves by signing out may still be asking.
+      if (from.presses.at(-1) === signOut) continue
+      refusals.push({ person, path: writePath(from), request })
+      note?.(`${writePath(from)}\n  ${request}`)
+    }
   })
   const page = await context.newPage()
   page.on('dialog', dialog => void dialog.accept().catch(() => {}))
   page.on('filechooser', () => {})
 
   const known = new Set<string>()
+  const pathsTo = new Map<string, readonly string[]>()
   let pressed = 0
   while (waiting.length && pressed < most) {
-    way = takeNext(waiting, way.screen, random)
-    await signIn()
-    const address = server.url + way.screen
-    if (!(await go(page, address, way)) && !(await go(page, address, way, { isAnew: true }))) continue
-    if (way.presses.length) pressed++
-    note?.(`${way.screen}: ${keyOf(way)}`)
+    way = takeNext(waiting, here, random)
+    const isInFront =
+      way.screen === here.screen && way.presses.length > 0 && isSame(way.presses.slice(0, -1), here.presses)
+    const isAnew = await signIn()
+    const isThere =
+      (isInFront && !isAnew && (await press(page, way.presses.at(-1) as string))) ||
+      (await go(page, server.url, way, { isAnew }).catch(() => false)) ||
+      (await go(page, server.url, way, { isAnew: true }))
+    if (way.presses.length && isThere) pressed++
     await settle(() => asking)
-    const { pathname } = new URL(page.url())
-    const isOpen = (await page.locator(layers).count()) > 0
-    if (pathname !== way.screen && !isOpen) {
-      if (!screens.has(pathname)) waiting.push({ screen: pathname, presses: [] })
-      screens.add(pathname)
-      continue
-    }
-    if (way.presses.length >= maxPresses || (way.presses.length && !isOpen)) continue
-    for (const { name, isDanger } of await page.evaluate(findOffers, '')) {
-      const next = { screen: way.screen, presses: [...way.presses, name], isLast: isDanger || way.isLast }
-      if (known.has(keyOf(next))) continue
-      known.add(keyOf(next))
-      waiting.push(next)
+
+    const { place, isLayer, offers } = await look(page)
+    const screen = screenOf(page.url())
+    const toOffer = ({ name }: Offer) => `${place} › ${name.replace(/\d+/g, '#')}`
+    if (!isLayer) addScreen(screen)
+    // What is in front may have opened just now, have been there before, or be what was behind. There, a press may have
+    // brought something new, as selecting does.
+    if (isLayer && !pathsTo.has(place)) pathsTo.set(place, way.presses)
+    const isNew = offers.some(offer => !offer.screen && !known.has(toOffer(offer)))
+    here = { screen, presses: (isLayer ? pathsTo.get(place) : isNew && way.screen === screen && way.presses) || [] }
+    if (here.presses.length >= maxPresses) continue
+    for (const offer of offers) {
+      const { name, isDanger, screen: address } = offer
+      if (address) addScreen(screenOf(address))
+      if (address || known.has(toOffer(offer))) continue
+      known.add(toOffer(offer))
+      waiting.push({ ...here, presses: [...here.presses, name], isLast: isDanger || name === signOut || way.isLast })
     }
   }
   await context.close()
@@ -160,15 +239,16 @@ export async function pressAll(
   return { pressed, refusals }
 }
 
-/** On the open screen first, since opening one takes longest. Whatever ends something comes when the rest was tried. */
-function takeNext(waiting: Way[], screen: string, random: () => number): Way {
+const isSame = (one: readonly string[], other: readonly string[]) =>
+  one.length === other.length && one.every((name, index) => name === other[index])
+
+/** What is in front first, since opening takes longest. Whatever ends something comes when the rest was tried. */
+function takeNext(waiting: Way[], here: Way, random: () => number): Way {
   const harmless = waiting.filter(({ isLast }) => !isLast)
-  const here = harmless.filter(way => way.screen === screen)
-  const choice = [here, harmless, waiting].find(({ length }) => length) as Way[]
-  // Every other time it goes on with what was found last: the commands lie in menus and dialogs.
-  const deepest = Math.max(...choice.map(({ presses }) => presses.length))
-  const deep = random() < 0.5 ? choice.filter(({ presses }) => presses.length === deepest) : choice
-  const way = deep[Math.floor(random() * deep.length)] as Way
+  const onScreen = harmless.filter(({ screen }) => screen === here.screen)
+  const inFront = onScreen.filter(({ presses }) => presses.length && isSame(presses.slice(0, -1), here.presses))
+  const choice = [inFront, onScreen, harmless, waiting].find(({ length }) => length) as Way[]
+  const way = choice[Math.floor(random() * choice.length)] as Way
   waiting.splice(waiting.indexOf(way), 1)
   return way
 }
@@ -180,37 +260,56 @@ async function settle(countAsking: () => number): Promise<void> {
   }
 }
 
-/** Whether all of them are still offered. `isAnew`: what was pressed before may have hidden them, such as the sidebar. */
-async function go(page: Page, address: string, { screen, presses }: Way, { isAnew = false } = {}): Promise<boolean> {
+/** A press may have loaded the page anew. */
+const look = (page: Page): Promise<Front> =>
+  page.evaluate(findFront, '').catch(async () => {
+    await page.locator(`main, ${layers}`).first().waitFor({ state: 'attached' })
+    return page.evaluate(findFront, '')
+  })
+
+/** Whether it was still offered. */
+async function press(page: Page, name: string): Promise<boolean> {
+  const findNow = () =>
+    page.evaluate(findFront, name).then(
+      ({ offers }) => offers.some(offer => offer.name === name),
+      () => false,
+    )
+  for (let tries = 0; !(await findNow()); tries++) {
+    if (tries >= 10) return false
+    await delay(100)
+  }
+  await page.evaluate(fillIn)
+  return page
+    .locator('[data-pressed]')
+    .first()
+    .click({ timeout: 2000 })
+    .then(
+      () => true,
+      () => false,
+    )
+}
+
+/** `isAnew`: what was pressed before may have hidden something, such as the sidebar. */
+async function go(page: Page, server: string, { screen, presses }: Way, { isAnew = false } = {}): Promise<boolean> {
   for (let tries = 0; !isAnew && tries < maxPresses && (await page.locator(layers).count()); tries++) {
     await page.keyboard.press('Escape')
     await delay(settleMs)
   }
-  if (isAnew) await page.evaluate(() => localStorage.clear())
-  if (isAnew || (await page.locator(layers).count()) || new URL(page.url()).pathname !== screen) {
-    await page.goto(address, { waitUntil: 'domcontentloaded' })
+  const isThere = async () => screenOf(page.url()) === screen && !(await page.locator(layers).count())
+  if (!isAnew && page.url().startsWith('http') && !(await isThere())) {
+    // As the browser's Back does it, which is much quicker than a reload.
+    await page.evaluate(path => {
+      history.pushState(null, '', path)
+      dispatchEvent(new PopStateEvent('popstate'))
+    }, screen)
+    await delay(500)
+  }
+  if (isAnew && page.url().startsWith('http')) await page.evaluate(() => localStorage.clear()).catch(() => {})
+  if (isAnew || !(await isThere())) {
+    await page.goto(server + screen, { waitUntil: 'domcontentloaded' })
     await page.locator(`main, ${layers}`).first().waitFor({ state: 'attached' })
     await delay(500)
   }
-  for (const name of presses) {
-    const findNow = () =>
-      page.evaluate(findOffers, name).then(
-        offers => offers.some(offer => offer.name === name),
-        () => false,
-      )
-    for (let tries = 0; !(await findNow()); tries++) {
-      if (tries >= 10) return false
-      await delay(100)
-    }
-    await page.evaluate(fillIn)
-    const pressing = page.locator('[data-pressed]').first().click({ timeout: 2000 })
-    if (
-      await pressing.then(
-        () => false,
-        () => true,
-      )
-    )
-      return false
-  }
+  for (const name of presses) if (!(await press(page, name))) return false
   return true
 }
