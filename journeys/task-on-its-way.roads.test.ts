@@ -99,7 +99,10 @@ type Road = (world: Rich) => Promise<unknown>
 const copy = ({ run, listId, task }: Rich) => run('COPY_LIST_ENTRIES', { listId }, { listEntryUuids: [task.uuid] })
 const archive = ({ run, place }: Rich, payload = {}) => run('DEPRECATE_LIST_ENTRY', place, payload)
 /** As the dialog does it, with the values for which the other list has a field. */
-async function bring({ run, ask, listId, task, target }: Rich, deprecateSourceEntries: boolean) {
+async function bring(
+  { run, ask, listId, task, target }: Pick<Rich, 'run' | 'ask' | 'listId' | 'task'> & { target: { id: number } },
+  deprecateSourceEntries: boolean,
+) {
   const to = { listAllId: listId, targetListAllId: target.id }
   const { suggestionsMap } = await ask('GET lists/:listAllId/elementMappingSuggestions/:targetListAllId', to)
   const payload = { targetListId: target.id, listEntryUuids: [task.uuid], suggestionsMap, deprecateSourceEntries }
@@ -158,6 +161,15 @@ const roads: [string, Road, Record<string, string[]>][] = [
       'Mara, garden': ['Fern: Plants'],
       'Jonas, autumn': [`Plants: Water, hidden, ${own}`, 'Water'],
     },
+  ],
+  [
+    'moved by mistake, and back',
+    async world => {
+      await bring(world, true)
+      const task = world.entriesOf(world.target.id).Plants as ListEntry
+      await bring({ ...world, listId: world.target.id, task, target: { id: world.listId } }, true)
+    },
+    untouched,
   ],
   ['archived', archive, { 'Mara, garden': ['Fern: Plants (archived)'] }],
   ['archived, and undone', async world => (await archive(world))(), untouched],

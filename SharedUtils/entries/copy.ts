@@ -11,6 +11,7 @@ import { openEntryWriter } from './create'
 import type { EntryOrigin, EntryStep } from './data'
 import { getReferenceInList, withReferences } from './references'
 import { compareOrder } from './reorder'
+import { findReturning } from './returning'
 import { makeRoots, settleRoots } from './roots'
 import {
   findEntries,
@@ -37,6 +38,8 @@ interface Copying {
   uuids: ReadonlyMap<string, string>
   by: EntryOrigin['by']
   ownValues(entry: ListEntry): Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>
+  /** Besides those that it brings along. */
+  findLeftValues?: ((entry: ListEntry) => EntryValues) | undefined
 }
 
 /** References among the entries are left out: they can only be made when all copies are there. */
@@ -62,7 +65,7 @@ function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
 
 /** Writes the copies, and what they are to each other: none of them has a place in the tree yet. */
 function writeCopies(step: EntryStep, copying: Copying, originals: readonly ListEntry[]): void {
-  const { from, to, fields, uuids, by, ownValues } = copying
+  const { from, to, fields, uuids, by, ownValues, findLeftValues } = copying
   const write = openEntryWriter(step, to)
   const translators = fields.map(translateValues)
   const lists = { from: from.listId, to: to.listId }
@@ -70,7 +73,8 @@ function writeCopies(step: EntryStep, copying: Copying, originals: readonly List
   const fieldIds = new Map(fields.map(([own, theirs]) => [own.id, theirs.id]))
   for (const entry of originals) {
     const values: EntryValues = Object.assign({}, ...translators.map(translate => translate(entry)))
-    const copy = write(uuids.get(entry.uuid), { ...withFiles(values), checklists: entry.checklists }, ownValues(entry))
+    const given = { ...withFiles(values), ...findLeftValues?.(entry), checklists: entry.checklists }
+    const copy = write(uuids.get(entry.uuid), given, ownValues(entry))
     step.noteOrigin?.(copy, { entry, by, fields: fieldIds })
   }
   for (const [own, theirs] of fields) {
@@ -169,7 +173,7 @@ export interface MoveToList extends Chosen {
   deprecateSourceEntries?: boolean
   /** Values go neither from nor to a field that is hidden from the person. */
   isSeen?(element: ListElement): boolean
-  /** Nor does what lies below an entry and is hidden from them: its copy would be theirs. */
+  /** Nor does what lies below an entry, or was left in the other list, and is hidden from them: its copy would be theirs. */
   sees?(entry: ListEntry): boolean
 }
 
@@ -248,7 +252,11 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
     origin_updated_at: entry.updated_at,
   })
   const by = deprecateSourceEntries ? 'move' : 'copy'
-  writeCopies(step, { from, to, fields, uuids, by, ownValues }, originals)
+  const returning = deprecateSourceEntries
+    ? findReturning(step, { entries: originals, to, fields, isSeen: move.isSeen, sees })
+    : undefined
+  writeCopies(step, { from, to, fields, uuids, by, ownValues, findLeftValues: returning?.findLeftValues }, originals)
+  returning?.takeOver(uuids)
 
   const copies = originals.map(({ uuid }) => uuids.get(uuid) as string)
   if (to.tree) {
