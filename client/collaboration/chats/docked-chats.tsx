@@ -24,6 +24,7 @@ import {
   Empty,
   holdTypingForNextField,
   Icon,
+  keptFromToasts,
   Loaded,
   load,
 } from '#client/ui'
@@ -115,6 +116,7 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
     void scope.service('TavrikUrlService').goToState(service.getChatState({ ...peek(chat$) }))
   }
   const search = () => dialogs.createDialog('ChatSearchDialog', { place: { ...peek(chat$) } })
+  const folded = directive(keptFromToasts)
 
   return () => {
     const chat = chat$.getValue()
@@ -122,6 +124,7 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
     const title = chat.error ? text('CHATS.NOT_LOADED') : service.getChatTitle(chat)
     return (
       <section
+        ref={isOpen ? undefined : folded}
         class={classes(
           'tavrik-docked-chat',
           isOpen ? 'tavrik-docked-chat--open' : 'tavrik-docked-chat--closed',
@@ -241,11 +244,13 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
   scope.own(hasWindows$.stream(has => document.body.classList.toggle('tavrik-docked-chats-are-visible', has)))
   scope.own(() => document.body.classList.remove('tavrik-docked-chats-are-visible'))
 
+  const folded = directive(keptFromToasts)
   const drawPanel = () => {
     const isOpen = isPanelOpen$.getValue()
     const news = service.numberOfChatsForSelectedOrganizationWithNotifications$.getValue()
     return (
       <section
+        ref={isOpen ? undefined : folded}
         class={classes('tavrik-docked-chat', isOpen ? 'tavrik-docked-chat--open' : 'tavrik-docked-chat--closed')}
         aria-label={text('CHATS')}
       >

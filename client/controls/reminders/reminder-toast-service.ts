@@ -187,13 +187,15 @@ export function makeReminderToastService(needed: Needed) {
 
 const distanceUnits: readonly DurationUnit[] = ['year', 'month', 'day', 'hour', 'minute']
 
-/** "In 2 hours", "3 days ago". */
+/** "In 2 hours", "3 days ago", "Now". */
 function writeDistance(date: number, now = Date.now()): string {
   const zone = getZone(null)
-  const unit = distanceUnits.find(each => Math.abs(countUnits(now, date, each, zone)) >= 1) ?? 'minute'
-  const words = new Intl.RelativeTimeFormat(getLocale()).format(
-    countUnits(now, date, unit, zone),
-    unit as Intl.RelativeTimeFormatUnit,
-  )
+  const unit = distanceUnits.find(each => Math.abs(countUnits(now, date, each, zone)) >= 1)
+  const words = unit
+    ? new Intl.RelativeTimeFormat(getLocale()).format(
+        countUnits(now, date, unit, zone),
+        unit as Intl.RelativeTimeFormatUnit,
+      )
+    : new Intl.RelativeTimeFormat(getLocale(), { numeric: 'auto' }).format(0, 'second')
   return words.charAt(0).toUpperCase() + words.slice(1)
 }

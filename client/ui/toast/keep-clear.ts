@@ -22,10 +22,23 @@ export function placeToasts(): void {
 /** For the element that holds the toasts. */
 export function standsAboveLines(element: HTMLElement): Stop {
   stack = element
-  addEventListener('resize', placeToasts)
+  const listening = new AbortController()
+  let frame = 0
+  // A line may come into sight below a toast that stays.
+  const follow = () => {
+    if (!frame && element.querySelector('.ui-toast'))
+      frame = requestAnimationFrame(() => {
+        frame = 0
+        placeToasts()
+      })
+  }
+  const options = { capture: true, passive: true, signal: listening.signal }
+  addEventListener('scroll', follow, options)
+  addEventListener('focusin', follow, options)
+  addEventListener('resize', placeToasts, options)
   placeToasts()
   return () => {
-    removeEventListener('resize', placeToasts)
+    listening.abort()
     if (stack === element) stack = undefined
   }
 }

@@ -195,4 +195,15 @@ test('toasts stand above the line in which somebody writes, and an error has a c
   await expect.poll(bottom).toBeLessThanOrEqual(innerHeight - 120)
   letGo()
   await expect.poll(bottom).toBeGreaterThan(innerHeight - 50)
+
+  const sheet = document.createElement('div')
+  sheet.style.cssText = 'position: fixed; inset: 0; overflow: auto'
+  line.style.cssText = 'height: 50px; margin-top: 200vh'
+  page.append(sheet)
+  sheet.append(line)
+  scope.own(keptFromToasts(line))
+  await painted()
+  expect(bottom()).toBeGreaterThan(innerHeight - 50)
+  sheet.scrollTop = sheet.scrollHeight
+  await expect.poll(bottom).toBeLessThanOrEqual(innerHeight - 50)
 })
