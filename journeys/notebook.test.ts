@@ -86,6 +86,13 @@ test('what is written in a notebook is found by the search, and pages open besid
   await rows.getByRole('link', { name: 'the wall' }).first().waitFor()
 
   await page.getByRole('button', { name: 'Search', exact: true }).first().click()
+  const search = page.getByRole('dialog')
+  // The page that was written last, in its notebook.
+  await search.getByRole('button', { name: /^Beds/ }).click()
+  await search.waitFor({ state: 'detached' })
+  await expect.poll(() => page.getByRole('heading', { level: 1 }).allTextContents()).toContain('Beds')
+
+  await page.getByRole('button', { name: 'Search', exact: true }).first().click()
   await page.getByRole('combobox', { name: 'Search' }).fill('rhubarb')
   await page.getByRole('option', { name: /Rhubarb beside the wall.*Garden/ }).click()
   await expect

@@ -69,7 +69,7 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
         },
         { mode: 'dropdown' },
       )
-    const { sections$, isLoading$, hasFailed$, gaps$ } = findResources(scope, {
+    const { sections$, isLoading$, hasFailed$, gaps$, openNote } = findResources(scope, {
       query$,
       tab$,
       order$,
@@ -137,7 +137,11 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
             !query &&
             tab$.getValue() === 'all' && (
               <List>
-                <RecentEntries query$={query$} openAsModal />
+                <RecentEntries
+                  query$={query$}
+                  openAsModal
+                  openNote={tabs.some(({ id }) => id === 'notebooks') ? note => openNote(note) : undefined}
+                />
               </List>
             )
           }

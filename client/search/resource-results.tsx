@@ -236,6 +236,12 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
           .catch(ignoreCancel),
     }
   }
+  function openNote(note: ListEntry, entryName = note.displayString ?? ''): void {
+    const list = peek(listsById$)[note.listId]
+    if (!list) return
+    const place = { listShortId: allIdOf(list), listName: list.name, entryAllId: allIdOf(note), entryName }
+    openScreen(() => urls.goToEntryState(place))
+  }
   /** A page or a block. What hangs in no page shows nowhere in its notebook either. */
   function drawNote(note: ListEntry): Result | [] {
     const list = listsById$.getValue()[note.listId]
@@ -244,12 +250,11 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     const title = toPlainText(note.displayString ?? '', reference =>
       reference.type === 'page' ? reference.alias || reference.title : '…',
     )
-    const place = { listShortId: allIdOf(list), listName: list.name, entryAllId: allIdOf(note), entryName: title }
     return {
       ...drawEntry(note),
       title: title || text('SEARCH.UNTITLED'),
       where: nameWorkspace(list.workspaceId),
-      open: () => openScreen(() => urls.goToEntryState(place)),
+      open: () => openNote(note, title),
     }
   }
   function drawDocument({ workspaceId, text: content = '' }: StoredDocument): Result {
@@ -339,5 +344,5 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     }
     return { missing: parts.flatMap(({ missing }) => missing), retry }
   })
-  return { sections$, isLoading$, hasFailed$, gaps$ }
+  return { sections$, isLoading$, hasFailed$, gaps$, openNote }
 }

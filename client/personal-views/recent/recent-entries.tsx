@@ -8,19 +8,22 @@ interface RecentEntriesProps {
   query$: Observable<string>
   /** In front of the page instead of in its place. */
   openAsModal?: boolean
+  /** Where notebooks are at home. Elsewhere their pages are left out: in front of the page they would be a form. */
+  openNote?: (note: ListEntry) => void
 }
 
 /** The entries that the user opened last. */
 export const RecentEntries = component<RecentEntriesProps>(
   'tavrikRecentListEntries',
-  ({ query$, openAsModal$ }, scope) => {
+  ({ query$, openAsModal$, openNote }, scope) => {
     const { recentListEntries$ } = scope.service('TavrikRecentListEntriesService')
     const { listsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const { getListName } = scope.service('SharedAppLogic')
     function open(listEntry: ListEntry): void {
       const list = listsById$.getValue()[listEntry.listId]
       if (!list) return
-      if (openAsModal$.getValue())
+      if (openNote && isListNotesList(list)) openNote(listEntry)
+      else if (openAsModal$.getValue())
         void scope
           .service('EntryService')
           .openEntryModal({ list, listEntry, reloadListEntry: true })
@@ -32,10 +35,10 @@ export const RecentEntries = component<RecentEntriesProps>(
     }
     return () => {
       const query = query$.getValue().trim().toLowerCase()
-      // Of a list that is gone nothing can be opened, and a page of a notebook has no place but its notebook.
+      // Of a list that is gone nothing can be opened.
       const canBeOpened = ({ listId }: ListEntry) => {
         const list = listsById$.getValue()[listId]
-        return list !== undefined && !(openAsModal$.getValue() && isListNotesList(list))
+        return list !== undefined && !(openAsModal$.getValue() && isListNotesList(list) && !openNote)
       }
       const found = recentListEntries$
         .getValue()
