@@ -52,10 +52,16 @@ function asJson(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, asJson(inner)]))
 }
 
+/** Whoever still sends hears of no answer, and takes it for a lost connection: this much is read to its end first. */
+const maxBytesBeforeRefusal = 100 * 1024 * 1024
+
 async function readAll(incoming: IncomingMessage, maxBytes: number): Promise<Buffer> {
   const makeTooLongError = () => refuse(`The body has more than ${maxBytes} bytes`)
   const announced = Number(incoming.headers['content-length'] ?? 0)
-  if (announced > maxBytes) throw makeTooLongError()
+  if (announced > maxBytes) {
+    if (announced <= maxBytesBeforeRefusal) for await (const _ of incoming);
+    throw makeTooLongError()
+  }
   // Most are short and have come with their head.
   if (announced > 0 && incoming.complete && incoming.readableLength === announced) return incoming.read()
   const pieces: Buffer[] = []
