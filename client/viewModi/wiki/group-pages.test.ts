@@ -72,14 +72,16 @@ test('in a tree, all that lies below a page stands in its group, in the order in
 
 test('in a tree, a page that the filter leaves out stays while one below it is left', () => {
   const listEntries = [
-    page('Rules', { [path]: 'a', [references]: ['Cake'] }),
+    page('Rules', { [path]: 'a', [references]: ['Cake', 'Tea'] }),
     page('Cake', { [path]: 'a.a' }),
+    page('Tea', { [path]: 'a.b' }),
     page('Plans', { [path]: 'b', [references]: ['Box'] }),
     page('Box', { [path]: 'b.a' }),
   ] as ListEntry[]
   const isMatch = (entry: ListEntry) => nameOf(entry) === 'Cake'
   const groups = groupListEntriesByElement({ listElement: tree, listEntries, nameOf, words, isMatch })
-  expect(groups.filter(isGroupShown).map(({ groupName, children }) => [groupName, children.map(nameOf)])).toEqual([
-    ['Rules', ['Cake']],
+  const shown = groups.filter(isGroupShown)
+  expect(shown.map(({ groupName, children, total }) => [groupName, children.map(nameOf), total])).toEqual([
+    ['Rules', ['Cake'], 2],
   ])
 })

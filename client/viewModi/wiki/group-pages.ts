@@ -15,6 +15,8 @@ export interface PageGroup {
   children: readonly ListEntry[]
   /** While a filter is on: whether the page at the top passes it. */
   matchesFilter?: boolean
+  /** While a filter is on: how many pages there are without it. */
+  total?: number
 }
 
 interface GroupingRequest {
@@ -134,6 +136,7 @@ export function groupListEntriesByElement(request: GroupingRequest): readonly Pa
   return groups.map(each => ({
     ...each,
     children: each.children.filter(isMatch),
+    total: each.children.length,
     ...(each.listEntry && { matchesFilter: isMatch(each.listEntry) }),
   }))
 }

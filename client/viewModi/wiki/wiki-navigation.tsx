@@ -1,5 +1,15 @@
 import { component, type Observable, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
-import { Button, Count, classes, Icon, makeVirtualScroller, rowsOf, SearchField, VirtualScroller } from '#client/ui'
+import {
+  Button,
+  Count,
+  classes,
+  Icon,
+  makeVirtualScroller,
+  rowsOf,
+  SearchField,
+  tip,
+  VirtualScroller,
+} from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { PageGroup } from './group-pages'
 import type { WikiController } from './wiki-controller'
@@ -75,6 +85,17 @@ export const WikiNavigation = component<WikiNavigationProps>(
       onClick: choose(() => wiki.openPage(entry)),
     })
 
+    const { getTranslateValues } = scope.service('AppRules')
+    const drawCount = ({ children, total }: PageGroup, isOpen: boolean) => {
+      const filteredCount = children.length
+      if (total === undefined) return !isOpen && <Count value={filteredCount} />
+      const values = { ...getTranslateValues({ list: list$.getValue() }), filteredCount, count: total }
+      return (
+        <span class="ui-count tavrik-wiki-view__filter-badge" {...tip(text('FILTERED_ENTRIES_COUNT', values))}>
+          {filteredCount}/{total}
+        </span>
+      )
+    }
     const drawGroup = ({ group, isOpen }: Row & { is: 'group' }) => {
       const { listEntry, children, groupName } = group
       const title = (
@@ -98,7 +119,7 @@ export const WikiNavigation = component<WikiNavigationProps>(
             {...(listEntry ? attributesOf(listEntry) : { onClick: () => fold(group) })}
           >
             {title}
-            {!isOpen && <Count value={children.length} />}
+            {drawCount(group, isOpen)}
           </button>
         </div>
       )
