@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ListFilter } from '#client/filters'
 import type { FilterTree } from '#contract/entries'
 import type { ListFilter as StoredFilter } from '#contract/filters'
 import type { List, ListElement } from '#contract/lists'
+import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { aList, anEntry, taskFields } from '#shared/entries/testing'
 import type { ErrorKey } from '#shared/errors/errors'
 import { viewTypes } from '#shared/views/view-types'
@@ -58,4 +59,28 @@ test('a filter that nobody saved is still on after the page was loaded anew', as
   const reloaded = again.show()
   await expect.poll(() => seenIn(reloaded)).toContain('Logo')
   expect(seenIn(reloaded)).not.toContain('Box')
+})
+
+test('after midnight "today" is the next day, also in a view that stayed open', async () => {
+  // The clock stands still until it is set, and every two seconds the page looks whether a minute is over.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-03-03T23:59:58.000Z') })
+  const due = taskFields.find(({ uuid }) => uuid === 'due') as ListElement
+  const task = (name: string, day?: string) =>
+    anEntry(name, { title_text: name, displayString: name, due_date: day } as object)
+  const view = { id: 1, uuid: 'view', listId: 1, name: 'List', type: viewTypes.LIST, isPublic: true, settings: {} }
+  const { application, ...page } = await openTestPage({
+    ...{ user: { timezone: 'UTC' }, lists: [list], views: [view] },
+    entries: [task('Call', '2031-03-03'), task('Visit', '2031-03-04'), task('Box')],
+  })
+  const place = page.show(<ListPage initialList={list} initialListElements={taskFields} />)
+  await expect.poll(() => seenIn(place)).toContain('Box')
+  const isToday = { elementId: due.id, dateType: dateTimeFilterModi.TODAY, modus: null, negated: false }
+  const today = { AND: { TERMS: [isToday] } } as FilterTree
+  application
+    .get('CollectionService')
+    .setFilter(ListFilter.deserializeFromJSON({ listId: 1, filterTree: today }, taskFields))
+  const read = () => ['Call', 'Visit', 'Box'].filter(name => seenIn(place).includes(name))
+  await expect.poll(read).toEqual(['Call'])
+  vi.setSystemTime(Date.parse('2031-03-04T00:00:01.000Z'))
+  await expect.poll(read).toEqual(['Visit'])
 })

@@ -1,8 +1,10 @@
+import { followNow } from '#client/controls'
 import { allIdOf, batch, type CallbackSet, type Observable, peek, type Scope, type Stop } from '#client/core'
 import { DefaultListFilter } from '#client/filters'
 import { hasDialog, holdTypingForNextField, isTypingHeldFor, takeTypingFor } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import { dayAt, getZone } from '#shared/dates/zones'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { archiveEntries } from '../entries/archive-entries'
 import type { EntryRights } from '../entry-rights'
@@ -27,13 +29,24 @@ export function makeListViewContext(
   // What the view before this one showed. Not every view reports its entries.
   collection.setVisibleEntries([])
   collection.setLeftOutEntries(null)
-  const filterTree$ = scope.ComputedObservableValue(
+  const criteria$ = scope.ComputedObservableValue(
     () => {
       const criteria = collection.getFilterFor({ listId })?.buildFilterCriteria()
       return criteria && !isFilterEmpty(criteria) ? criteria : null
     },
     { distinctUntilChanged: true },
   )
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const now$ = followNow(scope)
+  const day$ = scope.ComputedObservableValue(
+    () => {
+      const timezone = currentUser$.getValue()?.timezone
+      return `${dayAt(getZone(timezone).wallClock(now$.getValue()))} ${timezone}`
+    },
+    { distinctUntilChanged: true },
+  )
+  // "Due today" asks for others after midnight: a new tree, by which all that follows the filter asks again.
+  const filterTree$ = scope.ComputedObservableValue([criteria$, day$], criteria => criteria && { ...criteria })
   return {
     ...{ list$, listElements$, view, rights, filterTree$ },
     selection: selectionOf(scope, listId),
