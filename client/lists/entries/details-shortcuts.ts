@@ -1,5 +1,5 @@
 /** The keys of an open entry: to the next one, beside the page or over it, onto paper. Files that are pasted join the entry. */
-import { type Observable, peek, type Scope, tavrikIsOnMobile } from '#client/core'
+import { ignoreCancel, type Observable, peek, type Scope, tavrikIsOnMobile } from '#client/core'
 import { type DialogHandle, type DialogName, hasDialog, pastedFiles, TavrikShortcutLogic } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -28,7 +28,7 @@ export function setupEntryDetailsDialogShortcuts(scope: Scope, parameters: Short
   function print(): void {
     if (!hasDialog('PrintEntryDialog')) return
     const input = { list: peek(list$), listEntry: peek(listEntry$) }
-    void dialogs.createDialog('PrintEntryDialog' as DialogName, input as never).open()
+    void dialogs.createDialog('PrintEntryDialog' as DialogName, input as never).open().catch(ignoreCancel)
   }
 
   const keys = TavrikShortcutLogic(scope, {

@@ -1,5 +1,6 @@
 import {
   component,
+  ignoreCancel,
   type Observable,
   ObservableValue,
   peek,
@@ -74,7 +75,7 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
       findDialog(scope, 'ListImportInProgressDialog')?.({ list: row.resource })
     if (building && !event.defaultPrevented) {
       event.preventDefault()
-      void building.open()
+      void building.open().catch(ignoreCancel)
     } else if (
       row.resourceType === 'workspace' &&
       !appConfig.get('tavrikNestedNavigationWorkspaces.openWorkspaceState')
@@ -92,7 +93,7 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
   function createInside(event: MouseEvent): void {
     event.preventDefault()
     const row = peek(row$)
-    if (row.resourceType === 'workspace') void create?.({ workspace: row.resource }).open()
+    if (row.resourceType === 'workspace') void create?.({ workspace: row.resource }).open().catch(ignoreCancel)
   }
 
   function drawMark({ isOpen, ...row }: Row) {

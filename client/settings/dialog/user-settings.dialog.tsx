@@ -78,7 +78,7 @@ export const UserSettingsDialog = defineDialog<{ initialTab?: UserSettingTab; or
       return dialogs.createDialog(allTabs[tab].dialog as never, input as never, { containerKey: $dialog.containerKey })
     }
     const wanted = personalTabs.find(tab => tab === peek(initialTab$))
-    if (wanted && !$dialog.isMaster) scope.after(0, () => void opens(wanted).open())
+    if (wanted && !$dialog.isMaster) scope.after(0, () => void opens(wanted).open().catch(ignoreCancel))
 
     const drawEntry = (tab: UserSettingTab) => {
       const { title, icon }: { title: Parameters<typeof text>[0]; icon: IconName } = allTabs[tab]
