@@ -12,6 +12,7 @@ import type { Act, ActAlone, Caller, Runtime, Tell, Write } from '../runtime'
 import type { Commits } from './commits'
 import { keyOf, type RecordKey } from './records'
 import { makeRepeats, withPlaces, withRecords } from './repeats'
+import { turns } from './turns'
 
 const actionFiles = import.meta.glob<Action>('../**/*.action.ts', { eager: true, import: 'default' })
 export const actions = new Map<string, Action>(Object.values(actionFiles).map(action => [action.name, action]))
@@ -175,7 +176,10 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     const now = clock.next()
     const changes: Change[] = []
     const about = { runtime, database, changes, user: caller.user, caller, now, causeOf }
-    const change = () => {
+    // What the server does by itself has a voice that leaves nobody out.
+    const isAsked = tell !== runtime.tell
+    const change = () => turns(runtime).measure(caller, changeAll, isAsked)
+    const changeAll = () => {
       const result = withinEffort(mostStepsOfWrite, () => work(makeStep(caller, now, changes)))
       if (changes.length) {
         for (const { record } of consequences) changes.push(...(record?.(about) ?? []))

@@ -22,6 +22,7 @@ import type { Commits } from './commits'
 import { ConnectionCut, type Faults } from './faults'
 import { encoded, readBody, readQuery } from './formats'
 import { makeRecentAnswers } from './recent-answers'
+import { turns } from './turns'
 
 const filesOf = <T>(files: Record<string, T>) => Object.values(files)
 export const areaRoutes: Routes = Object.assign(
@@ -124,7 +125,9 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const given = hasBody ? await readBody(context.env.incoming, maxBytesOf(description, call.caller)) : undefined
     const body = description?.body ? checked(given, description.body) : given
     const asked = { user: call.caller.user, path, query, body, ...call } as unknown as RouteCall
-    const result = await withinEffort(mostSteps, () => routes[name]?.(asked))
+    await turns(runtime).wait(call.caller)
+    const work = () => withinEffort(mostSteps, () => routes[name]?.(asked))
+    const result = await turns(runtime).measure(call.caller, work)
     await close(name)
     return encoded(result, context.env.incoming.headers.accept, call.headers)
   }

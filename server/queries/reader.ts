@@ -6,6 +6,7 @@
 import { Worker } from 'node:worker_threads'
 import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
 import { Written } from '../core/formats'
+import { turns } from '../core/turns'
 import { heldLists } from '../entries/held-lists'
 import { log } from '../log'
 import { defineService } from '../service'
@@ -48,10 +49,13 @@ export function startThread(file: string, onEnd: () => void) {
 }
 
 /** There is none for a database in memory: no second connection gets at it. */
-export const reader = defineService(({ database, own }) => {
+export const reader = defineService(runtime => {
+  const { database, own } = runtime
   const file = database.location()
   if (!file) return undefined
   let running: ReturnType<typeof startThread> | undefined
+  /** It takes one question after the other. */
+  let repliedAt = 0
   heldLists(database).onOutdated = listId => running?.say({ type: 'outdated', listId })
   // It ends by itself: stopped from outside in the middle of a call to SQLite, it could take the process along.
   own(() => {
@@ -62,7 +66,12 @@ export const reader = defineService(({ database, own }) => {
   return {
     async ask(asked: Asked): Promise<Written> {
       running ??= startThread(file, () => (running = undefined))
-      return readReply(await running.ask(asked))
+      const askedAt = performance.now()
+      const reply = await running.ask(asked)
+      const now = performance.now()
+      turns(runtime).note(asked.caller, now - Math.max(askedAt, repliedAt))
+      repliedAt = now
+      return readReply(reply)
     },
     /** Takes these lists out of its memory. */
     leave: (listIds: readonly number[]) => running?.say({ type: 'left', listIds }),
