@@ -36,6 +36,7 @@ import { ChatList } from './chat-list'
 import type { ChatViewProps } from './chat-view'
 import { boundOffset, layOutWindows } from './dock-layout'
 import { panelKey } from './docked-chats-service'
+import { openChatDialog } from './open-chat-service'
 import { ChatResourceIcon } from './resource-icon'
 
 const { CREATED_IN, FILTER } = activityTypes
@@ -208,10 +209,32 @@ export const DockedChats = component('tavrikDockedChats', (_, scope) => {
   const visible$ = scope.ComputedObservableValue(() => layout$.getValue().visible.map(({ chat }) => chat))
   const isVisible = (uuid: string) => peek(visible$).some(chat => chat.uuid === uuid)
 
-  // A window that finds no room is moved to the end, which is laid out first.
+  /** A window that finds no room is moved to the end, which is laid out first. Then the panel gives way, then the row. */
+  function makeVisible(uuid: string): void {
+    if (isVisible(uuid)) return
+    docked.open(uuid, { moveToLastPosition: true })
+    if (isVisible(uuid)) return
+    docked.close(panelKey)
+    const chat = findDocked(uuid)
+    if (isVisible(uuid) || !chat) return
+    docked.close(uuid)
+    const { workspaceId, listId, listEntryUuid } = chat
+    void openChatDialog(dialogs, { workspaceId, listId, listEntryUUID: listEntryUuid })
+  }
+  const findDocked = (uuid: string) => peek(docked.dockedChats$).find(chat => chat.uuid === uuid)
+  // A new chat is among the others a moment later.
+  let opened: string | undefined
+  function follow(): void {
+    if (!opened || !findDocked(opened)) return
+    const uuid = opened
+    opened = undefined
+    makeVisible(uuid)
+  }
+  scope.own(docked.dockedChats$.onChange(follow))
   scope.own(
     docked.onOpen(uuid => {
-      if (!isVisible(uuid)) docked.open(uuid, { moveToLastPosition: true })
+      opened = uuid
+      follow()
     }),
   )
   // The end of a drag on a header is no press on it.

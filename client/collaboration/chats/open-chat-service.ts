@@ -46,6 +46,19 @@ const isFor = (highlight: QueuedHighlight, { workspaceId, listId, listEntryUUID 
   return highlight.listId || listId ? highlight.listId === listId : highlight.workspaceId === workspaceId
 }
 
+/** Whoever closes a chat has read it. */
+const open = (dialog: { open(): Promise<unknown> }) => dialog.open().catch(() => {})
+
+/** Where no window can stand beside the page. */
+export function openChatDialog(
+  dialogs: Needs<'TavrikUiDialogService'>['TavrikUiDialogService'],
+  { workspaceId, listId, listEntryUUID }: ChatIdentifiers,
+): Promise<unknown> {
+  if (listId && listEntryUUID) return open(dialogs.createDialog('ListEntryChatDialog', { listId, listEntryUUID }))
+  if (listId) return open(dialogs.createDialog('ListChatDialog', { listId }))
+  return workspaceId ? open(dialogs.createDialog('WorkspaceChatDialog', { workspaceId })) : Promise.resolve()
+}
+
 export const openChatNeeds = ['ChatService', 'DockedChatsService', 'TavrikUrlService', 'TavrikUiDialogService'] as const
 
 export function makeOpenChatService({
@@ -58,16 +71,8 @@ export function makeOpenChatService({
   const canDock = () => DockedChatsService.isSupported()
   const dock = ({ workspaceId, listId, listEntryUUID }: ChatIdentifiers) =>
     DockedChatsService.openChatForResource({ workspaceId, listId, listEntryUuid: listEntryUUID })
-  /** Whoever closes a chat has read it. */
-  const open = (dialog: { open(): Promise<unknown> }) => dialog.open().catch(() => {})
-
-  function openChatOverlay(chat: ChatIdentifiers): Promise<unknown> {
-    const { workspaceId, listId, listEntryUUID } = chat
-    if (canDock()) return dock(chat)
-    if (listId && listEntryUUID) return open(dialogs.createDialog('ListEntryChatDialog', { listId, listEntryUUID }))
-    if (listId) return open(dialogs.createDialog('ListChatDialog', { listId }))
-    return workspaceId ? open(dialogs.createDialog('WorkspaceChatDialog', { workspaceId })) : Promise.resolve()
-  }
+  const openChatOverlay = (chat: ChatIdentifiers): Promise<unknown> =>
+    canDock() ? dock(chat) : openChatDialog(dialogs, chat)
 
   return {
     highlight$: queued$.readOnly(),
