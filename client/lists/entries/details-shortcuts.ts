@@ -28,7 +28,10 @@ export function setupEntryDetailsDialogShortcuts(scope: Scope, parameters: Short
   function print(): void {
     if (!hasDialog('PrintEntryDialog')) return
     const input = { list: peek(list$), listEntry: peek(listEntry$) }
-    void dialogs.createDialog('PrintEntryDialog' as DialogName, input as never).open().catch(ignoreCancel)
+    void dialogs
+      .createDialog('PrintEntryDialog' as DialogName, input as never)
+      .open()
+      .catch(ignoreCancel)
   }
 
   const keys = TavrikShortcutLogic(scope, {
