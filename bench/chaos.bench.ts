@@ -1,4 +1,5 @@
 /** Random runs with new seeds. One that fails joins the fixed ones of `journeys/random-runs.test.ts`. */
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright'
 import { findChromium } from '../scripts/chromium.mjs'
@@ -6,7 +7,7 @@ import { build } from '../scripts/prepare.mjs'
 import { run } from './chaos/run'
 import type { Figure } from './measure'
 
-const atOnce = 6
+const atOnce = Math.min(6, availableParallelism())
 
 /**
  * `npm run bench -- chaos`, with how many runs, or with the seeds: `npm run bench -- chaos 20`, `npm run bench -- chaos
@@ -25,7 +26,9 @@ export default async function chaos([first = '500', ...given]: string[]): Promis
   const work = async () => {
     const browser = await chromium.launch({ executablePath: findChromium() })
     for (let seed = waiting.shift(); seed !== undefined; seed = waiting.shift()) {
-      const differences = await run(seed, { browser, client }).catch(error => [String(error?.stack ?? error)])
+      const differences = await run(seed, { browser, client, changesMany: true }).catch(error => [
+        String(error?.stack ?? error),
+      ])
       if (!differences.length) continue
       failed++
       console.log(`seed ${seed}\n  ${differences.join('\n  ')}`)

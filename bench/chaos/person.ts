@@ -6,6 +6,7 @@ import type { Browser, Page } from 'playwright'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
 import type { ThreadKind } from '#sdk/connect'
+import { TavrikError } from '#shared/errors/errors'
 import type { Platform } from './platform'
 
 declare global {
@@ -16,7 +17,22 @@ export type NotedAction = Pick<QueuedAction, 'uuid' | 'joined' | 'action' | 'ide
 
 /** What somebody does, with the numbers that decide on what and where. */
 export interface Deed {
-  kind: 'write' | 'count' | 'check' | 'add' | 'move' | 'archive' | 'restore' | 'undo' | 'redo' | 'decide'
+  kind:
+    | 'write'
+    | 'count'
+    | 'check'
+    | 'add'
+    | 'move'
+    | 'archive'
+    | 'restore'
+    | 'undo'
+    | 'redo'
+    | 'decide'
+    | 'paste'
+    | 'countMany'
+    | 'archiveMany'
+    | 'restoreAll'
+    | 'nest'
   /** From 0 up to 1: which entry, and before which other. */
   which: number
   where: number
@@ -29,15 +45,18 @@ export const takesBack = (kind: Deed['kind']) => kind === 'undo' || kind === 're
 
 /** Undoing and moving write nothing into a field. */
 const valueWrittenBy = ({ kind, value }: Deed) =>
-  ({ write: `Title ${value}`, count: value, check: value % 2 === 0, add: `New ${value}` })[kind as string] ?? null
+  ({
+    ...{ write: `Title ${value}`, count: value, check: value % 2 === 0, add: `New ${value}` },
+    ...{ paste: value, countMany: value },
+  })[kind as string] ?? null
 
 export async function openPerson(
   browser: Browser,
-  platform: Pick<Platform, 'url' | 'listId' | 'fields'>,
+  platform: Pick<Platform, 'url' | 'listId' | 'fields' | 'elements'>,
   { name, token }: Platform['accounts'][number],
   place: ThreadKind,
 ) {
-  const { url, listId, fields } = platform
+  const { url, listId, fields, elements } = platform
   // Nothing is opened without a connection here, and storing the whole app for that takes longer than all the rest.
   const context = await browser.newContext({ locale: 'en', serviceWorkers: 'block' })
   // The run itself says when it has waited long enough.
@@ -73,8 +92,9 @@ export async function openPerson(
       const note = (queue: readonly QueuedAction[]) =>
         noteQueue(
           // What the page saves by itself, such as formats, may be dropped without a word.
-          queue.flatMap(({ uuid, joined, action, identifiers, payload, failSilently }) =>
-            failSilently ? [] : { uuid, joined, action, identifiers, payload },
+          // Nor what is still to come together with others.
+          queue.flatMap(({ uuid, joined, action, identifiers, payload, failSilently, transactionId, committed }) =>
+            failSilently || (transactionId && !committed) ? [] : { uuid, joined, action, identifiers, payload },
           ),
         )
       tavrik.onQueueChange(note)
@@ -107,7 +127,7 @@ export async function openPerson(
       isTakingBack = takesBack(deed.kind)
       doing = deed
       try {
-        return await page.evaluate(actInPage, { deed, written: valueWrittenBy(deed), listId, fields })
+        return await page.evaluate(actInPage, { deed, written: valueWrittenBy(deed), listId, fields, elements })
       } finally {
         isTakingBack = false
       }
@@ -118,15 +138,28 @@ export async function openPerson(
       await page.close()
       await open('/')
     },
-    /** Sends what still waits, and tries again what was refused. Says what is left. */
-    send: () =>
-      page.evaluate(async () => {
+    /**
+     * Sends what still waits, and tries again what was refused. Says what is left. Where two have put entries below each
+     * other, the later move is dropped.
+     */
+    async send() {
+      const { left, dropped } = await page.evaluate(async circle => {
         await tavrik.checkConnection()
-        for (const { uuid, error } of tavrik.getQueue()) if (error) await tavrik.retryAction({ uuid })
-        return tavrik
+        const dropped: string[] = []
+        for (const { uuid, error } of tavrik.getQueue()) {
+          if (error?.code === circle) {
+            await tavrik.dropAction({ uuid })
+            dropped.push(uuid)
+          } else if (error) await tavrik.retryAction({ uuid })
+        }
+        const left = tavrik
           .getQueue()
           .map(({ action, identifiers, payload, error }) => ({ action, identifiers, payload, error }))
-      }),
+        return { left, dropped }
+      }, new TavrikError('DEPENDENCIES_CYCLE').toRecord().code)
+      for (const uuid of dropped) kept.delete(uuid)
+      return left
+    },
     /** His own copy, and when it was begun. Without one the server would answer, and be compared with itself. */
     see: (): Promise<{ entries: ListEntry[]; since: string }> =>
       page.evaluate(async listId => {
@@ -148,11 +181,13 @@ async function actInPage({
   written,
   listId,
   fields,
+  elements,
 }: {
   deed: Deed
   written: unknown
   listId: number
   fields: Platform['fields']
+  elements: Platform['elements']
 }): Promise<string> {
   const { kind, which, where, uuid } = deed
   // What stands on the screen is there without a connection, too.
@@ -163,6 +198,10 @@ async function actInPage({
   const entry = tavrik.entry({ listId, uuid: chosen })
   const anchor = pick(present, where)
   const one = (key: string, value: unknown) => ({ [key]: value }) as EntryValues
+  const list = tavrik.entries({ listId })
+  const everySecond = present.filter((_, index) => index % 2 === deed.value % 2)
+  const isOfAll = which < 0.3
+  const listEntryUuids = isOfAll ? [] : everySecond.map(({ uuid }) => uuid)
   const deeds: { [Kind in Deed['kind']]: () => unknown } = {
     write: () => tavrik.dispatch(entry.update(one(fields.text, written))),
     count: () => tavrik.dispatch(entry.update(one(fields.number, written))),
@@ -171,6 +210,31 @@ async function actInPage({
     move: () => tavrik.dispatch(entry.reorder({ beforeAnchorUuid: where < 0.2 ? null : anchor })),
     archive: () => tavrik.dispatch(entry.deprecate()),
     restore: () => tavrik.dispatch(entry.restore()),
+    paste: () =>
+      tavrik.runInTransaction(
+        async transaction => {
+          for (const { uuid, [fields.number]: seen = null } of everySecond) {
+            const values = { ...one(fields.number, written), seen: one(fields.number, seen) }
+            await tavrik.dispatch(tavrik.entry({ listId, uuid }).update(values), transaction)
+          }
+        },
+        { isDivisible: true },
+      ),
+    countMany: () =>
+      tavrik.dispatch(
+        list.bulkAction({
+          ...{ listElementId: elements.numberId, bulkAction: 'set', value: written },
+          ...{ listEntryUuids, selectAll: isOfAll, filter: null },
+        }),
+      ),
+    archiveMany: () => tavrik.dispatch(list.deprecate({ listEntryUuids, shouldDeleteAll: isOfAll })),
+    restoreAll: () => tavrik.dispatch(list.restore({ listEntryUuids: [], shouldRestoreAll: true })),
+    nest() {
+      const above = all.find(({ uuid }) => uuid === anchor)
+      if (anchor === chosen || above?.[`${elements.tree}_parents`]?.includes(chosen)) return
+      const place = { elementAllId: elements.tree, beforeAnchorAllId: anchor, targetDepth: Math.floor(where * 3) }
+      return tavrik.dispatch(entry.updatePath({ ...place, connected: null }))
+    },
     undo: () => tavrik.undo(),
     redo: () => tavrik.redo(),
     async decide() {
@@ -178,8 +242,14 @@ async function actInPage({
       if (refused) await (where < 0.5 ? tavrik.retryAction(refused) : tavrik.dropAction(refused))
     },
   }
+  /** What only the server can do waits for an answer, and behind a refused change for a decision on that. */
+  async function waitForDecision(): Promise<void> {
+    const pause = () => new Promise(resolve => setTimeout(resolve, 500))
+    do await pause()
+    while (!tavrik.getQueue().some(({ error }) => error))
+  }
   try {
-    await deeds[kind]()
+    await Promise.race([deeds[kind](), waitForDecision()])
     return kind === 'add' ? uuid : chosen
   } catch (error) {
     return String(error)

@@ -19,22 +19,28 @@ const names = ['mara', 'jonas'] as const
  * Notes which write each committed change came from, by the server that made it. The server's own record of writes
  * can't tell of a repeat: it holds each once, whatever was carried out.
  */
-const carriedOut = new WeakMap<Runtime, Cause[]>()
+const carriedOut = new WeakMap<Runtime, Write[]>()
+/** `changed`: the entries, by uuid. */
+export type Write = Cause & { changed: readonly string[] }
 consequences.push({
   tell({ runtime, changes, causeOf }) {
-    for (const cause of new Set(changes.map(causeOf))) if (cause?.uuid) carriedOut.get(runtime)?.push(cause)
+    for (const cause of new Set(changes.map(causeOf))) {
+      const caused = changes.filter(change => causeOf(change) === cause)
+      const changed = caused.flatMap(({ after }) => (after as { uuid?: string } | undefined)?.uuid ?? [])
+      if (cause?.uuid) carriedOut.get(runtime)?.push({ ...cause, changed })
+    }
   },
 })
 
 const actionOf = (write: string): string => write.split('/')[0] as string
 
-/** One list with a text, a number and a checkbox, which two people may change. */
+/** One list with a text, a number, a checkbox and subtasks, which two people may change. */
 export async function openPlatform(client: string) {
   const data = mkdtempSync(join(tmpdir(), 'tavrik-chaos-'))
   let running = await start({ port: 0, data, client })
   const { port } = running
   /** The writes that changed something, in the order in which they were committed. */
-  const writes: Cause[] = []
+  const writes: Write[] = []
   carriedOut.set(running.runtime, writes)
   const url = `http://localhost:${port}`
   const people = names.map(name => ({ name, token: accounts(running.runtime).signInSample(name) }))
@@ -54,10 +60,13 @@ export async function openPlatform(client: string) {
     await act('CREATE_LIST_ELEMENT', { listId, uuid }, { name, elementcategory: elementcategoriesByName[name].id })
     return uuid
   }
+  const number = await addField('Number')
+  const checked = await addField('Checkbox')
+  const elements = readElements(running.runtime.database, listId)
   const fields = {
-    text: `${readElements(running.runtime.database, listId)[0]?.uuid}_text`,
-    number: `${await addField('Number')}_number`,
-    checked: `${await addField('Checkbox')}_checked`,
+    text: `${elements[0]?.uuid}_text`,
+    number: `${number}_number`,
+    checked: `${checked}_checked`,
   } as const
   const entries = Array.from({ length: 5 }, (_, index) => ({ uuid: createUUID(), [fields.text]: `Task ${index + 1}` }))
   await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
@@ -67,6 +76,11 @@ export async function openPlatform(client: string) {
     accounts: people,
     listId,
     fields,
+    /** What changes of many entries, and moves in the tree, name. */
+    elements: {
+      numberId: elements.find(({ uuid }) => uuid === number)?.id as number,
+      tree: elements.find(({ resourceRole }) => resourceRole === 'subtasks')?.uuid as string,
+    },
     get faults() {
       return running.faults
     },

@@ -26,6 +26,8 @@ const kinds: readonly Deed['kind'][] = [
   'redo',
   'decide',
 ]
+/** Changes of many entries at once, and moves in the tree. */
+const kindsOfMany: readonly Deed['kind'][] = ['paste', 'countMany', 'archiveMany', 'restoreAll', 'nest', 'nest', 'undo']
 const places = ['shared', 'dedicated', 'page'] as const
 /** Ends a run that hangs. A sound one needs a few seconds, on a very busy machine a minute. */
 const patience = 300_000
@@ -54,9 +56,13 @@ const crashes = ['a browser crashes', 'the server starts anew']
 const longestHeadStart = 40
 
 /** Says what was wrong in the end; nothing when all was right. */
-export async function run(seed: number, { browser, client }: { browser: Browser; client: string }): Promise<string[]> {
+export async function run(
+  seed: number,
+  { browser, client, changesMany = false }: { browser: Browser; client: string; changesMany?: boolean },
+): Promise<string[]> {
   const random = makeRandom(seed)
   const interruptions = makeRandom(seed)
+  const ofMany = makeRandom(seed)
   const platform = await openPlatform(client)
   let people: Person[] = []
   const log: string[] = []
@@ -72,6 +78,10 @@ export async function run(seed: number, { browser, client }: { browser: Browser;
     if (refusals.includes(picked[0])) refusalsLeft--
     return picked
   }
+  function pickKind(): Deed['kind'] {
+    const kind = random.pick(kinds)
+    return changesMany && ofMany.next() < 0.4 ? ofMany.pick(kindsOfMany) : kind
+  }
   /** In half of the runs the first copies are made in the middle of it all. */
   const firstCopyAt = seed % 2 ? seed % steps : 0
   try {
@@ -85,7 +95,7 @@ export async function run(seed: number, { browser, client }: { browser: Browser;
       // Every fifth step something breaks, and what was cut is mended two steps later.
       const [troubleName = '', trouble] = step % 5 === 2 ? pickTrouble() : []
       const deed = {
-        kind: random.pick(kinds),
+        kind: pickKind(),
         which: random.next(),
         where: random.next(),
         value: step,
@@ -185,16 +195,20 @@ function wentWithLater(uuid: string, { noted }: Person, platform: Platform, know
 async function findWrongValues(platform: Platform, people: readonly Person[]): Promise<string[]> {
   const names = Object.values(platform.fields)
   const last = new Map<string, unknown>()
-  for (const { identifiers, payload } of platform.writes) {
+  const isOfMany = (payload: unknown) => fieldsOf(payload).listElementId === platform.elements.numberId
+  for (const { identifiers, payload, changed } of platform.writes) {
     const { uuid } = identifiers as { uuid?: string }
     for (const name of names) if (name in fieldsOf(payload)) last.set(`${uuid} ${name}`, fieldsOf(payload)[name])
+    if (isOfMany(payload))
+      for (const uuid of changed) last.set(`${uuid} ${platform.fields.number}`, fieldsOf(payload).value)
   }
   const own = people.flatMap(({ noted }) => [...noted.values()])
   const isOwn = (uuid: string, name: string, value: unknown) =>
     people.some(({ untold }) => untold.includes(value)) ||
     own.some(
       ({ identifiers, payload }) =>
-        (identifiers as { uuid?: string }).uuid === uuid && isEqual(fieldsOf(payload)[name] ?? null, value),
+        ((identifiers as { uuid?: string }).uuid === uuid && isEqual(fieldsOf(payload)[name] ?? null, value)) ||
+        (isOfMany(payload) && fieldsOf(payload).value === value),
     )
   const shown = await platform.show((people[0] as Person).token)
   return shown.flatMap(entry =>
