@@ -1,12 +1,22 @@
 import './rich-text-editor.css'
 import { delay } from 'es-toolkit'
 import type { ComponentChildren, FunctionComponent } from 'preact'
-import { component, directive, normalizeUrl, ObservableValue, observeSize, peek, text } from '#client/core'
-import { classes, type MenuItems } from '#client/ui'
+import {
+  component,
+  directive,
+  normalizeUrl,
+  type Observable,
+  ObservableValue,
+  observeSize,
+  peek,
+  text,
+} from '#client/core'
+import { classes, Loaded, load, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
+import { TavrikError } from '#shared/errors/errors'
 import { mimetypeIs } from '#shared/files/mimetypes'
 import { escapeHtml } from '#shared/text/escape'
 import type { TextType } from '../texts/text-service'
@@ -56,6 +66,15 @@ const { PLAIN, HTML } = textTypes
 /** In pixels. Below it the bar holds the most needed tools only. */
 const narrowWidth = 520
 const longestWaitMs = 30_000
+
+async function loadHtmlEditor(): Promise<FunctionComponent<EngineProps>> {
+  try {
+    return (await import('./html-editor')).HtmlEditor
+  } catch (error) {
+    throw navigator.onLine ? error : new TavrikError('NOT_AVAILABLE_OFFLINE')
+  }
+}
+
 let count = 0
 
 /** Edits plain text, markdown as its source, and HTML as people see it. */
@@ -71,11 +90,8 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
   /** With which the present editor began. */
   let opened = api.getText() ?? ''
   const engine$ = ObservableValue<TextEngine | undefined>(undefined)
-  const HtmlEditor$ = ObservableValue<FunctionComponent<EngineProps> | undefined>(undefined)
-  type$.stream(type => {
-    if (type === HTML && !peek(HtmlEditor$))
-      void import('./html-editor').then(({ HtmlEditor }) => HtmlEditor$.setValue(HtmlEditor))
-  })
+  const htmlEditor = load(scope, [type$], type => (type === HTML ? loadHtmlEditor() : Promise.resolve(undefined)))
+  const hasFailed$ = scope.ComputedObservableValue(() => htmlEditor.state$.getValue().at === 'failed')
 
   // What people type while the editor is on its way stands in a field of its own, input methods included.
   let early: HTMLTextAreaElement | undefined
@@ -195,8 +211,8 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     }
   }
   async function waitForText(): Promise<void> {
-    const hasEngine = new Promise<void>(resolve => ObservableValue.when(engine$, () => resolve()))
-    if (early?.value) await Promise.race([hasEngine, delay(longestWaitMs)])
+    const whenSet = ($: Observable<unknown>) => new Promise<void>(resolve => ObservableValue.when($, () => resolve()))
+    if (early?.value) await Promise.race([whenSet(engine$), whenSet(hasFailed$), delay(longestWaitMs)])
     if (arriving.size && navigator.onLine) await Promise.race([Promise.all(arriving), delay(longestWaitMs)])
   }
 
@@ -292,7 +308,10 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
       onTransfer: takeTransfer,
     }
     if (type !== HTML) return <SourceEditor key={type} {...engineProps} isPlain={type === PLAIN} />
-    const HtmlEditor = HtmlEditor$.getValue()
+    const state = htmlEditor.state$.getValue()
+    // An empty field would look as if the text were gone.
+    if (state.at === 'failed') return <Loaded of={htmlEditor}>{() => null}</Loaded>
+    const HtmlEditor = state.at === 'loaded' && state.value
     return HtmlEditor && <HtmlEditor key={type} {...engineProps} />
   }
   const offered = (): readonly Insertion[] =>
