@@ -152,9 +152,14 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
 
   const renderEmpty = () => {
     const name = nameInSentence(list$.getValue(), 1)
+    const canAdd = mindmap.canAdd$.getValue()
     return (
-      <Empty icon="affiliate" title={text('MINDMAP.FORMER.EMPTY')} text={text('MINDMAP.FORMER.EMPTY_TEXT', { name })}>
-        {mindmap.canAdd$.getValue() && (
+      <Empty
+        icon="affiliate"
+        title={text('MINDMAP.FORMER.EMPTY')}
+        text={canAdd ? text('MINDMAP.FORMER.EMPTY_TEXT', { name }) : undefined}
+      >
+        {canAdd && (
           <Button kind="primary" icon="plus" onPress={mindmap.addToRoot}>
             {text('CREATE_ENTRY', { entryName: name })}
           </Button>
