@@ -32,6 +32,8 @@ interface Refused {
 interface Offer {
   name: string
   isDanger: boolean
+  /** What looks like it has the same. */
+  look: string
   /** Of a link: where it leads. */
   screen?: string | undefined
 }
@@ -44,6 +46,7 @@ interface Front {
 
 /** A menu, the dialog of one of its items, a choice in there, and the question whether it is meant. */
 const maxPresses = 5
+const mostAlike = 15
 const settleMs = 40
 /** In milliseconds. A busy machine may take its time. */
 const longestWait = 150_000
@@ -51,10 +54,11 @@ const signOut = 'Sign out'
 const packedType = 'application/msgpack'
 const layers = '.tavrik-ui-dialog:visible'
 const writePath = ({ screen, presses }: Way) => `${screen}: ${presses.join(' › ')}`
-/** A view of a list has its own key in the address. What else stands there opens something in front. */
+/** A view of a list has its own key in the address. What else stands there opens something in front, as an entry. */
 function screenOf(address: string): string {
   const { pathname, searchParams } = new URL(address)
-  return searchParams.has('v') ? `${pathname}?v=${searchParams.get('v')}` : pathname
+  const path = pathname.replace(/\/i\/.*/, '')
+  return searchParams.has('v') ? `${path}?v=${searchParams.get('v')}` : path
 }
 
 /**
@@ -87,11 +91,11 @@ function findFront(wanted: string): Front {
     if (!width || !height || isOff || isOutside || !name || offers.has(name)) continue
     if (!isLink && isOneOfMany(element)) continue
     const screen = isLink && element.href !== location.href ? element.href : undefined
-    offers.set(name, { name, isDanger: /danger/.test(element.className), screen })
+    offers.set(name, { name, isDanger: /danger/.test(element.className), look: element.className, screen })
     if (name === wanted) element.setAttribute('data-pressed', '')
   }
   const title = layer
-    ? (read(layer.querySelector('.tavrik-ui-dialog__title')) ?? read(layer))
+    ? (read(layer.querySelector('.tavrik-ui-dialog__title, h1, h2')) ?? read(layer))
     : (read(document.querySelector('[role=tab][aria-selected=true], [aria-current=page][role=tab]')) ??
       location.pathname.split('/')[1])
   return { place: title ?? '', isLayer: layer !== undefined, offers: [...offers.values()] }
@@ -119,7 +123,7 @@ function makeRandom(seed: number): () => number {
 }
 
 /** Several changes may travel in one request: then the answer names those that were refused. */
-async function findRefusals(response: Response): Promise<string[]> {
+export async function findRefusals(response: Response): Promise<string[]> {
   const { pathname } = new URL(response.url())
   if (!pathname.startsWith('/api/')) return []
   const request = response.request()
@@ -202,6 +206,7 @@ export async function pressAll(
   page.on('filechooser', () => {})
 
   const known = new Set<string>()
+  const counts = new Map<string, number>()
   const pathsTo = new Map<string, readonly string[]>()
   let pressed = 0
   while (waiting.length && pressed < most) {
@@ -231,6 +236,10 @@ export async function pressAll(
       if (address) addScreen(screenOf(address))
       if (address || known.has(toOffer(offer))) continue
       known.add(toOffer(offer))
+      const alike = `${place} ${offer.look}`
+      counts.set(alike, (counts.get(alike) ?? 0) + 1)
+      // They hold data, such as the entries of a list.
+      if (isLayer && (counts.get(alike) ?? 0) > mostAlike) continue
       waiting.push({ ...here, presses: [...here.presses, name], isLast: isDanger || name === signOut || way.isLast })
     }
   }
