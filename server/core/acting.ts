@@ -176,9 +176,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     const now = clock.next()
     const changes: Change[] = []
     const about = { runtime, database, changes, user: caller.user, caller, now, causeOf }
-    // What the server does by itself has a voice that leaves nobody out.
-    const isAsked = tell !== runtime.tell
-    const change = () => turns(runtime).measure(caller, changeAll, isAsked)
+    const change = () => turns(runtime).measure(caller, changeAll)
     const changeAll = () => {
       const result = withinEffort(mostStepsOfWrite, () => work(makeStep(caller, now, changes)))
       if (changes.length) {

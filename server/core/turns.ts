@@ -2,6 +2,8 @@
  * Keeps the server free for everybody else while a few people ask much of it. Whoever has taken more of its time than
  * usual goes on in a lane: one request at a time, and after each the server rests for the others, however many accounts
  * ask there. Nobody waits while he is alone.
+ *
+ * Always true: what one person asks is let in in its order.
  */
 import { delay } from 'es-toolkit'
 import type { Caller } from '../runtime'
@@ -24,10 +26,21 @@ const mostKnown = 10_000
 type Asker = Caller & { address?: string }
 const nameOf = ({ user, address }: Asker) => user?.id ?? address ?? ''
 
+interface Person {
+  taken: number
+  /** When that was worked out. */
+  at: number
+  /** The last time in the lane. */
+  letInAt: number
+  /** Those of this person that wait in the lane. */
+  waiting: number
+  last: Promise<void>
+}
+
 export const turns = defineService(({ settings, own }) => {
   // Alone on their own machine people hold up nobody.
   const hasOthers = Boolean(settings.isOpen || settings.isBehindProxy)
-  const people = new Map<string | number, { taken: number; at: number }>()
+  const people = new Map<string | number, Person>()
   const end = new AbortController()
   own(() => end.abort())
   /** The last two who asked. */
@@ -37,9 +50,18 @@ export const turns = defineService(({ settings, own }) => {
   let freeAt = 0
   let isMeasuring = false
 
-  function findTaken(name: string | number): number {
-    const { taken, at } = people.get(name) ?? { taken: 0, at: 0 }
-    return Math.max(0, taken - (performance.now() - at) * regained)
+  function find(name: string | number): Person {
+    const now = performance.now()
+    const known = people.get(name)
+    if (known) {
+      known.taken = Math.max(0, known.taken - (now - known.at) * regained)
+      known.at = now
+      return known
+    }
+    if (people.size >= mostKnown) people.clear()
+    const person = { taken: 0, at: now, letInAt: Number.NEGATIVE_INFINITY, waiting: 0, last: Promise.resolve() }
+    people.set(name, person)
+    return person
   }
   function isAlone(name: string | number): boolean {
     const now = performance.now()
@@ -47,25 +69,37 @@ export const turns = defineService(({ settings, own }) => {
     latest = { name, at: now }
     return now - other.at > presence
   }
-  function add(name: string | number, time: number, isInLane: boolean): void {
+  async function letIn(person: Person): Promise<void> {
+    while (performance.now() < freeAt && !end.signal.aborted)
+      await delay(freeAt - performance.now(), { signal: end.signal }).catch(() => {})
+    person.waiting--
+    person.letInAt = performance.now()
+    freeAt = person.letInAt + spacing
+  }
+
+  /** Time of the server that somebody has taken, in milliseconds. */
+  function note(asker: Asker, time: number): void {
+    const person = find(nameOf(asker))
+    person.taken += time
     const now = performance.now()
-    const taken = findTaken(name) + time
-    if (people.size >= mostKnown) people.clear()
-    people.set(name, { taken, at: now })
-    if (isInLane && taken > allowance) freeAt = Math.max(freeAt, now + Math.min(time * restFactor, longestRest))
+    // What somebody has running besides, such as an import, must not keep them from being let in again.
+    if (now - person.letInAt < longestRest) freeAt = Math.max(freeAt, now + Math.min(time * restFactor, longestRest))
   }
 
   return {
+    note,
     /** Before a request is carried out. */
     async wait(asker: Asker): Promise<void> {
+      if (!hasOthers) return
       const name = nameOf(asker)
-      if (!hasOthers || isAlone(name) || findTaken(name) <= allowance) return
-      while (performance.now() < freeAt && !end.signal.aborted)
-        await delay(freeAt - performance.now(), { signal: end.signal }).catch(() => {})
-      freeAt = performance.now() + spacing
+      const person = find(name)
+      if ((isAlone(name) || person.taken <= allowance) && !person.waiting) return
+      person.waiting++
+      person.last = person.last.then(() => letIn(person))
+      await person.last
     },
-    /** For work that waits for nothing. `isInLane`: it was asked for, and waited for its turn. */
-    measure<T>(asker: Asker, work: () => T, isInLane = true): T {
+    /** For work that waits for nothing. */
+    measure<T>(asker: Asker, work: () => T): T {
       if (isMeasuring) return work()
       const begin = performance.now()
       isMeasuring = true
@@ -73,10 +107,8 @@ export const turns = defineService(({ settings, own }) => {
         return work()
       } finally {
         isMeasuring = false
-        add(nameOf(asker), performance.now() - begin, isInLane)
+        note(asker, performance.now() - begin)
       }
     },
-    /** Time of the reader's thread, in milliseconds. */
-    note: (asker: Asker, time: number): void => add(nameOf(asker), time, true),
   }
 })

@@ -5,6 +5,7 @@ import { toBase64 } from '#shared/documents/base64'
 import { isEmpty } from '#shared/documents/content'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspaceDocument } from '#shared/lists/resource-types'
+import { turns } from '../core/turns'
 import { readWorkspacesWithLists } from '../lists/workspaces'
 import { log } from '../log'
 import { findRight, workspaceTarget } from '../rights/rights'
@@ -70,8 +71,9 @@ export default definePushes({
 
   document({ runtime, caller, message, reply }) {
     const { workspaceId, update } = checked(message.data, documentUpdate)
-    runtime
-      .actAs(caller)('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(update as Uint8Array) })
+    turns(runtime)
+      .wait(caller)
+      .then(() => runtime.actAs(caller)('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(update as Uint8Array) }))
       .catch(error => {
         if (!(error instanceof TavrikError)) log('Saving a document', error)
         const known = error instanceof TavrikError ? error : new TavrikError('UNKNOWN_ERROR')
