@@ -4,7 +4,7 @@ import { isEqual } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
 import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
-import { Button, openUnderNotice, selectDialog } from '#client/ui'
+import { Button, Notice, openUnderNotice, selectDialog } from '#client/ui'
 import {
   Calendar,
   CalendarDataLogic,
@@ -253,6 +253,18 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
     <main class="ui-sheet tavrik-user-view">
       {(tavrikIsOnMobilePhone || view.workspaceId !== undefined) && <NavigationBar hasLine />}
       {view.workspaceId !== undefined && <WorkspaceViewTabs view={view} />}
+      {/* Elsewhere the panel beside the calendar says so. */}
+      {tavrikIsOnMobilePhone && !readSources(frame).length && !readCalendars(frame).length && (
+        <Notice
+          action={
+            <Button size="s" onPress={togglePanel}>
+              {text('USER_CALENDAR_VIEW.CALENDARS')}
+            </Button>
+          }
+        >
+          {text('USER_CALENDAR_VIEW.EMPTY')}
+        </Notice>
+      )}
       <Calendar host={host} />
     </main>
   )
