@@ -1,3 +1,4 @@
+import { lowerFirst } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
 import { CellContextContext, EntryCellContent, makeCellContext, readValue, uploadIntoText } from '#client/controls'
 import { component, copyToClipboardWithToast, directive, ignoreCancel, type Observable, peek, text } from '#client/core'
@@ -120,7 +121,7 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
 
   const drawInfo = () => {
     const { created, updated } = describePage(entry$.getValue(), visible$.getValue().static, moment =>
-      formats.dateLocaleHumanized(moment),
+      lowerFirst(formats.dateLocaleHumanized(moment)),
     )
     const author = entry$.getValue().created_by_displayname as string | undefined
     if (!created && !updated) return null
