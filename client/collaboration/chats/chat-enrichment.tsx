@@ -101,12 +101,10 @@ const LinkEnrichment = component<{ enrichment: Enrichment }>('tavrikLinkEnrichme
           <b class="ui-attachment__title ui-truncate" dir="auto">
             {title || url}
           </b>
-          {description && (
-            <span class="ui-muted ui-truncate" dir="auto">
-              {description}
-            </span>
-          )}
-          <span class="ui-muted ui-truncate">{new URL(url).hostname}</span>
+          <div class="ui-muted ui-truncate">
+            {new URL(url).hostname}
+            {description && <bdi> · {description}</bdi>}
+          </div>
         </span>
       </a>
     )

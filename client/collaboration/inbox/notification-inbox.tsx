@@ -190,7 +190,8 @@ const InboxList = component<InboxListProps>('tavrikInboxList', ({ tabId$, filter
 
   function open(notification: Notification, event: MouseEvent): void {
     const { id, shortId, activityType, activityUUID, listEntryId, listId, workspaceId, deprecated_at } = notification
-    const isChatMessage = activityType === activityTypes.TYPE.COMMENT && !listEntryId && activityUUID
+    const { COMMENT, MEETING } = activityTypes.TYPE
+    const isChatMessage = (activityType === COMMENT || activityType === MEETING) && !listEntryId && activityUUID
     if (isChatMessage) {
       // The chat marks its messages read when it shows them.
       scope

@@ -101,6 +101,9 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
       changedData: notification.activityChangedData,
     })
     const isComment = activityType === activityTypes.TYPE.COMMENT && notificationType !== notificationTypes.REACTION
+    const { listName, workspaceName, workspaceType } = notification
+    const isMeeting = notificationType === notificationTypes.MEETING_STARTED && workspaceType !== 'privateChat'
+    const below = isMeeting ? listName || workspaceName : isComment && activityMessage
     const user = service.getNotificationUser(notification)
     const icon = service.getNotificationProviderForResourceIcon(notification).iconClassNames
     return (
@@ -116,9 +119,9 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
             {drawSentence(notification, change !== undefined)}
             {change && ':'}
           </button>
-          {isComment && activityMessage && (
+          {below && (
             <p class="tavrik-notification__message" dir="auto">
-              {activityMessage}
+              {below}
             </p>
           )}
           {change && <TextChange {...change} />}
