@@ -23,8 +23,16 @@ test('what is written on a page outlasts Back and a refused save, and links lead
   await mara.getByRole('heading', { name: 'Fridays' }).waitFor()
   const address = mara.url()
 
+  // What is typed while the editor can't be loaded stands in the text as well.
+  await mara.route('**/html-editor*', route => route.abort())
   await mara.getByRole('button', { name: 'Edit', exact: true }).click()
-  await mara.keyboard.type('But for cake.')
+  const again = mara.getByRole('article').getByRole('button', { name: 'Try again' })
+  await again.waitFor()
+  await mara.keyboard.type('But for ')
+  await mara.unroute('**/html-editor*')
+  await again.click()
+  await mara.getByRole('textbox', { name: 'Fridays' }).getByText('But for ').waitFor()
+  await mara.keyboard.type('cake.')
   await mara.getByRole('textbox', { name: 'Fridays' }).getByText('But for cake.').waitFor()
   await mara.goBack()
   const question = mara.getByRole('alertdialog')
