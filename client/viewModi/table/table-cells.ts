@@ -2,8 +2,17 @@
  * The cells of a table at the keyboard: which of them are selected, what a key does there, and where texts are typed.
  */
 import { type CellContext, type CellPlace, fieldViewOf, makeCellTyping } from '#client/controls'
-import { batch, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
-import type { OpenEntries } from '#client/lists'
+import {
+  batch,
+  getEntryDisplayString,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  type Stop,
+  text,
+} from '#client/core'
+import { nameInSentence, type OpenEntries } from '#client/lists'
 import type { VirtualScrollerLogic } from '#client/ui'
 import {
   type Cell,
@@ -193,9 +202,18 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     const element = findElement(range.columnKey)
     void Promise.allSettled([scope.service('BulkOperationService').openBulkActionModalForSelectedEntries(element)])
   }
+  /** On a single cell many people mean its value alone. Several entries are asked about in any case. */
+  async function isMeant(range: CellRange): Promise<boolean> {
+    const row = findRow(range.rowKey)
+    if (isRange(range) || row?.type !== 'entryRow' || !peek(rights.canArchive$)) return true
+    const title = text('DEPRECATE_ENTRIES', { entryName: nameInSentence(peek(context.list$), 1) })
+    const question = { title, text: getEntryDisplayString(row.entry, peek(context.list$)), okButtonText: title }
+    return scope.service('TavrikConfirmService').confirmAsBoolean(question)
+  }
   /** What was selected, or else the entries that are ticked, after a question. */
   async function archive(): Promise<void> {
     const range = peek(range$)
+    if (range && !(await isMeant(range))) return
     const present = layout()
     const next = range && cellBeside(present, range)
     if (range) selection.select(keysInRange(present, range))

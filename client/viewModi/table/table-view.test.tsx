@@ -293,6 +293,24 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
 })
 
+test('Delete on a cell asks before its whole entry goes', async () => {
+  const { application, cell, where, place } = await open()
+  const archive = vi.spyOn(application.get('BulkOperationService'), 'deprecateSelectedListEntries').mockResolvedValue()
+  await userEvent.click(cell('Label', 'hours'))
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(where).toBe('Label hours')
+  const question = page.getByRole('alertdialog')
+  for (const [answer, calls] of [
+    [text('BUTTONS.CANCEL'), 0],
+    [/^Archive/, 1],
+  ] as const) {
+    await userEvent.keyboard('{Delete}')
+    await userEvent.click(question.getByRole('button', { name: answer }))
+    await expect.poll(() => place.contains(document.activeElement)).toBe(true)
+    await expect.poll(() => archive.mock.calls.length).toBe(calls)
+  }
+})
+
 test('a category that is typed before its dialog is there is the one that Enter chooses', async () => {
   const stage = taskFields.find(({ uuid }) => uuid === 'stage') as (typeof taskFields)[number]
   const single = { ...stage, elementData: { ...stage.elementData, multiple: false } }
