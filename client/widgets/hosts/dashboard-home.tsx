@@ -139,7 +139,7 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
               <h1 class="ui-bar__title ui-truncate" dir="auto">
                 {greet()}
               </h1>
-              <span class="ui-meta">{nameToday()}</span>
+              <span class="tavrik-dashboard-home__date ui-meta ui-truncate">{nameToday()}</span>
             </>
           )}
         </TavPortal>
