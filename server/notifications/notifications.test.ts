@@ -43,6 +43,16 @@ describe('what Jonas is told', () => {
       ],
     ],
     [
+      'an answer to what he said, also where he does not follow',
+      async ({ asJonas, act, listId, entry }) => {
+        const place = { listId, listEntryUuid: entry.uuid }
+        const parentUUID = createUUID()
+        await asJonas('CREATE_LIST_ENTRY_COMMENT', { ...place, uuid: parentUUID }, { message: 'Which milk?' })
+        await act('CREATE_LIST_ENTRY_COMMENT', { ...place, uuid: createUUID() }, { message: 'Oat', parentUUID })
+      },
+      [{ notificationType: 'subscription', activityMessage: 'Oat' }],
+    ],
+    [
       'a mention that an edit brings, and no other edit',
       async ({ say, act, listId }) => {
         const { uuid } = await say('Look')

@@ -15,7 +15,7 @@ import { findReached } from '../accesses/records'
 import { findByName, readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import type { EntryChange } from '../activities/entries'
-import { type ActivityChange, aboutEntry, placeOf } from '../activities/records'
+import { type ActivityChange, aboutEntry, findActivity, placeOf } from '../activities/records'
 import { openActivitySight } from '../activities/sight'
 import type { Consequence } from '../consequences'
 import { heldLists } from '../entries/held-lists'
@@ -61,6 +61,14 @@ function findMentioned(database: Database, { before, after }: ActivityChange): C
     ? findPeople(database, after)
     : names.flatMap(name => findByName(database, name) ?? [])
   return all(userIds, MENTION)
+}
+
+/** Whoever is answered hears of it, whether he follows the entry or not. */
+function findAnswered(database: Database, { parentUUID, listId, workspaceId }: Activity): Candidate[] {
+  const parent = parentUUID ? findActivity(database, parentUUID) : undefined
+  if (!parent?.userId) return []
+  const isHere = listId ? parent.listId === listId : !parent.listId && parent.workspaceId === workspaceId
+  return isHere ? all([parent.userId], SUBSCRIPTION) : []
 }
 
 function findReactedTo({ before, after }: ActivityChange): Candidate[] {
@@ -133,7 +141,10 @@ function findAddressed(database: Database, happening: Happening): Candidate[] {
   if (type === TYPE.MEETING) return ended ? [] : all(findPeople(database, activity), MEETING_STARTED)
   if (!isComment(activity)) return findAssigned(database, happening)
   const chatType = findChatType(activity)
-  return [...findMentioned(database, change), ...(chatType ? all(findPeople(database, activity), chatType) : [])]
+  return [
+    ...findMentioned(database, change),
+    ...(chatType ? all(findPeople(database, activity), chatType) : findAnswered(database, activity)),
+  ]
 }
 
 /** The chats of lists and documents are group chats of their members. Comments on entries are for who follows those. */
