@@ -117,13 +117,21 @@ function nameOwnChanges(
 ): typeof payload {
   const { knownUntil, shouldDeleteAll } = payload
   if (!knownUntil || !isListKept(data, { listId })) return payload
+  const confirmed = inMemoryDb.getData()
   const selection = selectionOf(data, listId, payload, shouldDeleteAll, isArchived)
   const isConfirmed = makeIsKnown({ knownUntil, changedSince: [] }, undefined)
   const changedSince = getAffectedListEntryUuids(entryData(data, timestamp), selection)?.filter(uuid => {
     const entry = data.get('LIST_ENTRY', { listId, uuid })
-    return entry && !(isConfirmed(entry) && entry === inMemoryDb.getData().get('LIST_ENTRY', { listId, uuid }))
+    return entry && !(isConfirmed(entry) && entry === confirmed.get('LIST_ENTRY', { listId, uuid }))
   })
-  return changedSince && changedSince.length <= mostEntries ? { ...payload, changedSince } : payload
+  if (!changedSince || changedSince.length > mostEntries) return payload
+  if (!shouldDeleteAll) return { ...payload, changedSince }
+  // Nor what they see in the list: the server may not have restored it, say.
+  const live = [...(data.get('LIST_ENTRIES', { listId })?.values() ?? [])].filter(isLive)
+  const isArchivedThere = ({ uuid }: ListEntry) => confirmed.get('LIST_ENTRY', { listId, uuid })?.deprecated_at
+  const spared = live.length <= mostAtOnce ? live : live.filter(isArchivedThere)
+  const listEntryUuids = [...payload.listEntryUuids, ...spared.map(({ uuid }) => uuid)]
+  return { ...payload, listEntryUuids, changedSince }
 }
 
 /** Nobody changes what they see in the archive, nor takes people or links away where others put them later. */
@@ -297,7 +305,7 @@ export default defineHandlers(collaborators => ({
       deleteEntries(entryStep(step, { timestamp }), { listId, listEntryUuids })
     },
     optimisticServerResponse: (_, { identifiers: { listId }, payload }) =>
-      (payload.listEntryUuids as string[]).map(uuid => ({ listId, uuid })),
+      payload.shouldDeleteAll ? [] : (payload.listEntryUuids as string[]).map(uuid => ({ listId, uuid })),
     save: ({ ask, identifiers: { listId }, payload }) =>
       ask('PUT lists/:listAllId/entries-bulk/delete', payload, { listAllId: listId }),
     merge(step, deleted) {
