@@ -17,6 +17,7 @@ import {
 import { DockColumn, defineDialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
+import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import { viewTypes } from '#shared/views/view-types'
 import { makeUrlService } from '../../core/addresses/url-service'
 import { pageServices, show } from '../../core/testing'
@@ -25,6 +26,7 @@ import listStates from '../../lists/lists.states'
 import { withDialogs } from '../../ui/dialog/testing'
 import { makeBarParameters } from './bar-parameters'
 import homeStates from './home.states'
+import { showFailedStates } from './main-view'
 import { registerStates } from './register'
 import { makeTitleService } from './title-service'
 import workspaceStates from './workspaces.states'
@@ -57,7 +59,13 @@ const screens =
     ' ',
   )
 
-function open({ isGuest = false, listView = survey, without = '', recentListShortIds = ['logo'] } = {}) {
+function open({
+  isGuest = false,
+  listView = survey,
+  without = '',
+  recentListShortIds = ['logo'],
+  isViewLost = () => false,
+} = {}) {
   const router = createRouter(memoryLocationPlugin)
   const application = withDialogs(pageServices())
   /** Each screen that was set up, with what it was given. */
@@ -70,6 +78,7 @@ function open({ isGuest = false, listView = survey, without = '', recentListShor
   const elements = new Map(
     screens.filter(name => name !== without).map(name => [`tavrik-${name}`, async () => aScreen(name)]),
   )
+  const checks = ChangeCallbackMixin<{ onLine: boolean }>()
   /** What the making of an entry's details waits for. */
   const delays: Record<string, Promise<unknown>> = {}
   async function makeDetails({ listEntry }: { listEntry: ListEntry }) {
@@ -93,6 +102,7 @@ function open({ isGuest = false, listView = survey, without = '', recentListShor
     SharedAppLogic: { getWorkspaceName: ({ name }: { name: string }) => name },
     AuthenticationService: {
       isGuest: () => isGuest,
+      isAuthenticated: () => !isGuest,
       getUserSettings: () => settings,
       updateUserSettings: async (given: object) => Object.assign(settings, given),
     },
@@ -104,6 +114,8 @@ function open({ isGuest = false, listView = survey, without = '', recentListShor
       allListsById$: ObservableValue({}),
     },
     TavrikStore: {
+      isOnline$: ObservableValue(true),
+      onConnectionChanged: checks.onChange,
       list: () => ({ subscribe: () => () => {} }),
       elements: () => ({ load: async () => [] }),
       entries: () => ({
@@ -111,7 +123,10 @@ function open({ isGuest = false, listView = survey, without = '', recentListShor
       }),
       listViews: () => ({ loadPreferred: async () => listView }),
       workspaceViews: () => ({ loadUsingAllId, loadPreferred: async () => week }),
-      userViews: () => ({ loadUsingAllId }),
+      userViews: () => ({
+        loadUsingAllId: (asked: Parameters<typeof loadUsingAllId>[0]) =>
+          isViewLost() ? Promise.reject(new TavrikError('NOT_AVAILABLE_OFFLINE')) : loadUsingAllId(asked),
+      }),
       setLastUsedUserView: vi.fn(),
       setLastUsedWorkspaceView: vi.fn(),
     },
@@ -135,13 +150,16 @@ function open({ isGuest = false, listView = survey, without = '', recentListShor
   application.provide('PageScope', scope)
   show([<RouterView key="screen" />, <DockColumn key="dock" mode="outerRight" />], scope)
 
+  showFailedStates(scope, router, application)
+
   const told: string[] = []
   application.get('ApplicationEventBus').on('tavrik-entry-opened', ({ listEntry }) => void told.push(listEntry.uuid))
   application.get('ApplicationEventBus').on('tavrik-entry-closed', () => void told.push('closed'))
   const openEntry = (entryAllId: string) =>
     urls.goToEntryState({ listShortId: list.shortId, entryAllId, relativeToCurrentState: true })
   const shows = (...names: string[]) => expect.poll(() => shown.map(({ name }) => name)).toEqual(names)
-  return { urls, bar, homeScreens, shown, shows, told, delays, openEntry }
+  const checkConnection = () => checks.triggerChange({ onLine: true })
+  return { urls, bar, homeScreens, shown, shows, told, delays, openEntry, checkConnection }
 }
 
 test.each([
@@ -169,6 +187,16 @@ test.each([
 ])('%s is refused', (_case, address, given, key) =>
   expect(open(given).urls.openInAppUrl(address)).rejects.toMatchObject({ detail: { key } }),
 )
+
+test('a screen whose only request got lost opens by itself, while the connection stays', async () => {
+  let isLost = true
+  const { urls, shows, checkConnection } = open({ isViewLost: () => isLost })
+  await urls.openInAppUrl('/u/board').catch(() => {})
+  await expect.poll(() => document.querySelector('.tavrik-error-page')).not.toBeNull()
+  isLost = false
+  checkConnection()
+  await shows('user-kanban-view')
+})
 
 test.each([
   ['{"hours":3}', { hours: 3 }],
