@@ -64,7 +64,7 @@ function open({
   listView = survey,
   without = '',
   recentListShortIds = ['logo'],
-  isViewLost = () => false,
+  isViewLost = (): boolean => false,
 } = {}) {
   const router = createRouter(memoryLocationPlugin)
   const application = withDialogs(pageServices())
