@@ -1,7 +1,16 @@
 import './feed.css'
 import { faceOf } from '#client/controls'
-import { type Observable, ObservableValue, peek, stateLink, text } from '#client/core'
-import { Avatar, Button, DialogContent, DialogHeader, DynamicInput, defineDialog } from '#client/ui'
+import { directive, type Observable, ObservableValue, peek, stateLink, text } from '#client/core'
+import {
+  Avatar,
+  Button,
+  DialogContent,
+  DialogHeader,
+  DynamicInput,
+  defineDialog,
+  inlineEdit,
+  inlineEditOf,
+} from '#client/ui'
 import type { Activity } from '#contract/activities'
 import { isComment } from '#shared/activities/feed'
 import type { ActivityMode } from '#shared/constants/data-model/activities'
@@ -21,7 +30,9 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
   'ActivityDetailsDialog',
   { size: 'medium', isForm: false, submitOnEnter: false },
   ({ activity$, hideActivityTimestamps$, modus$ }, scope, $dialog) => {
-    const actions = makeActivityActions(scope, activity$, { modus: peek(modus$), reply: () => {} })
+    let place: HTMLElement | undefined
+    const edit = () => inlineEditOf(place)?.start()
+    const actions = makeActivityActions(scope, activity$, { modus: peek(modus$), reply: () => {}, edit })
     const service = scope.service('TavrikActivityService')
     const { userUsername } = peek(activity$)
     const message$ = ObservableValue(!service.isOwn(peek(activity$)) && userUsername ? `@${userUsername} ` : '')
@@ -38,6 +49,18 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
         isBusy$.setValue(false)
       }
     }
+    const edits = inlineEdit(scope, {
+      on: 'none',
+      multiline: true,
+      confirmResetOnEscape: true,
+      onEditStart: () => actions.canEdit() && { value: peek(activity$).message ?? '' },
+      onEditEnd: ({ newValue, oldValue }) =>
+        newValue === oldValue ? undefined : close(async () => void (await actions.save(newValue))),
+    })
+    const message = directive((element: HTMLElement) => {
+      place = element
+      return edits(element)
+    })
     const reply = () =>
       close(async () => {
         await service.replyToActivity(peek(message$).trim(), peek(activity$))
@@ -88,14 +111,25 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
                   <time class="ui-count">{scope.service('FormatService').dateLocale(activity.created_at)}</time>
                 )}
               </div>
-              <div class="tavrik-activity-details__text">
-                {isMessage ? <CommentText message={activity.message ?? ''} /> : <p>{drawSentence(activity)}</p>}
-              </div>
+              {isMessage ? (
+                <div class="tavrik-activity-details__text" dir="auto" ref={message}>
+                  <CommentText message={activity.message ?? ''} />
+                </div>
+              ) : (
+                <div class="tavrik-activity-details__text">
+                  <p>{drawSentence(activity)}</p>
+                </div>
+              )}
             </div>
             <div class="tavrik-activity-details__tools">
               {actions.canUndo() && (
                 <Button icon="arrow-back-up" isBusy={isBusy$.getValue()} onPress={() => void close(actions.undo)}>
                   {text('ACTIVITIES.UNDO_CHANGE')}
+                </Button>
+              )}
+              {actions.canEdit() && (
+                <Button kind="quiet" icon="pencil" onPress={edit}>
+                  {text('ACTIVITIES.EDIT')}
                 </Button>
               )}
               <Button kind="quiet" icon="copy" onPress={actions.copy}>

@@ -173,3 +173,26 @@ test('who reads above hears of a new comment below, and one press leads there', 
   await expect.element(screen.getByText('Late')).toBeInViewport()
   await expect.poll(() => down.query()).toBeNull()
 })
+
+test('the details of an own comment offer to edit it, and close when that is saved', async () => {
+  const { application, store } = await openTestPage({
+    more(step) {
+      step.set('ACTIVITIES', { listId: 1 }, { said: activities[0] as Activity })
+      step.set('LIST_SYNCHRONIZATION', { listId: 1 }, { listId: 1, wasSynchronizedAtLeastOnce: true } as never)
+    },
+  })
+  await import('./activity-details.dialog')
+  const dialog = application
+    .get('TavrikUiDialogService')
+    .createDialog('ActivityDetailsDialog', {
+      activity: activities[0],
+      hideActivityTimestamps: false,
+      modus: 'LIST',
+    } as never)
+  const closed = dialog.open()
+  await screen.getByRole('button', { name: 'Edit' }).click()
+  await userEvent.keyboard(' here{Enter}')
+  await closed
+  const { activities: saved } = await store.list({ id: 1 }).loadActivities({ filter: FILTER.COMMENTS })
+  expect(saved.map(({ message }) => message)).toEqual(['Look here'])
+})
