@@ -182,13 +182,11 @@ test('the details of an own comment offer to edit it, and close when that is sav
     },
   })
   await import('./activity-details.dialog')
-  const dialog = application
-    .get('TavrikUiDialogService')
-    .createDialog('ActivityDetailsDialog', {
-      activity: activities[0],
-      hideActivityTimestamps: false,
-      modus: 'LIST',
-    } as never)
+  const dialog = application.get('TavrikUiDialogService').createDialog('ActivityDetailsDialog', {
+    activity: activities[0],
+    hideActivityTimestamps: false,
+    modus: 'LIST',
+  } as never)
   const closed = dialog.open()
   await screen.getByRole('button', { name: 'Edit' }).click()
   await userEvent.keyboard(' here{Enter}')
