@@ -5,8 +5,8 @@ import { viewTypes } from '#shared/views/view-types'
 
 export default configure('quillbrook', config => {
   config.assign({ supportsNotebooks: true, supportsTaskLists: true, supportsUserViews: false })
-  for (const home of ['tavrik-home-screen', 'tavrik-mobile-home-screen'] as const)
-    config.transformComponent(home, [], () => 'tavrik-notebooks-home-screen')
+  // Phones show it in the first tab of their own.
+  config.transformComponent('tavrik-home-screen', [], () => 'tavrik-notebooks-home-screen')
   const absent = [
     'tavrik-base-app-settings',
     'tavrik-chats-button',

@@ -11,9 +11,13 @@ export const PhoneHomeScreen = component('tavrikMobileHomeScreen', (_, scope) =>
   const { selectedTab$ } = scope.service('MobileHomeScreenService')
   const { selectedOrganization$ } = scope.service('SelectedOrganizationService')
   const { isRegistered$ } = scope.service('AuthenticationService')
+  /** Some products have a home of their own, with all that stands above it. */
+  const hasOwnHome = scope.service('appConfig').getComponent('tavrik-home-screen') !== 'tavrik-home-screen'
   return () => {
     const tab = selectedTab$.getValue()
     const isRegistered = isRegistered$.getValue()
+    if (hasOwnHome && !(isRegistered && tab.key === 'activities'))
+      return <DynamicComponent component="tavrik-home-screen" />
     return (
       <>
         {isRegistered && tab.key === 'home' && selectedOrganization$.getValue() && (
