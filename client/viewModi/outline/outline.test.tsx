@@ -152,6 +152,17 @@ test('a reference that was closed a moment ago leaves Enter to the block', async
   await expect.poll(show).toEqual(['Ask Ink', 'next'])
 })
 
+test('Enter in a reference leaves it whole, and makes no page of a name that is half typed', async () => {
+  const { press, show, read, store } = await openNotebook(['Ask'])
+  press('Ask')
+  // The first Escape closes what is offered.
+  await userEvent.keyboard(' [[[[Gif{Escape}{Enter}see [[[[Paper{Escape}{Enter}next')
+  await expect.poll(show).toEqual(['Ask [[Gif', 'see Paper', 'next'])
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(read).toEqual(['Ask [[Gif', 'see [[Paper]]', 'next'])
+  expect(await store.entries({ listId: 1 }).load({})).toHaveLength(4)
+})
+
 test('a page that goes to the background keeps what was written before an unfinished reference', async () => {
   const { press, show, read, store } = await openNotebook(['Ask'])
   press('Ask')

@@ -4,10 +4,16 @@
  */
 import { peek } from '#client/core'
 import type { ListEntry } from '#contract/entries'
+import {
+  isUUID,
+  matchPartialBlockNameForAutocomplete,
+  matchPartialPageNameForAutocomplete,
+  matchPartialTaskNameForAutocomplete,
+} from '#shared/notebook/references'
 import { hasChildren } from '../notes/tree'
 import type { OutlineController } from '../outline-controller'
 import { findCaretLines } from './caret-lines'
-import { editBrackets, wrapSelection } from './text-edits'
+import { editBrackets, replaceRange, wrapSelection } from './text-edits'
 
 interface KeyPress {
   event: KeyboardEvent
@@ -82,7 +88,28 @@ export function makeKeys(outline: OutlineController, surroundings: KeySurroundin
     },
   })
 
-  const split = () => take((shown, written) => steps().split(shown, written))
+  /**
+   * The brackets behind a reference come by themselves. One that leads somewhere stays whole; of one that is still being
+   * typed only that stays which was typed: its name would become a page.
+   */
+  function leaveReference(): void {
+    const { text, end: caretPosition } = writing.read()
+    const caret = { text, caretPosition }
+    const page = matchPartialPageNameForAutocomplete(caret)
+    const match = page ?? matchPartialBlockNameForAutocomplete(caret) ?? matchPartialTaskNameForAutocomplete(caret)
+    if (!match?.afterQuery) return
+    const { query, queryStart, afterQuery, fullMatchEnd } = match
+    const nameEnd = queryStart + query.length
+    const isClosed = text.slice(nameEnd, fullMatchEnd) === afterQuery
+    if (!isClosed) return
+    if (page ? notes.findPageByTitle(query) : isUUID(query))
+      writing.edit({ text, start: fullMatchEnd, end: fullMatchEnd })
+    else writing.edit(replaceRange(writing.read(), nameEnd, fullMatchEnd, ''))
+  }
+  function split(): void {
+    if (!hasSelection()) leaveReference()
+    take((shown, written) => steps().split(shown, written))
+  }
   let isLineBreak = false
 
   const rules: readonly KeyRule[] = [
