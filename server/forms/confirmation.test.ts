@@ -2,6 +2,9 @@ import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import type { User } from '#contract/users'
 import type { ListView } from '#contract/views'
+import { aField, anEntry } from '#shared/entries/testing'
+import { decimalFormats } from '#shared/formats/numbers'
+import type { FormPage } from '#shared/forms/pages'
 import { writeConfirmation } from './confirmation'
 
 test('markdown in a mail is read only as long as nobody has to wait for it', async () => {
@@ -11,4 +14,18 @@ test('markdown in a mail is read only as long as nobody has to wait for it', asy
   }
   expect(await write('**Soon**')).toContain('<strong>Soon</strong>')
   expect(await write(`${'> '.repeat(100)}${'a\n'.repeat(1_900_000)}`)).toContain('&gt; &gt;')
+})
+
+test('an amount stands in the mail as its field writes it', async () => {
+  const element = aField('Number', 'budget', {
+    elementData: { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } },
+  })
+  const controls = [{ key: 'budget', type: 'numberInput', title: 'Budget', elementId: element.id, element }]
+  const { text } = await writeConfirmation({
+    form: { settings: {} } as unknown as ListView,
+    pages: [{ key: 'page', controls }] as unknown as FormPage[],
+    entry: anEntry('Logo', { budget_number: 5000 }),
+    author: { settings: { decimalFormat: decimalFormats.DECIMAL_COMMA } } as User,
+  })
+  expect(text).toContain('Budget\n€ 5.000,00')
 })

@@ -10,6 +10,8 @@ import { type FormControl, isShownInMail, type TextType } from '#shared/forms/co
 import { controlsOf, type FormPage, type FormSettings, type ReadWord, readSuccessPage } from '#shared/forms/pages'
 import { isText } from '#shared/forms/stored'
 import { findEmailProblem } from '#shared/forms/texts'
+import { getUserSettingsWithDefaults } from '#shared/settings/settings'
+import { getFormattedNumberText } from '#shared/text/numbers'
 import { notationOf } from '../exchange/notation'
 import { frameHtml, type Letter } from '../mail/letters'
 import { translatorFor } from '../texts'
@@ -53,7 +55,14 @@ export async function writeConfirmation({ form, pages, entry, author }: Submissi
   const translate = translatorFor(author)
   const [yes, no] = [translate('EXCHANGE.YES'), translate('EXCHANGE.NO')]
   const manner = { ...notationOf(author), betweenValues: ', ', yes, no }
-  const writeAnswer = ({ element }: FormControl) => (element ? makeValueWriter(element, manner)(entry) : '')
+  const { decimalFormat } = getUserSettingsWithDefaults(author.settings)
+  /** Mails are for people: amounts stand there as the field writes them, and not as spreadsheets read them. */
+  function writeAnswer({ type, element }: FormControl): string {
+    if (!element) return ''
+    return type === 'numberInput'
+      ? getFormattedNumberText({ decimalFormat, number: entry[`${element.uuid}_number`], listElement: element })
+      : makeValueWriter(element, manner)(entry)
+  }
 
   const settings = form.settings as FormSettings
   const success = readSuccessPage(settings.successPage, translate as ReadWord)

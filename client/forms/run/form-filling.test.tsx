@@ -83,6 +83,17 @@ test('arrows and Enter lead from answer to answer, and leave the caret alone ins
   }
 })
 
+test('a box that is left empty is stored without a tick, also where the field ticks new entries', async () => {
+  const news = aField('Checkbox', 'news', { businessData: { checked: true } })
+  const control = { key: 'news', type: 'checkboxInput', title: 'News', elementId: 1, element: news }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show, store } = await openTestPage({ elements: [news] })
+  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 11 }} onSent={() => {}} />)
+  await expect.poll(() => form.querySelector('input')?.checked).toBe(false)
+  await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
+  await expect.poll(async () => (await store.entries({ listId: 1 }).load())[0]).toMatchObject({ news_checked: false })
+})
+
 test('whoever may add nothing to the list reads so before the first answer', async () => {
   const hours = aField('Number', 'hours')
   const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours }
