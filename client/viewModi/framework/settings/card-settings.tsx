@@ -24,12 +24,16 @@ export function cardLookOf(settings: ViewSettings, usual: CardLook): CardLook {
 
 interface CardSettingsProps extends Pick<ViewSettingsProps, 'view'>, Partial<Pick<ViewSettingsProps, 'list'>> {
   usual: CardLook
+  /** The cards are lines, which have nothing above them: a picture that is to stand there comes at the end. */
+  isInLine?: boolean
 }
 
 export const CardSettings = component<CardSettingsProps>('tavrikCardSettings', props => {
   const view = peek(props.view$)
   const settings$ = view.settings$ as Observable<ViewSettings>
   const look = () => cardLookOf(settings$.getValue(), props.usual$.getValue())
+  const offered = () => positions.filter(position => position !== 'top' || !props.isInLine$.getValue())
+  const shownPosition = () => offered().find(position => position === look().imagePosition) ?? 'right'
   const nameOfCount = (count: number | 'MAX') => (count === 'MAX' ? text('CARD_SETTINGS.ALL') : String(count))
   const countItems = (): MenuItems =>
     [...counts, 'MAX' as const].map(count => ({
@@ -38,9 +42,9 @@ export const CardSettings = component<CardSettingsProps>('tavrikCardSettings', p
       onPress: () => view.extendSettings({ maxNumberOfElementsInBadge: count }),
     }))
   const positionItems = (): MenuItems =>
-    positions.map(position => ({
+    offered().map(position => ({
       title: text(`CARD_SETTINGS.PICTURE.${position}`),
-      isSelected: look().imagePosition === position,
+      isSelected: shownPosition() === position,
       onPress: () => view.extendSettings({ badgeImagePosition: position }),
     }))
   return () => (
@@ -58,7 +62,7 @@ export const CardSettings = component<CardSettingsProps>('tavrikCardSettings', p
           tag="button"
           opens="dropdown"
           title={text('CARD_SETTINGS.PICTURE')}
-          right={text(`CARD_SETTINGS.PICTURE.${look().imagePosition}`)}
+          right={text(`CARD_SETTINGS.PICTURE.${shownPosition()}`)}
         />
       </MenuToggle>
     </ListSection>

@@ -3,4 +3,4 @@ import { type CardLook, CardSettings } from './card-settings'
 
 /** Cards in one line have no room for more. */
 export const lineLook: CardLook = { maxListElements: 6, imagePosition: 'none' }
-export const LineSettings = (props: ViewSettingsProps) => <CardSettings {...props} usual={lineLook} />
+export const LineSettings = (props: ViewSettingsProps) => <CardSettings {...props} usual={lineLook} isInLine />
