@@ -1,5 +1,5 @@
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { retryWhenConnected } from '#client/ui'
+import { hasAnswer, retryWhenConnected } from '#client/ui'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
 import { latest } from '../latest'
@@ -47,9 +47,12 @@ export function followEntries(
         failure = undefined
         hasFailed$.setValue(false)
       } catch (error) {
-        console.error('Entries that are referred to did not load', error)
-        failure = TavrikError.from(error)
-        hasFailed$.setValue(true)
+        const reason = TavrikError.from(error)
+        const isDenied = hasAnswer(reason)
+        if (isDenied) for (const uuid of missing) known.set(uuid, { uuid, listId, ACCESS_DENIED: true })
+        else console.error('Entries that are referred to did not load', error)
+        failure = isDenied ? undefined : reason
+        hasFailed$.setValue(!isDenied)
       }
     }
     isLoading$.setValue(false)

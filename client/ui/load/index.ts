@@ -13,6 +13,6 @@ export {
 } from './partial-result'
 export { PlaceholderImage } from './placeholder-image'
 export { Progress } from './progress'
-export { retryWhenConnected } from './retry-when-connected'
+export { hasAnswer, retryWhenConnected } from './retry-when-connected'
 export { Skeleton, SkeletonRows } from './skeleton'
 export { Spinner } from './spinner'

@@ -6,7 +6,8 @@ const [firstPause, longestPause] = [2000, 120_000]
 
 type ConnectedStore = Pick<Services['TavrikStore'], 'isOnline$' | 'onConnectionChanged'>
 
-const hasAnswer = ({ key }: TavrikError) => [401, 403, 404].includes(TavrikErrorCodes[key].statusCode)
+/** Another try would bring the same: they may not see it, or it is gone. */
+export const hasAnswer = ({ key }: TavrikError) => [401, 403, 404].includes(TavrikErrorCodes[key].statusCode)
 
 /**
  * Asks again for what could not be loaded, once the connection is back. A single request can get lost while it stays:
