@@ -16,7 +16,7 @@ const regained = 0.1
 /** In milliseconds: others count as present for so long after their last request. */
 const presence = 10_000
 /** Of the time that the last request in the lane took. */
-const restFactor = 2
+const restFactor = 0.5
 /** In milliseconds. */
 const longestRest = 3000
 /** In milliseconds. A request that was let in begins within this time, and only then it is known how long it takes. */
