@@ -129,6 +129,8 @@ export async function findRefusals(response: Response): Promise<string[]> {
   const request = response.request()
   const path = pathname.replace('/api/v1/', '').replace(/[0-9a-f-]{36}|\d+/g, '#')
   const name = `${request.method()} ${path}`
+  // A new entry may be asked for before it has been sent.
+  if (name === 'GET lists/#/entries/#' && response.status() === 404) return []
   const isRefused = response.status() >= 400
   if (!isRefused && name !== 'POST actions') return []
   const type = response.headers()['content-type'] ?? ''
