@@ -198,6 +198,9 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
   const tools = makeViewTools(scope, frame, {
     hasSources: false,
     menu: () => [
+      // There the days can't be drawn on, and the bar has no room for the button.
+      tavrikIsOnMobilePhone &&
+        canCreate() && { title: text('PERSONAL_VIEWS.NEW_ENTRY'), icon: 'plus', onPress: addOnSelectedDay },
       { title: text('BUTTONS.SETTINGS'), icon: 'settings', hasMore: true, onPress: () => void openSettings() },
     ],
     tools: () => [
