@@ -77,6 +77,7 @@ function openBrowser() {
     vi.stubGlobal('self', {
       addEventListener: (type: string, listener: (event: object) => void) => listeners.set(type, listener),
       skipWaiting: async () => {},
+      clients: { claim: async () => {} },
     })
     vi.resetModules()
     vi.doMock('virtual:build', () => ({ files, small, firstScript, version }))
