@@ -1,5 +1,5 @@
 import { component, ignoreCancel, nameInSentence, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, DragHandle, Notice, Sortable } from '#client/ui'
+import { Button, DialogToggle, DragHandle, Notice, Sortable, SwipeAction, SwipeMenu } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { reorderPart } from '#shared/sorting/reorder-part'
@@ -123,17 +123,27 @@ export const ReferencesElementControlRows = component<RowProps>(
           />
         </>
       )
-      if (!isReadable(entry)) return <UnreadableLine tools={tools} />
+      const swiped = !isReadOnly() && (
+        <SwipeAction icon="x" kind="destructive" onPress={() => remove(entry)}>
+          {text('BUTTONS.REMOVE')}
+        </SwipeAction>
+      )
       return (
-        <EntryLine
-          entry={entry}
-          list={list}
-          elements={childElements$.getValue()}
-          context={context}
-          icon="database"
-          tools={tools}
-          onPress={() => list && openEntry(scope, { list, listEntry: entry })}
-        />
+        <SwipeMenu right={swiped}>
+          {isReadable(entry) ? (
+            <EntryLine
+              entry={entry}
+              list={list}
+              elements={childElements$.getValue()}
+              context={context}
+              icon="database"
+              tools={tools}
+              onPress={() => list && openEntry(scope, { list, listEntry: entry })}
+            />
+          ) : (
+            <UnreadableLine tools={tools} />
+          )}
+        </SwipeMenu>
       )
     }
     return () => {

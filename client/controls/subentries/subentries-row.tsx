@@ -1,6 +1,6 @@
 import { component, findService, nameInSentence, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { MODI, narrowFilter } from '#client/filters'
-import { Button, DialogToggle, dialogAround, Icon, Loaded, MenuToggle } from '#client/ui'
+import { Button, DialogToggle, dialogAround, Icon, Loaded, MenuToggle, SwipeMenu, swipeActions } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
@@ -139,21 +139,27 @@ export const SubentriesElementControlRows = component<RowProps>(
       if (around && !peek(around.docked$)) void around.cancel()
     }
 
+    const itemsOf = (child: ListEntry) => {
+      const tree = () => ({ entry: peek(entry$), children: peek(children$), keys })
+      return [
+        {
+          icon: 'indent-decrease',
+          title: text('SUBENTRIES.OUTDENT'),
+          onPress: () => apply(planOutdent(child, tree())),
+        },
+        { icon: 'indent-increase', title: text('SUBENTRIES.INDENT'), onPress: () => apply(planIndent(child, tree())) },
+        { icon: 'unlink', title: text('SUBENTRIES.TAKE_OUT'), onPress: () => takeOut(child) },
+        { icon: 'archive', title: text('SUBENTRIES.ARCHIVE'), onPress: () => archive(child) },
+      ] as const
+    }
     /** A pointer finds them beside the line, a finger behind one button. */
     const drawTools = (child: ListEntry) => {
-      const tree = () => ({ entry: peek(entry$), children: peek(children$), keys })
-      const tools = [
-        ['indent-decrease', 'SUBENTRIES.OUTDENT', () => apply(planOutdent(child, tree()))],
-        ['indent-increase', 'SUBENTRIES.INDENT', () => apply(planIndent(child, tree()))],
-        ['unlink', 'SUBENTRIES.TAKE_OUT', () => takeOut(child)],
-        ['archive', 'SUBENTRIES.ARCHIVE', () => archive(child)],
-      ] as const
       if (!tavrikIsOnMobile)
-        return tools.map(([icon, label, onPress]) => (
-          <Button key={icon} kind="quiet" size="s" icon={icon} label={text(label)} onPress={onPress} />
+        return itemsOf(child).map(({ icon, title, onPress }) => (
+          <Button key={icon} kind="quiet" size="s" icon={icon} label={title} onPress={onPress} />
         ))
       return (
-        <MenuToggle items={() => tools.map(([icon, label, onPress]) => ({ icon, title: text(label), onPress }))}>
+        <MenuToggle items={() => itemsOf(child)}>
           <Button kind="quiet" size="s" icon="dots" label={text('SUBENTRIES.MORE')} />
         </MenuToggle>
       )
@@ -164,36 +170,42 @@ export const SubentriesElementControlRows = component<RowProps>(
       const hasChildren = Boolean(child[keys.references]?.length)
       const isClosed = collapsed$.getValue().has(child.uuid)
       return (
-        <EntryLine
-          key={child.uuid}
-          entry={child}
-          list={list}
-          elements={elements$.getValue()}
-          context={context}
-          level={(child[keys.parents]?.length ?? 0) - depth$.getValue()}
-          isDone={context.taskData ? isDone(child, context.taskData) : false}
-          left={
-            <>
-              {hasChildren && (
-                <Button
-                  kind="quiet"
-                  size="s"
-                  icon={isClosed ? 'chevron-right' : 'chevron-down'}
-                  label={text(isClosed ? 'SUBENTRIES.OPEN' : 'SUBENTRIES.CLOSE')}
-                  aria-expanded={!isClosed}
-                  onPress={() => toggle(child.uuid)}
-                />
-              )}
-              {context.taskData && list ? (
-                <LineCheckbox entry={child} list={list} taskData={context.taskData} isReadOnly={readOnly$.getValue()} />
-              ) : (
-                !hasChildren && <Icon name="point" />
-              )}
-            </>
-          }
-          tools={!readOnly$.getValue() && drawTools(child)}
-          onPress={() => openEntry(scope, { list: peek(list$) as List, listEntry: child })}
-        />
+        <SwipeMenu key={child.uuid} right={!readOnly$.getValue() && swipeActions(itemsOf(child).slice(2))}>
+          <EntryLine
+            entry={child}
+            list={list}
+            elements={elements$.getValue()}
+            context={context}
+            level={(child[keys.parents]?.length ?? 0) - depth$.getValue()}
+            isDone={context.taskData ? isDone(child, context.taskData) : false}
+            left={
+              <>
+                {hasChildren && (
+                  <Button
+                    kind="quiet"
+                    size="s"
+                    icon={isClosed ? 'chevron-right' : 'chevron-down'}
+                    label={text(isClosed ? 'SUBENTRIES.OPEN' : 'SUBENTRIES.CLOSE')}
+                    aria-expanded={!isClosed}
+                    onPress={() => toggle(child.uuid)}
+                  />
+                )}
+                {context.taskData && list ? (
+                  <LineCheckbox
+                    entry={child}
+                    list={list}
+                    taskData={context.taskData}
+                    isReadOnly={readOnly$.getValue()}
+                  />
+                ) : (
+                  !hasChildren && <Icon name="point" />
+                )}
+              </>
+            }
+            tools={!readOnly$.getValue() && drawTools(child)}
+            onPress={() => openEntry(scope, { list: peek(list$) as List, listEntry: child })}
+          />
+        </SwipeMenu>
       )
     }
     return () => {
