@@ -26,7 +26,7 @@ interface MessageFieldProps {
   onSend: () => void
   onTyping: () => void
   onPaste: (event: ClipboardEvent) => void
-  /** Hears of Escape while there is something to turn away from; answers whether there was. */
+  /** Hears of Escape; answers whether there was something to turn away from. Else the field is left. */
   onEscape: () => boolean
   onReady: (handle: MessageFieldHandle) => void
 }
@@ -90,9 +90,11 @@ export const MessageField = component<MessageFieldProps>('tavrikMessageField', (
         event.preventDefault()
         props.onSend()
       }
-      if (event.key === 'Escape' && props.onEscape()) {
+      if (event.key === 'Escape') {
         event.preventDefault()
         event.stopPropagation()
+        // What is open around the field hears the next one.
+        if (!props.onEscape()) element.blur()
       }
     })
     life.listen<ClipboardEvent>(element, 'paste', event => props.onPaste(event))
