@@ -38,7 +38,7 @@ const edge = 20
 /** In milliseconds without a turn of the wheel. */
 const gestureEnd = 200
 /** Smaller than this the titles on a phone can't be read. */
-const leastLegible = 0.45
+const leastLegible = 0.5
 /** So near to full size people mean full size. */
 const magnetism = 0.04
 
