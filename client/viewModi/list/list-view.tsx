@@ -209,20 +209,21 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
     <div class="tavrik-list-view__heading">
       <h2>{title}</h2>
       <Count value={count} />
-      <span class="ui-push" />
-      {showsDone$.getValue() && rights.canEdit$.getValue() && (
-        <Button kind="quiet" size="s" onPress={doneActions.change}>
-          {text('LIST_VIEW.CHANGE_DONE')}
+      <span class="tavrik-list-view__heading-tools ui-push">
+        {showsDone$.getValue() && rights.canEdit$.getValue() && (
+          <Button kind="quiet" size="s" onPress={doneActions.change}>
+            {text('LIST_VIEW.CHANGE_DONE')}
+          </Button>
+        )}
+        {showsDone$.getValue() && rights.canArchive$.getValue() && (
+          <Button kind="quiet" size="s" onPress={doneActions.archive}>
+            {text('LIST_VIEW.ARCHIVE_DONE')}
+          </Button>
+        )}
+        <Button kind="quiet" size="s" onPress={toggleDone}>
+          {text(showsDone$.getValue() ? 'LIST_VIEW.HIDE_DONE' : 'LIST_VIEW.SHOW_DONE')}
         </Button>
-      )}
-      {showsDone$.getValue() && rights.canArchive$.getValue() && (
-        <Button kind="quiet" size="s" onPress={doneActions.archive}>
-          {text('LIST_VIEW.ARCHIVE_DONE')}
-        </Button>
-      )}
-      <Button kind="quiet" size="s" onPress={toggleDone}>
-        {text(showsDone$.getValue() ? 'LIST_VIEW.HIDE_DONE' : 'LIST_VIEW.SHOW_DONE')}
-      </Button>
+      </span>
     </div>
   )
   const renderNothing = () => {
