@@ -75,7 +75,7 @@ export function makeChatTexts(needed: ChatTextNeeds) {
 
   /** Today the time, this week the day, else the date. */
   function formatTimestamp(value: string | null | undefined): string | null {
-    const read = getUniversalDateTime()
+    const read = getUniversalDateTime({ timezone: AuthenticationService.getTimezone() })
     const [date, now] = [value ? read(value) : null, read(Date.now())]
     if (!date || !now) return null
     const days = differenceInCalendarDays(now, date)
@@ -84,7 +84,7 @@ export function makeChatTexts(needed: ChatTextNeeds) {
     const { startOfTheWeek } = AuthenticationService.getUserSettings()
     const daysSinceWeekBegan = (now.dayOfWeek - (startOfTheWeek === 'Sun' ? 0 : 1)) % 7
     return days > 0 && days <= daysSinceWeekBegan
-      ? new Intl.DateTimeFormat(getLocale(), { weekday: 'long' }).format(date.epochMilliseconds)
+      ? date.toLocaleString(getLocale(), { weekday: 'long' })
       : FormatService.formatDate(value)
   }
 

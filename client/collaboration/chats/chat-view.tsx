@@ -70,7 +70,8 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
   const { highlight$, hasHighlightFor, takeHighlightedActivityUUID } = scope.service('OpenChatService')
   const place = placeOf(source)
   const identifiers = { ...place, listEntryUUID: place.listEntryUuid }
-  const currentUserId = scope.service('AuthenticationService').getCurrentUserId()
+  const { getCurrentUserId, getTimezone } = scope.service('AuthenticationService')
+  const currentUserId = getCurrentUserId()
   const state = scope.service('ChatInputLogic')(source)
   const messages = openMessages(scope, source)
   const scroll = makeChatScroll(scope, {
@@ -88,7 +89,8 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
   let known = new Map<string, ChatRow>()
   const rows$ = scope.ComputedObservableValue((): readonly ChatRow[] => {
     const workspace = source.workspace$.getValue()
-    const view = { place, isPrivate: Boolean(workspace && isWorkspacePrivateChat(workspace)), currentUserId }
+    const isPrivate = Boolean(workspace && isWorkspacePrivateChat(workspace))
+    const view = { place, isPrivate, currentUserId, timezone: getTimezone() }
     const rows = arrangeRows(messages.records$.getValue(), view).map(row => {
       const held = known.get(row.key)
       return held && isSameRow(held, row) ? held : row
@@ -313,7 +315,7 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
 
   const drawRow = (row$: Observable<ChatRow>) =>
     peek(row$).kind === 'day' ? (
-      <h3 class="ui-chat__day">{describeDay((row$.getValue() as DayRow).day)}</h3>
+      <h3 class="ui-chat__day">{describeDay((row$.getValue() as DayRow).day, getTimezone())}</h3>
     ) : (
       <ChatMessage row$={row$ as Observable<MessageRow>} context={context} />
     )

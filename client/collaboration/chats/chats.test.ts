@@ -89,10 +89,10 @@ test('names stand above the first message of a person, also after a pause, and p
     say(1),
     say(2, { created_at: '2031-03-04T10:00:00.000Z' }),
   ]
-  const view = { place: { workspaceId: 1 }, isPrivate: false, currentUserId: 1 }
+  const view = { place: { workspaceId: 1 }, isPrivate: false, currentUserId: 1, timezone: 'Pacific/Kiritimati' }
   const rows = arrangeRows(oldestFirst.toReversed(), view)
   expect(rows.map(row => (row.kind === 'day' ? row.day : describe(row)))).toEqual([
-    '2031-03-02',
+    '2031-03-03',
     'name',
     '',
     'name place',
@@ -100,7 +100,7 @@ test('names stand above the first message of a person, also after a pause, and p
     'name',
     'name',
     'time',
-    '2031-03-04',
+    '2031-03-05',
     'name',
   ])
   function describe({ showsName, showsPrefix, showsState }: MessageRow): string {

@@ -12,6 +12,8 @@ export interface ChatView {
   /** In a chat of two nobody needs to read who wrote. */
   isPrivate: boolean
   currentUserId: number | undefined
+  /** Where its days begin and end. */
+  timezone: string
 }
 
 /** One line of a chat: the beginning of a day, or a message. */
@@ -44,8 +46,8 @@ const isInSamePlace = (one: Activity, other: Activity) =>
   one.workspaceId === other.workspaceId && one.listId === other.listId && one.listEntryUUID === other.listEntryUUID
 
 const isSystem = (activity: Activity) => !isComment(activity)
-const dayOf = ({ created_at }: Activity) =>
-  writeDay(dayAt(getZone(undefined).wallClock(Date.parse(created_at ?? '') || 0)))
+const dayOf = ({ created_at }: Activity, timezone: string) =>
+  writeDay(dayAt(getZone(timezone).wallClock(Date.parse(created_at ?? '') || 0)))
 const minuteOf = ({ created_at = '' }: Activity) => created_at.slice(0, 16)
 /** After such a pause somebody begins anew, and one reads when. */
 const pauseMs = 10 * 60_000
@@ -91,7 +93,7 @@ export function getDeliveryState({ id, receivers }: Pick<Activity, 'id' | 'recei
 /** From the newest on; the rows come from the oldest on. */
 export function arrangeRows(newestFirst: readonly Activity[], view: ChatView): ChatRow[] {
   const messages = newestFirst.toReversed()
-  const days = messages.map(dayOf)
+  const days = messages.map(message => dayOf(message, view.timezone))
   return messages.flatMap((activity, index): ChatRow[] => {
     const day = days[index] as string
     const isFirstOfDay = day !== days[index - 1]

@@ -67,11 +67,9 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
   markNew()
   scope.own(notifications.onChange(markNew))
   const now$ = followNow(scope)
-  const settings = () => scope.service('AuthenticationService').getUserSettings()
-  const read = getUniversalDateTime()
-  const dayOf = ({ created_at }: Activity) => (created_at ? read(created_at)?.toPlainDate().toString() : undefined)
+  const { getUserSettings, getTimezone } = scope.service('AuthenticationService')
   const nameDay = ({ created_at }: Activity) =>
-    getNearDate({ date: created_at } as FieldValue, { settings: settings(), timezone: undefined, now$ })
+    getNearDate({ date: created_at } as FieldValue, { settings: getUserSettings(), timezone: getTimezone(), now$ })
   let newest = ''
   scope.own(
     feed.records$.stream(records => {
@@ -108,6 +106,8 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
   function draw(activities: readonly Activity[]) {
     const shown = isChat$.getValue() ? activities.toReversed() : activities
     const byUuid = new Map(activities.map(activity => [activity.uuid, activity]))
+    const read = getUniversalDateTime({ timezone: getTimezone() })
+    const dayOf = ({ created_at }: Activity) => (created_at ? read(created_at)?.toPlainDate().toString() : undefined)
     let day: string | undefined
     return shown.map(activity => {
       const own = dayOf(activity)

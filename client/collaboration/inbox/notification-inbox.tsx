@@ -176,13 +176,15 @@ const InboxList = component<InboxListProps>('tavrikInboxList', ({ tabId$, filter
   const urls = scope.service('TavrikUrlService')
   const format = scope.service('FormatService')
   const now$ = followNow(scope, hour)
-  const read = getUniversalDateTime()
-  const days = () => ({
-    dayOf: ({ created_at }: Notification) => (created_at ? read(created_at)?.toPlainDate() : undefined),
-    today: (read(now$.getValue()) as Temporal.ZonedDateTime).toPlainDate(),
-    firstDayOfWeek: getStartOfTheWeek(scope.service('AuthenticationService').getUserSettings().startOfTheWeek)
-      .isoWeekday,
-  })
+  const { getTimezone, getUserSettings } = scope.service('AuthenticationService')
+  const days = () => {
+    const read = getUniversalDateTime({ timezone: getTimezone() })
+    return {
+      dayOf: ({ created_at }: Notification) => (created_at ? read(created_at)?.toPlainDate() : undefined),
+      today: (read(now$.getValue()) as Temporal.ZonedDateTime).toPlainDate(),
+      firstDayOfWeek: getStartOfTheWeek(getUserSettings().startOfTheWeek).isoWeekday,
+    }
+  }
   const isOpen = ({ shortId }: Notification) => {
     const { name, params } = urls.state$.getValue()
     return name === 'inbox.notification' && params.notificationShortId === shortId

@@ -5,9 +5,10 @@ import { setTexts } from '../text/texts'
 import { type FormatService, makeFormatService } from './format-service'
 
 const at = (day: number, hour = 9) => new Date(2031, 2, day, hour, 5).getTime()
-const serviceFor = (language: string) =>
+const serviceFor = (language: string, timezone?: string) =>
   makeFormatService(
     () => getUserSettingsWithDefaults(getLocalizedUserSettings(language)),
+    () => timezone,
     () => at(12),
   )
 type Call = (format: FormatService) => string
@@ -27,6 +28,17 @@ test.each<[string, string, Call]>([
 ])('%s, in German %s', (english, german, call) =>
   expect([call(serviceFor('en')), call(serviceFor('de'))]).toEqual([english, german]),
 )
+
+test('a moment is told by the clock of the account, and a day stays that day', () => {
+  const [west, east] = ['Pacific/Pago_Pago', 'Pacific/Kiritimati'].map(zone => {
+    const { formatDateTime, formatDate } = serviceFor('de', zone)
+    return [formatDateTime('2031-03-12T10:30:00.000Z'), formatDate('2031-03-12')]
+  })
+  expect([west, east]).toEqual([
+    ['11.03.2031 23:30', '12.03.2031'],
+    ['13.03.2031 00:30', '12.03.2031'],
+  ])
+})
 
 function refuse(): never {
   throw new RangeError('Not supported')

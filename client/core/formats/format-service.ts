@@ -38,7 +38,11 @@ const durationUnits = {
   month: 'MONTH',
   year: 'YEAR',
 } as const
-export function makeFormatService(getSettings: () => GeneralSettings, now: () => number = Date.now) {
+export function makeFormatService(
+  getSettings: () => GeneralSettings,
+  getTimezone: () => string | null | undefined,
+  now: () => number = Date.now,
+) {
   const formatDecimalNumber = (number: number): string =>
     number.toLocaleString(getLocaleForDecimalFormat(getSettings().decimalFormat))
   const getLocale = () => getDateLocale(getSettings().language ?? '')
@@ -58,7 +62,7 @@ export function makeFormatService(getSettings: () => GeneralSettings, now: () =>
     return (number < 0 ? '-' : '') + (sign === '€' ? amount + sign : sign + amount)
   }
 
-  const read = (value: MaybeDate) => (value ? getUniversalDateTime()(value) : null)
+  const read = (value: MaybeDate) => (value ? getUniversalDateTime({ timezone: getTimezone() })(value) : null)
   const write = (kind: 'date' | 'time' | 'full') => (value: MaybeDate) => {
     const date = read(value)
     return date ? formatDateTime(date, getDateFormat(kind, getSettings())) : ''
@@ -94,7 +98,7 @@ export function makeFormatService(getSettings: () => GeneralSettings, now: () =>
         return `${formatDecimalNumber(number)} ${text(`DATE_AND_TIME.DURATION_UNITS.${durationUnits[unit]}${number === 1 ? '' : 'S'}`)}`
       }),
 
-    // Dates stand in the zone of the device. What is no date gives the empty text.
+    // Dates stand in the zone of the account, as those of entries beside them do. What is no date gives the empty text.
     formatDate: write('date'),
     formatDateTime: write('full'),
     timeLocale: write('time'),

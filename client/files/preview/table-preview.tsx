@@ -15,7 +15,8 @@ const Table = component<{ rows: readonly (readonly (CellValue | undefined)[])[] 
     const { dateLocale } = scope.service('FormatService')
     const { getUserSettings } = scope.service('AuthenticationService')
     function write(value: CellValue | undefined): string {
-      if (value instanceof Date) return dateLocale(value.toISOString(), false)
+      // Sheets know days and no zones: midnight in UTC is another day further west.
+      if (value instanceof Date) return dateLocale(value.toISOString().slice(0, 10), false)
       return typeof value === 'number' ? writeNumber(value, getUserSettings().decimalFormat) : String(value ?? '')
     }
     return () => {

@@ -2,6 +2,7 @@ import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#
 import { ListBadge } from '#client/lists'
 import { Button, Empty, Loaded, type Loading, NothingFound, Notice, PlaceholderImage } from '#client/ui'
 import type { Workspace } from '#contract/lists'
+import { getUniversalDateTime } from '#shared/dates/zones'
 import { greetingAt } from '#shared/formats/greetings'
 import { childrenByParent, findFolders, findOutsideFolders, matching } from '../contents'
 import { cardsClass, Frame, Section, SkeletonSections } from '../frame'
@@ -21,7 +22,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
     scope.service('WorkspacesAndListsLiveCache'),
   ]
   const [dialogs, urls] = [scope.service('TavrikUiDialogService'), scope.service('TavrikUrlService')]
-  const { currentUser$, isGuest } = scope.service('AuthenticationService')
+  const { currentUser$, isGuest, getTimezone } = scope.service('AuthenticationService')
   const homeScreens = scope.service('HomeScreenService')
   const searchQuery$ = ObservableValue('')
   const drags = makeListDrags(scope)
@@ -29,7 +30,9 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
   const children$ = scope.ComputedObservableValue(() => childrenByParent(selection.workspaces$.getValue()))
   const hasFolders$ = scope.ComputedObservableValue(() => findFolders(selection.workspaces$.getValue(), '').length > 0)
   const greeting$ = scope.ComputedObservableValue(() =>
-    text(greetingAt(new Date().getHours()), { user: currentUser$.getValue()?.fullname ?? 'Guest' }),
+    text(greetingAt(getUniversalDateTime({ timezone: getTimezone() })().hour), {
+      user: currentUser$.getValue()?.fullname ?? 'Guest',
+    }),
   )
 
   const isLoading$ = scope.ComputedObservableValue(

@@ -2,6 +2,7 @@ import { component, type TextKey, text } from '#client/core'
 import { languageItems } from '#client/shell'
 import { ListSection } from '#client/ui'
 import { formatDateTime } from '#shared/dates/display'
+import { getUniversalDateTime } from '#shared/dates/zones'
 import { dateFormats, startOfTheWeekValues, timeFormats } from '#shared/formats/dates'
 import { decimalFormats, getLocaleForDecimalFormat } from '#shared/formats/numbers'
 import type { GeneralSettings } from '#shared/settings/settings'
@@ -11,11 +12,11 @@ type Option<Value> = readonly [value: Value, title: string]
 
 /** The language, and how dates and numbers are written. Each format is shown by a sample. */
 export const ProfileLocaleSettings = component('tavrikProfileLocaleSettings', (_, scope) => {
-  const [{ getSelectedLanguage }, { getUserSettings, updateUserSettings }] = [
+  const [{ getSelectedLanguage }, { getUserSettings, getTimezone, updateUserSettings }] = [
     scope.service('TavrikLanguageService'),
     scope.service('AuthenticationService'),
   ]
-  const thisHour = Temporal.Now.zonedDateTimeISO().with({ minute: 0 })
+  const thisHour = getUniversalDateTime({ timezone: getTimezone() })().with({ minute: 0 })
   const samples = <Format extends string>(formats: Record<string, Format>) =>
     Object.values(formats).map((format): Option<Format> => [format, formatDateTime(thisHour, format)])
   const numbers = Object.values(decimalFormats).map(

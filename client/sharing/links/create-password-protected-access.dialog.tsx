@@ -18,6 +18,7 @@ import {
 } from '#client/ui'
 import type { Access } from '#contract/accesses'
 import type { List } from '#contract/lists'
+import { getUniversalDateTime } from '#shared/dates/zones'
 import { roles } from '#shared/people/roles'
 import { createUUID } from '#shared/utils/random'
 import { rolesFor } from '../members/list-access-details.dialog'
@@ -33,7 +34,7 @@ export const CreatePasswordProtectedAccessDialog = defineDialog<{ list: List }, 
     const dialogs = scope.service('TavrikUiDialogService')
     const { formatDate } = scope.service('FormatService')
     const list = peek(list$)
-    const getNow = () => Temporal.Now.zonedDateTimeISO()
+    const getNow = () => getUniversalDateTime({ timezone: scope.service('AuthenticationService').getTimezone() })()
     const earliest = getTomorrow(getNow())
 
     const name$ = ObservableValue('')

@@ -52,6 +52,9 @@ export function makeUserSettings(
     { distinctUntilChanged: true },
   )
 
+  /** By itself: whatever writes a date follows it, and the user changes with each setting. */
+  const timezone$ = scope.ComputedObservableValue(() => user$.getValue()?.timezone, { distinctUntilChanged: true })
+
   /** Merged by top-level key, and chats by their `uuid`. */
   async function updateUserSettings(settings: SettingsChange, options?: DispatchOptions): Promise<User | null> {
     if (peek(user$))
@@ -80,7 +83,7 @@ export function makeUserSettings(
         },
       }),
 
-    getTimezone: (): string => user$.getValue()?.timezone ?? deviceTimezone(),
+    getTimezone: (): string => timezone$.getValue() ?? deviceTimezone(),
     /** Without a name that is known, the device's zone. */
     async setTimezone(name?: string): Promise<User | null> {
       const user = peek(user$)

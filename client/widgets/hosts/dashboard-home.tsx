@@ -2,6 +2,7 @@ import { isEqual, upperFirst } from 'es-toolkit'
 import { component, getLocale, ObservableValue, TavPortal, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar, navigationBarRegions } from '#client/navigation'
 import { Button, MenuToggle } from '#client/ui'
+import { getUniversalDateTime } from '#shared/dates/zones'
 import { greetingAt } from '#shared/formats/greetings'
 import { createUUID } from '#shared/utils/random'
 import { findWidgetChanges } from '#shared/views/changed-widgets'
@@ -71,7 +72,9 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
     )
 
   const greet = () =>
-    text(greetingAt(new Date().getHours()), { user: authentication.currentUser$.getValue()?.fullname ?? 'Guest' })
+    text(greetingAt(getUniversalDateTime({ timezone: authentication.getTimezone() })().hour), {
+      user: authentication.currentUser$.getValue()?.fullname ?? 'Guest',
+    })
 
   // The same ones for as long as the screen lives, but for their titles, which follow the language.
   let usual: readonly WidgetRecord[] | undefined
