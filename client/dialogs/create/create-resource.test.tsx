@@ -40,3 +40,23 @@ test('lines that are typed while a document is being made begin its text, and it
   const { uuid = '', name } = (await made) ?? {}
   expect([name, takeTypingFor(uuid)]).toEqual(['Rules', 'Be there at eight.\nBring'])
 })
+
+test('whoever has no folder yet makes one on the way, and goes on with the name', async () => {
+  const { application } = await openTestPage({ workspaces: [], lists: [] })
+  const listPrototype = { resourceType: 'project' }
+  const made = application
+    .get('TavrikUiDialogService')
+    .show('CreateListDialog', { listPrototype, showWorkspaces: true })
+  const isWriting = () => document.activeElement?.matches('.tavrik-ui-dialog form input')
+  const findTitle = () => [...document.querySelectorAll('.tavrik-ui-dialog :is(h1, h2)')].at(-1)?.textContent
+  await expect.poll(isWriting).toBe(true)
+  await userEvent.keyboard('Move')
+  await userEvent.click(document.querySelector('.tavrik-ui-dialog .ui-row') as Element)
+  await expect.poll(findTitle).toBe('New folder')
+  await expect.poll(isWriting).toBe(true)
+  await userEvent.keyboard('Home{Enter}')
+  await expect.poll(findTitle).toBe('New project')
+  await expect.poll(isWriting).toBe(true)
+  await userEvent.keyboard(' to Oslo{Enter}')
+  expect((await made).name).toBe('Move to Oslo')
+})

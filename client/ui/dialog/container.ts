@@ -54,6 +54,8 @@ export class DialogContainer {
   /** Each dialog that was the first page at some time is told of the end. */
   readonly #bases = new Set<OpenDialog>()
   #deregister = () => {}
+  /** The dialog from which this one was opened. */
+  readonly #around: HTMLElement | null | undefined
 
   constructor(base: OpenDialog, scope: Scope) {
     this.scope = scope
@@ -71,6 +73,7 @@ export class DialogContainer {
     // Two open dialogs never show each other's buttons.
     scope.offer(PortalsContext, new Portals())
     base.focusedBefore = focusedElement()
+    this.#around = (base.focusedBefore ?? base.options.toggleElement)?.closest<HTMLElement>('.tavrik-ui-dialog')
     this.#register(base)
     this.#place()
     if (this.isFloating) base.focusedBefore?.blur()
@@ -101,7 +104,7 @@ export class DialogContainer {
 
   /** To what had it before this opened. */
   returnFocus(): void {
-    returnFocus(this.element, this.base.focusedBefore ?? this.dialogConfig.options.toggleElement)
+    returnFocus(this.element, this.base.focusedBefore ?? this.dialogConfig.options.toggleElement, this.#around)
   }
 
   async join(dialog: OpenDialog): Promise<void> {

@@ -28,12 +28,17 @@ export function focusInto(box: HTMLElement, page: Element, isForm: boolean): voi
   ;(wanted ?? box).focus({ preventScroll: true })
 }
 
-/** Gives it back, unless people have put it elsewhere meanwhile. */
-export function returnFocus(from: Element, to: Element | null | undefined): void {
+/**
+ * Gives it back, unless people have put it elsewhere meanwhile. What had it may be gone, such as a button that was there
+ * only until the dialog had an answer: then the dialog around it takes the focus as when it opened.
+ */
+export function returnFocus(from: Element, to: Element | null | undefined, around?: HTMLElement | null): void {
   const present = focusedElement()
   if (present && !from.contains(present)) return
   const target = to?.isConnected ? (to.matches(pressable) ? to : reachable(to)[0]) : undefined
   if (target instanceof HTMLElement) target.focus({ preventScroll: true })
+  else if (to && !to.isConnected && around?.isConnected)
+    (around.querySelector<HTMLElement>('[autofocus]:not([inert] *)') ?? around).focus({ preventScroll: true })
   else present?.blur()
 }
 
