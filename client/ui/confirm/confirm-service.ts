@@ -7,7 +7,7 @@
  * What can be undone needs no question: do it, and offer Undo in a toast.
  */
 import { delay } from 'es-toolkit'
-import { findService, type Needs, text } from '#client/core'
+import { findService, type Needs, nameInSentence, text } from '#client/core'
 import type { List, ListElement, Workspace } from '#contract/lists'
 import { getTranslateValues, type TranslateValues } from '#shared/apps/app-rules'
 import type { Dialog } from '../dialog/dialog'
@@ -98,6 +98,7 @@ export function makeConfirmService({
   const named = (record: Parameters<typeof getTranslateValues>[0]) =>
     getTranslateValues({ ...record, appType: findService(Injector, 'globals')?.appType }) as TranslateValues &
       Record<string, string>
+  const namedList = (list: NamedList) => ({ ...named({ list }), entryNamePlural: nameInSentence(list, 2) })
   const confirmTo = (act: Act, values: Record<string, string>, okButtonText?: string) =>
     confirmDelete({
       title: text(`CONFIRM_DELETION.${act}.TITLE`, values),
@@ -126,8 +127,8 @@ export function makeConfirmService({
       }),
     confirmDeprecateWorkspace: workspace =>
       confirmTo('DEPRECATE_WORKSPACE', named({ workspace }), text('BUTTONS.DEPRECATE')),
-    confirmDeleteList: list => confirmTo('DELETE_LIST', named({ list })),
-    confirmDeprecateList: list => confirmTo('DEPRECATE_LIST', named({ list }), text('BUTTONS.DEPRECATE')),
+    confirmDeleteList: list => confirmTo('DELETE_LIST', namedList(list)),
+    confirmDeprecateList: list => confirmTo('DEPRECATE_LIST', namedList(list), text('BUTTONS.DEPRECATE')),
     confirmDeleteElement: element => confirmTo('DELETE_ELEMENT', { element: element.name }),
     confirmDeprecateElement: element =>
       confirmTo('DEPRECATE_ELEMENT', { element: element.name }, text('BUTTONS.DEPRECATE')),

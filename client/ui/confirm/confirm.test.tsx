@@ -72,6 +72,15 @@ test.each<[string, (questions: ConfirmService) => Promise<unknown>, string | und
   expect(await answer).toBe(true)
 })
 
+test('the names that a list has for its entries stand small inside the sentence', async () => {
+  const ices = { ...list, resourceType: 'database', itemName: 'Flavour', itemNamePlural: 'Flavours' }
+  const answer = start().confirmDeprecateList(ices)
+  await settled()
+  expect(box()?.textContent).toContain('Its flavours leave all views')
+  await press('Archive')
+  await answer
+})
+
 test('a question waits for its answer, whatever happens beside it; Escape says no', async () => {
   const questions = start()
   const dialog = questions.getConfirmDialog({ title: 'Archive?' })
