@@ -58,5 +58,5 @@ test('whoever has no folder yet makes one on the way, and goes on with the name'
   await expect.poll(findTitle).toBe('New project')
   await expect.poll(isWriting).toBe(true)
   await userEvent.keyboard(' to Oslo{Enter}')
-  expect((await made).name).toBe('Move to Oslo')
+  expect((await made)?.name).toBe('Move to Oslo')
 })
