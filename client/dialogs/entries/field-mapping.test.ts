@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { List, ListElement } from '#contract/lists'
+import { anEntry } from '#shared/entries/testing'
 import { findDoubledFields, findDoubtfulFields, findLostLabels, proposeTarget } from './field-mapping'
 
 const field = (uuid: string, created_at = '2031-01-01') => ({ uuid, created_at }) as ListElement
@@ -19,14 +20,16 @@ test('values of two fields can’t go to one, but any number can stay behind', (
   expect([...findDoubledFields({ a: 'x', b: 'x', c: 'y', d: null, e: null })]).toEqual(['a', 'b'])
 })
 
-test('labels are lost that the other field lacks, and none of a field that stays behind as a whole', () => {
+test('entries lose those of their labels that the other field lacks, and none of a field that stays behind', () => {
   const labels = (uuid: string, ...names: string[]) => {
     const predefinedCategories = names.map((name, id) => ({ id, name, deprecated_at: name === 'Old' ? '2031' : null }))
     return { uuid, elementData: { predefinedCategories } } as unknown as ListElement
   }
   const sources = [labels('kind', 'Print', 'Web', 'Film', 'Old'), labels('size', 'Large'), field('title')]
   const map = { kind: 'type', size: null, title: 'name' }
-  expect(findLostLabels(map, sources, [labels('type', 'Old', 'web'), field('name')])).toEqual(['Print', 'Film'])
+  const entries = [anEntry('one', { kind_categories: [0, 1], size_categories: [0] }), anEntry('two')]
+  const targets = [labels('type', 'Old', 'web'), field('name')]
+  expect(findLostLabels(map, sources, targets, entries)).toEqual(['Print'])
 })
 
 test.each([

@@ -1,5 +1,6 @@
 /** Which field of another list gets the values of which field here. */
 import { countBy, keyBy, uniq } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
 import type { ElementMapSuggestions } from '#contract/list-exchange'
 import type { List, ListElement } from '#contract/lists'
 import { findUnmatchedCategories } from '#shared/elements/match-categories'
@@ -25,16 +26,19 @@ export function findDoubledFields(map: FieldMap): ReadonlySet<string> {
   return new Set(Object.keys(map).filter(source => map[source] && (uses[map[source] as string] ?? 0) > 1))
 }
 
-/** The names of the labels that the fields over there lack. */
+/** The names of the labels that these entries have and the fields over there lack. */
 export function findLostLabels(
   map: FieldMap,
   sources: readonly ListElement[],
   targets: readonly ListElement[],
+  entries: readonly ListEntry[],
 ): readonly string[] {
   const targetOf = keyBy(targets, ({ uuid }) => uuid)
   const lost = sources.flatMap(source => {
     const target = targetOf[map[source.uuid] ?? '']
-    return target ? findUnmatchedCategories(source, target) : []
+    if (!target) return []
+    const used = new Set(entries.flatMap(entry => entry[`${source.uuid}_categories`] ?? []))
+    return findUnmatchedCategories(source, target).filter(({ id }) => id !== undefined && used.has(id))
   })
   return uniq(lost.map(({ name }) => name))
 }

@@ -1,4 +1,5 @@
 import './entry-dialogs.css'
+import { uniq } from 'es-toolkit'
 import { fieldViewOf } from '#client/controls'
 import {
   component,
@@ -28,7 +29,8 @@ import {
 } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import { elementcategoriesById } from '#shared/elements/element-categories'
+import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
+import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
@@ -47,6 +49,7 @@ interface MoveEntriesInput {
 interface Mapping {
   sourceListElements: readonly ListElement[]
   targetListElements: readonly ListElement[]
+  entries: readonly ListEntry[]
   map$: ObservableValue<FieldMap>
   doubtful$: ObservableValue<ReadonlySet<string>>
   /** It was never looked at, or changed since. */
@@ -97,6 +100,24 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
       target$.setValue(list)
     }
 
+    /** All that go, with their subentries. */
+    async function loadEntries(elements: readonly ListElement[]): Promise<readonly ListEntry[]> {
+      const accessor = store.entries({ listId: source.id })
+      const tree = elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
+      const named = new Set(uuids)
+      let level: readonly ListEntry[] = shouldMoveAll
+        ? (await accessor.loadAll({ filter: getCriteria() ?? null })).filter(({ uuid }) => !named.has(uuid))
+        : await accessor.loadViaUUID({ uuids: [...uuids] })
+      const found = new Map<string, ListEntry>()
+      while (level.length) {
+        for (const entry of level) found.set(entry.uuid, entry)
+        const below = tree ? level.flatMap(entry => entry[subentryKeysOf(tree).references] ?? []) : []
+        const missing = uniq(below).filter(uuid => !found.has(uuid))
+        level = missing.length ? await accessor.loadViaUUID({ uuids: missing }) : []
+      }
+      return [...found.values()]
+    }
+
     /** An answer for a list that is the target no longer is dropped. */
     const mapping = load(scope, [target$], async (target): Promise<Mapping | null> => {
       if (!target) return null
@@ -106,9 +127,11 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
       })
       const doubtful = findDoubtfulFields(suggestions)
       const needsReview = !suggestions.suggestionsMap_updated_at || doubtful.size > 0
+      const entries = await loadEntries(suggestions.sourceListElements)
       isMappingShown$.setValue(needsReview)
       return {
         ...suggestions,
+        entries,
         map$: ObservableValue<FieldMap>(suggestions.suggestionsMap),
         doubtful$: ObservableValue<ReadonlySet<string>>(doubtful),
         needsReview,
@@ -245,12 +268,12 @@ const FieldMapping = component<FieldMappingProps>(
   'tavrikFieldMapping',
   ({ mapping$, isShown$, hasDoubles$, sourceName$, targetName$ }) =>
     () => {
-      const { sourceListElements, targetListElements, map$, doubtful$, hasChanged } = mapping$.getValue()
+      const { sourceListElements, targetListElements, entries, map$, doubtful$, hasChanged } = mapping$.getValue()
       const map = map$.getValue()
       // Who made an entry and when is not for anybody to map.
       const own = sourceListElements.filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic)
       const left = own.filter(({ uuid }) => !map[uuid]).length
-      const lost = findLostLabels(map, own, targetListElements)
+      const lost = findLostLabels(map, own, targetListElements, entries)
       const lostLabels = lost.length > 0 && text('MOVE_ENTRIES.LABELS_STAY', { labels: sayNames(lost) })
       const warning = lostLabels && <Notice kind="warning">{lostLabels}</Notice>
       if (!isShown$.getValue()) {
