@@ -1,4 +1,5 @@
 /** What the server works out when it shows an entry: names and pictures of people, and titles that a reader may see. */
+import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -10,7 +11,7 @@ import { openStore } from './testing'
 /** Tasks that refer to customers, with people, a parent and comments. Jonas has a device with the tasks. */
 async function openDay(restrictionsFor: (opened: Awaited<ReturnType<typeof openList>>) => object = () => ({})) {
   const opened = await openList()
-  const { ask, workspaceId, list, listId, field, addField, share, url } = opened
+  const { ask, workspaceId, list, field, addField, share, url } = opened
   const customers = await ask(
     'POST workspaces/:workspaceAllId/lists',
     { name: 'Customers' },
@@ -36,10 +37,13 @@ async function openDay(restrictionsFor: (opened: Awaited<ReturnType<typeof openL
       list,
     )
   const device = () => openStore({ url, token: jonas.token })
-  const read = async ({ inMemoryDb, optimisticState }: Awaited<ReturnType<typeof device>>) => {
+  const read = async (
+    { inMemoryDb, optimisticState }: Awaited<ReturnType<typeof device>>,
+    { id: listId } = { id: opened.listId },
+  ) => {
     await inMemoryDb.ensureListStateIsLoaded({ listId })
     const data = optimisticState.getData()
-    const sorted = (records: Iterable<{ uuid: string }>) =>
+    const sorted = <R extends { uuid: string }>(records: Iterable<R>) =>
       Array.from(records).sort((a, b) => (a.uuid < b.uuid ? -1 : 1))
     return {
       entries: sorted(data.get('LIST_ENTRIES', { listId })?.values() ?? []) as ListEntry[],
@@ -47,14 +51,17 @@ async function openDay(restrictionsFor: (opened: Awaited<ReturnType<typeof openL
       users: sorted(data.get('USERS', {}) ?? []),
     }
   }
-  const isKept = (store: Awaited<ReturnType<typeof device>>) => () =>
-    store.inMemoryDb.isListAvailableOffline({ listId })
+  const isKept =
+    (store: Awaited<ReturnType<typeof device>>, { id: listId } = { id: opened.listId }) =>
+    () =>
+      store.inMemoryDb.isListAvailableOffline({ listId })
   return { ...opened, customers, inCustomers, customer, miller, jonas, makeTask, device, read, isKept }
 }
 const soon = { timeout: 60_000, interval: 50 }
 
 test('a device that was open all day shows word for word what a new one does', async () => {
-  const { ask, list, field, customer, inCustomers, miller, jonas, makeTask, device, read, isKept } = await openDay()
+  const day = await openDay()
+  const { ask, list, field, customer, inCustomers, miller, jonas, makeTask, device, read, isKept } = day
   const mara = await ask('GET auth/currentuser')
   await makeTask('Write offer', {
     ...toValue(`${field('assignments').uuid}_persons`, [mara.id, jonas.userId]),
@@ -77,6 +84,16 @@ test('a device that was open all day shows word for word what a new one does', a
 
   await ask('PUT users/me/profile', { fullname: 'Mara Neumann', initials: 'MN' })
   await compare({ created_by_displayname: 'Mara Neumann' })
+  const body = new FormData()
+  const face = await sharp({ create: { width: 8, height: 8, channels: 3, background: '#0089d1' } })
+    .png()
+    .toBuffer()
+  body.set('file', new File([face], 'me.png', { type: 'image/png' }))
+  const headers = { authorization: `Bearer ${day.signInSample()}` }
+  const { imageLink } = await (
+    await fetch(`${day.url}/api/v1/users/me/image`, { method: 'POST', headers, body })
+  ).json()
+  await compare({ [`${field('assignments').uuid}_persons_sort`]: [{ imageLink, isImagePreferred: true }, {}] })
   const uuid = createUUID()
   const references = `${customer.uuid}_references_sort`
   await ask('POST lists/:listAllId/accesses', { uuid, userUUID: jonas.uuid, roleId: 'listUser' }, inCustomers)
@@ -119,4 +136,89 @@ test('a subtask that somebody may see from now on has its title in its parent, u
     expect((await read(old)).entries).toEqual((await read(fresh)).entries)
     fresh.end()
   }
+})
+
+test('tasks and customers that move to other lists and back stand where a new device has them', async () => {
+  const { ask, workspaceId, list, listId, field, customers, customer, miller, ...day } = await openDay()
+  const { jonas, makeTask, device, read, isKept } = day
+  const later = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Later', resourceType: 'taskList' },
+    { workspaceAllId: workspaceId },
+  )
+  for (const listAllId of [later.id, customers.id])
+    await ask(
+      'POST lists/:listAllId/accesses',
+      { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listUser' },
+      { listAllId },
+    )
+  const subentries = (await ask('GET lists/:listAllId/elements', list)).find(
+    ({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id,
+  )
+  const stand = await makeTask('Stand')
+  const fair = await makeTask('Fair', {
+    ...toValue(`${subentries?.uuid}_references`, [stand.uuid]),
+    ...toValue(`${customer.uuid}_references`, [miller.uuid]),
+    ...toValue(`${field('assignments').uuid}_persons`, [jonas.userId]),
+  })
+  await makeTask('Offer', toValue(`${customer.uuid}_references`, [miller.uuid]))
+  await ask(
+    'POST users/me/lists/:listAllId/entries/:entryAllId/activities',
+    { uuid: createUUID(), message: 'Which hall?' },
+    { ...list, entryAllId: fair.uuid },
+  )
+  const places = [{ id: listId }, later, customers]
+  const readAll = async (store: Awaited<ReturnType<typeof device>>) => {
+    for (const place of places) await expect.poll(isKept(store, place), soon).toBe(true)
+    return Promise.all(
+      places.map(async place => {
+        const { entries, activities } = await read(store, place)
+        // The archive is asked of the server: no copy has all of it.
+        return { entries: entries.filter(({ deprecated_at }) => !deprecated_at), activities }
+      }),
+    )
+  }
+  const old = await device()
+  await readAll(old)
+
+  async function move(from: number, uuid: string, to: number): Promise<string[][]> {
+    const [own, others] = await Promise.all(
+      [from, to].map(listAllId => ask('GET lists/:listAllId/elements', { listAllId })),
+    )
+    const suggestionsMap = Object.fromEntries(
+      (own ?? []).flatMap(({ uuid, elementcategory, resourceRole }) => {
+        const other = others?.find(
+          each => each.elementcategory === elementcategory && each.resourceRole === resourceRole,
+        )
+        return other ? [[uuid, other.uuid]] : []
+      }),
+    )
+    await ask(
+      'PUT lists/:listAllId/entries-bulk/move',
+      { listEntryUuids: [uuid], targetListId: to, deprecateSourceEntries: true, suggestionsMap },
+      { listAllId: from },
+    )
+    const fresh = await device()
+    await readAll(fresh)
+    await fresh.synchronization.whenIdle()
+    const shown = await readAll(fresh)
+    await vi.waitFor(async () => expect(await readAll(old)).toEqual(shown), soon)
+    fresh.end()
+    return shown.map(({ entries, activities }) => [
+      ...entries.map(({ displayString }) => displayString ?? '').sort(),
+      ...activities.flatMap(({ message, listEntryDeprecated_at }) => (listEntryDeprecated_at ? [] : (message ?? []))),
+    ])
+  }
+  expect(await move(listId, fair.uuid, later.id)).toEqual([['Offer'], ['Fair', 'Stand', 'Which hall?'], ['Miller Ltd']])
+  const moved = (await read(old, later)).entries.find(({ displayString }) => displayString === 'Fair')
+  expect(await move(later.id, moved?.uuid ?? '', listId)).toEqual([
+    ['Fair', 'Offer', 'Stand', 'Which hall?'],
+    [],
+    ['Miller Ltd'],
+  ])
+  expect(await move(customers.id, miller.uuid, later.id)).toEqual([
+    ['Fair', 'Offer', 'Stand', 'Which hall?'],
+    ['Miller Ltd'],
+    [],
+  ])
 })
