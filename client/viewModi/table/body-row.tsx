@@ -100,7 +100,7 @@ export const BodyRow = component<BodyRowProps>(
             {element && fieldViewOf(element).Cell({ entry, element, context: cellContext })}
           </span>
           {Boolean(entry.comment_count) && (
-            <span class="ui-meta">
+            <span class="ui-meta tavrik-table-view__comments">
               <Icon name="message-circle" />
               {entry.comment_count}
             </span>

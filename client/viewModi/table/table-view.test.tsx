@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ObservableValue, peek, text } from '#client/core'
-import type { EntryValues } from '#contract/entries'
+import type { EntryValues, ListEntry } from '#contract/entries'
 import { aField, anEntry, taskFields } from '#shared/entries/testing'
 import { painted } from '../../core/testing'
 import { makeTestContext } from '../../lists/testing'
@@ -16,9 +16,9 @@ const elements = [
   aField('Date', 'due'),
 ]
 
-async function open(names = ['Logo', 'Label', 'Box'], fields = elements) {
+async function open(names = ['Logo', 'Label', 'Box'], fields = elements, more: Partial<ListEntry> = {}) {
   const entries = names.map((name, index) =>
-    anEntry(name, { sortOrder: index + 1, title_text: name, hours_number: index + 1 } as EntryValues),
+    anEntry(name, { sortOrder: index + 1, title_text: name, hours_number: index + 1, ...more } as EntryValues),
   )
   const opened = await openTestPage({ elements: fields, entries })
   const { application, store, show } = opened
@@ -61,6 +61,19 @@ test.each([
   await expect.poll(where).toBe(next)
   expect(editor()).toBeNull()
   await expect.poll(async () => (await stored('Logo')).title_text).toBe(title)
+})
+
+test('the number of comments stays readable under the pointer, where the menu of its row appears', async () => {
+  await open(['A title that is far too long for the width that its column has'.repeat(3)], elements, {
+    comment_count: 12,
+  })
+  const title = document.querySelector('[entry-uuid][data-column=title]') as HTMLElement
+  await userEvent.hover(title)
+  const [comments, menu] = ['.ui-meta', '[data-action=menu]'].map(part =>
+    (title.querySelector(part) as Element).getBoundingClientRect(),
+  )
+  expect(menu?.width).toBeGreaterThan(0)
+  expect(menu?.left).toBeGreaterThanOrEqual(comments?.right ?? Number.NaN)
 })
 
 test('what is typed into an entry that a colleague archives meanwhile is offered to its writer', async () => {
@@ -293,6 +306,28 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
 })
 
+test('more than a thousand lines are new entries at once, in their order, which one undo takes back', async () => {
+  const { store, place, where } = await open(['Logo'])
+  const held = async () => {
+    const orderBy = [{ column: 'sortOrder', direction: 'asc' }] as const
+    const entries = await store.entries({ listId }).load({ orderBy, limit: 5000 })
+    return entries.map(entry => [(entry as EntryValues).title_text, (entry as EntryValues).hours_number])
+  }
+  place.querySelector<HTMLElement>('.tavrik-cell-editor > input')?.focus()
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}')
+  await expect.poll(where).toMatch(/^(?!Logo).* title$/)
+  const rows = Array.from({ length: 1200 }, (_, index) => [`Row ${index}`, index])
+  paste(rows.map(row => row.join('\t')).join('\n'))
+  await userEvent.click(page.getByRole('button', { name: /^Add 1200/ }))
+  await expect.poll(held).toEqual([['Logo', 1], ...rows])
+  expect(store.getQueue().length).toBeLessThan(50)
+  await expect.poll(() => place.querySelector('[role=grid]')?.getAttribute('aria-rowcount')).toBe('1204')
+  await store.undo()
+  await expect.poll(held).toEqual([['Logo', 1]])
+  await store.redo()
+  await expect.poll(held).toEqual([['Logo', 1], ...rows])
+})
+
 test('Delete on a cell asks before its whole entry goes', async () => {
   const { application, cell, where, place } = await open()
   const archive = vi.spyOn(application.get('BulkOperationService'), 'deprecateSelectedListEntries').mockResolvedValue()
@@ -308,6 +343,8 @@ test('Delete on a cell asks before its whole entry goes', async () => {
     await userEvent.click(question.getByRole('button', { name: answer }))
     await expect.poll(() => place.contains(document.activeElement)).toBe(true)
     await expect.poll(() => archive.mock.calls.length).toBe(calls)
+    // It takes a moment to leave, with buttons of the same names as the next one.
+    await expect.poll(() => question.elements()).toHaveLength(0)
   }
 })
 
