@@ -49,6 +49,7 @@ async function openDay(restrictionsFor: (opened: Awaited<ReturnType<typeof openL
       entries: sorted(data.get('LIST_ENTRIES', { listId })?.values() ?? []) as ListEntry[],
       activities: sorted(Object.values(data.get('ACTIVITIES', { listId }) ?? {})),
       users: sorted(data.get('USERS', {}) ?? []),
+      rules: Object.values(data.get('RECURRENCE_RULES', { listId }) ?? {}),
     }
   }
   const isKept =
@@ -63,11 +64,19 @@ test('a device that was open all day shows word for word what a new one does', a
   const day = await openDay()
   const { ask, list, field, customer, inCustomers, miller, jonas, makeTask, device, read, isKept } = day
   const mara = await ask('GET auth/currentuser')
-  await makeTask('Write offer', {
+  const { id: entryId } = await makeTask('Write offer', {
+    ...toValue(`${field('dueDate').uuid}_date`, '2131-03-05'),
+    ...toValue(`${field('notes').uuid}_text`, 'Call them first'),
     ...toValue(`${field('assignments').uuid}_persons`, [mara.id, jonas.userId]),
     ...toValue(`${customer.uuid}_references`, [miller.uuid]),
   })
   await ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Who calls them?' }, list)
+  const rule = { frequency: 'weekly', interval: 1, timezone: 'Europe/Berlin' }
+  await ask(
+    'POST lists/:listId/recurrence/rules',
+    { elementId: field('dueDate').id, entryId: entryId as number, rule },
+    { listId: day.listId },
+  )
   const old = await device()
   await expect.poll(isKept(old), soon).toBe(true)
   expect((await read(old)).entries[0]).toMatchObject({ created_by_displayname: mara.fullname })
@@ -100,6 +109,10 @@ test('a device that was open all day shows word for word what a new one does', a
   await compare({ [references]: [{ displayString: 'Miller Ltd' }] })
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...inCustomers, accessAllId: uuid })
   await compare({ [references]: [{ ACCESS_DENIED: true }] })
+  expect((await read(old)).rules).toHaveLength(1)
+  // What repeats has no value for it from now on.
+  await ask('DELETE lists/:listAllId/elements/:elementAllId', { ...list, elementAllId: field('notes').id })
+  await compare({ displayString: 'Write offer' })
 })
 
 test('a subtask that somebody may see from now on has its title in its parent, until it leaves their sight', async () => {
