@@ -111,6 +111,8 @@ export interface ActivityPage {
   skipped: number
   /** What the page's replies answer, where that was asked for. */
   parentActivitiesByUuid?: Record<string, Activity>
+  /** A device without a connection answers, and has nothing of these. */
+  missingListIds?: number[]
 }
 
 /** The newest one of each chat; a workspace's may be that of one of its lists. */

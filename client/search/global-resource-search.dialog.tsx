@@ -120,6 +120,7 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
       const query = query$.getValue()
       const hasFailed = hasFailed$.getValue() && !isLoading$.getValue()
       const [gaps, unfiltered] = [gaps$.getValue(), filter.gaps$.getValue()]
+      const isPart = gaps.missing.length > 0 || Boolean(unfiltered?.missing.length)
       return (
         <SearchPane
           query$={query$}
@@ -151,7 +152,7 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
               <Empty
                 icon="search"
                 title={query ? text('UI.NOTHING_FOUND.TITLE') : text('SEARCH.EMPTY')}
-                text={query && !gaps.missing.length ? text('SEARCH.NOTHING_FOUND', { query }) : undefined}
+                text={query && !isPart ? text('SEARCH.NOTHING_FOUND', { query }) : undefined}
               />
             )
           }

@@ -1,5 +1,5 @@
 /** Everything that a query finds, by kind. */
-
+import { uniqBy } from 'es-toolkit'
 import { faceOf } from '#client/controls'
 import {
   allIdOf,
@@ -12,13 +12,14 @@ import {
   text,
 } from '#client/core'
 import { followFieldsOfLists } from '#client/personal-views'
-import { Avatar, type Gaps, Icon, openUnderNotice, ResourceIcon } from '#client/ui'
+import { Avatar, type Gaps, Icon, openUnderNotice, type PartialResult, partialResult, ResourceIcon } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { StoredDocument } from '#contract/documents'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { TavrikError } from '#shared/errors/errors'
 import {
   isListDatabase,
   isListNotesList,
@@ -117,15 +118,24 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
   function ask<T>(
     ids: readonly TabId[],
     wait: number,
-    load: (query: string) => Promise<readonly T[]>,
+    load: (query: string) => Promise<{ found: readonly T[]; missingListIds?: readonly number[] | undefined }>,
     isAskedAtOnce = false,
   ) {
-    const found$ = ObservableValue<readonly T[] | null>(null)
+    const found$ = ObservableValue<PartialResult<readonly T[]> | null>(null)
     const loading$ = ObservableValue(false)
     const hasFailed$ = ObservableValue(false)
     const wanted$ = scope.ComputedObservableValue(() =>
       ids.some(shows) && (isAskedAtOnce || rested$.getValue()) ? rested$.getValue() : null,
     )
+    async function search(query: string): Promise<void> {
+      const answer = await load(query).catch(() => undefined)
+      if (scope.isEnded || peek(wanted$) !== query) return
+      const error = new TavrikError('NOT_AVAILABLE_OFFLINE')
+      const missing = (answer?.missingListIds ?? []).map(listId => ({ listId, error }))
+      hasFailed$.setValue(!answer)
+      found$.setValue(answer ? partialResult(answer.found, { missing, retry: () => void search(query) }) : null)
+      loading$.setValue(false)
+    }
     let stopWaiting = () => {}
     scope.own(
       wanted$.stream(query => {
@@ -133,22 +143,22 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
         loading$.setValue(query !== null)
         hasFailed$.setValue(false)
         if (query === null) return found$.setValue(null)
-        stopWaiting = scope.after(wait, async () => {
-          const found = await load(query).catch(() => undefined)
-          if (scope.isEnded || peek(wanted$) !== query) return
-          hasFailed$.setValue(!found)
-          found$.setValue(found ?? null)
-          loading$.setValue(false)
-        })
+        stopWaiting = scope.after(wait, () => void search(query))
       }),
     )
     return { found$, loading$, hasFailed$ }
   }
   const comments = ask<Activity>(['chats', 'comments'], restOfTyping, async query => {
     const question = { loadFromCache: true, filter: activityTypes.FILTER.COMMENTS, query, limit: 30 }
-    return (await store.currentUser().loadActivities(question as never)).activities
+    const { activities, missingListIds } = await store.currentUser().loadActivities(question as never)
+    return { found: activities, missingListIds }
   })
-  const members = ask<User>(['chats'], 0, query => store.users().search({ query, includeSelf: false }), true)
+  const members = ask<User>(
+    ['chats'],
+    0,
+    async query => ({ found: await store.users().search({ query, includeSelf: false }) }),
+    true,
+  )
 
   const documents$ = ObservableValue<readonly StoredDocument[]>([])
   if (tabs.includes('documents'))
@@ -324,8 +334,18 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
         drawWorkspace,
       ),
       section('documents', text('WORKSPACES', { workspaceType: 'document' }), 'documents', findDocuments, drawDocument),
-      section('members', text('SEARCH.PEOPLE'), 'chats', () => members.found$.getValue() ?? [], drawMember),
-      { key: 'comments', title: text('SEARCH.COMMENTS'), results: (comments.found$.getValue() ?? []).map(drawComment) },
+      section(
+        'members',
+        text('SEARCH.PEOPLE'),
+        'chats',
+        () => openUnderNotice(members.found$.getValue()) ?? [],
+        drawMember,
+      ),
+      {
+        key: 'comments',
+        title: text('SEARCH.COMMENTS'),
+        results: (openUnderNotice(comments.found$.getValue()) ?? []).map(drawComment),
+      },
     ]
   })
   const isLoading$ = scope.ComputedObservableValue(
@@ -336,13 +356,19 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
   const hasFailed$ = scope.ComputedObservableValue(() =>
     [...entrySearches, comments, members].some(({ hasFailed$ }) => hasFailed$.getValue()),
   )
-  /** The lists whose entries were not searched. */
+  /** The lists whose entries or comments were not searched. */
   const gaps$ = scope.ComputedObservableValue((): Gaps => {
-    const parts = entrySearches.flatMap(({ entries$ }) => entries$.getValue() ?? [])
+    const parts: Gaps[] = [...entrySearches.map(({ entries$ }) => entries$), comments.found$].flatMap(
+      part$ => part$.getValue() ?? [],
+    )
     const retry = () => {
       for (const part of parts) if (part.missing.length) part.retry()
     }
-    return { missing: parts.flatMap(({ missing }) => missing), retry }
+    const missing = uniqBy(
+      parts.flatMap(part => part.missing),
+      ({ listId }) => listId,
+    )
+    return { missing, retry }
   })
   return { sections$, isLoading$, hasFailed$, gaps$, openNote }
 }

@@ -177,6 +177,12 @@ test('a page lies around its target, and comments are found by query', async () 
     'Word 36 here',
   ])
   expect(await search(term('word', 'title'))).toEqual([])
+
+  const searchAll = () => store.load('CURRENT_USER', 'loadActivities', {}, { filter: 2, query: 'Word 38' })
+  expect(await searchAll()).toMatchObject({ total: 1 })
+  expect(await searchAll()).not.toHaveProperty('missingListIds')
+  await store.command('deactivateListSyncForList', { listId })
+  expect(await searchAll()).toMatchObject({ total: 0, missingListIds: [listId] })
   store.end()
 })
 

@@ -23,6 +23,7 @@ import {
   subjectIn,
 } from '../activities/take'
 import { defineLoaders } from '../interfaces'
+import { listsOf } from '../queries/local-lists'
 import { inBackground } from '../sync/in-background'
 import { findRecord, isEverythingKept, isKept, type ListSubject, type Subject } from '../sync/subjects'
 
@@ -100,7 +101,10 @@ export default defineLoaders(collaborators => {
         if (request.wasAborted()) throw request.getAbortError()
         found.push(await read([subject]))
       }
-      return pageOf(found.flat(), question, null)
+      const missingListIds = listsOf(data)
+        .map(({ id }) => id)
+        .filter(listId => (question.listIds?.includes(listId) ?? true) && !isKept(data, { listId }))
+      return { ...pageOf(found.flat(), question, null), ...(missingListIds.length && { missingListIds }) }
     } finally {
       request.end()
     }

@@ -2,10 +2,24 @@
 import './chat-list.css'
 import { faceOf } from '#client/controls'
 import { component, type Observable, ObservableValue, peek, type TextKey, text } from '#client/core'
-import { Avatar, Button, Empty, ListRow, ListSection, SearchField, SkeletonRows, Tab, Tabs } from '#client/ui'
+import {
+  Avatar,
+  Button,
+  Empty,
+  type Gaps,
+  ListRow,
+  ListSection,
+  MissingLists,
+  Notice,
+  SearchField,
+  SkeletonRows,
+  Tab,
+  Tabs,
+} from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { TavrikError } from '#shared/errors/errors'
 import { type Chat, isPersonalChat, isPrivateChat } from './chat'
 import { ChatRows } from './chat-rows'
 import { MessageResults } from './message-results'
@@ -78,28 +92,42 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
   const isSearching$ = ObservableValue(false)
   const messages$ = ObservableValue<readonly Activity[]>([])
   const users$ = ObservableValue<readonly User[]>([])
-  scope.own(
-    late$.onChange(async given => {
-      const query = given.trim()
-      if (!query) {
-        messages$.setValue([])
-        users$.setValue([])
-        isSearching$.setValue(false)
-        return
-      }
-      isSearching$.setValue(true)
-      const isCurrent = () => peek(late$) === given && !scope.isEnded
-      const question = { loadFromCache: true, filter: activityTypes.FILTER.COMMENTS, query, limit: mostMessages }
-      const [found, people] = await Promise.allSettled([
-        store.currentUser().loadActivities(question),
-        store.users().search({ query, includeSelf: false }),
-      ])
-      if (!isCurrent()) return
-      if (found.status === 'fulfilled') messages$.setValue(found.value.activities.filter(({ message }) => message))
-      if (people.status === 'fulfilled') users$.setValue(people.value as readonly User[])
+  const hasFailed$ = ObservableValue(false)
+  /** Lists whose messages were not searched. */
+  const gaps$ = ObservableValue<Gaps | null>(null)
+  async function search(given: string): Promise<void> {
+    const query = given.trim()
+    hasFailed$.setValue(false)
+    gaps$.setValue(null)
+    if (!query) {
+      messages$.setValue([])
+      users$.setValue([])
       isSearching$.setValue(false)
-    }),
-  )
+      return
+    }
+    isSearching$.setValue(true)
+    const question = { loadFromCache: true, filter: activityTypes.FILTER.COMMENTS, query, limit: mostMessages }
+    const [found, people] = await Promise.all([
+      store
+        .currentUser()
+        .loadActivities(question)
+        .catch(() => undefined),
+      store
+        .users()
+        .search({ query, includeSelf: false })
+        .catch(() => undefined),
+    ])
+    if (peek(late$) !== given || scope.isEnded) return
+    // What was found for other words is no answer to these.
+    messages$.setValue(found?.activities.filter(({ message }) => message) ?? [])
+    users$.setValue((people as readonly User[] | undefined) ?? [])
+    hasFailed$.setValue(!found || !people)
+    const error = new TavrikError('NOT_AVAILABLE_OFFLINE')
+    const missing = (found?.missingListIds ?? []).map(listId => ({ listId, error }))
+    gaps$.setValue({ missing, retry: () => void search(given) })
+    isSearching$.setValue(false)
+  }
+  scope.own(late$.onChange(search))
 
   const more = (isThere: boolean, onPress: () => void) =>
     isThere && (
@@ -107,13 +135,31 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
         {text('CHATS.SHOW_MORE')}
       </Button>
     )
+  function drawGaps() {
+    const gaps = gaps$.getValue()
+    const tryAgain = (
+      <Button size="s" onPress={() => gaps?.retry()}>
+        {text('UI.LOADED.TRY_AGAIN')}
+      </Button>
+    )
+    return (
+      <>
+        {hasFailed$.getValue() && (
+          <Notice kind="error" action={tryAgain}>
+            {text('UI.LOADED.FAILED.TITLE')}
+          </Notice>
+        )}
+        {gaps && <MissingLists of={gaps} />}
+      </>
+    )
+  }
   const drawResults = () => {
     const [chats, users, messages] = [foundChats$.getValue(), users$.getValue(), messages$.getValue()]
     if (!chats.length && !users.length && !messages.length)
       return isSearching$.getValue() || late$.getValue() !== query$.getValue() ? (
         <SkeletonRows />
       ) : (
-        <Empty icon="search" title={text('CHATS.NOTHING_FOUND')} />
+        !hasFailed$.getValue() && <Empty icon="search" title={text('CHATS.NOTHING_FOUND')} />
       )
     return (
       <>
@@ -155,7 +201,10 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
         <SearchField value$={query$} placeholder={text('CHATS.SEARCH')} />
       </div>
       {query$.getValue().trim() ? (
-        <div class="tavrik-chat-list__scroll ui-scroll">{drawResults()}</div>
+        <div class="tavrik-chat-list__scroll ui-scroll">
+          {drawGaps()}
+          {drawResults()}
+        </div>
       ) : (
         <>
           <Tabs label={text('CHATS')} value={tab$.getValue()} onChange={id => stored$.setValue(id)}>
