@@ -108,6 +108,8 @@ export interface FieldView {
   iconClassNames: string
   /** Its values stand at the end of their column. */
   isNumber?: true
+  /** The value whose lines are all that its row holds: while there are none, it has nothing for readers. */
+  lines?: 'files' | 'references'
   Cell(props: CellProps): ComponentChildren
   /** On a card. Without one the cell serves there too. */
   Card?(props: CellProps): ComponentChildren

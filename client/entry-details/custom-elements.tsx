@@ -21,7 +21,7 @@ interface CustomElementsProps {
 export const EntryDetailsDialogCustomElements = component<CustomElementsProps>(
   'tavrikEntryDetailsDialogCustomElements',
   ({ state$, elements$, children$ }, scope) => {
-    const { list$, listEntry$, listElements$, canUpdate$, canChangeFields$ } = peek(state$)
+    const { list$, listEntry$, listElements$, canUpdate$, canChangeFields$, hasRow } = peek(state$)
     const store = scope.service('TavrikStore')
     const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
     const canReorder$ = followPermission(scope, peek(list$), 'reorderListElements')
@@ -55,7 +55,7 @@ export const EntryDetailsDialogCustomElements = component<CustomElementsProps>(
     return () => (
       <>
         <Sortable
-          items={elements$.getValue().filter(element => fieldViewOf(element).Row)}
+          items={elements$.getValue().filter(hasRow)}
           axis="y"
           isDisabled={!canDrag()}
           onDrop={dropped =>

@@ -2,7 +2,14 @@
  * What a details dialog knows of its entry: the entry, its list and its fields, as they are at any moment. Everything in
  * the dialog reads from here, so that a change from elsewhere shows at once.
  */
-import { CellContextContext, followPermission, loadElementControlRows, makeCellContext } from '#client/controls'
+import {
+  CellContextContext,
+  fieldViewOf,
+  followPermission,
+  loadElementControlRows,
+  makeCellContext,
+  readValue,
+} from '#client/controls'
 import { getEntryDisplayString, type Observable, ObservableValue, type Scope } from '#client/core'
 import { type DialogHandle, type Load, load } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -25,6 +32,8 @@ export interface DetailsState {
   canArchive$: Observable<boolean>
   canCreate$: Observable<boolean>
   canChangeFields$: Observable<boolean>
+  /** Readers are spared what would only be a heading, such as that of files where there are none. */
+  hasRow(element: ListElement): boolean
 }
 
 const isStatic = ({ elementcategory }: ListElement) => elementcategoriesById[elementcategory]?.isStatic !== false
@@ -106,5 +115,10 @@ export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog
     canArchive$: may('deprecateListEntries'),
     canCreate$: may('createListEntries'),
     canChangeFields$: may('updateListElements'),
+    hasRow(element) {
+      const { Row, lines } = fieldViewOf(element)
+      if (!lines || canUpdate$.getValue()) return Row !== undefined
+      return Boolean(readValue(listEntry$.getValue(), element, lines)?.length)
+    },
   }
 }

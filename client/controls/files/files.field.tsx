@@ -23,6 +23,7 @@ const File = (file: StoredFile) => (
 
 export default defineFieldView('Files', {
   iconClassNames: 'ti ti-attachment',
+  lines: 'files',
   Cell: props => filesOf(props).slice(0, mostShown).map(File),
   text: props =>
     filesOf(props)

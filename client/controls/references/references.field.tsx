@@ -52,24 +52,24 @@ const view = (
 const input = () => import('./references-input').then(file => file.ReferencesFieldInput)
 
 export default {
-  ...defineFieldView(
-    'References',
-    view(
+  ...defineFieldView('References', {
+    lines: 'references',
+    ...view(
       'ti ti-move',
       () => import('./references-row').then(file => file.ReferencesElementControlRows),
       input,
       () => import('./references-settings').then(file => file.ReferencesElementSettings),
     ),
-  ),
-  ...defineFieldView(
-    'Subentries',
-    view(
+  }),
+  ...defineFieldView('Subentries', {
+    lines: 'references',
+    ...view(
       'ti ti-subitems',
       () => import('../subentries/subentries-row').then(file => file.SubentriesElementControlRows),
       input,
       () => import('../subentries/subentries-settings').then(file => file.SubentriesElementSettings),
     ),
-  ),
+  }),
   ...defineFieldView(
     'Dependencies',
     view(

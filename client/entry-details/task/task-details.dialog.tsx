@@ -1,4 +1,4 @@
-import { ElementControlRows, fieldViewOf } from '#client/controls'
+import { ElementControlRows } from '#client/controls'
 import { type Observable, peek, text } from '#client/core'
 import { setupEntryDetailsDialogShortcuts } from '#client/lists'
 import { defineDialog, TaskCheckbox, withWholeInput } from '#client/ui'
@@ -81,7 +81,7 @@ export const TaskDetailsDialog = withWholeInput(
 
       const drawSection = (element: ListElement | undefined) =>
         element &&
-        fieldViewOf(element).Row && (
+        state.hasRow(element) && (
           <section key={element.uuid} class="tavrik-task-section">
             <h2 class="ui-subheading" dir="auto">
               {element.name}

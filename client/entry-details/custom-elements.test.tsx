@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import type { List } from '#contract/lists'
+import { aField, aList, anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../testing'
+
+test.each([
+  ['whoever may add files to a task sees where', 'taskList', 'listUser', ['files', 'hours', 'parts']],
+  ['readers of a task see no heading above nothing', 'taskList', 'readOnlyListUser', ['hours', 'parts']],
+  ['readers of a record neither', 'database', 'readOnlyListUser', ['hours', 'parts']],
+])('%s', async (_case, resourceType, roleId, shown) => {
+  const elements = [
+    aField('Textfield', 'title', { isPrimary: true }),
+    aField('Files', 'files'),
+    aField('Subentries', 'parts'),
+    aField('Number', 'hours'),
+  ]
+  const entries = [anEntry('Logo', { parts_references: ['Sketch'] }), anEntry('Sketch', { parts_parents: ['Logo'] })]
+  const { application } = await openTestPage({ lists: [aList({ resourceType })], elements, entries, roleId })
+  const [list] = Object.values(application.get('WorkspacesAndListsLiveCache').allListsById$.getValue())
+  void application
+    .get('EntryService')
+    .openEntryModal({ list: list as List, listEntry: entries[0] as (typeof entries)[number] })
+    .catch(() => {})
+  const names = () =>
+    [...document.querySelectorAll('.tavrik-entry-field .ui-property__name, .tavrik-task-section > h2')]
+      .map(({ textContent }) => textContent)
+      .sort()
+  await expect.poll(names, { timeout: 5000 }).toEqual(shown)
+})
