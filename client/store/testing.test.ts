@@ -34,6 +34,15 @@ test('what a page does shows at once, reaches the server, can be taken back, and
   await expect.poll(titles).toEqual(['Logo', 'Crate', 'Bag'])
 })
 
+test('the store knows of changes that they do not need each other', async () => {
+  const { store, server } = await openTestStore({ entries: [anEntry('Logo', {})] })
+  const letGo = server.hold()
+  const rename = store.entry({ listId: 1, uuid: 'Logo' }).update({ title_text: 'New' })
+  await store.runInTransaction(transaction => store.dispatch(rename, transaction), { isDivisible: true })
+  expect(store.getQueue()).toMatchObject([{ action: 'UPDATE_LIST_ENTRY', isDivisible: true }])
+  letGo()
+})
+
 test('whoever takes back waits for a change that a busy store is slow to note, but not for ever', async () => {
   const { store, onAnswer } = await openTestStore({ entries: [anEntry('Logo', { title_text: 'Logo' })] })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

@@ -38,9 +38,7 @@ import {
 } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, isListKept, takeEntries } from './entry-rules'
-
-/** Archiving more is left to the server, and so is taking more changes back. */
-const mostAtOnce = 1000
+import { mostAtOnce } from './undo'
 
 interface Selected extends Known {
   listEntryUuids: readonly unknown[]

@@ -24,6 +24,9 @@ interface Parts {
 type Given = Parameters<Dispatch>[0]
 const uuidsOf = (records: readonly { uuid: string }[]) => records.map(({ uuid }) => uuid)
 
+/** Archiving more is left to the server, and so is taking more changes back. */
+export const mostAtOnce = 1000
+
 /** What takes back a thousand new entries is one change of the archive. */
 function joinArchivings(undos: StoredChange['undos']): StoredChange['undos'] {
   const joined: StoredChange['undos'][number][] = []
@@ -32,6 +35,7 @@ function joinArchivings(undos: StoredChange['undos']): StoredChange['undos'] {
     const isAlike =
       undo.action === 'DEPRECATE_LIST_ENTRIES' &&
       last?.action === 'DEPRECATE_LIST_ENTRIES' &&
+      last.payload.listEntryUuids.length + undo.payload.listEntryUuids.length <= mostAtOnce &&
       isEqual(last.identifiers, undo.identifiers) &&
       isEqual(omit(last.payload, ['listEntryUuids']), omit(undo.payload, ['listEntryUuids']))
     if (isAlike) {

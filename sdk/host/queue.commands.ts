@@ -11,7 +11,7 @@ export default defineCommands(({ optimisticState, actionHandlers }) => ({
     await actionHandlers.load()
     return null
   },
-  beginTransaction: () => optimisticState.beginTransaction(),
+  beginTransaction: options => optimisticState.beginTransaction(options),
   commitTransaction: transaction => optimisticState.commitTransaction(transaction),
   rollbackTransaction: transaction => optimisticState.rollbackTransaction(transaction),
 }))

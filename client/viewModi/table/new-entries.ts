@@ -2,7 +2,7 @@
  * Entries that are typed into the rows which add one. Each exists from its first text on, so an empty line leaves
  * nothing behind; and whatever is typed next finds its entry, also while the store does not know it yet.
  */
-import { omit } from 'es-toolkit'
+import { chunk, omit } from 'es-toolkit'
 import type { CellContext } from '#client/controls'
 import { ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
 import { withoutSearch } from '#client/filters'
@@ -20,6 +20,9 @@ interface NewEntriesInputs {
   /** What every new entry has, unless something else is typed. */
   getValues(): NewEntry
 }
+
+/** What the server refuses leaves those of other steps alone. */
+const madeInOneStep = 100
 
 export type NewEntries = ReturnType<typeof makeNewEntries>
 
@@ -52,40 +55,69 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
     return next
   }
 
-  async function save(groupKey: string, uuid: string, values: NewEntry, transactionId?: string): Promise<void> {
+  /** What all new entries of the group have, so that the filter lets them pass. */
+  async function findShared(groupKey: string): Promise<NewEntry> {
     const filter = withoutSearch(getFilter(groupKey) ?? {})
-    const bare = { listId, uuid }
     const wanted: NewEntry = filter
       ? await store
           .entries({ listId })
-          .tryToMatchFilter({ listEntry: bare, filter, userId: peek(users.currentUser$)?.id })
+          .tryToMatchFilter({ listEntry: { listId }, filter, userId: peek(users.currentUser$)?.id })
       : {}
+    return { ...getValues(), ...wanted }
+  }
+
+  async function save(groupKey: string, uuid: string, values: NewEntry): Promise<void> {
+    const shared = await findShared(groupKey)
     await store.dispatch(
-      store.entry(bare).create({ ...getValues(), ...wanted, ...values, ...(!isInTree() && { sortOrder: 'highest' }) }),
-      transactionId === undefined ? undefined : { transactionId },
+      store.entry({ listId, uuid }).create({ ...shared, ...values, ...(!isInTree() && { sortOrder: 'highest' }) }),
     )
   }
 
-  function create(groupKey: string, entry: ListEntry, values: NewEntry, transactionId?: string): Promise<unknown> {
+  function tellFailure(count: number, values: NewEntry, tryAgain: () => void): void {
+    const typed = Object.values(values).find(value => typeof value === 'string' || typeof value === 'number')
+    toasts.error(text('TABLE_VIEW.NOT_CREATED', { name: nameInSentence(peek(context.list$), count) }), {
+      message: String(typed ?? ''),
+      action: { title: text('TABLE_VIEW.TRY_AGAIN'), onPress: tryAgain },
+    })
+  }
+
+  function create(groupKey: string, entry: ListEntry, values: NewEntry): Promise<unknown> {
     nextEntries.delete(groupKey)
     version$.setValue(peek(version$) + 1)
     coming$.setValue(new Map(peek(coming$)).set(entry.uuid, { ...entry, ...values }))
     shown.push(entries.showDespiteFilter(entry.uuid))
     // In the order in which they were typed.
-    const saving = last.then(() => save(groupKey, entry.uuid, values, transactionId))
+    const saving = last.then(() => save(groupKey, entry.uuid, values))
     last = saving.catch(() => {})
     savings.set(entry.uuid, last)
     void last.then(() => savings.delete(entry.uuid))
     return saving.catch(error => {
       console.error('An entry was not created', error)
-      const typed = Object.values(values).find(value => typeof value === 'string' || typeof value === 'number')
-      toasts.error(text('TABLE_VIEW.NOT_CREATED', { name: nameInSentence(peek(context.list$)) }), {
-        message: String(typed ?? ''),
-        action: {
-          title: text('TABLE_VIEW.TRY_AGAIN'),
-          onPress: () => void create(groupKey, { ...entry, uuid: createUUID() }, values),
-        },
-      })
+      tellFailure(1, values, () => void create(groupKey, { ...entry, uuid: createUUID() }, values))
+    })
+  }
+
+  /** Many in few steps: the store and the screen would take a while for each. One undo takes all of them back. */
+  function createAll(groupKey: string, all: readonly NewEntry[]): Promise<unknown> {
+    const made = all.map(values => ({ values, uuid: createUUID() }))
+    for (const { uuid } of made) shown.push(entries.showDespiteFilter(uuid))
+    const saving = last.then(async () => {
+      const shared = await findShared(groupKey)
+      const complete = made.map(({ values, uuid }) => ({ ...shared, ...values, uuid }))
+      await store.runInTransaction(
+        ({ transactionId }) =>
+          Promise.all(
+            chunk(complete, madeInOneStep).map(some =>
+              store.dispatch(store.entries({ listId }).create(some), { transactionId }),
+            ),
+          ),
+        { isDivisible: true },
+      )
+    })
+    last = saving.catch(() => {})
+    return saving.catch(error => {
+      console.error('Pasted entries were not created', error)
+      tellFailure(all.length, all[0] ?? {}, () => void createAll(groupKey, all))
     })
   }
 
@@ -113,14 +145,7 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
         return cellContext.save(entry, values)
       },
     }),
-    /** One undo takes all of them back. */
-    createAll: (groupKey: string, all: readonly NewEntry[]) =>
-      store.runInTransaction(
-        async ({ transactionId }) => {
-          await Promise.all(all.map(values => create(groupKey, nextIn(groupKey), values, transactionId)))
-        },
-        { isDivisible: true },
-      ),
+    createAll,
     /** For whoever asks for an entry where none can be typed. */
     async createNow(groupKey: string): Promise<string> {
       const entry = nextIn(groupKey)
