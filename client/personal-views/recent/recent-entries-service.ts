@@ -10,7 +10,13 @@ interface EntryPlace {
   listId: number
   uuid: string
 }
+/** Without the entry while it is on its way. */
+interface RecentPlace extends EntryPlace {
+  entry?: ListEntry
+}
 export interface TavrikRecentListEntriesService {
+  /** The same with those that are on their way, so that a screen can keep their room. */
+  recentPlaces$: Observable<readonly RecentPlace[]>
   /** Without those that are archived, or that can't be read. */
   recentListEntries$: Observable<readonly ListEntry[]>
   setMostRecentListEntry(entry: EntryPlace): Promise<unknown>
@@ -40,6 +46,8 @@ export function makeRecentEntriesService({
     { distinctUntilChanged: true },
   )
   const cached$ = ObservableValue<ReadonlyMap<string, ListEntry>>(new Map())
+  /** Asked for once, whatever came of it. */
+  const answered$ = ObservableValue<ReadonlySet<string>>(new Set())
   /** They go from the settings with the next change of these. */
   const missing = new Set<string>()
 
@@ -60,6 +68,7 @@ export function makeRecentEntriesService({
     // Without an answer nobody knows whether they are gone.
     const answered = lists.filter((_, index) => answers[index]?.status === 'fulfilled').flat()
     for (const place of answered) if (!peek(cached$).has(keyOf(place))) missing.add(keyOf(place))
+    answered$.setValue(new Set([...peek(answered$), ...wanted.map(keyOf)]))
   }
   PageScope.own(recent$.stream(recent => void loadMissing(recent)))
 
@@ -90,14 +99,20 @@ export function makeRecentEntriesService({
     )
   }
 
+  const recentPlaces$ = PageScope.ComputedObservableValue((): readonly RecentPlace[] => {
+    const [cached, answered] = [cached$.getValue(), answered$.getValue()]
+    return recent$.getValue().flatMap(place => {
+      const entry = cached.get(keyOf(place))
+      if (entry) return entry.deprecated_at ? [] : [{ ...place, entry }]
+      return answered.has(keyOf(place)) ? [] : [place]
+    })
+  })
+
   return {
-    recentListEntries$: PageScope.ComputedObservableValue(() => {
-      const cached = cached$.getValue()
-      return recent$.getValue().flatMap(place => {
-        const entry = cached.get(keyOf(place))
-        return entry && !entry.deprecated_at ? [entry] : []
-      })
-    }),
+    recentPlaces$,
+    recentListEntries$: PageScope.ComputedObservableValue(() =>
+      recentPlaces$.getValue().flatMap(({ entry }) => entry ?? []),
+    ),
     setMostRecentListEntry({ listId, uuid }) {
       missing.delete(keyOf({ listId, uuid }))
       return save(uniqBy([{ listId, uuid }, ...peek(recent$)], keyOf))

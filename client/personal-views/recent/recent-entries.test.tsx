@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { ObservableValue } from '#client/core'
 import { anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
+import { RecentEntries } from './recent-entries'
 
 test('entries that can’t be read without a connection are remembered all the same', async () => {
   const place = (uuid: string) => ({ listId: 1, uuid })
@@ -20,4 +22,19 @@ test('entries that can’t be read without a connection are remembered all the s
   await setMostRecentListEntry(place('Label'))
   const saved = () => server.actions.map(({ payload }) => payload).at(-1)
   await expect.poll(saved).toMatchObject({ recentListEntries: [place('Label'), place('Logo')] })
+})
+
+test('entries that are on their way have their room, so that nothing moves when they come', async () => {
+  const { show, onAnswer } = await openTestPage({
+    entries: [anEntry('Logo', { displayString: 'Logo' })],
+    user: { settings: { recentListEntries: ['Logo', 'Gone'].map(uuid => ({ listId: 1, uuid })) } as never },
+  })
+  const seen: (string | null)[][] = []
+  const titles = () => [...place.querySelectorAll('.ui-row__title')].map(({ textContent }) => textContent)
+  onAnswer(request => {
+    if (request.type === 'loadRequest' && request.resource === 'LIST_ENTRIES') seen.push(titles())
+  })
+  const place = show(<RecentEntries query$={ObservableValue('')} />)
+  await expect.poll(titles, { timeout: 4000 }).toEqual(['Logo'])
+  expect(seen).toEqual([['', '']])
 })

@@ -1,5 +1,5 @@
 import { allIdOf, component, ignoreCancel, type Observable, text } from '#client/core'
-import { ListRow, ListSection, ResourceIcon } from '#client/ui'
+import { ListRow, ListSection, ResourceIcon, Skeleton } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { isListNotesList } from '#shared/lists/resource-types'
 
@@ -16,7 +16,7 @@ interface RecentEntriesProps {
 export const RecentEntries = component<RecentEntriesProps>(
   'tavrikRecentListEntries',
   ({ query$, openAsModal$, openNote }, scope) => {
-    const { recentListEntries$ } = scope.service('TavrikRecentListEntriesService')
+    const { recentPlaces$ } = scope.service('TavrikRecentListEntriesService')
     const { listsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const { getListName } = scope.service('SharedAppLogic')
     function open(listEntry: ListEntry): void {
@@ -36,25 +36,27 @@ export const RecentEntries = component<RecentEntriesProps>(
     return () => {
       const query = query$.getValue().trim().toLowerCase()
       // Of a list that is gone nothing can be opened.
-      const canBeOpened = ({ listId }: ListEntry) => {
+      const canBeOpened = (listId: number) => {
         const list = listsById$.getValue()[listId]
         return list !== undefined && !(openAsModal$.getValue() && isListNotesList(list) && !openNote)
       }
-      const found = recentListEntries$
+      const found = recentPlaces$
         .getValue()
-        .filter(entry => canBeOpened(entry) && (entry.displayString ?? '').toLowerCase().includes(query))
+        .filter(
+          ({ listId, entry }) => canBeOpened(listId) && (entry?.displayString ?? '').toLowerCase().includes(query),
+        )
       if (!found.length) return null
       return (
         <ListSection header={text('PERSONAL_VIEWS.RECENT')}>
-          {found.map(entry => {
-            const list = listsById$.getValue()[entry.listId]
+          {found.map(({ listId, uuid, entry }) => {
+            const list = listsById$.getValue()[listId]
             return (
               <ListRow
-                key={entry.uuid}
+                key={uuid}
                 left={<ResourceIcon resource={list} resourceType="list" size="bare" />}
-                title={entry.displayString || text('LIST_ENTRIES.UNTITLED_ENTRY')}
+                title={entry ? entry.displayString || text('LIST_ENTRIES.UNTITLED_ENTRY') : <Skeleton width="40%" />}
                 subTitle={list && getListName(list)}
-                onPress={() => open(entry)}
+                onPress={entry && (() => open(entry))}
               />
             )
           })}
