@@ -1,7 +1,7 @@
 /** The chats of an entry, a list and a workspace as dialogs, for screens without docked windows. */
 import './chat-dialogs.css'
 import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { DialogHeader, type DialogOptions, Loaded, load, Notice } from '#client/ui'
+import { type DialogHandle, DialogHeader, type DialogOptions, Loaded, load, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -25,7 +25,11 @@ export interface ChatDialogPlace {
 }
 
 /** Loads the place, then shows its chat. A place that is gone says so. */
-export function drawChatOf(scope: Scope, find: () => Promise<ChatDialogPlace>) {
+export function drawChatOf(
+  scope: Scope,
+  $dialog: Pick<DialogHandle<null>, 'cancel'>,
+  find: () => Promise<ChatDialogPlace>,
+) {
   const place = load(scope, async () => {
     const found = await find()
     if (!found.list && !found.workspace) throw new TavrikError('NOT_FOUND')
@@ -37,10 +41,12 @@ export function drawChatOf(scope: Scope, find: () => Promise<ChatDialogPlace>) {
     }
   })
   const meetings = scope.service('TavrikMeetingService')
+  /** The window of a meeting lies below dialogs. */
+  const uncover = () => void $dialog.cancel()
   function drawMeeting(list: List | null | undefined, workspace: Workspace | null | undefined) {
     if (!meetings.findMeetingOf({ listId: list?.id, workspaceId: workspace?.id })) return null
     return (
-      <Notice icon="video" action={<MeetingButton list={list} workspace={workspace} size="s" />}>
+      <Notice icon="video" action={<MeetingButton list={list} workspace={workspace} size="s" onJoined={uncover} />}>
         {text('CHATS.MEETING_STARTED')}
       </Notice>
     )

@@ -5,8 +5,8 @@ import { chatDialogOptions, drawChatOf } from './chat-dialogs'
 export const ListChatDialog = defineDialog<{ listId: number }>(
   'ListChatDialog',
   chatDialogOptions,
-  ({ listId$ }, scope) =>
-    drawChatOf(scope, async () => ({
+  ({ listId$ }, scope, $dialog) =>
+    drawChatOf(scope, $dialog, async () => ({
       list: await scope.service('WorkspacesAndListsLiveCache').getList({ id: peek(listId$) }),
     })),
 )

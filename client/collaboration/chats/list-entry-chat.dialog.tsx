@@ -14,8 +14,8 @@ interface ListEntryChatInput {
 export const ListEntryChatDialog = defineDialog<ListEntryChatInput>(
   'ListEntryChatDialog',
   chatDialogOptions,
-  ({ listId$, listEntryUUID$, list$, listEntry$ }, scope) =>
-    drawChatOf(scope, async () => {
+  ({ listId$, listEntryUUID$, list$, listEntry$ }, scope, $dialog) =>
+    drawChatOf(scope, $dialog, async () => {
       const [list, listEntry] = [peek(list$), peek(listEntry$)]
       const listId = list?.id ?? listEntry?.listId ?? (peek(listId$) as number)
       return {

@@ -6,8 +6,8 @@ import { chatDialogOptions, drawChatOf } from './chat-dialogs'
 export const WorkspaceChatDialog = defineDialog<{ workspaceId?: number; workspace?: Workspace | null }>(
   'WorkspaceChatDialog',
   chatDialogOptions,
-  ({ workspaceId$, workspace$ }, scope) =>
-    drawChatOf(scope, async () => ({
+  ({ workspaceId$, workspace$ }, scope, $dialog) =>
+    drawChatOf(scope, $dialog, async () => ({
       workspace:
         peek(workspace$) ??
         (await scope.service('WorkspacesAndListsLiveCache').getWorkspace({ id: peek(workspaceId$) })),

@@ -1,18 +1,25 @@
 /** The one button for the meeting of a chat: begin one, join it, or leave it. */
-import { component, text } from '#client/core'
+import { component, peek, text } from '#client/core'
 import { Button } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
+import type { Meeting } from '#contract/meetings'
 
 interface MeetingButtonProps {
   workspace?: Workspace | null | undefined
   list?: List | null | undefined
   size?: 's' | undefined
+  /** The meeting is in sight. */
+  onJoined?: () => void
 }
 
 export const MeetingButton = component<MeetingButtonProps>(
   'tavrikMeetingButton',
-  ({ workspace$, list$, size$ }, scope) => {
+  ({ workspace$, list$, size$, onJoined }, scope) => {
     const meetings = scope.service('TavrikMeetingService')
+    async function join(meeting: Meeting): Promise<void> {
+      await meetings.joinOrCreateMeeting({ meeting })
+      if (peek(meetings.currentMeeting$)?.uuid === meeting.uuid) onJoined()
+    }
     return () => {
       const [workspace, list, size] = [workspace$.getValue(), list$.getValue(), size$.getValue()]
       const meeting = meetings.findMeetingOf({ workspaceId: workspace?.id, listId: list?.id })
@@ -26,12 +33,7 @@ export const MeetingButton = component<MeetingButtonProps>(
         )
       if (meeting)
         return (
-          <Button
-            size={size}
-            icon="video"
-            disabled={isLeaving}
-            onPress={() => void meetings.joinOrCreateMeeting({ meeting })}
-          >
+          <Button size={size} icon="video" disabled={isLeaving} onPress={() => void join(meeting)}>
             {text(isLeaving ? 'LEAVING_MEETING' : 'MEETING_JOIN')}
           </Button>
         )
