@@ -59,6 +59,7 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
   let closeWindow: Stop = () => {}
   let stopAttending: Stop = () => {}
   let script: Promise<void> | undefined
+  let lastTold: Promise<unknown> = Promise.resolve()
 
   const accessor = TavrikStore.meetings()
   let hasAnswer = false
@@ -84,8 +85,12 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
   const tell = (title: string) => ToastService.create({ title, type: 'error', timeout: toastTime })
 
   /** A meeting ends for everybody once nobody tells this any more. */
-  const tellPresence = ({ uuid }: Meeting, seconds: number) =>
-    HttpService.ask('PUT meetings/:meetingUuid/presence', { seconds }, { meetingUuid: uuid })
+  function tellPresence({ uuid }: Meeting, seconds: number): Promise<unknown> {
+    const tell = () => HttpService.ask('PUT meetings/:meetingUuid/presence', { seconds }, { meetingUuid: uuid })
+    // Who leaves at once would count as there for minutes if the server heard of it first.
+    lastTold = lastTold.then(tell, tell)
+    return lastTold
+  }
   const tellAbsence = (meeting: Meeting) => void tellPresence(meeting, 0).catch(() => {})
   /**
    * The video service leaves its room open when somebody ends the meeting for everybody: `onEnded` closes it here. People
