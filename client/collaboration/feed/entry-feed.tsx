@@ -60,16 +60,21 @@ export const EntryFeed = component<EntryFeedProps>(
         !logic.audioRecorder$.getValue(),
     )
     scope.own(isEndInSight$.onChange(isInSight => isInSight && hasNews$.setValue(false)))
-    function scrollDown({ currentTarget }: MouseEvent): void {
-      const behavior = matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth'
-      const feed = (currentTarget as Element).closest('.tavrik-entry-feed')
+    function showEnd(feed: Element | null, behavior: ScrollBehavior): void {
+      // On phones the feed has no box of its own.
       feed?.querySelector('.tavrik-feed__end')?.scrollIntoView({ block: 'end', behavior })
       // Where the whole dialog scrolls, the line to write in comes along.
       feed?.scrollIntoView({ block: 'end', behavior })
     }
+    function scrollDown({ currentTarget }: MouseEvent): void {
+      const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
+      showEnd((currentTarget as Element).closest('.tavrik-entry-feed'), isStill ? 'instant' : 'smooth')
+    }
 
     const begin = directive((element: HTMLElement) => {
-      const scrollToEnd = () => element.scrollIntoView({ block: 'end' })
+      const scrollToEnd = () => showEnd(element, 'instant')
+      // Whoever writes wants to see it below what was said last.
+      const stopFollowing = logic.onCommentCreated(() => scope.after(0, scrollToEnd))
       if (peek(scrollDownInitially$)) scope.after(0, scrollToEnd)
       // Firefox holds what stands above, so new comments push the line out of sight in which somebody writes.
       let height = element.offsetHeight
@@ -78,10 +83,13 @@ export const EntryFeed = component<EntryFeedProps>(
         height += grown
         const line = document.activeElement
         const wasInSight = element.contains(line) && (line?.getBoundingClientRect().bottom ?? 0) - grown <= innerHeight
-        if (grown > 0 && wasInSight) scrollToEnd()
+        if (grown > 0 && wasInSight) element.scrollIntoView({ block: 'end' })
       })
       observer.observe(element)
-      return () => observer.disconnect()
+      return () => {
+        stopFollowing()
+        observer.disconnect()
+      }
     })
     return () => (
       <section class="tavrik-entry-feed" aria-label={text('ACTIVITIES.ACTIVITIES')} ref={begin}>

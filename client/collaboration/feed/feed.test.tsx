@@ -127,10 +127,10 @@ test('the line stays in sight when it gets the focus, and a phone shows the bar 
   await expect.poll(() => bottomOf(box.querySelector('.tavrik-composer')) - bottomOf(box)).toBeLessThan(1)
 })
 
-test('who reads above hears of a new comment below, and one press leads there', async () => {
+test('who reads above hears of a new comment below, one press leads there, and writing one, too', async () => {
   const entry = anEntry('Logo', { title_text: 'Logo' })
   const comments = Array.from({ length: 20 }, (_, index): Activity => {
-    const created_at = `2031-03-03T10:${index + 10}:00.000Z`
+    const created_at = `2021-03-03T10:${index + 10}:00.000Z`
     return {
       ...about,
       uuid: `comment ${index}`,
@@ -168,10 +168,16 @@ test('who reads above hears of a new comment below, and one press leads there', 
   const late = { ...about, uuid: 'late', id: 99, type: TYPE.COMMENT, message: 'Late', userId: 2 }
   scope
     .service('ApplicationEventBus')
-    .emit('tavrik-activities-added', [{ ...late, created_at: '2031-03-04T10:00:00.000Z' }])
+    .emit('tavrik-activities-added', [{ ...late, created_at: '2021-03-04T10:00:00.000Z' }])
   await screen.getByText('New messages').click()
   await expect.element(screen.getByText('Late')).toBeInViewport()
   await expect.poll(() => down.query()).toBeNull()
+
+  document.querySelector('.tavrik-feed')?.scrollTo(0, -300)
+  await expect.element(down).toBeVisible()
+  await screen.getByRole('textbox').click()
+  await userEvent.keyboard('My own{Enter}')
+  await expect.element(screen.getByText('My own')).toBeInViewport()
 })
 
 test('the details of an own comment offer to edit it, and close when that is saved', async () => {
