@@ -1,11 +1,28 @@
 import { lowerFirst } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
-import { CellContextContext, EntryCellContent, makeCellContext, readValue, uploadIntoText } from '#client/controls'
-import { component, copyToClipboardWithToast, directive, ignoreCancel, type Observable, peek, text } from '#client/core'
+import {
+  CellContextContext,
+  EntryCellContent,
+  faceOf,
+  makeCellContext,
+  readValue,
+  uploadIntoText,
+} from '#client/controls'
+import {
+  component,
+  copyToClipboardWithToast,
+  directive,
+  ignoreCancel,
+  type Observable,
+  ObservableValue,
+  peek,
+  text,
+} from '#client/core'
 import type { TextType } from '#client/rich-text'
 import { Avatar, Button, findDialog, inlineEdit } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
 import { textTypes } from '#shared/constants/data-model/fields'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { getTaskData } from '#shared/tasks/tasks'
@@ -119,15 +136,31 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
   })
   const copyLink = () => void copyToClipboardWithToast(location.href, scope.service('ToastService'))
 
+  /** The initials stand for a photo that is on its way, or that can't be had. */
+  const author$ = ObservableValue<User | undefined>(undefined)
+  const authorId$ = scope.ComputedObservableValue(() => entry$.getValue().created_by, { distinctUntilChanged: true })
+  const { isGuest } = scope.service('AuthenticationService')
+  async function loadAuthor(id: number | null | undefined): Promise<void> {
+    author$.setValue(undefined)
+    // Guests are told of nobody but the people of the list.
+    if (typeof id !== 'number' || isGuest()) return
+    const user = await store
+      .user({ id })
+      .load()
+      .catch(() => undefined)
+    if (!scope.isEnded && peek(authorId$) === id) author$.setValue(user as User | undefined)
+  }
+  scope.own(authorId$.stream(id => void loadAuthor(id)))
   const drawInfo = () => {
     const { created, updated } = describePage(entry$.getValue(), visible$.getValue().static, moment =>
       lowerFirst(formats.dateLocaleHumanized(moment)),
     )
-    const author = entry$.getValue().created_by_displayname as string | undefined
+    const name = entry$.getValue().created_by_displayname
+    const author = author$.getValue()
     if (!created && !updated) return null
     return (
       <p class="tavrik-wiki__info">
-        {author && <Avatar name={author} isDecoration />}
+        {name && <Avatar {...(author ? faceOf(author) : { name })} isDecoration />}
         <span>{[created, updated].filter(Boolean).join(', ')}</span>
       </p>
     )
