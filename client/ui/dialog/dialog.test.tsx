@@ -123,6 +123,19 @@ test('Escape closes the front piece only, Tab stays inside it, and the focus ret
   expect(document.activeElement).toBe(button('Open'))
 })
 
+test('back from the next page of a dialog the focus is where it was', async () => {
+  const { dialogs } = start()
+  void dialogs.show(Rename, { name: 'Outer' }, { containerKey: 'both' })
+  await settled()
+  const before = document.activeElement
+  void dialogs.show(Rename, { name: 'Inner' }, { containerKey: 'both' })
+  await settled()
+  expect(document.activeElement).not.toBe(before)
+  await press('{Escape}')
+  expect(boxes()).toHaveLength(1)
+  expect(document.activeElement).toBe(before)
+})
+
 test('Enter submits where the dialog wants it, but on a button it presses that button', async () => {
   const { dialogs } = start()
   const Question = defineDialog('Question', { submitOnEnter: true, mode: 'alert' }, (_, __, $dialog) => () => (

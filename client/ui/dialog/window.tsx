@@ -1,5 +1,5 @@
 import './dialog.css'
-import { component, device, directive, mount, ObservableValue, type Scope, TavRepeat } from '#client/core'
+import { component, device, directive, mount, ObservableValue, peek, type Scope, TavRepeat } from '#client/core'
 import { classes } from '../styles/classes'
 import { followBackButton, listenForKeys } from './behaviour'
 import { DialogContainer } from './container'
@@ -122,7 +122,11 @@ const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>
     const { masterDialog$, currentDialog$ } = container.pages
     scope.offer(DialogHandleContext, makeHandle(container, dialog) as never)
     scope.own(() => {
-      if (!container.isOver) returnFocus(container.element, dialog.focusedBefore)
+      if (container.isOver) return
+      // The page below is drawn after this one has gone. Until then nothing in it would take the focus.
+      const below = container.element.querySelector<HTMLElement>(`[dialog-id="${peek(currentDialog$)?.id}"]`)
+      if (below) below.inert = false
+      returnFocus(container.element, dialog.focusedBefore, container.box)
     })
 
     const opens = directive((page: HTMLElement) => {
