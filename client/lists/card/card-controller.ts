@@ -176,7 +176,9 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
     pressKey(event: KeyboardEvent): void {
       if (event.target !== cardElement || event.defaultPrevented) return
       if (event.key === 'Enter') act(decideClick({ ...readState(), isAltPressed: event.altKey }), event)
-      else if (event.key === 'F2') title.start()
+      // Of several selected ones it changes all, which is for the list to do.
+      else if (event.key === 'F2' && selection.countSelectedListEntries({ listId: peek(entry$).listId }) < 2)
+        title.start()
       else return
       event.preventDefault()
     },

@@ -39,6 +39,19 @@ test('while entries are selected, a press on the box or Enter selects, and opens
   expect(selection.getSelectedListEntryUuids({ listId: 1 })).toEqual([])
 })
 
+test('F2 edits the title of one card, and leaves several selected ones to the list', async () => {
+  const { application, place } = await showCard('Logo', 'Box')
+  const selection = application.get('CollectionServiceSelectedEntries')
+  const card = place.querySelector('.tavrik-badge') as HTMLElement
+  selection.replaceSelection({ listId: 1, selectedUuids: ['Logo', 'Box'] })
+  card.focus()
+  await userEvent.keyboard('{F2}')
+  expect(document.activeElement).toBe(card)
+  selection.replaceSelection({ listId: 1, selectedUuids: ['Logo'] })
+  await userEvent.keyboard('{F2}')
+  expect(document.activeElement?.role).toBe('textbox')
+})
+
 test('a new title goes to the entry where it was begun, with the labels that are typed in it', async () => {
   const { place, pressButton, read, reuseFor } = await showCard('Logo', 'Box')
   await pressButton('More actions')
