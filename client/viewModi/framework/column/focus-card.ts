@@ -3,10 +3,14 @@
  * selected.
  */
 
-/** Once the card is in sight. Fields and dialogs keep the focus, and an open entry follows the selection by itself. */
+/**
+ * Once the card is in sight. Fields and dialogs keep the focus, and an open entry follows the selection by itself. The
+ * tick of another card doesn't: Space would go on ticking that one.
+ */
 export function focusCard(uuid: string): void {
   const { activeElement } = document
-  if (activeElement?.closest('.tavrik-ui-dialog, input, textarea, select, [contenteditable]')) return
+  if (activeElement?.closest('.tavrik-ui-dialog, input:not([type=checkbox]), textarea, select, [contenteditable]'))
+    return
   if (document.querySelector('.tavrik-ui-dialog--entry')) return
   const card = document.querySelector<HTMLElement>(`main .tavrik-badge[list-entry-uuid="${CSS.escape(uuid)}"]`)
   if (card !== activeElement) card?.focus({ preventScroll: true })
