@@ -1,5 +1,13 @@
 import './export.css'
-import { copyToClipboardWithToast, ignoreCancel, ObservableValue, peek, TavrikCSVService, text } from '#client/core'
+import {
+  copyToClipboardWithToast,
+  directive,
+  ignoreCancel,
+  ObservableValue,
+  peek,
+  TavrikCSVService,
+  text,
+} from '#client/core'
 import { describeError, findLazyService } from '#client/shell'
 import {
   Button,
@@ -202,6 +210,11 @@ export const ListExportDialog = defineDialog<ExportInput>(
       if (archive) await files.downloadBlob({ blob: archive, filename: `${list.name}.zip` })
     })
 
+    /** The button that was pressed is gone by now, and the focus with it. */
+    const leadsOn = directive((actions: HTMLElement): undefined => {
+      if (document.activeElement === document.body)
+        actions.querySelector<HTMLElement>('.tavrik-button--primary')?.focus()
+    })
     const renderFoot = () => {
       const [generated, running] = [generated$.getValue(), running$.getValue()]
       if (!generated)
@@ -237,7 +250,7 @@ export const ListExportDialog = defineDialog<ExportInput>(
               {text('EXPORT_LIST_DIALOG.GENERATE_AGAIN')}
             </Button>
           </div>
-          <div class="tavrik-export__actions">
+          <div class="tavrik-export__actions" ref={leadsOn}>
             {generated.text !== undefined && (
               <Button size="l" onPress={copy}>
                 {text('BUTTONS.COPY')}
