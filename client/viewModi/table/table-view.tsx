@@ -2,7 +2,7 @@ import './table-view.css'
 import { assignPerson, CellEditor } from '#client/controls'
 import { component, directive, ignoreCancel, peek, text } from '#client/core'
 import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
-import { Button, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
+import { Button, classes, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import { type Cell, foldAllItems } from '#client/viewModi/framework'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
@@ -229,7 +229,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
     const gap = (width: number) =>
       width > 0 && <div class="tavrik-table-view__gap" style={{ width: `${width}px` }} {...is.nothing} />
     return (
-      <div class="tavrik-table-view">
+      <div class={classes('tavrik-table-view', !cells.range$.getValue() && 'tavrik-table-view--without-cell')}>
         {/* biome-ignore lint/a11y/useSemanticElements: a table element would place its rows itself */}
         <div
           ref={attach}
