@@ -32,7 +32,6 @@ export {
 export { fieldViewOf } from './field-views'
 export { latest } from './latest'
 export { followPermission } from './permission'
-export { faceOf } from './persons/faces'
 export type { AddListMemberInput } from './persons/select-person.dialog'
 export { assignPerson, withPerson } from './persons/with-person'
 export { makeEntrySummary } from './references/entry-summary'

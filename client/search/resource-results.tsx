@@ -1,6 +1,6 @@
 /** Everything that a query finds, by kind. */
 import { uniqBy } from 'es-toolkit'
-import { faceOf } from '#client/controls'
+
 import {
   allIdOf,
   findService,
@@ -12,7 +12,16 @@ import {
   text,
 } from '#client/core'
 import { followFieldsOfLists } from '#client/personal-views'
-import { Avatar, type Gaps, Icon, openUnderNotice, type PartialResult, partialResult, ResourceIcon } from '#client/ui'
+import {
+  Avatar,
+  faceOf,
+  type Gaps,
+  Icon,
+  openUnderNotice,
+  type PartialResult,
+  partialResult,
+  ResourceIcon,
+} from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { StoredDocument } from '#contract/documents'
 import type { FilterTree, ListEntry } from '#contract/entries'

@@ -1,6 +1,5 @@
-import { faceOf } from '#client/controls'
 import { text } from '#client/core'
-import { Avatar, Chip } from '#client/ui'
+import { Avatar, Chip, faceOf } from '#client/ui'
 import type { Member, Organization, OrganizationResources } from '#contract/organizations'
 import { findRole } from '#shared/people/roles'
 import { validateFullname } from '#shared/text/names'

@@ -1,11 +1,12 @@
 /** `tavrikChatList`: the user's chats under four tabs, and a search for chats, people and messages. */
 import './chat-list.css'
-import { faceOf } from '#client/controls'
+
 import { component, type Observable, ObservableValue, peek, type TextKey, text } from '#client/core'
 import {
   Avatar,
   Button,
   Empty,
+  faceOf,
   type Gaps,
   ListRow,
   ListSection,

@@ -1,9 +1,9 @@
 /** The page of a chat: all chats at the start, the open one beside them. On a phone the chat has the screen to itself. */
 import './chat-page.css'
-import { faceOf } from '#client/controls'
+
 import { component, ObservableValue, peek, tavrikIsOnMobile, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
-import { Button, DialogToggle, People } from '#client/ui'
+import { Button, DialogToggle, faceOf, People } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'

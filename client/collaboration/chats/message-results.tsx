@@ -1,7 +1,7 @@
 /** Messages that a search has found. Each opens its chat, and shows the message there. */
-import { faceOf, markText } from '#client/controls'
+import { markText } from '#client/controls'
 import { component, type Observable, text } from '#client/core'
-import { Avatar, ListRow } from '#client/ui'
+import { Avatar, faceOf, ListRow } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import { shorten } from '#shared/text/shorten'
 

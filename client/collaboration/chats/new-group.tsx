@@ -2,7 +2,7 @@
 import './chat-list.css'
 import { sortBy } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
-import { faceOf } from '#client/controls'
+
 import { ObservableValue, peek, type Scope, text } from '#client/core'
 import { describeError } from '#client/shell'
 import {
@@ -11,6 +11,7 @@ import {
   type DialogHandle,
   DialogHeader,
   Form,
+  faceOf,
   ListSection,
   Loaded,
   load,

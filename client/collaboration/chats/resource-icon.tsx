@@ -1,6 +1,5 @@
-import { faceOf } from '#client/controls'
 import { component, type Observable } from '#client/core'
-import { Avatar, Icon, ResourceIcon } from '#client/ui'
+import { Avatar, faceOf, Icon, ResourceIcon } from '#client/ui'
 import type { Chat } from './chat'
 import { isPrivateChat } from './chat'
 

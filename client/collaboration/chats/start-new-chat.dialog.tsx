@@ -1,5 +1,5 @@
 import './chat-list.css'
-import { faceOf } from '#client/controls'
+
 import { ObservableValue, peek, text } from '#client/core'
 import {
   Avatar,
@@ -8,6 +8,7 @@ import {
   DialogHeader,
   defineDialog,
   Empty,
+  faceOf,
   holdTypingForNextField,
   ListRow,
   ListSection,

@@ -1,5 +1,5 @@
 import './feed.css'
-import { faceOf } from '#client/controls'
+
 import { directive, type Observable, ObservableValue, peek, stateLink, text } from '#client/core'
 import {
   Avatar,
@@ -8,6 +8,7 @@ import {
   DialogHeader,
   DynamicInput,
   defineDialog,
+  faceOf,
   inlineEdit,
   inlineEditOf,
 } from '#client/ui'

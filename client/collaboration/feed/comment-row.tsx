@@ -1,6 +1,5 @@
-import { faceOf } from '#client/controls'
 import { component, directive, peek, stateLink, text } from '#client/core'
-import { Avatar, Button, classes, DialogToggle, inlineEdit, inlineEditOf, MenuDialog, tip } from '#client/ui'
+import { Avatar, Button, classes, DialogToggle, faceOf, inlineEdit, inlineEditOf, MenuDialog, tip } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import { activityModes } from '#shared/constants/data-model/activities'
 import { ChatEnrichment } from '../chats/chat-enrichment'

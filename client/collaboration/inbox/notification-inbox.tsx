@@ -1,11 +1,12 @@
 import '../notifications/notifications.css'
-import { faceOf, followNow } from '#client/controls'
+import { followNow } from '#client/controls'
 import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import {
   Button,
   DialogToggle,
   Empty,
+  faceOf,
   findDialog,
   isConfirmed,
   Loaded,

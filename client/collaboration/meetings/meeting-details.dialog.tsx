@@ -1,8 +1,8 @@
 import './meetings.css'
 import { sortBy } from 'es-toolkit'
-import { faceOf } from '#client/controls'
+
 import { ObservableValue, text } from '#client/core'
-import { Button, DialogContent, DialogHeader, defineDialog, Person } from '#client/ui'
+import { Button, DialogContent, DialogHeader, defineDialog, faceOf, Person } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { User } from '#contract/users'
 

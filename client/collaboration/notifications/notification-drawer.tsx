@@ -3,9 +3,9 @@
  * arrives while it is in front.
  */
 import './notification-drawer.css'
-import { faceOf } from '#client/controls'
+
 import { component, mount, type Needs, ObservableValue, peek, text } from '#client/core'
-import { Avatar, Button, classes } from '#client/ui'
+import { Avatar, Button, classes, faceOf } from '#client/ui'
 import type { Notification } from '#contract/notifications'
 
 /** In milliseconds. */

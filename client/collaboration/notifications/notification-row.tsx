@@ -1,8 +1,8 @@
 import './notifications.css'
 import type { ComponentChildren } from 'preact'
-import { faceOf } from '#client/controls'
+
 import { component, directive, peek, stateLink, text } from '#client/core'
-import { Avatar, Button, classes, Icon, iconOf, tip } from '#client/ui'
+import { Avatar, Button, classes, faceOf, Icon, iconOf, tip } from '#client/ui'
 import type { Notification } from '#contract/notifications'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'

@@ -1,8 +1,7 @@
 import { component, peek, text } from '#client/core'
-import { Avatar, Button, DialogToggle, Picked } from '#client/ui'
+import { Avatar, Button, DialogToggle, faceOf, Picked } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import type { FieldInputProps } from '../field-view'
-import { faceOf } from './faces'
 
 /** Ids alone are enough to begin with: the people behind them are asked for. */
 export const PersonsFieldInput = component<FieldInputProps>('tavrikPersonsFieldInput', (props, scope) => {

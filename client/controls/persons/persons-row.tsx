@@ -1,11 +1,10 @@
 import './persons-row.css'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
-import { Button, classes, DialogToggle, Person, userDndTarget } from '#client/ui'
+import { Button, classes, DialogToggle, faceOf, Person, userDndTarget } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
-import { faceOf } from './faces'
 import { withPerson } from './with-person'
 
 export const PersonsElementControlRows = component<RowProps>('tavrikPersonsElementControlRows', (props, scope) => {

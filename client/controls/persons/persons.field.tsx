@@ -1,8 +1,7 @@
-import { People, Person } from '#client/ui'
+import { faceOf, People, Person } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { type CellProps, defineFieldView, readValue } from '../field-view'
 import { markFound } from '../text/marked-text'
-import { faceOf } from './faces'
 
 const facesOf = ({ entry, element }: CellProps) =>
   ((readValue(entry, element, 'persons_sort') ?? []) as PublicUser[]).map(faceOf)

@@ -1,8 +1,7 @@
 import { peek, text } from '#client/core'
-import { Avatar, type Choices, DialogHeader, defineDialog, OptionList } from '#client/ui'
+import { Avatar, type Choices, DialogHeader, defineDialog, faceOf, OptionList } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
-import { faceOf } from './faces'
 import { findInvitation } from './invite-person'
 import { searchPeople } from './search-people'
 

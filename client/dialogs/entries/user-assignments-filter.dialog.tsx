@@ -1,4 +1,3 @@
-import { faceOf } from '#client/controls'
 import { type Observable, ObservableValue, text } from '#client/core'
 import type { ListView } from '#client/lists'
 import { tavrikAssignedToUserId$ } from '#client/lists/tags'
@@ -8,6 +7,7 @@ import {
   DialogContent,
   DialogHeader,
   defineDialog,
+  faceOf,
   ListRow,
   ListSection,
   NothingFound,

@@ -1,8 +1,7 @@
 /** In the headings of the user's own views: whose assignments, and which tag they show. */
 
-import { faceOf } from '#client/controls'
 import { component, type Observable, text } from '#client/core'
-import { Avatar, Button, DialogToggle, Icon, Loaded, load } from '#client/ui'
+import { Avatar, Button, DialogToggle, faceOf, Icon, Loaded, load } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { loadUserTags } from './load-user-tags'
 import { tavrikAssignedToUserId$, tavrikUserTagsFilterByTagId$ } from './shared-filters'

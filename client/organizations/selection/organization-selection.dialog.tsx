@@ -1,7 +1,17 @@
 import './organization-selection.css'
-import { faceOf } from '#client/controls'
+
 import { peek, tavrikIsOnMobilePhone, text } from '#client/core'
-import { Avatar, Button, defineDialog, findDialog, ListRow, OrganizationTile, ScrollPane, SwitchRow } from '#client/ui'
+import {
+  Avatar,
+  Button,
+  defineDialog,
+  faceOf,
+  findDialog,
+  ListRow,
+  OrganizationTile,
+  ScrollPane,
+  SwitchRow,
+} from '#client/ui'
 import type { Organization } from '#contract/organizations'
 
 /** Switches the organization whose workspaces the navigation shows. */

@@ -1,7 +1,7 @@
 /** The tasks of many lists on one board, by what the lists have in common. */
 import './board-view.css'
 import { sortBy } from 'es-toolkit'
-import { faceOf } from '#client/controls'
+
 import { component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
 import { EntryCard, holdEditedCards } from '#client/lists/card'
 import {
@@ -9,6 +9,7 @@ import {
   Button,
   Dot,
   Empty,
+  faceOf,
   Loaded,
   load,
   type MenuItems,

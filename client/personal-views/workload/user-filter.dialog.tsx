@@ -1,6 +1,6 @@
 import '../dialogs/filter-dialogs.css'
 import { compact } from 'es-toolkit'
-import { faceOf } from '#client/controls'
+
 import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import {
   Avatar,
@@ -8,6 +8,7 @@ import {
   DialogContent,
   DialogHeader,
   defineDialog,
+  faceOf,
   ListRow,
   ListSection,
   multiSelectDialog,

@@ -1,7 +1,7 @@
 /** Who has how much to do on which days, over many lists. */
 import './workload-view.css'
 import { isEqual, uniq } from 'es-toolkit'
-import { faceOf } from '#client/controls'
+
 import {
   component,
   getLanguage,
@@ -12,7 +12,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { type Dialog, Loaded, type MenuItems } from '#client/ui'
+import { type Dialog, faceOf, Loaded, type MenuItems } from '#client/ui'
 import {
   followWorkload,
   isTimeUnit,

@@ -1,6 +1,6 @@
-import { faceOf, latest } from '#client/controls'
+import { latest } from '#client/controls'
 import { ObservableValue, peek, text } from '#client/core'
-import { Avatar, type Choices, DialogHeader, defineDialog, OptionList } from '#client/ui'
+import { Avatar, type Choices, DialogHeader, defineDialog, faceOf, OptionList } from '#client/ui'
 import { isEmailAddress } from '#contract/accounts'
 import type { User } from '#contract/users'
 import type { Invitation, SendInvitation } from './invite-member.dialog'

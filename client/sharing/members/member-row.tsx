@@ -1,6 +1,5 @@
-import { faceOf } from '#client/controls'
 import { ignoreCancel, text } from '#client/core'
-import { Avatar, Button, Icon, ListRow, type MenuItems, MenuToggle } from '#client/ui'
+import { Avatar, Button, faceOf, Icon, ListRow, type MenuItems, MenuToggle } from '#client/ui'
 import { findRole } from '#shared/people/roles'
 import { canBeRestricted } from '../restrictions/restrictions'
 import type { MemberCommands } from './member-commands'

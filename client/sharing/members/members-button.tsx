@@ -1,6 +1,5 @@
-import { faceOf } from '#client/controls'
 import { component, type Observable, peek, text } from '#client/core'
-import { Button, type Dialog, DialogToggle, People } from '#client/ui'
+import { Button, type Dialog, DialogToggle, faceOf, People } from '#client/ui'
 import type { UserWithAccess } from '#contract/accesses'
 import type { List, Workspace } from '#contract/lists'
 import { resourceVisibilityTypes } from '#shared/constants/data-model/access'

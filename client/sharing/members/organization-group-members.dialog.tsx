@@ -1,4 +1,3 @@
-import { faceOf } from '#client/controls'
 import { peek, text } from '#client/core'
 import {
   Avatar,
@@ -6,6 +5,7 @@ import {
   DialogHeader,
   defineDialog,
   Empty,
+  faceOf,
   ListRow,
   ListSection,
   Loaded,

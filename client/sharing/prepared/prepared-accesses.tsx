@@ -3,9 +3,8 @@
  * accesses afterwards.
  */
 
-import { faceOf } from '#client/controls'
 import { component, type Observable, type ObservableValue, peek, text } from '#client/core'
-import { Avatar, Button, DialogToggle, dialogAround, ListRow, ListSection } from '#client/ui'
+import { Avatar, Button, DialogToggle, dialogAround, faceOf, ListRow, ListSection } from '#client/ui'
 import type { PreparedAccess } from '#contract/accesses'
 import { roles } from '#shared/people/roles'
 import type { ChosenMember } from '../adding/add-member.dialog'

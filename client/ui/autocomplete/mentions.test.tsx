@@ -10,7 +10,8 @@ import { userDnd } from '../drag/user-dnd'
 import { userDndSource } from '../drag/user-dnd-source'
 import { mentionAt, mentions } from './mentions'
 
-const [mara, jonas, priya] = people
+const [mara, , priya] = people
+const jonas = { ...people[1], imageLink: 'face', isImagePreferred: true }
 
 async function start(maySeeWorkspace = true, arrival: Promise<unknown> = Promise.resolve()) {
   setTexts(texts)
@@ -54,6 +55,7 @@ test.each([
     await expect.poll(offered).toEqual(names)
     await userEvent.keyboard('WEB')
     await expect.poll(offered).toEqual(['jonas'])
+    expect(document.querySelector('[role=option] img')?.getAttribute('src')).toContain('face')
     await userEvent.keyboard('{Enter}')
     await expect.poll(() => field.textContent).toBe('Hi @jonas ')
   },

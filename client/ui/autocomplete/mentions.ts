@@ -15,6 +15,7 @@ import {
 import type { User } from '#contract/users'
 import { usernameToMentionAllUsers } from '#shared/formats/usernames'
 import { userDndTarget } from '../drag/user-dnd'
+import { faceOf } from '../marks/face-of'
 import { type AutocompleteOptions, makeAutocomplete } from './autocomplete'
 import type { Suggestion } from './suggestion-menu'
 
@@ -24,7 +25,7 @@ interface Mentions extends Pick<AutocompleteOptions, 'getMobileOffsetBottomAncho
   workspace?: { id?: number }
 }
 
-type Mentionable = Pick<User, 'username' | 'fullname'>
+type Mentionable = Pick<User, 'username' | 'fullname'> & Partial<User>
 
 /**
  * What follows the @ in whose word the caret stands, and where it begins. An @ inside a word, as in an address, begins
@@ -82,7 +83,7 @@ export const mentions =
           key: person.username,
           title: person.fullname,
           subtitle: `@${person.username}`,
-          user: { name: person.fullname, icon: person === everyone ? 'users' : undefined },
+          user: person === everyone ? { name: person.fullname, icon: 'users' } : faceOf(person),
           characterIndexForPositioning: start,
           onSelect() {
             setTextSelection({ element, fromIndex: start - 1, toIndex: start + query.length })

@@ -1,7 +1,7 @@
 /** Who works how much on what the timeline shows. */
 import { sortBy } from 'es-toolkit'
-import { faceOf } from '#client/controls'
 import { component, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import { faceOf } from '#client/ui'
 import { followWorkload, readWorkloadTask, unassignedPerson, Workload } from '#client/viewModi/workload'
 import type { UserWithAccess } from '#contract/accesses'
 import type { ListEntry } from '#contract/entries'

@@ -1,13 +1,6 @@
 import { lowerFirst } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
-import {
-  CellContextContext,
-  EntryCellContent,
-  faceOf,
-  makeCellContext,
-  readValue,
-  uploadIntoText,
-} from '#client/controls'
+import { CellContextContext, EntryCellContent, makeCellContext, readValue, uploadIntoText } from '#client/controls'
 import {
   component,
   copyToClipboardWithToast,
@@ -19,7 +12,7 @@ import {
   text,
 } from '#client/core'
 import type { TextType } from '#client/rich-text'
-import { Avatar, Button, findDialog, inlineEdit } from '#client/ui'
+import { Avatar, Button, faceOf, findDialog, inlineEdit } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'

@@ -1,8 +1,8 @@
 /** By what the entries of a dashboard can be divided: their lists, how urgent they are, or what they hold in a field. */
-import { faceOf, fieldViewOf } from '#client/controls'
+import { fieldViewOf } from '#client/controls'
 import { type Scope, text } from '#client/core'
 import type { VirtualElement } from '#client/personal-views'
-import { type Face, type IconName, iconOf } from '#client/ui'
+import { type Face, faceOf, type IconName, iconOf } from '#client/ui'
 import type { Grouping, GroupKey } from '#contract/entry-groups'
 import type { Category, List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'

@@ -1,7 +1,6 @@
-import { faceOf } from '#client/controls'
 import { component, peek, text } from '#client/core'
 import { EntryRows, openGroupedEntries, type VirtualElement } from '#client/personal-views'
-import { Empty } from '#client/ui'
+import { Empty, faceOf } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
 import type { Category, List, ListElement } from '#contract/lists'

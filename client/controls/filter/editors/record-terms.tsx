@@ -1,12 +1,11 @@
 /** Terms that compare with people or entries. */
 import { component, type Observable, ObservableValue, peek } from '#client/core'
-import { Person } from '#client/ui'
+import { faceOf, Person } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { FieldInput } from '../../field-input'
 import type { FieldValue } from '../../field-view'
-import { faceOf } from '../../persons/faces'
 import { setTermValues, type TermEditorProps } from '../term-changes'
 
 /** A filter may ask for several, also where the field holds one. */

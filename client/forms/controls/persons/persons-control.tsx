@@ -1,6 +1,5 @@
-import { faceOf } from '#client/controls'
 import { component, device, ObservableValue, peek, text } from '#client/core'
-import { Avatar, Button, DialogToggle, Icon } from '#client/ui'
+import { Avatar, Button, DialogToggle, faceOf, Icon } from '#client/ui'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { FormRunContext } from '../../run/form-run'

@@ -1,6 +1,6 @@
-import type { Face } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { filePath } from '#contract/files'
+import type { Face } from './people'
 
 /** Sharp on screens with two dots a pixel. */
 const pictureSize = 64
@@ -8,6 +8,7 @@ const pictureSize = 64
 type Named = Partial<Pick<PublicUser, 'id' | 'displayname' | 'initials' | 'imageLink' | 'isImagePreferred'>> &
   Pick<PublicUser, 'fullname' | 'username'>
 
+/** A person, with the picture that he prefers to his initials. */
 export const faceOf = ({
   id,
   displayname,
