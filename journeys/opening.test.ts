@@ -56,13 +56,15 @@ async function bringNewerBuild(folder: string): Promise<void> {
   const names = await readdir(assets)
   const version = /["'`]([0-9a-f]{8})["'`]/.exec(await readFile(join(folder, 'service-worker.js'), 'utf8'))?.[1] ?? ''
   const newer = (name: string) => name.replace(/-([\w-]{8})\./, (_, hash) => `-${[...hash].reverse().join('')}.`)
+  const known = new Set(names)
   const paths = [
     ...names.map(name => join(assets, name)),
     join(folder, 'index.html'),
     join(folder, 'service-worker.js'),
   ]
   for (const path of paths.filter(path => /\.(js|css|html|json)$/.test(path))) {
-    const text = names.reduce((text, name) => text.replaceAll(name, newer(name)), await readFile(path, 'utf8'))
+    const old = await readFile(path, 'utf8')
+    const text = old.replace(/[\w~.-]+/g, name => (known.has(name) ? newer(name) : name))
     await writeFile(path, text.replace('<title>Tavrik<', '<title>Newer<').replaceAll(version, 'newer'))
   }
   for (const name of names) await rename(join(assets, name), join(assets, newer(name)))
