@@ -1,5 +1,5 @@
 import type { Page } from 'playwright'
-import { onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createUUID } from '#shared/utils/random'
 import { openApp } from './testing'
 
@@ -66,7 +66,8 @@ test('a meeting goes on when its beginner leaves, shows afterwards what was said
   await press(mara, 'Hang up')
   await press(mara, 'End for everybody')
   await waitForRoom(jonas, 'detached')
-  await jonas.getByText('The meeting has ended').first().waitFor()
+  // Its beginning stands in the chat, too, with details of its own.
+  await expect.poll(() => jonas.getByRole('button', { name: 'Details', exact: true }).count()).toBe(2)
   await press(jonas, 'Details')
   await press(jonas, 'Chat of the meeting')
   await jonas.getByText('Shall we begin in March?').waitFor()
