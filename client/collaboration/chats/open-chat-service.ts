@@ -2,7 +2,7 @@
  * `OpenChatService`: the one way in which screens open a chat: as a docked window where there is room for such, else in
  * a dialog or on the page of its place. It also carries a message that is to be highlighted to the chat that opens next.
  */
-import { type Needs, type Observable, ObservableValue, peek } from '#client/core'
+import { ignoreCancel, type Needs, type Observable, ObservableValue, peek } from '#client/core'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
@@ -47,7 +47,7 @@ const isFor = (highlight: QueuedHighlight, { workspaceId, listId, listEntryUUID 
 }
 
 /** Whoever closes a chat has read it. */
-const open = (dialog: { open(): Promise<unknown> }) => dialog.open().catch(() => {})
+const open = (dialog: { open(): Promise<unknown> }) => dialog.open().catch(ignoreCancel)
 
 /** Where no window can stand beside the page. */
 export function openChatDialog(

@@ -16,7 +16,7 @@ import {
   type PartialResult,
   partialResult,
 } from '#client/ui'
-import { reloadInTurn } from '#client/viewModi/framework'
+import { reloadInTurn, whenAnswered } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { Source } from '#contract/global-entries'
 import type { TagAssignment } from '#contract/tags'
@@ -246,15 +246,10 @@ export function openEntriesOfSources(
     }
   }
   let latest: Promise<unknown> = Promise.resolve()
-  async function whenLoaded(): Promise<void> {
-    const awaited = latest
-    await awaited.catch(() => {})
-    if (awaited !== latest) await whenLoaded()
-  }
   /** A load that runs decides where the next page begins. */
   async function loadMore(): Promise<void> {
     if (!peek(hasMore$)) return
-    await whenLoaded()
+    await whenAnswered(() => latest)
     if (!peek(hasMore$) || scope.isEnded) return
     loadingMore ??= loadPage().finally(() => (loadingMore = undefined))
     await loadingMore

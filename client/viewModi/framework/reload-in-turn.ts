@@ -1,5 +1,11 @@
 import type { Scope } from '#client/core'
 
+/** Once the last question is answered or has failed, also where others follow meanwhile. */
+export async function whenAnswered(latest: () => Promise<unknown>): Promise<void> {
+  for (let awaited: Promise<unknown> | undefined; awaited !== latest(); await awaited.catch(() => {}))
+    awaited = latest()
+}
+
 /**
  * What to call when there is news: asks again, one question after the other. Whoever asks anew drops the answer that is on
  * its way, and where news come faster than answers nobody would ever see one. After a long answer the next question
@@ -7,18 +13,14 @@ import type { Scope } from '#client/core'
  */
 export function reloadInTurn(scope: Scope, reload: () => void, latest: () => Promise<unknown>): () => void {
   let [isBusy, isDue] = [false, false]
-  async function isAnswered(): Promise<void> {
-    for (let awaited: Promise<unknown> | undefined; awaited !== latest(); await awaited.catch(() => {}))
-      awaited = latest()
-  }
   async function run(): Promise<void> {
     isBusy = true
-    await isAnswered()
+    await whenAnswered(latest)
     if (scope.isEnded) return
     isDue = false
     const began = performance.now()
     reload()
-    await isAnswered()
+    await whenAnswered(latest)
     if (scope.isEnded) return
     scope.after(performance.now() - began, () => {
       isBusy = false

@@ -34,8 +34,7 @@ export async function offerNewLabels(
     .map(column => ({ ...column, names: findNewLabels(column) }))
     .filter(({ names }) => names.length > 0)
   const store = scope.service('TavrikStore')
-  const { hasPermissionsInResource } = scope.service('UserAccessService')
-  const mayAdd = hasPermissionsInResource({ listId, permissions: ['updateListElements'] })
+  const mayAdd = scope.service('UserAccessService').can('UPDATE_LIST_ELEMENT', { listId })
   // Their ids come from the server.
   if (!wanted.length || !mayAdd || !peek(store.isOnline$)) return new Map()
   const say = new Intl.ListFormat(getLocale(), { type: 'unit' })
