@@ -1,4 +1,4 @@
-import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { carryOut, component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { ListBadge } from '#client/lists'
 import { Button, Empty, Loaded, type Loading, NothingFound, Notice, PlaceholderImage } from '#client/ui'
 import type { Workspace } from '#contract/lists'
@@ -64,7 +64,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
   if (wantedId)
     scope.own(ObservableValue.when(folders$, shown => shown.some(({ id }) => id === Number(wantedId)), scrollToWanted))
 
-  const create = () => dialogs.show('CreateResourceDialog')
+  const create = () => carryOut(dialogs.show('CreateResourceDialog'))
   async function createFolder(): Promise<void> {
     const workspacePrototype = { resourceType: 'folder', organizationId: peek(selection.selectedOrganizationId$) }
     const workspace = await dialogs.show('CreateWorkspaceDialog', { workspacePrototype })
@@ -144,7 +144,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
         title={isAllElsewhere ? text('HOME.EMPTY.TITLE_HERE', { name }) : text('HOME.EMPTY.TITLE')}
         text={text('HOME.EMPTY.TEXT')}
       >
-        <Button kind="primary" icon="plus" onPress={createFolder}>
+        <Button kind="primary" icon="plus" onPress={() => carryOut(createFolder())}>
           {text('HOME.EMPTY.CREATE')}
         </Button>
       </Empty>
@@ -161,7 +161,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
             {text('HOME.SHOW_DASHBOARD')}
           </Button>
         )}
-        <Button kind="quiet" icon="archive" onPress={() => dialogs.show('WorkspaceArchiveDialog')}>
+        <Button kind="quiet" icon="archive" onPress={() => carryOut(dialogs.show('WorkspaceArchiveDialog'))}>
           {text('PLACE_ARCHIVE.TITLE')}
         </Button>
         {hasFolders && !tavrikIsOnMobilePhone && (

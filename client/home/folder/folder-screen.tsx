@@ -1,4 +1,4 @@
-import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { carryOut, component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { ListBadge, rightsOnWorkspace } from '#client/lists'
 import { LateButton } from '#client/navigation'
 import { Button, Empty, NothingFound, PlaceholderImage } from '#client/ui'
@@ -26,7 +26,7 @@ export const FolderScreen = component<{ initialWorkspace: Workspace }>(
     )
     const counts$ = followEntryCounts(scope, listIds$)
     const create = () =>
-      scope.service('TavrikUiDialogService').show('CreateResourceDialog', { workspace: peek(workspace$) })
+      carryOut(scope.service('TavrikUiDialogService').show('CreateResourceDialog', { workspace: peek(workspace$) }))
 
     function getSubtitleForList(list: List): string | undefined {
       const count = counts$.getValue().get(list.id)

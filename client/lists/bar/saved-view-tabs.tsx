@@ -1,9 +1,9 @@
 import './view-tabs.css'
 import {
+  carryOut,
   component,
   directive,
   getIconClassNamesForViewType,
-  ignoreCancel,
   type Observable,
   ObservableValue,
   peek,
@@ -127,10 +127,10 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
       anchorUuid: views[views.indexOf(hidden[0] as SavedView) - 1]?.uuid,
     }
     const toggleElement = event.currentTarget as Element
-    dialogs.show('SwitchViewDialog', given, { mode: 'dropdown', toggleElement }).catch(ignoreCancel)
+    carryOut(dialogs.show('SwitchViewDialog', given, { mode: 'dropdown', toggleElement }))
   }
   const create = (event: MouseEvent) =>
-    saved.create({ mode: 'dropdown', toggleElement: event.currentTarget as Element }).catch(ignoreCancel)
+    carryOut(saved.create({ mode: 'dropdown', toggleElement: event.currentTarget as Element }))
 
   return () => {
     const { hidden } = tabs$.getValue()

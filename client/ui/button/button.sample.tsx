@@ -1,7 +1,29 @@
+import { component, ObservableValue, peek } from '#client/core'
 import { Icon } from '../icons/icon'
 import { Button } from './button'
 
 export const title = 'Buttons'
+
+/** Press it as often as you like: while its work goes on, it counts one. */
+const Saver = component('buttonSampleSaver', () => {
+  const count$ = ObservableValue(0)
+  const save = async () => {
+    count$.setValue(peek(count$) + 1)
+    await new Promise(resolve => setTimeout(resolve, 1500))
+  }
+  return () => (
+    <div class="ui-line">
+      <Button kind="primary" onPress={save}>
+        Save changes
+      </Button>
+      <Button icon="device-floppy" onPress={save}>
+        Save a copy
+      </Button>
+      <Button kind="quiet" icon="refresh" label="Save again" onPress={save} />
+      <span>Saved {count$.getValue()} times</span>
+    </div>
+  )
+})
 
 export const states = {
   Kinds: () => (
@@ -38,6 +60,10 @@ export const states = {
     <div class="ui-line">
       <Button disabled>Disabled</Button>
       <Button isBusy>Sending</Button>
+      <Button isBusy kind="primary" icon="send">
+        Sending
+      </Button>
     </div>
   ),
+  'Takes one press at a time': () => <Saver />,
 }

@@ -1,6 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { TavrikError } from '#shared/errors/errors'
+import { painted, show } from '../../core/testing'
 import { openTestPage } from '../../testing'
 import { DragHandle } from '../drag'
+import { ListRow } from '../rows/list-row'
 import { Button } from './button'
 
 test('on phones a small icon is touched on 40 px, also beside a handle', async () => {
@@ -27,4 +31,55 @@ test('on phones a small icon is touched on 40 px, also beside a handle', async (
   } finally {
     document.body.classList.remove('tavrik-mobile')
   }
+})
+
+test.each([
+  ['button', (save: () => unknown) => <Button onPress={save}>Save changes</Button>],
+  [
+    'button with an icon',
+    (save: () => unknown) => (
+      <Button icon="plus" onPress={save}>
+        Save changes
+      </Button>
+    ),
+  ],
+  ['row', (save: () => unknown) => <ListRow title="Save changes" onPress={save} />],
+])(
+  'a %s that is pressed twice acts once, turns without changing its width, and then takes the next press',
+  async (_, draw) => {
+    let finish = () => {}
+    const save = vi.fn(
+      () =>
+        new Promise<void>(resolve => {
+          finish = resolve
+        }),
+    )
+    const around = vi.fn()
+    const place = show(<div style={{ display: 'inline-block' }}>{draw(save)}</div>)
+    place.addEventListener('click', around)
+    const pressed = place.querySelector('button') as HTMLElement
+    await painted()
+    // The first line of text brings the font.
+    await document.fonts.ready
+    const { width } = pressed.getBoundingClientRect()
+    await userEvent.dblClick(pressed)
+    await expect.poll(() => pressed.ariaBusy).toBe('true')
+    expect(pressed.getBoundingClientRect().width).toBe(width)
+    expect([save.mock.calls.length, around.mock.calls.length]).toEqual([1, 1])
+    finish()
+    await expect.poll(() => pressed.ariaBusy).toBe(null)
+    await userEvent.click(pressed)
+    expect(save).toHaveBeenCalledTimes(2)
+  },
+)
+
+test('what fails behind a button is reported, unless others tell of it or somebody changed their mind', async () => {
+  const reported = vi.spyOn(window, 'reportError').mockImplementation(() => {})
+  const fault = new TypeError('undefined is no entry')
+  const reasons = [new TavrikError('FORBIDDEN'), 'cancelled', new DOMException('Left', 'AbortError'), fault]
+  const place = show(<Button onPress={() => Promise.reject(reasons.shift())}>Save</Button>)
+  while (reasons.length) {
+    await userEvent.click(place.querySelector('button') as Element)
+  }
+  await expect.poll(() => reported.mock.calls).toEqual([[fault]])
 })

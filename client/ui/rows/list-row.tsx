@@ -1,6 +1,7 @@
 import './rows.css'
 import type { ComponentChildren, HTMLAttributes } from 'preact'
 import { linkTo } from '#client/core'
+import { pressOnce } from '../button/press'
 import type { Bound } from '../controls/bound'
 import { Checkbox, Switch } from '../controls/box'
 import { Icon } from '../icons/icon'
@@ -17,7 +18,8 @@ export interface ListRowProps extends Omit<HTMLAttributes<HTMLElement>, 'title' 
   left?: ComponentChildren
   /** The present value, or a control that has the row to itself. */
   right?: ComponentChildren
-  onPress?: (event: MouseEvent) => void
+  /** While a promise that it answers with is under way, a row that is a button turns and takes no second press. */
+  onPress?: (event: MouseEvent) => unknown
   href?: string
   /** What a press leads to, shown by a mark at the end. */
   opens?: 'page' | 'dropdown'
@@ -65,7 +67,7 @@ export function ListRow(props: ListRowProps) {
     ...(Tag === 'button' && { type: 'button', disabled: isDisabled }),
     ...(isPressed && showsTap(100)),
     'aria-current': isSelected || undefined,
-    onClick: onPress,
+    onClick: onPress && Tag === 'button' ? pressOnce(onPress) : onPress,
     ...native,
   }
   const look = classes(
