@@ -73,6 +73,24 @@ test.each([
   },
 )
 
+test('a button does not turn while its work waits for an answer in a dialog', async () => {
+  const place = show(
+    <>
+      <Button onPress={() => new Promise(() => {})}>Delete</Button>
+      <div role="dialog" aria-modal="true" aria-label="Sure?">
+        <button type="button">Yes</button>
+      </div>
+    </>,
+  )
+  const [pressed, answer] = place.querySelectorAll('button')
+  await userEvent.click(pressed as Element)
+  await expect.poll(() => pressed?.ariaBusy).toBe('true')
+  answer?.focus()
+  await expect.poll(() => pressed?.ariaBusy).toBe(null)
+  pressed?.focus()
+  await expect.poll(() => pressed?.ariaBusy).toBe('true')
+})
+
 test('what fails behind a button is reported, unless others tell of it or somebody changed their mind', async () => {
   const reported = vi.spyOn(window, 'reportError').mockImplementation(() => {})
   const fault = new TypeError('undefined is no entry')

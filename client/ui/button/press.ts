@@ -6,7 +6,7 @@ const busyElements = new WeakSet<Element>()
 
 /**
  * Makes a click handler of `onPress`. While a promise that it answered with is under way, the pressed element takes no
- * second press, and `aria-busy` makes it turn. An opened dialog is no such work: it goes to `carryOut`.
+ * second press, and `aria-busy` makes it turn.
  */
 export const pressOnce = (onPress: (event: MouseEvent) => unknown) => (event: MouseEvent) => {
   const element = event.currentTarget as Element
@@ -19,11 +19,31 @@ export const pressOnce = (onPress: (event: MouseEvent) => unknown) => (event: Mo
   const work = onPress(event)
   if (!(work instanceof Promise)) return
   busyElements.add(element)
-  const timer = setTimeout(() => element.setAttribute('aria-busy', 'true'), spinnerDelayMs)
+  const stopTurning = turn(element)
   const finish = () => {
-    clearTimeout(timer)
     busyElements.delete(element)
-    element.removeAttribute('aria-busy')
+    stopTurning()
   }
   carryOut(work.finally(finish))
+}
+
+/** Not while the work waits for people: a dialog that it opened has the focus until they have answered. */
+function turn(element: Element): () => void {
+  const life = new AbortController()
+  let timer: ReturnType<typeof setTimeout>
+  const update = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      const dialog = document.activeElement?.closest('[aria-modal=true]')
+      if (!dialog || dialog.contains(element)) element.setAttribute('aria-busy', 'true')
+      else element.removeAttribute('aria-busy')
+    }, spinnerDelayMs)
+  }
+  update()
+  document.addEventListener('focusin', update, { signal: life.signal })
+  return () => {
+    life.abort()
+    clearTimeout(timer)
+    element.removeAttribute('aria-busy')
+  }
 }
