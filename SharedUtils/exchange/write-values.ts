@@ -3,10 +3,8 @@ import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { formatDateTime, getDateFormat } from '../dates/display'
 import { getUniversalDateTime } from '../dates/zones'
-import type { FieldTypeName } from '../elements/element-categories'
-import { typeNameOf } from '../entries/rules'
+import { type WritingManner, writeValueTexts } from '../fields/write-value'
 import type { DateFormat, TimeFormat } from '../formats/dates'
-import { makeTextReader } from '../search/readable-values'
 import { withoutMarkup } from '../text/without-markup'
 import { forDuration, untilEnd } from './cells'
 
@@ -41,47 +39,21 @@ const writeNumber = (value: unknown, { hasDecimalComma }: Notation) =>
 const writeResult = (value: unknown, notation: Notation) =>
   writeNumber(typeof value === 'number' ? Number(value.toPrecision(15)) : value, notation)
 
-type Write = (entry: ListEntry, uuid: string, manner: Manner) => string | null | undefined
-
-const writeTitles: Write = (entry, uuid, { betweenValues }) =>
-  entry[`${uuid}_references_sort`]?.flatMap(({ displayString }) => displayString || []).join(betweenValues)
-
-/** Null: the texts that its records show, or its one text, as `readable-values.ts` names them. */
-const writeByType: { readonly [Name in FieldTypeName]: Write | null } = {
-  Textfield(entry, uuid, { keepsMarkup }) {
-    const text = entry[`${uuid}_text`]
-    return text && !keepsMarkup && entry[`${uuid}_textType`] === 'html' ? withoutMarkup(text) : text
-  },
-  Number: (entry, uuid, manner) => writeNumber(entry[`${uuid}_number`], manner),
-  Formula: (entry, uuid, manner) => writeResult(entry[`${uuid}_value`], manner),
-  Checkbox: (entry, uuid, { yes, no }) => (entry[`${uuid}_checked`] ? yes : no),
-  Date(entry, uuid, manner) {
-    const [start, end] = [entry[`${uuid}_date`], entry[`${uuid}_endDate`]].map(date =>
-      writeDate(date, entry[`${uuid}_hasTime`], manner),
-    )
-    const duration = entry[`${uuid}_duration`]
-    if (start && end) return start + untilEnd + end
-    return start && duration ? start + forDuration + duration : start
-  },
-  Created_at: (entry, _, manner) => writeDate(entry.created_at, true, manner),
-  Updated_at: (entry, _, manner) => writeDate(entry.updated_at, true, manner),
-  Deprecated_at: (entry, _, manner) => writeDate(entry.deprecated_at, true, manner),
-  Created_by: entry => entry.created_by_displayname,
-  Updated_by: entry => entry.updated_by_displayname,
-  Deprecated_by: entry => entry.deprecated_by_displayname,
-  Subentries: writeTitles,
-  Dependencies: writeTitles,
-  Link: null,
-  Categories: null,
-  Persons: null,
-  Files: null,
-  References: null,
-  Hierarchy: null,
-}
-
 export function makeValueWriter(element: ListElement, manner: Manner): (entry: ListEntry) => string {
-  const write = writeByType[typeNameOf(element)]
-  if (write) return entry => write(entry, element.uuid, manner) ?? ''
-  const readTexts = makeTextReader(element, 'username', 'initials')
-  return entry => readTexts?.(entry).join(manner.betweenValues) ?? ''
+  const writing: WritingManner = {
+    text: ({ text, textType }) => (text && !manner.keepsMarkup && textType === 'html' ? withoutMarkup(text) : text),
+    number: number => writeNumber(number, manner),
+    result: result => writeResult(result, manner),
+    date({ date, endDate, duration, hasTime }) {
+      const start = writeDate(date, hasTime, manner)
+      const end = writeDate(endDate, hasTime, manner)
+      if (start && end) return start + untilEnd + end
+      return start && duration ? start + forDuration + duration : start
+    },
+    checked: manner.yes,
+    unchecked: manner.no,
+    // An entry without a title keeps its place among references, but not among subtasks.
+    reference: ({ displayString }, type) => (type === 'References' ? displayString : displayString || undefined),
+  }
+  return entry => writeValueTexts(entry, element, writing).join(manner.betweenValues)
 }

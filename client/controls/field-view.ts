@@ -6,13 +6,12 @@
  *       iconClassNames: 'ti ti-number',
  *       isNumber: true,
  *       Cell: NumberCell,
- *       text: getNumberDisplayString,
  *       line: numberLine,
  *       Row: () => import('./number-row').then(file => file.NumberRow),
  *       Input: () => import('./number-input').then(file => file.NumberFieldInput),
  *     })
  *
- * What is drawn for every entry in sight (`Cell`, `Card`, `text`) is a plain function without a state. All else loads
+ * What is drawn for every entry in sight (`Cell`, `Card`) is a plain function without a state. All else loads
  * when it is first used.
  */
 import { mapValues } from 'es-toolkit'
@@ -113,8 +112,6 @@ export interface FieldView {
   Cell(props: CellProps): ComponentChildren
   /** On a card. Without one the cell serves there too. */
   Card?(props: CellProps): ComponentChildren
-  /** The value in words: for the tip of a cell that is too narrow, the clipboard, an export. */
-  text(props: CellProps): string
   line?: LineEditor
   /** Changes at a press, without an editor. */
   toggle?(props: CellProps): NewEntry

@@ -7,7 +7,7 @@ const files = import.meta.glob<FieldViews>('./*/*.field.tsx', { eager: true, imp
 const views: FieldViews = Object.assign({}, ...Object.values(files))
 
 /** Of a type that this client does not know yet there is nothing to see. */
-const unknownType: FieldView = { iconClassNames: 'fa fa-question', Cell: () => null, text: () => '' }
+const unknownType: FieldView = { iconClassNames: 'fa fa-question', Cell: () => null }
 
 export const fieldViewOf = ({ elementcategory }: Pick<ListElement, 'elementcategory'>): FieldView =>
   views[elementcategoriesById[elementcategory as FieldTypeId]?.name] ?? unknownType

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import { aField, anEntry } from '#shared/entries/testing'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
+import { makeSay } from './convert'
 import { readDate } from './read-date'
 
 test.each([
@@ -79,6 +81,29 @@ test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>(
   const entries = await readEntries(opened)
   expect(entries.map(entry => readValue(entry, `${createdElement.uuid}_${toKey}`))).toEqual(expected)
   expect(entries.map(entry => readValue(entry, `${uuid}_${fromKey}`))).toEqual(values)
+})
+
+const german = {
+  timezone: 'Europe/Berlin',
+  settings: { language: 'de', decimalFormat: 0, dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm' },
+} as const
+
+test.each<[FieldTypeName, object, string[], number?]>([
+  ['Textfield', { text: '<p>a &amp; b</p>', textType: 'html', searchText: 'a & b' }, ['a & b']],
+  ['Textfield', { text: '**a**', textType: 'markdown', searchText: 'a' }, ['**a**']],
+  ['Number', { number: 1234.5678 }, ['1234,5678'], 1234.5678],
+  ['Formula', { value: 0.1 + 0.2 }, ['0,30000000000000004'], 0.1 + 0.2],
+  ['Date', { date: '2031-03-12', duration: '3 days' }, ['12.03.2031 - 3 Tage'], Date.parse('2031-03-11T23:00Z')],
+  ['Checkbox', {}, ['Nein'], 0],
+  ['Link', { link: null }, []],
+  ['Categories', { categories_sort: [{ name: 'Done' }, { name: 'Idea' }] }, ['Done', 'Idea']],
+  ['Persons', { persons_sort: [{ displayname: 'Mara', username: 'mara@example.org' }] }, ['Mara']],
+  ['Files', { filesData: [{ fileName: 'a.pdf' }] }, ['a.pdf']],
+  ['References', { references_sort: [{ displayString: 'Logo' }, { ACCESS_DENIED: true }] }, ['Logo']],
+])('a conversion reads %s %j as %j', (type, value, texts, number) => {
+  const values = Object.fromEntries(Object.entries(value).map(([key, part]) => [`f_${key}`, part]))
+  const said = makeSay(aField(type, 'f'), german, false)(anEntry('e', values))
+  expect([said.texts, said.number ?? undefined]).toEqual([texts, number])
 })
 
 test('names become references to the entries that bear them, and those that are missing are made once', async () => {

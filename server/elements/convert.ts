@@ -12,8 +12,8 @@ import { getZone, readMoment } from '#shared/dates/zones'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { readCheckbox } from '#shared/exchange/read-column'
+import { type WritingManner, writeValueTexts } from '#shared/fields/write-value'
 import { decimalFormats } from '#shared/formats/numbers'
-import { makeTextReader } from '#shared/search/readable-values'
 import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
 import { readDate, writeMoment } from './read-date'
@@ -28,47 +28,39 @@ export interface Said {
 
 const decimalFormatOf = ({ settings }: Reader) => settings?.decimalFormat ?? decimalFormats.DECIMAL_POINT
 
-function sayNumber(value: unknown, reader: Reader): Said {
-  if (typeof value !== 'number') return { texts: [] }
+function mannerOf(reader: Reader): WritingManner {
+  const { settings, timezone } = reader
+  const translate = translatorIn(settings?.language)
+  const hasDecimalComma = decimalFormatOf(reader) === decimalFormats.DECIMAL_COMMA
+  const userSettings = {
+    dateFormat: settings?.dateFormat ?? 'YYYY-MM-DD',
+    timeFormat: settings?.timeFormat ?? 'HH:mm',
+  } as const
   return {
-    texts: [decimalFormatOf(reader) === decimalFormats.DECIMAL_COMMA ? String(value).replace('.', ',') : String(value)],
-    number: value,
+    text: ({ text, textType, searchText }) => (textType === 'html' ? searchText : text),
+    number(number) {
+      if (typeof number !== 'number') return undefined
+      return hasDecimalComma ? String(number).replace('.', ',') : String(number)
+    },
+    date: ({ date: startDate, ...date }) =>
+      getDateDisplayString({ startDate, ...date, timezone, userSettings, locale: settings?.language }),
+    checked: translate('EXCHANGE.YES'),
+    unchecked: translate('EXCHANGE.NO'),
   }
 }
 
-type Say = (entry: ListEntry, uuid: string, reader: Reader) => Said
+type ReadNumber = (entry: ListEntry, uuid: string, reader: Reader) => unknown
 
-/** Null: the texts that `readable-values.ts` names. */
-const sayByType: { readonly [Name in FieldTypeName]: Say | null } = {
-  Textfield: (entry, uuid) => ({
-    texts: [entry[`${uuid}_${entry[`${uuid}_textType`] === 'html' ? 'searchText' : 'text'}`] ?? ''],
-  }),
-  Number: (entry, uuid, reader) => sayNumber(entry[`${uuid}_number`], reader),
-  Formula: (entry, uuid, reader) => sayNumber(entry[`${uuid}_value`], reader),
-  Checkbox(entry, uuid, { settings }) {
-    const number = entry[`${uuid}_checked`] ? 1 : 0
-    return {
-      texts: [translatorIn(settings?.language)(number ? 'EXCHANGE.YES' : 'EXCHANGE.NO')],
-      number,
-    }
+/** Null: its values say no number. */
+const readNumberByType: { readonly [Name in FieldTypeName]: ReadNumber | null } = {
+  Number: (entry, uuid) => entry[`${uuid}_number`],
+  Formula: (entry, uuid) => entry[`${uuid}_value`],
+  Checkbox: (entry, uuid) => (entry[`${uuid}_checked`] ? 1 : 0),
+  Date(entry, uuid, { timezone }) {
+    const date = entry[`${uuid}_date`]
+    return date ? readMoment(date, getZone(timezone), entry[`${uuid}_hasTime`]) : null
   },
-  Date(entry, uuid, { timezone, settings }) {
-    const [startDate, endDate, hasTime] = [entry[`${uuid}_date`], entry[`${uuid}_endDate`], entry[`${uuid}_hasTime`]]
-    const userSettings = {
-      dateFormat: settings?.dateFormat ?? 'YYYY-MM-DD',
-      timeFormat: settings?.timeFormat ?? 'HH:mm',
-    } as const
-    const text = getDateDisplayString({
-      startDate,
-      endDate,
-      duration: entry[`${uuid}_duration`],
-      hasTime,
-      timezone,
-      userSettings,
-      locale: settings?.language,
-    })
-    return { texts: [text ?? ''], number: startDate ? readMoment(startDate, getZone(timezone), hasTime) : null }
-  },
+  Textfield: null,
   Link: null,
   Categories: null,
   Persons: null,
@@ -88,11 +80,15 @@ const sayByType: { readonly [Name in FieldTypeName]: Say | null } = {
 /** With `splits`, a text such as "red, green" says two things. */
 export function makeSay(element: ListElement, reader: Reader, splits: boolean): (entry: ListEntry) => Said {
   const type = typeNameOf(element)
-  const readTexts = makeTextReader(element, 'username', 'initials')
+  const manner = mannerOf(reader)
   return entry => {
-    const said = sayByType[type]?.(entry, element.uuid, reader) ?? { texts: readTexts?.(entry) ?? [] }
-    const texts = splits && type === 'Textfield' ? said.texts.flatMap(text => text.split(/[,;\n]/)) : said.texts
-    return { ...said, texts: texts.map(text => text.trim()).filter(Boolean) }
+    const written = writeValueTexts(entry, element, manner)
+    const texts = splits && type === 'Textfield' ? written.flatMap(text => text.split(/[,;\n]/)) : written
+    const number = readNumberByType[type]?.(entry, element.uuid, reader)
+    return {
+      texts: texts.map(text => text.trim()).filter(Boolean),
+      number: typeof number === 'number' ? number : null,
+    }
   }
 }
 

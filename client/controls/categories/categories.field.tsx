@@ -9,10 +9,6 @@ const Categories = (props: CellProps) =>
 export default defineFieldView('Categories', {
   iconClassNames: 'ti ti-labels',
   Cell: Categories,
-  text: props =>
-    getCategories(props)
-      .map(({ name }) => name)
-      .join(', '),
   dialog: 'categories',
   Row: () => import('./categories-row').then(file => file.CategoriesElementControlRows),
   Input: () => import('./categories-input').then(file => file.CategoriesFieldInput),

@@ -16,7 +16,6 @@ export default defineFieldView('Checkbox', {
     />
   ),
   Card: props => isChecked(props) && <span class="ui-meta">{props.element.name}</span>,
-  text: props => (isChecked(props) ? '✓' : ''),
   toggle: toggled,
   Row: () => import('./checkbox-row').then(file => file.CheckboxElementControlRows),
   Input: () => import('./checkbox-input').then(file => file.CheckboxFieldInput),

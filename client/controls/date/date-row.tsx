@@ -4,9 +4,9 @@ import { Button, classes, DialogToggle, Icon, tip } from '#client/ui'
 import { type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
+import { getValueText } from '../value-text'
 import { getDateControlClassNames } from './date-classes'
 import { makeDateEditing } from './date-editing'
-import { getDateText } from './date-text'
 import {
   getReminderClassNames,
   getReminderDisplayString,
@@ -49,7 +49,7 @@ export const DateElementControlRows = component<RowProps>('tavrikDateElementCont
     const look = getDateControlClassNames({ ...cell, taskData, timezone, now: now$.getValue() })
     return (
       <span class={classes('ui-date', look)} dir="auto">
-        {getDateText(cell)}
+        {getValueText(cell)}
       </span>
     )
   }

@@ -1,8 +1,8 @@
 import { Icon, tip } from '#client/ui'
 import { type CellProps, defineFieldView } from '../field-view'
+import { getValueText } from '../value-text'
 import { getDateControlClassNames } from './date-classes'
 import { dateValueOf } from './date-result'
-import { getDateText } from './date-text'
 import { getReminderClassNames, getReminderTooltip } from './duration-texts'
 import { getNearDate } from './near-date'
 
@@ -35,9 +35,8 @@ const drawDate = (props: CellProps, shown: string) =>
 
 export default defineFieldView('Date', {
   iconClassNames: 'ti ti-calendar',
-  Cell: props => drawDate(props, getDateText(props)),
+  Cell: props => drawDate(props, getValueText(props)),
   Card: props => drawDate(props, getNearDate(dateValueOf(props.entry, props.element), props.context)),
-  text: getDateText,
   dialog: 'date',
   Row: () => import('./date-row').then(file => file.DateElementControlRows),
   Input: () => import('./date-input').then(file => file.DateFieldInput),

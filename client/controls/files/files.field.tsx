@@ -25,10 +25,6 @@ export default defineFieldView('Files', {
   iconClassNames: 'ti ti-attachment',
   lines: 'files',
   Cell: props => filesOf(props).slice(0, mostShown).map(File),
-  text: props =>
-    filesOf(props)
-      .map(({ fileName }) => fileName)
-      .join(', '),
   dialog: 'row',
   Row: () => import('./files-row').then(file => file.FilesElementControlRows),
 })

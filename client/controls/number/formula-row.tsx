@@ -3,7 +3,7 @@ import type { RowProps } from '../field-view'
 import { readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
-import { getFormulaDisplayString } from './formula-value'
+import { getValueText } from '../value-text'
 
 /** What the server worked out, or why it could not. */
 export const LegacyFormulaElementControlRows = component<RowProps>(
@@ -13,7 +13,7 @@ export const LegacyFormulaElementControlRows = component<RowProps>(
     return () => {
       const cell = cell$.getValue()
       const error = readValue(cell.entry, cell.element, 'valueErrorMessage')
-      const value = getFormulaDisplayString(cell)
+      const value = getValueText(cell)
       return (
         <PropertyValue isFixed>
           {error || !value ? (

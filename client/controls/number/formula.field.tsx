@@ -1,7 +1,7 @@
 import { tip } from '#client/ui'
 import { defineFieldView, readValue } from '../field-view'
 import { markFound } from '../text/marked-text'
-import { getFormulaDisplayString } from './formula-value'
+import { getValueText } from '../value-text'
 
 export default defineFieldView('Formula', {
   iconClassNames: 'ti ti-formula',
@@ -12,10 +12,9 @@ export default defineFieldView('Formula', {
       dir="auto"
       {...tip(readValue(props.entry, props.element, 'valueErrorMessage') || undefined)}
     >
-      {markFound(getFormulaDisplayString(props), props)}
+      {markFound(getValueText(props), props)}
     </span>
   ),
-  text: getFormulaDisplayString,
   Row: () => import('./formula-row').then(file => file.LegacyFormulaElementControlRows),
   Settings: () => import('./formula-settings').then(file => file.LegacyFormulaElementSettings),
 })

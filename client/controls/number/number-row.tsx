@@ -3,7 +3,8 @@ import type { RowProps } from '../field-view'
 import { LineField } from '../rows/line-field'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
-import { getNumberDisplayString, numberLine } from './number-value'
+import { getValueText } from '../value-text'
+import { numberLine } from './number-value'
 
 export const NumberElementControlRows = component<RowProps>('tavrikNumberElementControlRows', (props, scope) => {
   const { cell$, readOnly$, emptyText } = makeRowState(props, scope)
@@ -12,7 +13,7 @@ export const NumberElementControlRows = component<RowProps>('tavrikNumberElement
       <LineField
         cell$={cell$}
         line={numberLine}
-        shown={getNumberDisplayString}
+        shown={getValueText}
         placeholder={emptyText('CONTROLS.NUMBER.ENTER_A_NUMBER')}
         isReadOnly$={readOnly$}
       />

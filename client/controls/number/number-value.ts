@@ -2,15 +2,8 @@ import { text } from '#client/core'
 import { readNumber, writeNumber } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { type CurrencyFormat, getCurrencyOf } from '#shared/formats/currencies'
-import { fitNumberToField, getFormattedNumberText } from '#shared/text/numbers'
-import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
-
-export const getNumberDisplayString = ({ entry, element, context }: CellProps): string =>
-  getFormattedNumberText({
-    number: readValue(entry, element, 'number'),
-    listElement: element,
-    decimalFormat: context.settings.decimalFormat,
-  })
+import { fitNumberToField } from '#shared/text/numbers'
+import { type LineEditor, readValue, valuesFor } from '../field-view'
 
 /** Whoever copies an amount copies its sign, too. */
 function withoutCurrency(typed: string, { elementData }: ListElement): string {

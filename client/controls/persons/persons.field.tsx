@@ -17,10 +17,6 @@ export default defineFieldView('Persons', {
     )
   },
   Card: props => <People people={facesOf(props)} max={3} />,
-  text: props =>
-    facesOf(props)
-      .map(({ name }) => name)
-      .join(', '),
   dialog: 'persons',
   Row: () => import('./persons-row').then(file => file.PersonsElementControlRows),
   Input: () => import('./persons-input').then(file => file.PersonsFieldInput),

@@ -42,7 +42,6 @@ const view = (
     referencesOf(props)
       .slice(0, mostShown)
       .map(reference => drawReference(reference, props)),
-  text: props => referencesOf(props).map(getReferenceName).join(', '),
   dialog: 'row',
   Row,
   Input,

@@ -1,27 +1,17 @@
 /** What the server notes of every entry: who did something to it, and when. */
 import { tip } from '#client/ui'
-import { getDateDisplayString } from '#shared/dates/display'
-import { type CellProps, defineFieldView, type FieldView, type FieldViews } from '../field-view'
+import { defineFieldView, type FieldView, type FieldViews } from '../field-view'
+import { getValueText } from '../value-text'
 import { getHumanizedDate } from './humanized-date'
 
-const moment = (key: 'created_at' | 'updated_at' | 'deprecated_at', iconClassNames: string): FieldView => {
-  const full = ({ entry, context }: CellProps) =>
-    getDateDisplayString({
-      startDate: entry[key],
-      hasTime: true,
-      timezone: context.timezone,
-      userSettings: context.settings,
-    }) ?? ''
-  return {
-    iconClassNames,
-    Cell: props => (
-      <span dir="auto" class="ui-date ui-truncate" {...tip(full(props))}>
-        {getHumanizedDate(props.entry[key], props.context)}
-      </span>
-    ),
-    text: full,
-  }
-}
+const moment = (key: 'created_at' | 'updated_at' | 'deprecated_at', iconClassNames: string): FieldView => ({
+  iconClassNames,
+  Cell: props => (
+    <span dir="auto" class="ui-date ui-truncate" {...tip(getValueText(props))}>
+      {getHumanizedDate(props.entry[key], props.context)}
+    </span>
+  ),
+})
 
 const person = (key: 'created_by_displayname' | 'updated_by_displayname' | 'deprecated_by_displayname'): FieldView => ({
   iconClassNames: 'ti ti-members-o',
@@ -30,7 +20,6 @@ const person = (key: 'created_by_displayname' | 'updated_by_displayname' | 'depr
       {entry[key]}
     </span>
   ),
-  text: ({ entry }) => entry[key] ?? '',
 })
 
 export default {

@@ -14,7 +14,6 @@ export default defineFieldView('Link', {
       )
     )
   },
-  text: linkOf,
   line: linkLine,
   Row: () => import('./link-row').then(file => file.LinkElementControlRows),
   Input: () => import('./link-input').then(file => file.LinkFieldInput),

@@ -1,17 +1,13 @@
 import { text } from '#client/core'
 import type { EntryValues } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
-import { toPlainText } from './plain-text'
+import { type LineEditor, readValue, valuesFor } from '../field-view'
 
 /** For whatever is typed where nothing has a form: in a field for formatted texts "<Jonas>" would be read as markup. */
 export function valuesOfPlainText(element: Pick<ListElement, 'uuid' | 'businessData'>, typed: string): EntryValues {
   const { textType = 'plain' } = element.businessData ?? {}
   return valuesFor(element, { text: typed, ...(textType !== 'plain' && { textType: 'plain' }) })
 }
-
-export const getTextfieldDisplayString = ({ entry, element }: Pick<CellProps, 'entry' | 'element'>): string =>
-  toPlainText(readValue(entry, element, 'text') ?? '', readValue(entry, element, 'textType'))
 
 export const textLine: LineEditor = {
   placeholder: () => text('CONTROLS.TEXT.ENTER_A_TEXT'),

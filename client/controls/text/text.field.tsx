@@ -1,15 +1,15 @@
 import { defineFieldView } from '../field-view'
+import { getValueText } from '../value-text'
 import { markFound } from './marked-text'
-import { getTextfieldDisplayString, textLine } from './text-value'
+import { textLine } from './text-value'
 
 export default defineFieldView('Textfield', {
   iconClassNames: 'ti ti-alignment-left',
   Cell: props => (
     <span class="ui-truncate" dir="auto">
-      {markFound(getTextfieldDisplayString(props), props)}
+      {markFound(getValueText(props), props)}
     </span>
   ),
-  text: getTextfieldDisplayString,
   line: textLine,
   dialog: 'text',
   Row: () => import('./text-row').then(file => file.TextfieldElementControlRows),

@@ -2,7 +2,7 @@
  * The actions of a card on phones and tablets: a sheet, since there is no room beside the card. Its title is edited in the
  * open entry there, and its tick is always in sight.
  */
-import { enterControlEditMode, fieldViewOf } from '#client/controls'
+import { enterControlEditMode, getValueText } from '#client/controls'
 import { ignoreCancel, type Observable, peek, type Scope, text } from '#client/core'
 import { MenuDialog, type MenuItem, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -37,7 +37,7 @@ export function openCardSheet(scope: Scope, { card, cards, entry$, additionalCon
     return {
       title: element.name,
       icon: type === 'Date' ? 'calendar' : 'user',
-      value: fieldViewOf(element).text(getCell(element)),
+      value: getValueText(getCell(element)),
       onPress: () =>
         void enterControlEditMode(scope, {
           list: peek(cards.list$),

@@ -1,6 +1,6 @@
 /** The bars of a timeline and all that lies around them, over the rows of its table. */
 import './gantt-view.css'
-import { fieldViewOf } from '#client/controls'
+import { getValueText } from '#client/controls'
 import { component, directive, type Observable, ObservableValue, peek, TavRepeat, text } from '#client/core'
 import { classes, Icon, tip } from '#client/ui'
 import type { TableController } from '#client/viewModi/table'
@@ -85,7 +85,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   }
   const tipOf = (entry: ListEntry, more?: string) => {
     const element = dateElement$.getValue()
-    const date = fieldViewOf(element).text({ entry, element, context: cellContext$.getValue() })
+    const date = getValueText({ entry, element, context: cellContext$.getValue() })
     const lines = [entry.displayString, date, more, critical$.getValue().has(entry.uuid) && text('CRITICAL_PATH')]
     return tip(lines.filter(Boolean).join('\n'))
   }
@@ -95,7 +95,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
     const [element, context] = [dateElement$.getValue(), cellContext$.getValue()]
     return (
       <span class="ui-tooltip tavrik-gantt-view__landing">
-        {fieldViewOf(element).text({ entry: gantt.entryAfter(entry, drag), element, context })}
+        {getValueText({ entry: gantt.entryAfter(entry, drag), element, context })}
       </span>
     )
   }

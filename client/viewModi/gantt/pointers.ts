@@ -2,7 +2,7 @@
  * What pointers do to a timeline: bars are moved and stretched, dependencies pulled from one to another, and a press on
  * an empty row gives its entry that day.
  */
-import { fieldViewOf } from '#client/controls'
+import { getValueText } from '#client/controls'
 import { type ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
 import { announce, type Drag, type DragHandlers, dragAndDropScroll, dragging } from '#client/ui'
 import type { TableController } from '#client/viewModi/table'
@@ -174,7 +174,7 @@ export const pointers =
         const change = { entry, mode, days, distance: 0, moving: gantt.findMoving(entry, mode) } as const
         const element = peek(gantt.dateElement$)
         const context = peek(table.cellContext$)
-        announce(fieldViewOf(element).text({ entry: gantt.entryAfter(entry, change), element, context }))
+        announce(getValueText({ entry: gantt.entryAfter(entry, change), element, context }))
         await gantt.moveDates(change)
       }
       // Each press moves on from where the one before has led.

@@ -2,8 +2,8 @@
  * Copies cells as text, and beside it as what they hold: back in the same field a date keeps its end, a person stays
  * that person. Other texts are read as if somebody typed them.
  */
-import { mapValues } from 'es-toolkit'
-import { type FieldView, fieldViewOf } from '#client/controls'
+import { chunk, mapValues } from 'es-toolkit'
+import { type FieldView, fieldViewOf, getValueText } from '#client/controls'
 import { peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { type Cell, pickValues } from '#client/viewModi/framework'
@@ -23,6 +23,9 @@ const typableDialogs: readonly FieldView['dialog'][] = ['date', 'persons', 'cate
 const isTypedInDialog = (element: ListElement) =>
   typableDialogs.includes(fieldViewOf(element).dialog) ||
   element.elementcategory === elementcategoriesByName.References.id
+/** What waits for an answer each leaves the store time for others. */
+const changedInOneStep = 200
+
 interface CopiedValues {
   elementUuid: string
   /** One for each cell. */
@@ -77,7 +80,7 @@ export const withClipboard =
         elementUuid: element.uuid,
         values: entries.map(entry => pickValues(entry, element)),
       }
-      const texts = entries.map(entry => fieldViewOf(element).text({ entry, element, context }))
+      const texts = entries.map(entry => getValueText({ entry, element, context }))
       event.clipboardData.setData('text/plain', (texts.length > 1 ? texts.map(writeCopiedCell) : texts).join('\n'))
       event.clipboardData.setData(valuesType, JSON.stringify(copied))
     }
@@ -229,11 +232,13 @@ export const withClipboard =
       try {
         await store.runInTransaction(
           async ({ transactionId }) => {
-            for (const { entry, values } of changes) {
+            const update = ({ entry, values }: (typeof changes)[number]) => {
               const seen = mapValues(values, (_, name) => entry[name] ?? null) as EntryValues
               const accessor = store.entry({ listId: entry.listId, uuid: entry.uuid })
-              await store.dispatch(accessor.update({ ...values, seen }), { transactionId })
+              return store.dispatch(accessor.update({ ...values, seen }), { transactionId })
             }
+            // Until the last one is there, a reload takes all of them along.
+            for (const some of chunk([...changes], changedInOneStep)) await Promise.all(some.map(update))
           },
           { isDivisible: true },
         )

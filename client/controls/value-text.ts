@@ -1,0 +1,50 @@
+import { text } from '#client/core'
+import { faceOf } from '#client/ui'
+import { getDateDisplayString } from '#shared/dates/display'
+import { type WritingManner, writeValue } from '#shared/fields/write-value'
+import type { GeneralSettings } from '#shared/settings/settings'
+import { fitNumberToField, getFormattedNumberText } from '#shared/text/numbers'
+import { getCategories } from './categories/find-categories'
+import type { CellProps } from './field-view'
+import { getReferenceName } from './references/reference-name'
+import { toPlainText } from './text/plain-text'
+
+/** In the notation of this user, and with the names that categories have now. */
+const mannerOfScreen = (settings: GeneralSettings, timezone: string | null | undefined): WritingManner => ({
+  text: ({ text, textType }) => toPlainText(text ?? '', textType),
+  number: (number, listElement) =>
+    getFormattedNumberText({ number: number as number | null, listElement, decimalFormat: settings.decimalFormat }),
+  date: ({ date: startDate, ...date }) =>
+    getDateDisplayString({ startDate, ...date, timezone, userSettings: settings, locale: settings.language }),
+  checked: '✓',
+  unchecked: '',
+  categories: (entry, element) => getCategories({ entry, element }),
+  person: person => faceOf(person).name,
+  reference: getReferenceName,
+})
+
+/** The value in words: in its cell, for the tip of a cell that is too narrow, and for the clipboard. */
+export const getValueText = ({ entry, element, context }: CellProps): string =>
+  writeValue(entry, element, mannerOfScreen(context.settings, context.timezone))
+
+/** For summaries and reports, where a value stands without its field's look. */
+export function mannerOfSummary(
+  settings: GeneralSettings,
+  timezone: string | null | undefined,
+  includeRichText = false,
+): WritingManner {
+  const { person: _, ...manner } = mannerOfScreen(settings, timezone)
+  return {
+    ...manner,
+    text: ({ text, searchText }) => (includeRichText ? text : searchText),
+    number: (number, element) => manner.number(fitNumberToField(Number.parseFloat(String(number)), element), element),
+    result: manner.number,
+    // The same in every language.
+    checked: 'checked',
+    unchecked: 'unchecked',
+    reference({ ACCESS_DENIED, displayString }, type) {
+      if (ACCESS_DENIED) return undefined
+      return displayString || (type === 'References' ? text('LIST_ENTRIES.UNTITLED_ENTRY') : '')
+    },
+  }
+}
