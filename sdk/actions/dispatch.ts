@@ -11,7 +11,7 @@ import { ensureStatesAreLoaded } from './ensure-states'
 import type { Flush } from './flush'
 import { type AnyHandler, actedOf, canBeShown, type Handlers, nobody } from './handlers'
 import type { OptimisticView } from './optimistic-view'
-import type { Queue } from './queue'
+import { isOpen, type Queue } from './queue'
 import { type Secrets, takeSecrets } from './secrets'
 import type { Transactions } from './transactions'
 
@@ -142,7 +142,8 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
       answers.reject(uuid, error)
       throw error
     }
-    flush.start()
+    // Nothing of an open transaction can leave, and looking for that takes longer with each that it holds.
+    if (!isOpen(action)) flush.start()
     if (isWaiting(action) && !answer)
       throw new TavrikError('BAD_REQUEST', 'Waiting for the server response is not supported within a transaction.')
     return answer ?? shown

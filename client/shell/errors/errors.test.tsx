@@ -49,6 +49,11 @@ test.each([
   ['DEPRECATE_LIST_ENTRY_FILE', { fileId: 4 }, 'File archived: '],
   ['CREATE_RECURRENCE_RULE', { entryId: 4 }, 'Entry changed: '],
   ['UPDATE_CURRENT_USER_SETTINGS', undefined, 'Settings changed: '],
+  [
+    'CREATE_LIST_ENTRIES_BULK',
+    { entries: [{ uuid: 'u1', f1_text: 'Bag', f2_number: 7 }, { uuid: 'u2', f1_text: 'Lid' }, { uuid: 'u3' }] },
+    'Entries created: Bag · 7\nLid',
+  ],
   ['UPDATE_LIST_ENTRY', { notes_text: '<p>Tea &amp; milk</p>' }, 'Entry changed: Tea & milk'],
 ])('%s is known by its words', (action, payload, words) => {
   const queued = { action, payload } as QueuedAction

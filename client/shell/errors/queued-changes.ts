@@ -54,10 +54,16 @@ function collectTyped(value: unknown, about: Changed['about']): string[] {
 const findChosen = ({ about }: Changed) =>
   (about?.fields ?? []).flatMap(({ name, value }) => (value ? `${name}: ${value}` : []))
 
+/** Pasted rows are made together, so they are refused and dropped together. */
+const findRows = ({ payload }: Changed): string[] =>
+  ((payload as { entries?: readonly object[] } | undefined)?.entries ?? [])
+    .map(entry => collectTyped(entry, undefined).join(' · '))
+    .filter(Boolean)
+
 /** What the person typed, by which he knows the change, or else chose. */
 export function findTyped(action: Changed): string {
   const typed = Object.entries(action.payload ?? {}).find(([key, value]) => isTyped(key, value))?.[1]
-  return typed === undefined ? findChosen(action).join('\n') : readTyped(typed)
+  return typed === undefined ? [...findRows(action), ...findChosen(action)].join('\n') : readTyped(typed)
 }
 
 /** All that would be lost with a change of an entry. */
