@@ -1,4 +1,4 @@
-import { component, findService, ObservableValue, peek, text } from '#client/core'
+import { component, findService, peek, text } from '#client/core'
 import { Button, Spinner } from '#client/ui'
 import { AccountSheet, Problem } from './account-sheet'
 import { makeAttempts, registeredHereKey, sayError } from './say-error'
@@ -19,7 +19,6 @@ export const VerifyPage = component<VerifyPageProps>('tavrikVerifyPage', ({ give
   const didRegister = peek(given$).didRegister === 'true'
   if (didRegister && authentication.isRegistered()) return () => <SignedInAlready />
   const { attempt, failure$ } = makeAttempts()
-  const isResending$ = ObservableValue(false)
 
   async function goOn() {
     const isUser = authentication.isRegistered()
@@ -38,7 +37,6 @@ export const VerifyPage = component<VerifyPageProps>('tavrikVerifyPage', ({ give
   void verify()
 
   async function resend() {
-    isResending$.setValue(true)
     try {
       await scope.service('HttpService').ask('POST emails/:emailAllId/verification', { emailAllId })
       toasts.success(text('EMAIL_VERIFICATION_FAILED.RESENT'))
@@ -46,16 +44,10 @@ export const VerifyPage = component<VerifyPageProps>('tavrikVerifyPage', ({ give
     } catch (error) {
       toasts.error(text('EMAIL_VERIFICATION_FAILED.NOT_RESENT'), { message: sayError(error) })
     }
-    isResending$.setValue(false)
   }
 
   const step = (title: string, onPress: () => unknown, isFirst = true) => (
-    <Button
-      kind={isFirst ? 'primary' : undefined}
-      size="l"
-      isBusy={onPress === resend && isResending$.getValue()}
-      onPress={() => void onPress()}
-    >
+    <Button kind={isFirst ? 'primary' : undefined} size="l" onPress={onPress}>
       {title}
     </Button>
   )

@@ -1,8 +1,7 @@
 import { fieldViewOf } from '#client/controls'
-import { type Observable, ObservableValue, peek, text } from '#client/core'
+import { type Observable, peek, text } from '#client/core'
 import { Button, DialogRecords, defineDialog, Empty, iconOf, isConfirmed, ListRow, load } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
-import { runQuietly } from './field-commands'
 
 /** The archived fields of a list: they come back with their values, or go for good. */
 export const DeprecatedListElementsDialog = defineDialog<{ list$: Observable<List> }>(
@@ -13,18 +12,7 @@ export const DeprecatedListElementsDialog = defineDialog<{ list$: Observable<Lis
     const listId = peek(list$).id
     const elements = load(scope, () => store.elements({ listId }).loadDeprecated())
     scope.own(store.elements({ listId }).subscribe(elements.reload))
-    const inProgress$ = ObservableValue<string | null>(null)
 
-    async function run(element: ListElement, action: () => Promise<unknown>): Promise<void> {
-      if (peek(inProgress$)) return
-      inProgress$.setValue(element.uuid)
-      try {
-        await action()
-        elements.reload()
-      } finally {
-        inProgress$.setValue(null)
-      }
-    }
     const accessor = ({ uuid }: ListElement) => store.element({ listId, uuid })
     const restore = (element: ListElement) =>
       store.dispatch(accessor(element).restore(), { waitForServerResponse: true })
@@ -58,14 +46,11 @@ export const DeprecatedListElementsDialog = defineDialog<{ list$: Observable<Lis
                     kind="quiet"
                     icon="trash"
                     label={text('PLACE_ARCHIVE.DELETE', { name: element.name })}
-                    disabled={inProgress$.getValue() !== null}
-                    onPress={() => runQuietly(() => run(element, () => remove(element)))}
+                    onPress={() => remove(element).then(elements.reload)}
                   />
                   <Button
                     aria-label={text('PLACE_ARCHIVE.RESTORE_NAMED', { name: element.name })}
-                    isBusy={inProgress$.getValue() === element.uuid}
-                    disabled={inProgress$.getValue() !== null}
-                    onPress={() => runQuietly(() => run(element, () => restore(element)))}
+                    onPress={() => restore(element).then(elements.reload)}
                   >
                     {text('PLACE_ARCHIVE.RESTORE')}
                   </Button>

@@ -1,4 +1,4 @@
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, peek, text } from '#client/core'
 import { Button, Chip } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import type { Template, TemplateCategory } from '#contract/templates'
@@ -19,7 +19,6 @@ export const TemplateDetails = component<TemplateDetailsProps>('tavrikTemplateDe
   const templates = scope.service('TemplatesService')
   const users = scope.service('AuthenticationService')
   const [template, currentWorkspace] = [peek(props.template$), peek(props.currentWorkspace$)]
-  const isBusy$ = ObservableValue(false)
 
   const list = template.listToClone ?? template.workspaceToClone?.lists.find(({ isPublic }) => isPublic)
   const previewUrl =
@@ -30,9 +29,7 @@ export const TemplateDetails = component<TemplateDetailsProps>('tavrikTemplateDe
       templates.addTemplateToLocalStorage(template)
       return void urls.goToState({ name: 'register' })
     }
-    isBusy$.setValue(true)
     await templates.useTemplate({ template, currentWorkspace })
-    isBusy$.setValue(false)
   }
 
   return () => (
@@ -45,7 +42,7 @@ export const TemplateDetails = component<TemplateDetailsProps>('tavrikTemplateDe
           onPress={() => void urls.goToState({ name: '^' })}
         />
         <span class="ui-push">
-          <Button kind="primary" isBusy={isBusy$.getValue()} onPress={() => void useTemplate()}>
+          <Button kind="primary" onPress={useTemplate}>
             {text('TEMPLATES.USE')}
           </Button>
         </span>

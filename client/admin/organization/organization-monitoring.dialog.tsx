@@ -1,5 +1,5 @@
 import { uniqBy } from 'es-toolkit'
-import { ObservableValue, peek, text } from '#client/core'
+import { peek, text } from '#client/core'
 import { Button, DialogContent, defineDialog, Empty, ListRow, ListSection, Loaded, load } from '#client/ui'
 import type { Activity } from '#contract/activities'
 
@@ -15,7 +15,6 @@ export const OrganizationMonitoringDialog = defineDialog<{ organizationId: numbe
     const http = scope.service('HttpService')
     const sentences = scope.service('TavrikSharedActivityFormatter')
     const formats = scope.service('FormatService')
-    const isLoadingMore$ = ObservableValue(false)
     /** How many the server has gone through. New ones move the others on, so some come twice. */
     let passed = 0
     async function ask(skip: number): Promise<{ total: number; activities: readonly Activity[] }> {
@@ -26,15 +25,11 @@ export const OrganizationMonitoringDialog = defineDialog<{ organizationId: numbe
     const log = load(scope, () => ask(0))
 
     async function loadMore(held: readonly Activity[]): Promise<void> {
-      if (peek(isLoadingMore$)) return
-      isLoadingMore$.setValue(true)
       try {
         const { total, activities } = await ask(passed)
         log.setValue({ total, activities: uniqBy([...held, ...activities], ({ uuid }) => uuid) })
       } catch (error) {
         console.error('Failed to load organization activities', error)
-      } finally {
-        isLoadingMore$.setValue(false)
       }
     }
     return () => (
@@ -53,7 +48,7 @@ export const OrganizationMonitoringDialog = defineDialog<{ organizationId: numbe
                   ))}
                 </ListSection>
                 {passed < total && (
-                  <Button kind="quiet" isWide isBusy={isLoadingMore$.getValue()} onPress={() => loadMore(activities)}>
+                  <Button kind="quiet" isWide onPress={() => loadMore(activities)}>
                     {text('ADMINISTRATION.LOAD_MORE')}
                   </Button>
                 )}

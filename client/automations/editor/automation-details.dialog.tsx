@@ -164,12 +164,9 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
     }
 
     // ---- What takes effect at once
-    const isResetting$ = ObservableValue(false)
     async function reset(): Promise<void> {
-      if (peek(isResetting$) || isNew) return
-      isResetting$.setValue(true)
+      if (isNew) return
       if (await send(accessor.reset())) isStopped$.setValue(false)
-      isResetting$.setValue(false)
     }
     async function remove(): Promise<void> {
       const question = confirm.confirmDelete({
@@ -317,13 +314,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
               <Notice
                 kind="error"
                 icon="alert-triangle"
-                action={
-                  !isFixed && (
-                    <Button isBusy={isResetting$.getValue()} onPress={() => void reset()}>
-                      {text('AUTOMATIONS.RESET')}
-                    </Button>
-                  )
-                }
+                action={!isFixed && <Button onPress={reset}>{text('AUTOMATIONS.RESET')}</Button>}
               >
                 {text('AUTOMATIONS.STOPPED', { count: constants.MAX_CONSECUTIVE_ERROR_COUNT })}
               </Notice>

@@ -47,7 +47,6 @@ export const AutomationActivitiesDialog = defineDialog<AutomationActivitiesInput
     const format = scope.service('FormatService')
     const words = makeStepWords(scope)
     const more$ = ObservableValue(false)
-    const isLoadingMore$ = ObservableValue(false)
     const openUuid$ = ObservableValue<string | undefined>(undefined)
     /** How many the server has gone through. New runs move the others on, so some come twice. */
     let passed = 0
@@ -59,14 +58,10 @@ export const AutomationActivitiesDialog = defineDialog<AutomationActivitiesInput
     }
     const loaded = load(scope, () => loadPage(0))
     async function loadMore(shown: readonly Activity[]): Promise<void> {
-      if (peek(isLoadingMore$)) return
-      isLoadingMore$.setValue(true)
       try {
         loaded.setValue(uniqBy([...shown, ...(await loadPage(passed))], ({ uuid }) => uuid))
       } catch (error) {
         console.error('More activities of automations did not load', error)
-      } finally {
-        isLoadingMore$.setValue(false)
       }
     }
 
@@ -122,12 +117,7 @@ export const AutomationActivitiesDialog = defineDialog<AutomationActivitiesInput
               <>
                 <ul>{activities.map(renderActivity)}</ul>
                 {more$.getValue() && (
-                  <Button
-                    kind="quiet"
-                    isWide
-                    isBusy={isLoadingMore$.getValue()}
-                    onPress={() => void loadMore(activities)}
-                  >
+                  <Button kind="quiet" isWide onPress={() => loadMore(activities)}>
                     {text('LOAD_MORE')}
                   </Button>
                 )}

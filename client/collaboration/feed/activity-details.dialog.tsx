@@ -37,18 +37,11 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
     const service = scope.service('TavrikActivityService')
     const { userUsername } = peek(activity$)
     const message$ = ObservableValue(!service.isOwn(peek(activity$)) && userUsername ? `@${userUsername} ` : '')
-    const isBusy$ = ObservableValue(false)
     const hasMessage = () => message$.getValue().trim() !== '' && message$.getValue() !== `@${userUsername} `
 
     /** The dialog closes when it is done; what failed leaves it as it is. */
     async function close(act: () => Promise<unknown>): Promise<void> {
-      if (peek(isBusy$)) return
-      isBusy$.setValue(true)
-      try {
-        if ((await act()) !== false) await $dialog.submit()
-      } finally {
-        isBusy$.setValue(false)
-      }
+      if ((await act()) !== false) await $dialog.submit()
     }
     const edits = inlineEdit(scope, {
       on: 'none',
@@ -124,7 +117,7 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
             </div>
             <div class="tavrik-activity-details__tools">
               {actions.canUndo() && (
-                <Button icon="arrow-back-up" isBusy={isBusy$.getValue()} onPress={() => void close(actions.undo)}>
+                <Button icon="arrow-back-up" onPress={() => close(actions.undo)}>
                   {text('ACTIVITIES.UNDO_CHANGE')}
                 </Button>
               )}
@@ -142,7 +135,7 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
                 </Button>
               )}
               {actions.canRemove() && (
-                <Button kind="quiet-danger" icon="trash" onPress={() => void close(actions.remove)}>
+                <Button kind="quiet-danger" icon="trash" onPress={() => close(actions.remove)}>
                   {text('BUTTONS.DELETE')}
                 </Button>
               )}
@@ -155,12 +148,7 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
                   label={text(isMessage ? 'ACTIVITIES.REPLY_TO_COMMENT' : 'ACTIVITIES.COMMENT_ON_ACTIVITY')}
                   placeholder={text(isMessage ? 'ACTIVITIES.REPLY_TO_COMMENT' : 'ACTIVITIES.COMMENT_ON_ACTIVITY')}
                 />
-                <Button
-                  kind="primary"
-                  disabled={!hasMessage()}
-                  isBusy={isBusy$.getValue()}
-                  onPress={() => void reply().catch(() => {})}
-                >
+                <Button kind="primary" disabled={!hasMessage()} onPress={reply}>
                   {text('ACTIVITIES.SEND')}
                 </Button>
               </div>

@@ -1,4 +1,4 @@
-import { copyToClipboardWithToast, ObservableValue, peek, text } from '#client/core'
+import { copyToClipboardWithToast, peek, text } from '#client/core'
 import { Button, DialogContent, DialogHeader, defineDialog, ListRow, ListSection } from '#client/ui'
 import type { UserWithAccess } from '#contract/accesses'
 import type { List } from '#contract/lists'
@@ -19,11 +19,8 @@ export const EmailsAddonExamplesDialog = defineDialog<Input>(
     const toasts = scope.service('ToastService')
     const listId = peek(list$).id
     const writeAddress = makeAddressWriter(scope, listId)
-    const isSending$ = ObservableValue(false)
 
     async function emailExamplesToUser(): Promise<void> {
-      if (peek(isSending$)) return
-      isSending$.setValue(true)
       try {
         await scope
           .service('HttpService')
@@ -34,7 +31,6 @@ export const EmailsAddonExamplesDialog = defineDialog<Input>(
         const title = text('LIST_ADD_ONS.EMAIL_TO_LIST.ASSIGNMENT_EXAMPLES.SENDING_EMAIL_FAILED')
         toasts.create({ type: 'error', title, showOkayButton: true })
       }
-      isSending$.setValue(false)
     }
 
     return () => (
@@ -58,7 +54,7 @@ export const EmailsAddonExamplesDialog = defineDialog<Input>(
                 )
               })}
           </ListSection>
-          <Button icon="mail" isBusy={isSending$.getValue()} onPress={() => void emailExamplesToUser()}>
+          <Button icon="mail" onPress={emailExamplesToUser}>
             {text('LIST_ADD_ONS.EMAIL_TO_LIST.ASSIGNMENT_EXAMPLES.SEND')}
           </Button>
         </DialogContent>

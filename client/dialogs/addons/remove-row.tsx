@@ -1,4 +1,4 @@
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, type Observable, peek, text } from '#client/core'
 import { dialogAround, isConfirmed, ListRow, ListSection } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { ListAddon } from './addon-service'
@@ -8,34 +8,22 @@ export const RemoveAddonRow = component<{ list$: Observable<List>; id: ListAddon
   'tavrikRemoveAddonRow',
   ({ list$, id$ }, scope) => {
     const addons = scope.service('TavrikAddonService')
-    const isBusy$ = ObservableValue(false)
     const getAddon = () => addons.getListAddon(list$.getValue(), id$.getValue())
     async function remove(): Promise<void> {
       const addon = getAddon()
-      isBusy$.setValue(true)
-      try {
-        const question = scope.service('TavrikConfirmService').confirmDelete({
-          title: text('LIST_ADD_ONS.REMOVE_CONFIRMATION.TITLE', { name: addon.name }),
-          text: text('LIST_ADD_ONS.REMOVE_CONFIRMATION.TEXT'),
-          okButtonText: text('BUTTONS.DISABLE'),
-        })
-        if (!(await isConfirmed(question))) return
-        await addons.disableListAddon(peek(list$), addon)
-        await dialogAround(scope)?.cancel()
-      } finally {
-        isBusy$.setValue(false)
-      }
+      const question = scope.service('TavrikConfirmService').confirmDelete({
+        title: text('LIST_ADD_ONS.REMOVE_CONFIRMATION.TITLE', { name: addon.name }),
+        text: text('LIST_ADD_ONS.REMOVE_CONFIRMATION.TEXT'),
+        okButtonText: text('BUTTONS.DISABLE'),
+      })
+      if (!(await isConfirmed(question))) return
+      await addons.disableListAddon(peek(list$), addon)
+      await dialogAround(scope)?.cancel()
     }
     return () =>
       getAddon().enabled && (
         <ListSection>
-          <ListRow
-            kind="destructive"
-            icon="power"
-            title={text('LIST_ADD_ONS.SWITCH_OFF')}
-            isDisabled={isBusy$.getValue()}
-            onPress={() => void Promise.allSettled([remove()])}
-          />
+          <ListRow kind="destructive" icon="power" title={text('LIST_ADD_ONS.SWITCH_OFF')} onPress={remove} />
         </ListSection>
       )
   },

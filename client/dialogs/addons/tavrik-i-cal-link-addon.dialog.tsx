@@ -54,7 +54,6 @@ export const TavrikICalLinkAddonDialog = defineDialog<{ list: List }>(
     const { send, renderFailure } = makeSending(scope)
     const mapping$ = ObservableValue<Partial<Record<MappingKey, number>>>({})
     const filterUuid$ = ObservableValue<string | null>(null)
-    const isResetting$ = ObservableValue(false)
 
     const loaded = load(scope, async () => {
       const [elements, filters] = await Promise.all([
@@ -98,16 +97,14 @@ export const TavrikICalLinkAddonDialog = defineDialog<{ list: List }>(
 
     async function resetLink(): Promise<void> {
       const held = linkOf(peek(list$))
-      if (!held || peek(isResetting$)) return
+      if (!held) return
       const question = scope.service('TavrikConfirmService').confirm({
         title: text('LIST_ADD_ONS.ICAL_LINK.RESET_LINK'),
         text: text('LIST_ADD_ONS.ICAL_LINK.RESET_LINK_CONFIRM_MESSAGE'),
         okButtonText: text('BUTTONS.RESET'),
       })
       if (!(await isConfirmed(question))) return
-      isResetting$.setValue(true)
       await write({ ...held, hash: createUUID() })
-      isResetting$.setValue(false)
     }
 
     function renderMapping(
@@ -175,7 +172,7 @@ export const TavrikICalLinkAddonDialog = defineDialog<{ list: List }>(
                     </Field>
                     {isOn ? (
                       <div>
-                        <Button icon="refresh" isBusy={isResetting$.getValue()} onPress={() => void resetLink()}>
+                        <Button icon="refresh" onPress={resetLink}>
                           {text('LIST_ADD_ONS.ICAL_LINK.RESET_LINK')}
                         </Button>
                       </div>

@@ -13,15 +13,12 @@ export const WorkspaceExportDialog = defineDialog<{ workspace: Workspace }>(
     const workspace = peek(workspace$)
     const includeComments$ = ObservableValue(true)
     const includeDeprecatedEntries$ = ObservableValue(false)
-    const isGenerating$ = ObservableValue(false)
     const generated$ = ObservableValue('')
     // What was generated with other choices is not what is chosen now.
     for (const choice$ of [includeComments$, includeDeprecatedEntries$])
       scope.own(choice$.onChange(() => generated$.setValue('')))
 
     async function generate(): Promise<void> {
-      if (peek(isGenerating$)) return
-      isGenerating$.setValue(true)
       generated$.setValue('')
       const choices = [peek(includeComments$), peek(includeDeprecatedEntries$)] as const
       const [includeComments, includeDeprecatedEntries] = choices
@@ -37,7 +34,6 @@ export const WorkspaceExportDialog = defineDialog<{ workspace: Workspace }>(
       } catch (error) {
         toasts.create({ type: 'error', message: describeError(TavrikError.from(error)), showOkayButton: true })
       }
-      isGenerating$.setValue(false)
     }
     function download(): void {
       const blob = new Blob([peek(generated$)], { type: 'application/json;charset=utf-8' })
@@ -66,7 +62,7 @@ export const WorkspaceExportDialog = defineDialog<{ workspace: Workspace }>(
               </Button>
             </>
           ) : (
-            <Button kind="primary" isBusy={isGenerating$.getValue()} onPress={() => void generate()}>
+            <Button kind="primary" onPress={generate}>
               {text('WORKSPACE_EXPORT.GENERATE')}
             </Button>
           )}

@@ -53,7 +53,6 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
     const accessor = store.documentVersions({ workspaceId })
     const versions = load(scope, async () => shown(await accessor.load()))
     const selected$ = ObservableValue<DocumentVersion | null>(null)
-    const isSaving$ = ObservableValue(false)
 
     const current = () => {
       const state = peek(versions.state$)
@@ -80,7 +79,6 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
     const versionOf = ({ uuid }: { uuid: string }) => store.documentVersion({ uuid, workspaceId })
 
     async function createVersion(): Promise<void> {
-      isSaving$.setValue(true)
       try {
         const created = await store.dispatch(
           versionOf({ uuid: createUUID() }).create({ snapshot: Y.encodeStateAsUpdate(doc) }),
@@ -89,8 +87,6 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
         if (created && !tavrikIsOnMobile) selected$.setValue(created)
       } catch {
         // The shell has said why.
-      } finally {
-        isSaving$.setValue(false)
       }
     }
     async function updateVersionName(version: DocumentVersion): Promise<void> {
@@ -157,7 +153,7 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
           <DialogContent class="tavrik-document-versions">
             <div class="tavrik-document-versions__list">
               {canEdit$.getValue() && (
-                <Button icon="plus" isWide isBusy={isSaving$.getValue()} onPress={() => void createVersion()}>
+                <Button icon="plus" isWide onPress={createVersion}>
                   {text('DOCUMENT.SAVE_VERSION')}
                 </Button>
               )}

@@ -17,14 +17,11 @@ export const ListExportFilesDialog = defineDialog<{ list: List }>(
     const hasFilter = !isFilterEmpty(filter)
     const isFiltered$ = ObservableValue(false)
     const includeDeprecatedEntries$ = ObservableValue(false)
-    const isGenerating$ = ObservableValue(false)
     const archive$ = ObservableValue<Blob | undefined>(undefined)
     for (const choice$ of [isFiltered$, includeDeprecatedEntries$])
       scope.own(choice$.onChange(() => archive$.setValue(undefined)))
 
     async function generate(): Promise<void> {
-      if (peek(isGenerating$)) return
-      isGenerating$.setValue(true)
       const input = {
         listId: list.id,
         filter: peek(isFiltered$) ? filter : null,
@@ -32,7 +29,6 @@ export const ListExportFilesDialog = defineDialog<{ list: List }>(
       }
       const archive = await dialogs.createDialog('ExportFilesDialog', input).open().catch(ignoreCancel)
       archive$.setValue(archive ?? undefined)
-      isGenerating$.setValue(false)
     }
     const download = () => {
       const blob = peek(archive$)
@@ -64,7 +60,7 @@ export const ListExportFilesDialog = defineDialog<{ list: List }>(
               {text('EXPORT_LIST_DIALOG.DOWNLOAD')}
             </Button>
           ) : (
-            <Button kind="primary" isBusy={isGenerating$.getValue()} onPress={() => void generate()}>
+            <Button kind="primary" onPress={generate}>
               {text('EXPORT_LIST_DIALOG.GENERATE')}
             </Button>
           )}

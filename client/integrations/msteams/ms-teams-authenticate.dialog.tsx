@@ -12,7 +12,7 @@ export const MSTeamsAuthenticateDialog = defineDialog(
     const teams = scope.service('MSTeamsService')
     const urls = scope.service('TavrikUrlService')
     const { getCurrentAppDescription } = scope.service('SharedAppLogic')
-    const { attempt, problem$, isBusy$ } = makeAttempt('Login failed.')
+    const { attempt, problem$ } = makeAttempt('Login failed.')
 
     /** What the tab shows. An address of somebody else's leads nowhere. */
     async function openContent(): Promise<void> {
@@ -40,12 +40,12 @@ export const MSTeamsAuthenticateDialog = defineDialog(
         {authentication.isRegistered() ? (
           <>
             <CurrentUserStatusHeader />
-            <Button kind="primary" size="l" isWide isBusy={isBusy$.getValue()} onPress={() => void attempt(goBack)}>
+            <Button kind="primary" size="l" isWide onPress={() => attempt(goBack)}>
               {text('BUTTONS.CONTINUE')}
             </Button>
           </>
         ) : (
-          <Button kind="primary" size="l" isWide isBusy={isBusy$.getValue()} onPress={() => void signIn()}>
+          <Button kind="primary" size="l" isWide onPress={signIn}>
             {text('ACCOUNT.LOGIN.TITLE')}
           </Button>
         )}

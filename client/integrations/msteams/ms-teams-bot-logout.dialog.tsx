@@ -10,7 +10,7 @@ export const MSTeamsBotLogoutDialog = defineDialog(
   (_, scope) => {
     const { isAuthenticated$, isRegistered } = scope.service('AuthenticationService')
     const teams = scope.service('MSTeamsService')
-    const { attempt, problem$, isBusy$ } = makeAttempt('Logout failed.')
+    const { attempt, problem$ } = makeAttempt('Logout failed.')
     const isSignedIn = () => isAuthenticated$.getValue() && isRegistered()
     const signOut = () =>
       attempt(async () => {
@@ -27,7 +27,7 @@ export const MSTeamsBotLogoutDialog = defineDialog(
         {isSignedIn() && (
           <>
             <CurrentUserStatusHeader />
-            <Button kind="primary" size="l" isWide isBusy={isBusy$.getValue()} onPress={() => void signOut()}>
+            <Button kind="primary" size="l" isWide onPress={signOut}>
               {text('INTEGRATIONS.MSTEAMS.BOT_LOGOUT.SIGN_OUT')}
             </Button>
           </>

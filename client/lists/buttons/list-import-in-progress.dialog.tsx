@@ -1,4 +1,4 @@
-import { ObservableValue, text } from '#client/core'
+import { text } from '#client/core'
 import { Button, DialogContent, DialogHeader, defineDialog, Empty } from '#client/ui'
 import type { List } from '#contract/lists'
 import { rightsOnList } from '../commands'
@@ -8,14 +8,8 @@ export const ListImportInProgressDialog = defineDialog<{ list: List }>(
   'ListImportInProgressDialog',
   { size: 'small', isForm: false },
   ({ list$ }, scope, $dialog) => {
-    const deleteListInProgress$ = ObservableValue(false)
     async function deleteList(): Promise<void> {
-      deleteListInProgress$.setValue(true)
-      const isDone = await scope
-        .service('ListActionsService')
-        .deleteList(list$.getValue())
-        .finally(() => deleteListInProgress$.setValue(false))
-      if (isDone) await $dialog.submit()
+      if (await scope.service('ListActionsService').deleteList(list$.getValue())) await $dialog.submit()
     }
     return () => (
       <>
@@ -23,7 +17,7 @@ export const ListImportInProgressDialog = defineDialog<{ list: List }>(
         <DialogContent>
           <Empty icon="hourglass" title={list$.getValue().name} text={text('PLACES.IMPORT_TEXT')}>
             {rightsOnList(scope, list$.getValue()).canDelete && (
-              <Button kind="quiet-danger" isBusy={deleteListInProgress$.getValue()} onPress={deleteList}>
+              <Button kind="quiet-danger" onPress={deleteList}>
                 {text('PLACES.DELETE_LIST')}
               </Button>
             )}

@@ -41,15 +41,10 @@ export const CollapsibleOutline = component<CollapsibleOutlineProps>('tavrikColl
     },
     { distinctUntilChanged: true },
   )
-  const isBusy$ = ObservableValue(false)
   async function addSuggestedReference(): Promise<void> {
     const [listEntry, listEntryToReference] = [peek(byUuid$).get(initialUuid), peek(suggested$)]
-    if (!listEntry || !listEntryToReference || peek(isBusy$)) return
-    isBusy$.setValue(true)
-    await scope
-      .service('OutlineService')
-      .replaceDisplayStringWithReference({ listEntry, listEntryToReference })
-      .finally(() => isBusy$.setValue(false))
+    if (!listEntry || !listEntryToReference) return
+    await scope.service('OutlineService').replaceDisplayStringWithReference({ listEntry, listEntryToReference })
   }
   const canEdit = () =>
     scope.service('QuillbrookCurrentNotebookService').permissions$.getValue().notesList.updateListEntries
@@ -61,11 +56,7 @@ export const CollapsibleOutline = component<CollapsibleOutlineProps>('tavrikColl
           openListEntry={({ uuid }) => rootEntryUuid$.setValue(uuid)}
         />
         {suggested$.getValue() && canEdit() && (
-          <Button
-            size="s"
-            isBusy={isBusy$.getValue()}
-            onPress={() => void Promise.allSettled([addSuggestedReference()])}
-          >
+          <Button size="s" onPress={addSuggestedReference}>
             {text('NOTEBOOK.LINK')}
           </Button>
         )}

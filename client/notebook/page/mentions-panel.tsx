@@ -15,27 +15,23 @@ export const MentionsPanel = component<{ rootEntryUuid$: Observable<string> }>(
     const { permissions$ } = scope.service('QuillbrookCurrentNotebookService')
     const { references$, unlinked$ } = followMentions(scope, rootEntryUuid$)
     const most$ = ObservableValue(shownAtFirst)
-    const isLinking$ = ObservableValue(false)
 
     async function connectAllUnlinkedReferences(): Promise<void> {
       const byUuid = peek(entries.connectedListEntriesByUuid$)
       const listEntryToReference = byUuid.get(peek(rootEntryUuid$))
-      if (!listEntryToReference || peek(isLinking$)) return
-      isLinking$.setValue(true)
+      if (!listEntryToReference) return
       const named = peek(unlinked$).flatMap(uuid => byUuid.get(uuid) ?? [])
-      await store
-        .runInTransaction(
-          ({ transactionId }) =>
-            Promise.all(
-              named.map(listEntry =>
-                scope
-                  .service('OutlineService')
-                  .replaceDisplayStringWithReference({ listEntry, listEntryToReference, transactionId }),
-              ),
+      await store.runInTransaction(
+        ({ transactionId }) =>
+          Promise.all(
+            named.map(listEntry =>
+              scope
+                .service('OutlineService')
+                .replaceDisplayStringWithReference({ listEntry, listEntryToReference, transactionId }),
             ),
-          { isDivisible: true },
-        )
-        .finally(() => isLinking$.setValue(false))
+          ),
+        { isDivisible: true },
+      )
     }
 
     const drawMore = (count: number) =>
@@ -64,13 +60,7 @@ export const MentionsPanel = component<{ rootEntryUuid$: Observable<string> }>(
               <h2>
                 {text('NOTEBOOK.UNLINKED')} <Count value={unlinked.length} />
                 {canLink && unlinked.length > 1 && (
-                  <Button
-                    kind="quiet"
-                    size="s"
-                    class="ui-push"
-                    isBusy={isLinking$.getValue()}
-                    onPress={() => void Promise.allSettled([connectAllUnlinkedReferences()])}
-                  >
+                  <Button kind="quiet" size="s" class="ui-push" onPress={connectAllUnlinkedReferences}>
                     {text('NOTEBOOK.LINK_ALL')}
                   </Button>
                 )}

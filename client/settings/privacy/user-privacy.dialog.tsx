@@ -1,7 +1,6 @@
 import './privacy.css'
-import { copyToClipboardWithToast, ObservableValue, peek, text } from '#client/core'
-import { DialogContent, defineDialog, ListRow, ListSection, List as Rows, Spinner } from '#client/ui'
-import { oneAtATime } from '../one-at-a-time'
+import { copyToClipboardWithToast, ObservableValue, text } from '#client/core'
+import { DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
 import { makeTellFailure } from '../tell-failure'
 import { deleteAccount } from './delete-account'
 
@@ -15,19 +14,13 @@ export const UserPrivacyDialog = defineDialog(
   (_, scope) => {
     const toasts = scope.service('ToastService')
     const data$ = ObservableValue<object | null>(null)
-    const isLoading$ = ObservableValue(false)
     const tell = makeTellFailure(scope)
 
-    const leave = oneAtATime(() => deleteAccount(scope))
-
     async function load(): Promise<void> {
-      if (peek(isLoading$)) return
-      isLoading$.setValue(true)
       await scope
         .service('HttpService')
         .ask('GET users/me/personal-data')
         .then(data => data$.setValue(data), tell)
-      isLoading$.setValue(false)
     }
     function download(data: object): Promise<void> {
       const blob = new Blob([JSON.stringify(data, null, 2)], { type: 'application/json;charset=utf-8' })
@@ -54,7 +47,6 @@ export const UserPrivacyDialog = defineDialog(
     }
     return () => {
       const data = data$.getValue()
-      const isLoading = isLoading$.getValue()
       return (
         <DialogContent>
           <Rows>
@@ -62,14 +54,7 @@ export const UserPrivacyDialog = defineDialog(
               {data ? (
                 drawData(data)
               ) : (
-                <ListRow
-                  kind="action"
-                  icon="file-search"
-                  title={text('PRIVACY.REQUEST')}
-                  right={isLoading && <Spinner />}
-                  isDisabled={isLoading}
-                  onPress={() => void load()}
-                />
+                <ListRow kind="action" icon="file-search" title={text('PRIVACY.REQUEST')} onPress={load} />
               )}
             </ListSection>
             <ListSection
@@ -80,7 +65,7 @@ export const UserPrivacyDialog = defineDialog(
                 kind="destructive"
                 icon="user-x"
                 title={text('DELETE_ACCOUNT_CONFIRMATION.HEADING')}
-                onPress={() => void leave().catch(tell)}
+                onPress={() => deleteAccount(scope).catch(tell)}
               />
             </ListSection>
           </Rows>

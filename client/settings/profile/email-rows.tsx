@@ -2,7 +2,6 @@ import { emailError, sayError } from '#client/account'
 import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { Button, ListRow, ListRowInput, ListSection } from '#client/ui'
 import type { EmailAddress } from '#contract/accounts'
-import { oneAtATime } from '../one-at-a-time'
 import { verifyPassword } from '../security/verify-password'
 
 /** The addresses of the account: which one mails go to, and those that wait to be confirmed. */
@@ -23,7 +22,8 @@ export const EmailRows = component('tavrikEmailRows', (_, scope) => {
     if (email.isPrimary) return text('PROFILE.SETTINGS.EMAIL.PRIMARY')
     return email.isVerified ? undefined : text('PROFILE.SETTINGS.EMAIL.UNVERIFIED')
   }
-  const add = oneAtATime(async () => {
+  async function add(): Promise<void> {
+    isTried$.setValue(true)
     const email = peek(newEmail$).trim()
     if (emailError(email)) return
     const password = await verifyPassword(scope)
@@ -37,11 +37,8 @@ export const EmailRows = component('tavrikEmailRows', (_, scope) => {
     } catch (error) {
       scope.service('ToastService').create({ type: 'error', title: sayError(error), showOkayButton: true })
     }
-  })
-  function tryToAdd(): void {
-    isTried$.setValue(true)
-    void add().catch(ignoreCancel)
   }
+  let addButton: HTMLButtonElement | null = null
   return () => (
     <ListSection header={text('PROFILE.SETTINGS.EMAIL.HEADING')}>
       {currentUser$.getValue()?.emails?.map(email => (
@@ -65,10 +62,16 @@ export const EmailRows = component('tavrikEmailRows', (_, scope) => {
           value$={newEmail$}
           error={newEmail$.getValue() ? emailError(newEmail$.getValue()) : undefined}
           showErrors={isTried$.getValue()}
-          onEnter={tryToAdd}
+          onEnter={() => addButton?.click()}
           right={
             newEmail$.getValue() && (
-              <Button size="s" onPress={tryToAdd}>
+              <Button
+                size="s"
+                ref={button => {
+                  addButton = button
+                }}
+                onPress={add}
+              >
                 {text('PROFILE.SETTINGS.EMAIL.ADD')}
               </Button>
             )

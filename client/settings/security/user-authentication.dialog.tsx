@@ -1,8 +1,7 @@
-import { ignoreCancel, ObservableValue, text } from '#client/core'
+import { text } from '#client/core'
 import { describeError } from '#client/shell'
 import { Button, DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
-import { oneAtATime } from '../one-at-a-time'
 import { verifyPassword } from './verify-password'
 
 const names: Readonly<Record<string, string>> = {
@@ -22,7 +21,6 @@ export const UserAuthenticationDialog = defineDialog(
     const authentication = scope.service('AuthenticationService')
     const dialogs = scope.service('TavrikUiDialogService')
     const toasts = scope.service('ToastService')
-    const isEnding$ = ObservableValue(false)
     const store = scope.service('TavrikStore')
     const confirming = scope.service('TavrikConfirmService')
     async function removeProvider({ uuid, provider }: { uuid: string; provider: string }): Promise<void> {
@@ -38,20 +36,17 @@ export const UserAuthenticationDialog = defineDialog(
     }
     const asPage = { containerKey: $dialog.containerKey }
 
-    const openSecondFactor = oneAtATime(async () => {
+    async function openSecondFactor(): Promise<void> {
       const verifiedPassword = await verifyPassword(scope)
       await dialogs.createDialog('TwoFactorAuthenticationDialog', { verifiedPassword }, asPage).open()
-    })
-    const changePassword = oneAtATime(() => dialogs.createDialog('ChangePasswordDialog', {}).open())
+    }
     async function endOthers(): Promise<void> {
-      isEnding$.setValue(true)
       try {
         await authentication.logoutOtherDevices()
         toasts.success(text('LOGOUT_OTHER_DEVICES_SUCCESS'))
       } catch (error) {
         toasts.create({ type: 'error', title: describeError(TavrikError.from(error)), showOkayButton: true })
       }
-      isEnding$.setValue(false)
     }
     return () => {
       const user = authentication.currentUser$.getValue()
@@ -63,14 +58,14 @@ export const UserAuthenticationDialog = defineDialog(
                 icon="key"
                 title={text('PASSWORD_CHANGE_DIALOG.HEADING')}
                 opens="page"
-                onPress={() => void changePassword().catch(ignoreCancel)}
+                onPress={() => dialogs.createDialog('ChangePasswordDialog', {}).open()}
               />
               <ListRow
                 icon="shield-lock"
                 title={text('2FA.TITLE')}
                 right={text(user?.isTwoFactorAuthenticationEnabled ? 'SECURITY.ON' : 'SECURITY.OFF')}
                 opens="page"
-                onPress={() => void openSecondFactor().catch(ignoreCancel)}
+                onPress={openSecondFactor}
               />
             </ListSection>
             <ListSection header={user?.providers?.length && text('PROFILE.SETTINGS.PROVIDERS.HEADING')}>
@@ -80,8 +75,7 @@ export const UserAuthenticationDialog = defineDialog(
                   icon="user-circle"
                   title={nameProvider(linked.provider)}
                   actions={
-                    // The shell says when it fails.
-                    <Button size="s" onPress={() => void removeProvider(linked).catch(() => {})}>
+                    <Button size="s" onPress={() => removeProvider(linked)}>
                       {text('PROFILE.SETTINGS.PROVIDERS.REMOVE')}
                     </Button>
                   }
@@ -89,13 +83,7 @@ export const UserAuthenticationDialog = defineDialog(
               ))}
             </ListSection>
             <ListSection footer={text('SECURITY.OTHER_DEVICES_HINT')}>
-              <ListRow
-                kind="action"
-                icon="logout"
-                title={text('SECURITY.OTHER_DEVICES')}
-                isDisabled={isEnding$.getValue()}
-                onPress={() => void endOthers()}
-              />
+              <ListRow kind="action" icon="logout" title={text('SECURITY.OTHER_DEVICES')} onPress={endOthers} />
             </ListSection>
           </Rows>
         </DialogContent>

@@ -1,5 +1,5 @@
 import './icon-settings.css'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, text } from '#client/core'
 import { Button } from '../button/button'
 import { DialogToggle } from '../dialog/toggle'
 import { Icon } from '../icons/icon'
@@ -122,14 +122,6 @@ interface PictureRowProps {
 
 const PictureRow = component<PictureRowProps>('tavrikIconSettingsPicture', ({ title$, fileId$, onPicture }, scope) => {
   const src$ = storedImage(scope, fileId$, 32)
-  const isBusy$ = ObservableValue(false)
-  async function change(file: File | null): Promise<void> {
-    if (peek(isBusy$)) return
-    isBusy$.setValue(true)
-    // The store says what failed.
-    await Promise.allSettled([onPicture(file)])
-    isBusy$.setValue(false)
-  }
   return () => {
     const [title, fileId, src] = [title$.getValue(), fileId$.getValue(), src$.getValue()]
     const actions = (
@@ -140,10 +132,10 @@ const PictureRow = component<PictureRowProps>('tavrikIconSettingsPicture', ({ ti
             kind="quiet"
             icon="trash"
             label={text('UI.PICKED.REMOVE', { name: title })}
-            onPress={() => change(null)}
+            onPress={() => onPicture(null)}
           />
         )}
-        <FileInput accept="image/*" isBusy={isBusy$.getValue()} onChange={([file]) => file && change(file)}>
+        <FileInput accept="image/*" onChange={([file]) => file && onPicture(file)}>
           {text(fileId ? 'UI.ICON.REPLACE' : 'UI.ICON.UPLOAD')}
         </FileInput>
       </>

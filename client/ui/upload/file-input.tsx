@@ -1,9 +1,10 @@
 import type { ComponentChildren } from 'preact'
-import { component } from '#client/core'
+import { carryOut, component, ObservableValue } from '#client/core'
 import { Button, type ButtonProps } from '../button/button'
 
 interface FileInputProps extends Pick<ButtonProps, 'kind' | 'icon' | 'label' | 'size' | 'isBusy'> {
-  onChange: (files: File[]) => void
+  /** While a promise that it answers with is under way, the button turns and takes no other file. */
+  onChange: (files: File[]) => unknown
   /** Patterns such as "image/*", with commas between them. */
   accept?: string
   allowMultiple?: boolean
@@ -14,10 +15,14 @@ interface FileInputProps extends Pick<ButtonProps, 'kind' | 'icon' | 'label' | '
 export const FileInput = component<FileInputProps>('tavrikUiFileInput', props => {
   const { onChange, accept$, allowMultiple$, kind$, icon$, label$, size$, isBusy$, children$ } = props
   const input = { current: null as HTMLInputElement | null }
+  const isTaking$ = ObservableValue(false)
   const take = ({ currentTarget }: { currentTarget: HTMLInputElement }) => {
     const files = [...(currentTarget.files ?? [])]
     currentTarget.value = ''
-    onChange(files)
+    const work = onChange(files)
+    if (!(work instanceof Promise)) return
+    isTaking$.setValue(true)
+    carryOut(work.finally(() => isTaking$.setValue(false)))
   }
   return () => (
     <>
@@ -34,7 +39,7 @@ export const FileInput = component<FileInputProps>('tavrikUiFileInput', props =>
         icon={icon$.getValue()}
         label={label$.getValue()}
         size={size$.getValue()}
-        isBusy={isBusy$.getValue()}
+        isBusy={isBusy$.getValue() || isTaking$.getValue()}
         onPress={() => input.current?.click()}
       >
         {children$.getValue()}

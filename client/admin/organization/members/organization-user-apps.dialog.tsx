@@ -1,5 +1,5 @@
 import { sortBy } from 'es-toolkit'
-import { ObservableValue, peek, text } from '#client/core'
+import { peek, text } from '#client/core'
 import { getTranslatedErrorMessage } from '#client/shell'
 import { Button, DialogContent, DialogHeader, defineDialog, isConfirmed, ListRow, ListSection } from '#client/ui'
 import type { Member } from '#contract/organizations'
@@ -20,12 +20,10 @@ export const OrganizationUserAppsDialog = defineDialog<Administered & { user: Me
     const { getAppShortName } = scope.service('SharedAppLogic')
     const { appHosts } = scope.service('globals')
     const { organizationId, run } = administer(scope, { organization$, resources$ })
-    const running$ = ObservableValue<AppType | null>(null)
 
     const mayInstall = hasPermissionsInResource({ organizationId, permissions: ['installAppsForOrganizationUsers'] })
     const mayRemove = hasPermissionsInResource({ organizationId, permissions: ['uninstallAppsForOrganizationUsers'] })
     async function change(appType: AppType, isInstalled: boolean): Promise<void> {
-      if (peek(running$)) return
       const values = { app: getAppShortName(appType) }
       const questions = scope.service('TavrikConfirmService')
       const question = isInstalled
@@ -40,15 +38,14 @@ export const OrganizationUserAppsDialog = defineDialog<Administered & { user: Me
             okButtonText: text('BUTTONS.INSTALL'),
           })
       if (!(await isConfirmed(question))) return
-      running$.setValue(appType)
       const address = { organizationId, userId: given.id, appType }
-      await run(isInstalled ? organizations.uninstallAppForUser(address) : organizations.installAppForUser(address))
-        .catch(error =>
-          scope.service('ToastService').error(text('ADMINISTRATION.NOT_CHANGED'), {
-            message: getTranslatedErrorMessage(TavrikError.from(error).toRecord()),
-          }),
-        )
-        .finally(() => running$.setValue(null))
+      await run(
+        isInstalled ? organizations.uninstallAppForUser(address) : organizations.installAppForUser(address),
+      ).catch(error =>
+        scope.service('ToastService').error(text('ADMINISTRATION.NOT_CHANGED'), {
+          message: getTranslatedErrorMessage(TavrikError.from(error).toRecord()),
+        }),
+      )
     }
     return () => {
       const user = everybody(resources$.getValue()).find(({ id }) => id === given.id) ?? given
@@ -76,12 +73,7 @@ export const OrganizationUserAppsDialog = defineDialog<Administered & { user: Me
                     title={getAppShortName(type)}
                     actions={
                       (isInstalled ? mayRemove : mayInstall) && (
-                        <Button
-                          size="s"
-                          isBusy={running$.getValue() === type}
-                          disabled={running$.getValue() !== null}
-                          onPress={() => change(type, isInstalled)}
-                        >
+                        <Button size="s" onPress={() => change(type, isInstalled)}>
                           {text(isInstalled ? 'BUTTONS.REMOVE' : 'BUTTONS.ADD')}
                         </Button>
                       )

@@ -15,7 +15,6 @@ export const ColdStoragePage = component('adminColdStorage', (_, scope) => {
   const graphContainer$ = ObservableValue<HTMLCanvasElement | null>(null)
   const organizationSearchQuery$ = ObservableValue('')
   const organization$ = ObservableValue<StaffOrganization | null>(null)
-  const freezeOrUnfreezeInProgress$ = ObservableValue(false)
 
   let chart: Promise<Chart> | undefined
   const holdsChart = directive((canvas: HTMLCanvasElement) => {
@@ -57,8 +56,7 @@ export const ColdStoragePage = component('adminColdStorage', (_, scope) => {
 
   async function change(isFrozen: boolean): Promise<void> {
     const organizationId = peek(organization$)?.id
-    if (peek(freezeOrUnfreezeInProgress$) || !organizationId) return
-    freezeOrUnfreezeInProgress$.setValue(true)
+    if (!organizationId) return
     try {
       await http.ask(
         isFrozen
@@ -71,8 +69,6 @@ export const ColdStoragePage = component('adminColdStorage', (_, scope) => {
       settled(reload())
     } catch (error) {
       say(error)
-    } finally {
-      freezeOrUnfreezeInProgress$.setValue(false)
     }
   }
 
@@ -97,10 +93,7 @@ export const ColdStoragePage = component('adminColdStorage', (_, scope) => {
           icon="snowflake"
           title={organization.frozen_at ? 'In cold storage' : 'In use'}
           actions={
-            <Button
-              isBusy={freezeOrUnfreezeInProgress$.getValue()}
-              onPress={() => void change(organization.frozen_at === null)}
-            >
+            <Button onPress={() => change(organization.frozen_at === null)}>
               {organization.frozen_at ? 'Unfreeze' : 'Freeze'}
             </Button>
           }

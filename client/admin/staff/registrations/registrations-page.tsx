@@ -63,7 +63,6 @@ export const AdminRegistrationsDialog = defineDialog(
     const { getColumns, formatColumnValue, pluralize } = scope.service('AdminRegistrationsService')
     const columns = getColumns()
     const loading$ = ObservableValue(false)
-    const exporting$ = ObservableValue(false)
     const typedDays$ = ObservableValue<number | null>(1)
     const sinceDays$ = scope.ComputedObservableValue(() => Math.max(1, wholeNumber(typedDays$.getValue()) || 1))
     const limit$ = ObservableValue(rowsAtOnce)
@@ -101,8 +100,7 @@ export const AdminRegistrationsDialog = defineDialog(
     }
     async function exportToCSV(): Promise<void> {
       const found = peek(found$)
-      if (!found.length || peek(exporting$)) return
-      exporting$.setValue(true)
+      if (!found.length) return
       try {
         const csv = await TavrikCSVService.stringify({
           fields: columns.map(({ name }) => name),
@@ -111,8 +109,6 @@ export const AdminRegistrationsDialog = defineDialog(
         await files.downloadBlob({ blob: TavrikCSVService.makeCSVBlob(csv), filename: 'tavrik-registrations.csv' })
       } catch (error) {
         console.error('The registrations could not be exported', error)
-      } finally {
-        exporting$.setValue(false)
       }
     }
 
@@ -146,7 +142,7 @@ export const AdminRegistrationsDialog = defineDialog(
             <span class="admin-registrations__search">
               <SearchField value$={query$} />
             </span>
-            <Button icon="download" isBusy={exporting$.getValue()} disabled={!found.length} onPress={exportToCSV}>
+            <Button icon="download" disabled={!found.length} onPress={exportToCSV}>
               CSV
             </Button>
           </QueryLine>

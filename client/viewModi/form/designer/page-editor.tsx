@@ -1,5 +1,5 @@
 /** One page of a form while it is designed: as people will see it, and where it leads. */
-import { component, directive, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { component, directive, ignoreCancel, peek, text } from '#client/core'
 import { FormProgressBar } from '#client/forms'
 import { Button, DragHandle, type DragSet, FileInput, Icon, inlineEdit, Sortable, storedImage } from '#client/ui'
 import type { FormControl } from '#shared/forms/controls'
@@ -165,23 +165,14 @@ const Cover = component<{ form: DesignedForm }>('tavrikFormCover', ({ form$ }, s
   const store = scope.service('TavrikStore')
   const accessor = store.list({ id: peek(list$).id })
   const { hasPermissionsInResource } = scope.service('UserAccessService')
-  const isBusy$ = ObservableValue(false)
   const src$ = storedImage(
     scope,
     scope.ComputedObservableValue(() => list$.getValue().coverImageId),
     464,
     128,
   )
-  async function change(sending: () => Promise<unknown>): Promise<void> {
-    if (peek(isBusy$)) return
-    isBusy$.setValue(true)
-    // The store says what failed.
-    await Promise.allSettled([sending()])
-    isBusy$.setValue(false)
-  }
-  const upload = ([file]: readonly File[]) =>
-    file && void change(async () => store.dispatch(accessor.uploadCoverImage({ file } as never)))
-  const remove = () => void change(async () => store.dispatch(accessor.deleteCoverImage()))
+  const upload = ([file]: readonly File[]) => file && store.dispatch(accessor.uploadCoverImage({ file } as never))
+  const remove = () => store.dispatch(accessor.deleteCoverImage())
   const mayChange = () =>
     !isReadOnly$.getValue() && hasPermissionsInResource({ listId: list$.getValue().id, permissions: ['updateList'] })
   return () => {
@@ -193,7 +184,6 @@ const Cover = component<{ form: DesignedForm }>('tavrikFormCover', ({ form$ }, s
         size="s"
         kind={src ? undefined : 'quiet'}
         icon={src ? undefined : 'photo'}
-        isBusy={isBusy$.getValue()}
         onChange={upload}
       >
         {word}

@@ -1,5 +1,5 @@
 /** Brings the list in line with its form: what the fields are called, and in which order a table has them. */
-import { allIdOf, component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
+import { allIdOf, component, type Observable, peek, text } from '#client/core'
 import type { ListView } from '#client/lists'
 import { isConfirmed, ListRow, ListSection, selectDialog } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
@@ -19,7 +19,6 @@ export const InLine = component<InLineProps>('tavrikFormInLine', (props, scope) 
   const store = scope.service('TavrikStore')
   const dialogs = scope.service('TavrikUiDialogService')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
-  const isBusy$ = ObservableValue(false)
   const pages = () =>
     readPages(
       {
@@ -33,14 +32,6 @@ export const InLine = component<InLineProps>('tavrikFormInLine', (props, scope) 
     controlsOf(pages()).flatMap(({ title, element }) =>
       title?.trim() && element && element.name !== title.trim() ? [{ element, name: title.trim() }] : [],
     )
-  async function run(command: () => Promise<unknown>): Promise<void> {
-    if (peek(isBusy$)) return
-    isBusy$.setValue(true)
-    // The store says what failed.
-    await command().catch(ignoreCancel)
-    isBusy$.setValue(false)
-  }
-
   async function renameFields(): Promise<void> {
     const question = scope.service('TavrikConfirmService').confirm({
       title: text('FORM_SETTINGS.RENAME_FIELDS'),
@@ -80,17 +71,11 @@ export const InLine = component<InLineProps>('tavrikFormInLine', (props, scope) 
           kind="action"
           title={text('FORM_SETTINGS.RENAME_FIELDS')}
           subTitle={differing().length ? undefined : text('FORM_SETTINGS.FIELDS_AGREE')}
-          isDisabled={isBusy$.getValue() || !differing().length}
-          onPress={() => void run(renameFields)}
+          isDisabled={!differing().length}
+          onPress={renameFields}
         />
       )}
-      <ListRow
-        icon="table"
-        kind="action"
-        title={text('FORM_SETTINGS.ORDER_TABLE')}
-        isDisabled={isBusy$.getValue()}
-        onPress={() => void run(orderTable)}
-      />
+      <ListRow icon="table" kind="action" title={text('FORM_SETTINGS.ORDER_TABLE')} onPress={orderTable} />
     </ListSection>
   )
 })
