@@ -72,7 +72,7 @@ test('a text that could not be saved is there again, and no later one is overwri
   await expect.poll(titles).toEqual(['Bread'])
 })
 
-test('pasted lines become entries when the person says so, and stand in their order', async () => {
+test('pasted lines become entries when the person says so, stand in their order, and go with one undo', async () => {
   const { field, store, paste } = await open()
   const titles = async () =>
     (await store.entries({ listId: 1 }).load({ orderBy: [{ column: 'sortOrder', direction: 'asc' }] })).map(
@@ -83,6 +83,9 @@ test('pasted lines become entries when the person says so, and stand in their or
   await userEvent.click(document.querySelector('.tavrik-button--primary, .ui-button--primary') as Element)
   await expect.poll(titles).toEqual(['Milk', 'Bread', 'Eggs'])
   expect(field.value).toBe('')
+  await store.whenChangesAreNoted()
+  await store.undo()
+  await expect.poll(titles).toEqual([])
 })
 
 test('an entry made among those of the user is theirs, too', async () => {

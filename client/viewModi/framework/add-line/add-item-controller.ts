@@ -27,6 +27,9 @@ export interface AddItemInputs {
 }
 
 type PreparedEntry = NewEntry & { listId: number; uuid: string }
+interface Transaction {
+  transactionId: string
+}
 
 export type AddItemController = ReturnType<typeof makeAddItemController>
 
@@ -59,9 +62,19 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
     runningCount$.setValue(peek(runningCount$) + 1)
     try {
       const prepared = await Promise.allSettled(inTurn.map(prepare))
-      const made = await Promise.allSettled(
-        prepared.map(each => (each.status === 'fulfilled' ? dispatch(each.value) : Promise.reject(each.reason))),
-      )
+      const make = (transaction?: Transaction) =>
+        Promise.allSettled(
+          prepared.map(each =>
+            each.status === 'fulfilled' ? dispatch(each.value, transaction) : Promise.reject(each.reason),
+          ),
+        )
+      // Many leave in few requests, and one undo takes them back.
+      const made =
+        prepared.length > 1
+          ? await store
+              .runInTransaction(make, { isDivisible: true })
+              .catch(reason => prepared.map((): PromiseRejectedResult => ({ status: 'rejected', reason })))
+          : await make()
       const entries = made.flatMap(each => (each.status === 'fulfilled' ? each.value : []))
       if (entries.length) inputs.onListEntriesCreated(isReversed ? entries.toReversed() : entries)
       return isReversed ? made.toReversed() : made
@@ -75,12 +88,14 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
     return made.value
   }
 
-  async function dispatch(entry: PreparedEntry): Promise<ListEntry> {
+  async function dispatch(entry: PreparedEntry, transaction?: Transaction): Promise<ListEntry> {
     const [parent, element] = [peek(parentEntry$), peek(parentElement$)]
-    if (!parent || !element) return store.dispatch(store.entry(entry).create(entry))
+    if (!parent || !element) return store.dispatch(store.entry(entry).create(entry), transaction)
     const { listId, uuid } = parent
     const toParent = store.entry({ listId, uuid }).createSubentry({ subentry: entry, listElementUuid: element.uuid })
-    return (await store.dispatch(toParent)).subentry
+    // In a transaction nobody waits for the server, and where the parent is not held there is no answer yet.
+    const created: { subentry: ListEntry } | null = await store.dispatch(toParent, transaction)
+    return created?.subentry ?? ({ sortOrder: 0, ...entry } as ListEntry)
   }
 
   /** Enter. The line is free for the next entry at once; a text that could not be saved comes back. */
