@@ -3,6 +3,7 @@
  * of today.
  * Days are numbers, since 1970, as the clocks of the rule's zone show them.
  */
+import { memoize } from 'es-toolkit'
 import { recurrence } from '../constants/data-model/recurrence'
 import { dayLength } from '../dates/zones'
 import type { RecurrenceRule } from './rule'
@@ -18,19 +19,12 @@ const countSteps = (first: number, step: number, end: number) => Math.max(0, Mat
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
 
-/**
- * How many days of a series that begins at `first` lie before `end`. Undefined for the rare patterns that only the
- * whole standard explains.
- */
-export function countDaysBefore(pattern: Pattern, first: number, end: number): number | undefined {
-  const { frequency, interval } = pattern
-  const byDay = [...new Set((pattern.byDay ?? []).map(({ weekday }) => weekdays.indexOf(weekday)))]
-  const hasMonthDays = Boolean(pattern.byMonthDay?.length)
-  if (end <= first) return 0
-  if (frequency === 'monthly') return countInMonths(pattern, first, end)
-  if (hasMonthDays || (frequency === 'yearly' && byDay.length)) return undefined
-  if (frequency === 'yearly') return countYears(first, interval, end)
+/** Days and weeks go on evenly, unless they depend on the month. */
+const isEven = ({ frequency, byMonthDay }: Pattern) =>
+  !byMonthDay?.length && (frequency === 'daily' || frequency === 'weekly')
 
+function countEvenly({ frequency, interval, byDay: meant }: Pattern, first: number, end: number): number {
+  const byDay = [...new Set((meant ?? []).map(({ weekday }) => weekdays.indexOf(weekday)))]
   // Every weekday of such a series is a series of its own, which comes back after seven intervals, or one of weeks.
   if (frequency === 'daily') {
     const firsts = byDay.length
@@ -51,40 +45,101 @@ const monthOf = (day: number) => {
   return date.getUTCFullYear() * 12 + date.getUTCMonth()
 }
 
-/** The days of one month, from 0. */
-function daysInMonth({ byDay, byMonthDay }: Pattern, firstDay: number, length: number, dayOfStart: number): number[] {
+/** A month, or a year, whose days are counted from 0. */
+interface Period {
+  firstWeekday: number
+  monthLengths: readonly number[]
+}
+
+const isThere = (day: number, length: number) => day >= 0 && day < length
+
+function findMonthDays(byMonthDay: readonly number[], { monthLengths }: Period): number[] {
+  let before = 0
+  return monthLengths.flatMap(length => {
+    const days = byMonthDay.map(day => (day > 0 ? day - 1 : length + day)).filter(day => isThere(day, length))
+    const found = days.map(day => before + day)
+    before += length
+    return found
+  })
+}
+
+function findDays({ frequency, byDay, byMonthDay }: Pattern, period: Period, dayOfStart: number): number[] {
+  const length = sum(period.monthLengths)
+  const hasPlaces = frequency === 'monthly' || frequency === 'yearly'
   const isMeant = ({ weekday, nth }: NonNullable<Pattern['byDay']>[number], day: number) => {
-    if (weekdayOf(firstDay + day) !== weekdays.indexOf(weekday)) return false
-    return !nth || nth === (nth > 0 ? Math.floor(day / 7) + 1 : -Math.floor((length - 1 - day) / 7) - 1)
+    if ((period.firstWeekday + day) % 7 !== weekdays.indexOf(weekday)) return false
+    return !nth || !hasPlaces || nth === (nth > 0 ? Math.floor(day / 7) + 1 : -Math.floor((length - 1 - day) / 7) - 1)
   }
-  const isThere = (day: number) => day >= 0 && day < length
-  const listed = byMonthDay?.length
-    ? byMonthDay.map(day => (day > 0 ? day - 1 : length + day)).filter(isThere)
-    : undefined
-  if (!byDay?.length) return listed ?? [dayOfStart].filter(isThere)
-  return (listed ?? Array.from({ length }, (_, day) => day)).filter(day => byDay.some(meant => isMeant(meant, day)))
+  const listed = byMonthDay?.length ? findMonthDays(byMonthDay, period) : undefined
+  if (!byDay?.length) return [...new Set(listed ?? [dayOfStart].filter(day => isThere(day, length)))].sort(byNumber)
+  const all = listed ?? Array.from({ length }, (_, day) => day)
+  return [...new Set(all)].filter(day => byDay.some(meant => isMeant(meant, day))).sort(byNumber)
+}
+const byNumber = (one: number, other: number) => one - other
+
+/**
+ * Month by month, or year by year, because they differ: a hundred and twenty small steps for ten years. Those of the same
+ * length that begin on the same weekday have the same days.
+ */
+function* walkPeriods(pattern: Pattern, first: number): Generator<{ begin: number; end: number; days: number[] }> {
+  const { frequency, interval, byDay, byMonthDay } = pattern
+  const isYears = frequency === 'yearly' && Boolean(byDay?.length || byMonthDay?.length)
+  const monthsInPeriod = isYears ? 12 : 1
+  const monthsBetween = { daily: 1, weekly: 1, monthly: interval, yearly: 12 * interval }[frequency]
+  const start = Math.floor(monthOf(first) / monthsInPeriod) * monthsInPeriod
+  const dayOfStart = first - firstOfMonth(start)
+  const daysOf = memoize((key: number) => {
+    const [firstWeekday, length] = [key % 7, Math.floor(key / 7)]
+    const monthLengths = isYears ? [31, length - 337, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31] : [length]
+    return findDays(pattern, { firstWeekday, monthLengths }, dayOfStart)
+  })
+  const monday = first - weekdayOf(first)
+  const isInSeries = (day: number) =>
+    frequency === 'daily' ? (day - first) % interval === 0 : Math.floor((day - monday) / 7) % interval === 0
+
+  for (let month = start; ; month += monthsBetween) {
+    const [begin, end] = [firstOfMonth(month), firstOfMonth(month + monthsInPeriod)]
+    const days = daysOf((end - begin) * 7 + weekdayOf(begin))
+    const isWhole = begin >= first && (interval === 1 || frequency === 'monthly' || frequency === 'yearly')
+    const isMeant = (day: number) =>
+      begin + day >= first && (frequency === 'monthly' || frequency === 'yearly' || isInSeries(begin + day))
+    yield { begin, end, days: isWhole ? days : days.filter(isMeant) }
+  }
 }
 
-/** Month by month, because they differ: a hundred and twenty small steps for ten years. */
-function countInMonths(pattern: Pattern, first: number, end: number): number {
-  const start = monthOf(first)
-  const dayOfStart = first - firstOfMonth(start)
+/** How many days of a series that begins at `first` lie before `end`. */
+export function countDaysBefore(pattern: Pattern, first: number, end: number): number {
+  if (end <= first) return 0
+  if (isEven(pattern)) return countEvenly(pattern, first, end)
   let count = 0
-  for (let month = start; firstOfMonth(month) < end; month += pattern.interval) {
-    const firstDay = firstOfMonth(month)
-    const days = daysInMonth(pattern, firstDay, firstOfMonth(month + 1) - firstDay, dayOfStart)
-    for (const day of new Set(days)) if (firstDay + day >= first && firstDay + day < end) count++
+  for (const period of walkPeriods(pattern, first)) {
+    if (period.begin >= end) break
+    count += period.end <= end ? period.days.length : period.days.filter(day => period.begin + day < end).length
   }
   return count
 }
 
-/** Only a series that begins on the 29th of February leaves years out. */
-function countYears(first: number, interval: number, end: number): number {
-  const start = monthOf(first)
-  const dayOfStart = first - firstOfMonth(start)
-  let count = 0
-  for (let month = start; firstOfMonth(month) + dayOfStart < end; month += 12 * interval) {
-    if (firstOfMonth(month) + dayOfStart < firstOfMonth(month + 1)) count++
+/** The day with this number, from 0, and all behind it up to the last one. */
+export function* walkDaysFrom(pattern: Pattern, first: number, sequence: number, last: number): Generator<number> {
+  if (!isEven(pattern)) {
+    let before = 0
+    for (const { begin, days } of walkPeriods(pattern, first)) {
+      if (begin > last) return
+      for (const day of days.slice(Math.max(0, sequence - before))) yield begin + day
+      before += days.length
+    }
   }
-  return count
+  for (let number = sequence; ; number++) {
+    let [from, to] = [first, first + 1]
+    while (countEvenly(pattern, first, to + 1) <= number) {
+      if (to > last) return
+      ;[from, to] = [to, to + 2 * (to - first)]
+    }
+    while (from < to) {
+      const middle = (from + to) >> 1
+      if (countEvenly(pattern, first, middle + 1) > number) to = middle
+      else from = middle + 1
+    }
+    yield from
+  }
 }

@@ -141,7 +141,28 @@ describe('numbers are worked out as the library counts', () => {
     }),
     'weekdays on days of a month': () => ({ frequency: 'monthly', byDay: someDays(), byMonthDay: [13, 14, -1] }),
     years: () => ({ frequency: 'yearly' }),
-    'what only the standard explains': () => ({ frequency: 'yearly', byDay: [{ weekday: 'MO', nth: 20 }] }),
+    'days and weeks on days of a month': () => ({
+      frequency: random.pick(['daily', 'weekly']),
+      byDay: random.next() < 0.5 ? someDays() : [],
+      byMonthDay: random.pick([
+        [13, 14],
+        [29, -1],
+        [-31, 31],
+      ]),
+    }),
+    'weekdays of a year': () => ({
+      frequency: 'yearly',
+      byDay: [{ weekday: random.pick(weekdays), nth: random.pick([undefined, 1, 5, -1, -5, 20]) }],
+    }),
+    'days of the months of a year': () => ({
+      frequency: 'yearly',
+      byDay: random.next() < 0.5 ? someDays() : [{ weekday: 'MO', nth: 2 }],
+      byMonthDay: random.pick([
+        [8, 9, 10],
+        [29, -1],
+        [-30, 15],
+      ]),
+    }),
   }
   test.each(Object.entries(makers))('%s', (_case, make) => {
     for (let count = 0; count < 40; count++) {

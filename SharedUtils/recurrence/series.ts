@@ -5,7 +5,7 @@
  */
 import type { RRuleTemporal } from 'rrule-temporal'
 import { type DateInput, dayAt, dayLength, getZone, type Zone } from '../dates/zones'
-import { countDaysBefore } from './count'
+import { countDaysBefore, walkDaysFrom } from './count'
 import type { RecurrenceRule } from './rule'
 
 export type RRuleLibrary = typeof RRuleTemporal
@@ -44,25 +44,12 @@ export function openSeries(Library: RRuleLibrary, rule: RecurrenceRule) {
   })
 
   const countBefore = (clock: Clock): number =>
-    countDaysBefore(rule, firstDay, Math.ceil((clock - timeOfDay) / dayLength)) ??
-    endless.between(new Date(start), new Date(clock), true).filter(date => date.epochMilliseconds < clock).length
+    countDaysBefore(rule, firstDay, Math.ceil((clock - timeOfDay) / dayLength))
 
   /** Where an endless series has this number. */
   const findClock = (sequence: number): Clock | undefined => {
-    if (countDaysBefore(rule, firstDay, firstDay + 1) === undefined)
-      return endless.all((_, index) => index <= sequence).at(sequence)?.epochMilliseconds
-    const isBehind = (day: number) => (countDaysBefore(rule, firstDay, day + 1) ?? 0) > sequence
-    let [from, to] = [firstDay, firstDay + 1]
-    while (!isBehind(to)) {
-      if (to > lastDay) return undefined
-      ;[from, to] = [to, to + 2 * (to - firstDay)]
-    }
-    while (from < to) {
-      const middle = (from + to) >> 1
-      if (isBehind(middle)) to = middle
-      else from = middle + 1
-    }
-    return from * dayLength + timeOfDay
+    const { value: day } = walkDaysFrom(rule, firstDay, sequence, lastDay).next()
+    return day === undefined ? undefined : day * dayLength + timeOfDay
   }
   /** An occurrence at any time of the last day belongs to the series. */
   const endOfLastDay = until ? (dayAt(readClock(until)) + 1) * dayLength - 1 : Number.POSITIVE_INFINITY
@@ -74,6 +61,8 @@ export function openSeries(Library: RRuleLibrary, rule: RecurrenceRule) {
   const exceptions = new Set(
     (exceptionDates ?? []).map(date => zone.momentAt(readClock(date) + (date.includes('T') ? 0 : timeOfDay))),
   )
+
+  const isException = (date: DateInput): boolean => exceptions.has(zone.momentAt(readClock(date)))
 
   return {
     after: (date: DateInput, isInclusive = false): number | null =>
@@ -95,7 +84,17 @@ export function openSeries(Library: RRuleLibrary, rule: RecurrenceRule) {
       return clocks.map((clock, index) => ({ sequence: first + index, date: zone.momentAt(clock) }))
     },
     findDate: (sequence: number): number | null => toMoment(findClock(sequence)),
+    /** The first from this number on that was not taken out. Without a date the series is over there. */
+    findRemaining(from: number): { sequence: number; date: number | null } {
+      let sequence = from
+      for (const day of walkDaysFrom(rule, firstDay, from, lastDay)) {
+        const date = toMoment(day * dayLength + timeOfDay)
+        if (date === null || !isException(date)) return { sequence, date }
+        sequence++
+      }
+      return { sequence, date: null }
+    },
     readClock,
-    isException: (date: DateInput): boolean => exceptions.has(zone.momentAt(readClock(date))),
+    isException,
   }
 }

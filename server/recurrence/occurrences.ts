@@ -1,5 +1,6 @@
 /** The entries that stand for occurrences of a rule. An occurrence's id is that of its entry. */
 import { maxBy, pick } from 'es-toolkit'
+import { RRuleTemporal } from 'rrule-temporal'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { recurrence } from '#shared/constants/data-model/recurrence'
@@ -10,7 +11,7 @@ import { readRules, toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { buildEntriesForOccurrences } from '#shared/recurrence/occurrences'
 import type { RecurrenceRule, VirtualOccurrence } from '#shared/recurrence/rule'
-import type { Occurrence } from '#shared/recurrence/series'
+import { type Occurrence, openSeries } from '#shared/recurrence/series'
 import { buildRuleTemplateKeysForElements } from '#shared/recurrence/templates'
 import { isDoneAmong } from '#shared/tasks/tasks'
 import { createUUID } from '#shared/utils/random'
@@ -87,10 +88,8 @@ export function findPlaceInSeries(
 
 /** The first occurrence from this number on that was not taken out of the series. */
 export function findNext(rule: RecurrenceRule, from: number): Pick<StoredRule, 'nextSequence' | 'nextDate'> {
-  for (let sequence = from; ; sequence++) {
-    const { date, isException } = recurrenceUtils.getOccurrenceAtSequence({ rule, sequence })
-    if (!isException) return { nextSequence: sequence, nextDate: date === null ? null : new Date(date).toISOString() }
-  }
+  const { sequence, date } = openSeries(RRuleTemporal, rule).findRemaining(from)
+  return { nextSequence: sequence, nextDate: date === null ? null : new Date(date).toISOString() }
 }
 
 /**
