@@ -150,9 +150,18 @@ export const elementActions = actions({
   },
 })
 
+/** A request for the fields of more lists is divided. */
+export const maxListsPerRequest = 50
+
 export const elementRequests = requests({
   /** Writes answer with all fields of the list, archived ones left out. */
   'GET lists/:listAllId/elements': { isOpenToGuests: true, answer: type<ListElement[]>() },
+  /** By the id of the list. Lists that refuse their fields to the user are left out. */
+  'POST multiple-lists/elements': {
+    isOpenToGuests: true,
+    body: { listIds: { ...ids, max: maxListsPerRequest } },
+    answer: type<Record<number, ListElement[]>>(),
+  },
   'POST lists/:listAllId/elements': {
     anyBody: type<(PayloadOf<'CREATE_LIST_ELEMENT'> & { uuid: string })[]>(),
     answer: type<ListElement[]>(),

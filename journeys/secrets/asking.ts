@@ -15,7 +15,7 @@ const httpFiles = import.meta.glob<object>('../../server/**/*.http.ts', { eager:
 const allRequests = [areaRoutes, ...Object.values(httpFiles)].flatMap(routes => Object.keys(routes))
 
 const readingPosts =
-  /\/(filter|sync|updated-at|category-sort-orders|export-files)(\/|$)|^POST (latest-activities|users\/me\/(entries|files))/
+  /\/(filter|sync|updated-at|category-sort-orders|export-files)(\/|$)|^POST (multiple-lists|latest-activities|users\/me\/(entries|files))/
 export const isReading = (name: string): boolean =>
   name.startsWith('GET') || (name.startsWith('POST') && readingPosts.test(name))
 /** What takes something away comes last, so that the others still find it. Signing out would leave nobody to ask. */

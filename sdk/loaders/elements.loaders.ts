@@ -2,23 +2,19 @@ import { isEqual, keyBy } from 'es-toolkit'
 import type { ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type Collaborators, defineLoaders } from '../interfaces'
-import { makeTurns } from '../storage/turns'
-
-/**
- * A dashboard asks for the fields of all lists. Browsers have six connections to a server: the others are left to what
- * people do meanwhile.
- */
-const mostRequests = 4
+import { makeAskForFields } from './ask-for-fields'
 
 /**
  * The live fields of a list, in their order: from the device where the list is kept there, else from the server. Each
  * stands in for the other.
  */
 export const makeElementsLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetch }: Collaborators) => {
-  const requests = makeTurns(mostRequests)
+  const { ask, prepare } = makeAskForFields({ tavrikFetch })
   return async function load({ listId }: { listId: number }): Promise<ListElement[]> {
-    await optimisticState.initialLoad
-    await inMemoryDb.ensureListStateIsLoaded({ listId })
+    await prepare(async () => {
+      await optimisticState.initialLoad
+      await inMemoryDb.ensureListStateIsLoaded({ listId })
+    })
     const held = () => {
       const elements = optimisticState.getData().get('LIST_ELEMENTS', { listId })
       return (
@@ -33,9 +29,7 @@ export const makeElementsLoader = ({ inMemoryDb, optimisticState, merge, tavrikF
     const confirmed = () => inMemoryDb.getData().get('LIST_ELEMENTS', { listId })
     const before = confirmed()
     try {
-      const listElements = await requests.run(listId, true, () =>
-        tavrikFetch('GET lists/:listAllId/elements', { listAllId: listId }),
-      )
+      const listElements = await ask(listId)
       // Others have come meanwhile, and these may be the older ones.
       const isOvertaken =
         confirmed() !== before &&

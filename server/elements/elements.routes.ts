@@ -5,7 +5,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { getId } from '../lists/records'
 import { seesElement } from '../lists/restrictions'
-import { listTarget, type ReadContext, requireRight } from '../rights/rights'
+import { findRight, listTarget, permits, type ReadContext, requireRight } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { readColumnOrders } from './column-orders'
 import { showColumnOrder } from './column-sight'
@@ -26,6 +26,12 @@ async function thenAll(call: InList, write: Promise<unknown>) {
 
 export default defineRoutes({
   'GET lists/:listAllId/elements': call => readSeenElements(call, listIdOf(call)),
+  'POST multiple-lists/elements'({ body, ...from }) {
+    const isOpen = (listId: number) => permits(findRight(from, listTarget(listId)), 'getListElements')
+    return Object.fromEntries(
+      (body.listIds as number[]).filter(isOpen).map(listId => [listId, readSeenElements(from, listId)]),
+    )
+  },
   'GET lists/:listAllId/deprecated-elements'(call) {
     const right = requireRight(call, listTarget(listIdOf(call)), 'getDeprecatedListElements')
     return readArchivedElements(call.database, listIdOf(call)).filter(element => seesElement(right, element))
