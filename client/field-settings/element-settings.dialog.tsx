@@ -1,6 +1,6 @@
 import './field-settings.css'
 import { ElementSettings } from '#client/controls'
-import { nameInSentence, ObservableValue, peek, text } from '#client/core'
+import { carryOut, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import { DynamicComponent, makeSending } from '#client/shell'
 import {
   Button,
@@ -18,7 +18,7 @@ import type { List, ListElement } from '#contract/lists'
 import { hasFormula } from '#shared/elements/elements'
 import { changesOf } from './changed-settings'
 import { describeElementType } from './element-types'
-import { type FieldCommandName, offerFieldCommands, runQuietly } from './field-commands'
+import { type FieldCommandName, offerFieldCommands } from './field-commands'
 import { TypeIcon } from './type-picker'
 
 interface ElementSettingsInput {
@@ -114,7 +114,7 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
                 type="button"
                 class="ui-menu__item"
                 disabled={Boolean(reason)}
-                onClick={() => runQuietly(() => give(run))}
+                onClick={() => carryOut(give(run))}
               >
                 <Icon name={icon} />
                 {title}

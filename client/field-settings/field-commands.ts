@@ -168,6 +168,3 @@ export function offerFieldCommands(place: FieldPlace, names: readonly FieldComma
     }
   })
 }
-
-/** What goes wrong is told by whoever does it; turning away from a question is no failure. */
-export const runQuietly = (action: () => Promise<unknown>): void => void Promise.allSettled([action()])

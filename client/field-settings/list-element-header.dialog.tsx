@@ -1,10 +1,10 @@
 import './list-element-header.css'
 import { fieldViewOf } from '#client/controls'
 import { TermModus, TermValue } from '#client/controls/filter'
-import { ObservableValue, peek, text } from '#client/core'
+import { carryOut, ObservableValue, peek, text } from '#client/core'
 import { defineDialog, Input, iconOf, MenuEntries, type MenuItem, type MenuItems } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
-import { type FieldCommandName, offerFieldCommands, runQuietly } from './field-commands'
+import { type FieldCommandName, offerFieldCommands } from './field-commands'
 import { openFieldFilter } from './field-filter'
 
 interface ElementHeaderInput {
@@ -60,7 +60,7 @@ export const ListElementHeaderDialog = defineDialog<ElementHeaderInput>(
       const place = { scope, list, element }
       const toItem = ({ icon, title, reason, run }: ReturnType<typeof offerFieldCommands>[number]): MenuItem => ({
         ...{ icon, title, subtitle: reason, isDisabled: Boolean(reason) },
-        onPress: () => runQuietly(run),
+        onPress: () => carryOut(run()),
       })
       const [archive] = offerFieldCommands(place, ['archive'])
       return [

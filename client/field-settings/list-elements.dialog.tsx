@@ -18,7 +18,7 @@ import {
 } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
-import { offerFieldCommands, runQuietly } from './field-commands'
+import { offerFieldCommands } from './field-commands'
 
 /** The fields of a list in their order, which can be changed, with the ways to all that is done with them. */
 export const ListElementsDialog = defineDialog<{ list$: Observable<List> }>(
@@ -55,12 +55,7 @@ export const ListElementsDialog = defineDialog<{ list$: Observable<List> }>(
                 </span>
               )}
               {archive && !archive.reason && (
-                <Button
-                  kind="quiet"
-                  icon="archive"
-                  label={`${archive.title}: ${element.name}`}
-                  onPress={() => runQuietly(archive.run)}
-                />
+                <Button kind="quiet" icon="archive" label={`${archive.title}: ${element.name}`} onPress={archive.run} />
               )}
               {!element.isPrimary && maySort() && <DragHandle name={element.name} />}
             </>

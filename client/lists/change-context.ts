@@ -1,4 +1,4 @@
-import { type Needs, peek } from '#client/core'
+import { carryOut, type Needs, peek } from '#client/core'
 import type { TavrikStore } from '#client/store'
 
 type ChangeContext = Parameters<TavrikStore['followChangeContext']>[0]
@@ -19,7 +19,7 @@ export function makeChangeContext({ TavrikUrlService: urls }: Needs<'TavrikUrlSe
     restore(context) {
       const place = context as OpenView | null
       // The list may be gone by now, and the shell says so.
-      if (place && place.listShortId !== getCurrent()?.listShortId) void Promise.allSettled([urls.goToViewState(place)])
+      if (place && place.listShortId !== getCurrent()?.listShortId) carryOut(urls.goToViewState(place))
     },
   }
 }

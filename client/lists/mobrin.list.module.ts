@@ -1,5 +1,5 @@
 /** The state of the open list, and what cards and dialogs everywhere ask about entries. */
-import { module } from '#client/core'
+import { carryOut, module } from '#client/core'
 import { hasDialog } from '#client/ui'
 import type texts from '#localization/en/lists.entries.json'
 import type viewTexts from '#localization/en/lists.views.json'
@@ -30,7 +30,7 @@ export default module('mobrin.list', { requires: ['tavrik.ui'] })
   .run(['TavrikStore', 'TavrikUrlService'], needed => needed.TavrikStore.followChangeContext(makeChangeContext(needed)))
   .run(['GlobalShortcutsService', 'appConfig', 'Injector'], ({ GlobalShortcutsService, appConfig, Injector }) => {
     // Whoever turns away from the dialog has asked for nothing.
-    const openDialog = () => void Promise.allSettled([Injector.get('GlobalAddEntryService').openDialog()])
+    const openDialog = () => carryOut(Injector.get('GlobalAddEntryService').openDialog())
     if (appConfig.get('supportsGlobalAddEntryShortcut') && hasDialog('GlobalAddEntryDialog'))
       GlobalShortcutsService.handle('OPEN_QUICK_ADD', openDialog)
   })

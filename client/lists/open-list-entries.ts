@@ -1,4 +1,4 @@
-import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { carryOut, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { compileOrder } from '#shared/sorting/entry-order'
@@ -61,7 +61,7 @@ export function openListEntries(scope: Scope, context: ListViewContext, ownOrder
   }
   scope.own(
     ObservableValue.stream([filterTree$, isLoadingMore$], (filter, isLoadingMore) => {
-      if (isLoadingMore) void Promise.allSettled([countAhead(filter)])
+      if (isLoadingMore) carryOut(countAhead(filter))
     }),
   )
   return entries

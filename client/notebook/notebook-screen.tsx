@@ -1,4 +1,4 @@
-import { allIdOf, component, directive, ObservableValue, peek, text } from '#client/core'
+import { allIdOf, carryOut, component, directive, ObservableValue, peek, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { Button, Empty, Loaded, type Loading, SkeletonRows } from '#client/ui'
 import { followReferences } from './follow-references'
@@ -52,7 +52,7 @@ export const NotebookScreen = component<{ context: ListViewContext }>('tavrikNot
     const entry = entries.connectedListEntriesByUuid$.getValue().get(openUuid$.getValue() ?? '')
     return [entry && entries.plainTextOf(entry), selectedWorkspace$.getValue()?.name].filter(Boolean).join(' · ')
   })
-  commands.onCreateEntry(() => void Promise.allSettled([actions.createPage()]))
+  commands.onCreateEntry(() => carryOut(actions.createPage()))
 
   const state$ = scope.ComputedObservableValue(
     (): Loading<true> => entries.loading$.getValue()?.state$.getValue() ?? { at: 'loading' },

@@ -1,5 +1,5 @@
 /** What can be done to whole pages, from the table, the open page and the selection. */
-import { allIdOf, getLocale, ignoreCancel, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import { allIdOf, carryOut, getLocale, ignoreCancel, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -155,7 +155,7 @@ export function makePageActions(
           contentVerifiedAtElement && {
             title: text('NOTEBOOK.CONFIRM'),
             icon: 'rosette-discount-check',
-            onPress: () => void Promise.allSettled([confirmContent([page.uuid])]),
+            onPress: () => carryOut(confirmContent([page.uuid])),
           },
         'line',
         rights.canArchive$.getValue() && {

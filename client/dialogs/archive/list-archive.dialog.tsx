@@ -48,7 +48,6 @@ export const ListArchiveDialog = defineDialog<{ list: List }>(
         },
         { mode: 'dropdown' },
       )
-    const quietly = (action: () => Promise<unknown>) => () => void Promise.allSettled([action()])
 
     function renderBar() {
       const { total, filteredTotal } = archive.counts$.getValue()
@@ -141,10 +140,10 @@ export const ListArchiveDialog = defineDialog<{ list: List }>(
             </ScrollableBadges>
             {count > 0 && canChange && (
               <DialogFooter>
-                <Button kind="quiet-danger" icon="trash" onPress={quietly(archive.remove)}>
+                <Button kind="quiet-danger" icon="trash" onPress={archive.remove}>
                   {text('LIST_ARCHIVE_DIALOG.DELETE', named(count))}
                 </Button>
-                <Button kind="primary" onPress={quietly(archive.restore)}>
+                <Button kind="primary" onPress={archive.restore}>
                   {text('LIST_ARCHIVE_DIALOG.RESTORE', named(count))}
                 </Button>
               </DialogFooter>

@@ -278,7 +278,6 @@ function renderCommands(scope: Scope, list$: Observable<ListRecord>, asPage: Dia
       availableListElementsInDialog: elements,
     })
   }
-  const quietly = (action: () => Promise<unknown>) => () => void Promise.allSettled([action()])
 
   const pickApp = (targets: readonly (typeof apps)[keyof typeof apps][]) => () =>
     selectDialog(
@@ -302,7 +301,7 @@ function renderCommands(scope: Scope, list$: Observable<ListRecord>, asPage: Dia
       : []
     return (
       <ListSection>
-        {canUpdate && <ListRow icon="pencil" title={text('FIELD_COMMANDS.SET_VALUES')} onPress={quietly(setValues)} />}
+        {canUpdate && <ListRow icon="pencil" title={text('FIELD_COMMANDS.SET_VALUES')} onPress={setValues} />}
         {canClone && (
           <ListRow
             icon="copy"
@@ -320,9 +319,7 @@ function renderCommands(scope: Scope, list$: Observable<ListRecord>, asPage: Dia
               icon="download"
               title={text('LIST_SETTINGS_DIALOG.EXPORT', { format: mode })}
               isDisabled={isDisabled}
-              onPress={quietly(() =>
-                exportDialog({ mode, list, filter: collection.getFilterFor({ listId: list.id }) }).open(),
-              )}
+              onPress={() => exportDialog({ mode, list, filter: collection.getFilterFor({ listId: list.id }) }).open()}
             />
           ))}
         {canUpdate && (

@@ -1,5 +1,5 @@
 import { sortBy } from 'es-toolkit'
-import { allIdOf, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { allIdOf, type Observable, peek, type Scope, text } from '#client/core'
 import { pathOfWorkspace, rightsOnWorkspace } from '#client/lists'
 import { tellOfStoppedRules } from '#client/navigation'
 import {
@@ -163,29 +163,22 @@ function renderCommands(scope: Scope, workspace$: Observable<Workspace>) {
   const exportDialog = findDialog(scope, 'WorkspaceExportDialog')
   const canExport = scope.service('appConfig').get('supportsWorkspaceJSONExport')
   const accessor = store.workspace({ id: peek(workspace$).id })
-  const isCopying$ = ObservableValue(false)
   /** The same when the answer to the first attempt got lost. */
   const copyUuid = createUUID()
 
   async function clone(): Promise<void> {
-    if (peek(isCopying$)) return
     const { name } = peek(workspace$)
     const verb = text('DETAILS_VIEW.ACTIONS.DUPLICATE')
     const question = { title: verb, text: text('CLONE_RESOURCE_CONFIRMATION', { name }), okButtonText: verb }
     if (!(await confirms.confirmAsBoolean(question))) return
-    isCopying$.setValue(true)
-    try {
-      const copying = store.dispatch(
-        accessor.clone({ uuid: copyUuid, name: text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name }) }),
-        { waitForServerResponse: true },
-      )
-      const copy = await scope
-        .service('ToastService')
-        .createSpinner(copying, { title: text('PLACES.DUPLICATING', { name }) })
-      await scope.service('TavrikUrlService').goToWorkspaceState({ workspaceShortId: allIdOf(copy) })
-    } finally {
-      isCopying$.setValue(false)
-    }
+    const copying = store.dispatch(
+      accessor.clone({ uuid: copyUuid, name: text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name }) }),
+      { waitForServerResponse: true },
+    )
+    const copy = await scope
+      .service('ToastService')
+      .createSpinner(copying, { title: text('PLACES.DUPLICATING', { name }) })
+    await scope.service('TavrikUrlService').goToWorkspaceState({ workspaceShortId: allIdOf(copy) })
   }
 
   type Organization = ReturnType<typeof organizationsById$.getValue>[number] & { id: number; name: string }
@@ -243,7 +236,6 @@ function renderCommands(scope: Scope, workspace$: Observable<Workspace>) {
     })
     if (await isConfirmed(question)) await store.dispatch(accessor.transferAppOwnership({ targetAppType: type }))
   }
-  const quietly = (action: () => Promise<unknown>) => () => void Promise.allSettled([action()])
 
   return () => {
     const workspace = workspace$.getValue()
@@ -285,16 +277,11 @@ function renderCommands(scope: Scope, workspace$: Observable<Workspace>) {
             icon="download"
             title={text('LIST_SETTINGS_DIALOG.EXPORT', { format: 'JSON' })}
             isDisabled={isDisabled}
-            onPress={quietly(() => exportDialog({ workspace }).open())}
+            onPress={() => exportDialog({ workspace }).open()}
           />
         )}
         {canSee && logic.canWorkspaceBeConed(workspace) && (
-          <ListRow
-            icon="copy"
-            title={text('DETAILS_VIEW.ACTIONS.DUPLICATE')}
-            isDisabled={isDisabled || isCopying$.getValue()}
-            onPress={quietly(clone)}
-          />
+          <ListRow icon="copy" title={text('DETAILS_VIEW.ACTIONS.DUPLICATE')} isDisabled={isDisabled} onPress={clone} />
         )}
       </ListSection>
     )

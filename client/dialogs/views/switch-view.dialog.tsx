@@ -1,4 +1,4 @@
-import { getIconClassNamesForViewType, type Observable, peek, text } from '#client/core'
+import { carryOut, getIconClassNamesForViewType, type Observable, peek, text } from '#client/core'
 import type { SavedViews } from '#client/lists'
 import {
   Button,
@@ -40,7 +40,7 @@ export const SwitchViewDialog = defineDialog<SwitchViewInput, null>(
       void $dialog.finish(null)
     }
     const inHere = { containerKey: $dialog.containerKey }
-    const openSettings = (view: SavedView) => void Promise.allSettled([saved.makeSettingsDialog(view, inHere).open()])
+    const openSettings = (view: SavedView) => carryOut(saved.makeSettingsDialog(view, inHere).open())
     const create = async () => {
       if (await saved.create(inHere)) void $dialog.finish(null)
     }

@@ -1,5 +1,5 @@
 import { isEqual, omitBy, pickBy } from 'es-toolkit'
-import { allIdOf, ObservableValue, peek, text } from '#client/core'
+import { allIdOf, carryOut, ObservableValue, peek, text } from '#client/core'
 import type { ListFilter } from '#client/filters'
 import { isFilterOfView, type ListView, readFilterOfView, setFilterOfView } from '#client/lists'
 import { findListView } from '#client/lists/views'
@@ -50,7 +50,7 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
     const form = makeForm(scope)
     const views$ = ObservableValue<readonly object[]>([])
     scope.own(store.listViews({ listId }).stream(views => views$.setValue(views)))
-    void Promise.allSettled([scope.service('FilterDialogService').loadSavedFilters()])
+    carryOut(scope.service('FilterDialogService').loadSavedFilters())
     const { settings } = findListView(view.type)
     const ofType = load(scope, async () => (await settings?.()) ?? (() => null))
     const modes = scope.service('getTranslatedListViewModes')()
@@ -143,7 +143,6 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
         .filter(filter => filter.listId === listId)
         .map(filter => ({ title: filter.name, isSelected: filter === findAttached().filter, onPress: attach(filter) })),
     ]
-    const ignoreCancel = (action: () => Promise<void>) => () => void Promise.allSettled([action()])
 
     return () => {
       const isLast = views$.getValue().length <= 1
@@ -175,9 +174,7 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
               </ListSection>
               <Loaded of={ofType}>{Settings => <Settings view={view} list={list} />}</Loaded>
               <ListSection>
-                {canCopy() && (
-                  <ListRow icon="copy" kind="action" title={text('VIEWS.COPY')} onPress={ignoreCancel(copy)} />
-                )}
+                {canCopy() && <ListRow icon="copy" kind="action" title={text('VIEWS.COPY')} onPress={copy} />}
                 {canChange() && (
                   <ListRow
                     icon="trash"
@@ -185,7 +182,7 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
                     title={text('VIEWS.DELETE.ACTION')}
                     subTitle={isLast ? text('VIEWS.DELETE.LAST') : undefined}
                     isDisabled={isLast}
-                    onPress={ignoreCancel(remove)}
+                    onPress={remove}
                   />
                 )}
               </ListSection>

@@ -1,4 +1,4 @@
-import { component, directive, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { carryOut, component, directive, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { type ListFilter, narrowFilter } from '#client/filters'
 import { Button, Count, type Dialog, type DialogName, DialogToggle, hasDialog, userDndTarget } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
@@ -27,7 +27,7 @@ export const FilterButton = component<FilterButtonProps>('tavrikFilterButton', (
   const savedFilters$ = scope.ComputedObservableValue(() => collection.getSavedFilters() ?? [])
   function opens(): Dialog<unknown> {
     // The dialog shows them as they come.
-    void Promise.allSettled([filters.loadSavedFilters()])
+    carryOut(filters.loadSavedFilters())
     const request: SelectedFilterRequest = {
       list: peek(list$),
       listElements: peek(listElements$),

@@ -93,7 +93,10 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
     if (event.detail > 1 || events.didCursorMoveDuringLastClick()) return
     if (settings) return void settings.submit(reasonsToCloseDialog.toggleButtonClicked)
     settings = saved.makeSettingsDialog(view, { mode: 'dropdown', toggleElement })
-    void Promise.allSettled([settings.open()]).then(() => (settings = undefined))
+    const closed = settings.open().finally(() => {
+      settings = undefined
+    })
+    carryOut(closed)
   }
   const attach = directive((element: HTMLElement) => {
     const observer = new ResizeObserver(([size]) => width$.setValue(size?.contentRect.width ?? 0))

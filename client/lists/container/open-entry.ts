@@ -2,7 +2,7 @@
  * The entry that the address names, beside the list.
  * Always true: of two that are asked for in a row the later one is shown, however long the first takes.
  */
-import { type Observable, peek, type Scope, text } from '#client/core'
+import { carryOut, type Observable, peek, type Scope, text } from '#client/core'
 import { describeError, leaveClosedEntry } from '#client/shell'
 import type { Dialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -72,7 +72,7 @@ export function showOpenEntry(
     if (question !== latest || scope.isEnded) return
     bus.emit('tavrik-entry-opened', { list: peek(list$), listEntry })
     // It ends by being closed; and where it can't be made, the list is of use all the same.
-    void Promise.allSettled([open(listEntry, question)])
+    carryOut(open(listEntry, question))
     const entryName = normalizeStringForLink(listEntry.displayString ?? '')
     // Only for people to read: the entry stays open also where another step overtakes this one.
     await Promise.allSettled([urls.goToState({ name: '.', params: { entryName }, options: { location: 'replace' } })])

@@ -1,5 +1,5 @@
 import { followNow } from '#client/controls'
-import { allIdOf, batch, type CallbackSet, type Observable, peek, type Scope, type Stop } from '#client/core'
+import { allIdOf, batch, type CallbackSet, carryOut, type Observable, peek, type Scope, type Stop } from '#client/core'
 import { DefaultListFilter } from '#client/filters'
 import { hasDialog, holdTypingForNextField, isTypingHeldFor, takeTypingFor } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
@@ -74,7 +74,8 @@ function makeCommands(
       const filterTree = collection.getFilterFor({ listId })?.buildFilterCriteria()
       // People may turn away from the dialog.
       const request = { list$, listElements$, filterTree, entryPrototype: getValuesInView() }
-      return void Promise.allSettled([entryService.openCreateEntryDialogForList(request)])
+      carryOut(entryService.openCreateEntryDialogForList(request))
+      return
     }
     isAskedFor = createInView === undefined
     if (isAskedFor) holdTypingForNextField()

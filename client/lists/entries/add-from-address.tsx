@@ -1,5 +1,5 @@
 /** The screen behind the address of quick add, such as that of a bookmark. Afterwards people are home, or at the new entry. */
-import { component } from '#client/core'
+import { carryOut, component } from '#client/core'
 
 export const AddFromAddress = component('tavrikGlobalAddEntry', (_, scope) => {
   const [{ openDialog }, urls] = [scope.service('GlobalAddEntryService'), scope.service('TavrikUrlService')]
@@ -8,6 +8,6 @@ export const AddFromAddress = component('tavrikGlobalAddEntry', (_, scope) => {
     await urls.goToState({ name: 'index', options: { location: 'replace' } })
     await openDialog()
   }
-  void Promise.allSettled([openAtHome()])
+  carryOut(openAtHome())
   return () => null
 })

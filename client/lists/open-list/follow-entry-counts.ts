@@ -3,7 +3,7 @@
  * from what the store tells.
  * Always true: an entry that is told twice counts once.
  */
-import { peek, type Scope } from '#client/core'
+import { carryOut, peek, type Scope } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { ListViewContext } from '../views/define-list-view'
 
@@ -45,7 +45,7 @@ export function followEntryCounts(
       filteredTotal: collection.countFilteredEntries() + step * matching.length,
     })
   }
-  const recount = () => void Promise.allSettled([count()])
+  const recount = () => carryOut(count())
   scope.own(filterTree$.stream(recount))
   scope.own(commands.onReloadNeeded(recount))
   scope.own(

@@ -55,7 +55,7 @@ export const QuillbrookPDFExportDialog = defineDialog<PdfExportInput>(
     const isReady = () => file.state$.getValue().at === 'loaded'
     const withFile = (use: (given: { blob: Blob; filename: string }) => unknown) => () => {
       const state = peek(file.state$)
-      if (state.at === 'loaded') void Promise.allSettled([use({ blob: state.value, filename })])
+      return state.at === 'loaded' ? use({ blob: state.value, filename }) : undefined
     }
     return () => (
       <>

@@ -1,7 +1,7 @@
 /** `tavrik-notebooks-home-screen`: where the notebooks of an organization are found. */
 import './notebooks-home.css'
 import { AccountMenu } from '#client/account'
-import { component, ObservableValue, peek, stateLink, tavrikIsOnMobilePhone, text } from '#client/core'
+import { carryOut, component, ObservableValue, peek, stateLink, tavrikIsOnMobilePhone, text } from '#client/core'
 import { PlaceCard } from '#client/lists'
 import { NavigationBar } from '#client/navigation'
 import { countNews } from '#client/shell'
@@ -67,7 +67,7 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
     const workspace = await dialogs.show('CreateWorkspaceDialog', { workspacePrototype })
     if (workspace) void urls.goToResourceState({ workspace })
   }
-  const ask = () => void Promise.allSettled([create()])
+  const ask = () => carryOut(create())
 
   const describe = (figures: NotebookStatistics | undefined) =>
     figures &&
@@ -88,7 +88,7 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
     const share = {
       title: text('BUTTONS.SHARE'),
       icon: 'share-2',
-      onPress: () => void Promise.allSettled([dialogs.show('WorkspaceAccessDialog', { workspace })]),
+      onPress: () => carryOut(dialogs.show('WorkspaceAccessDialog', { workspace })),
     } as const
     return (
       <div

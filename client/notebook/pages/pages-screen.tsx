@@ -71,7 +71,7 @@ export const PagesScreen = component<PagesProps>('tavrikOutlineTable', ({ contex
     ) : (
       <Empty icon="notebook" title={text('NOTEBOOK.EMPTY.TITLE')} text={text('NOTEBOOK.EMPTY.TEXT')}>
         {canEdit$.getValue() && (
-          <Button kind="primary" icon="plus" onPress={() => void Promise.allSettled([actions.createPage()])}>
+          <Button kind="primary" icon="plus" onPress={() => actions.createPage()}>
             {text('NOTEBOOK.NEW_PAGE')}
           </Button>
         )}

@@ -9,7 +9,6 @@ interface ToolsProps {
   actions: PageActions
   isNarrow$: Observable<boolean>
 }
-const run = (work: () => Promise<unknown>) => () => void Promise.allSettled([work()])
 
 export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ pages$, actions$, isNarrow$ }) => {
   const [pages, actions] = [peek(pages$), peek(actions$)]
@@ -72,7 +71,7 @@ export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ p
             kind="primary"
             icon="plus"
             aria-label={text('NOTEBOOK.NEW_PAGE')}
-            onPress={run(() => actions.createPage())}
+            onPress={() => actions.createPage()}
           >
             {!isNarrow && text('NOTEBOOK.NEW_PAGE')}
           </Button>
@@ -98,7 +97,7 @@ const SelectedPages = component<ToolsProps>('tavrikNotebookSelectedPages', ({ pa
             kind="quiet"
             icon="archive"
             label={isNarrow ? text('BUTTONS.DEPRECATE') : undefined}
-            onPress={run(() => actions.archive(pages.selectedPages()))}
+            onPress={() => actions.archive(pages.selectedPages())}
           >
             {!isNarrow && text('BUTTONS.DEPRECATE')}
           </Button>
@@ -108,7 +107,7 @@ const SelectedPages = component<ToolsProps>('tavrikNotebookSelectedPages', ({ pa
             kind="quiet"
             icon="rosette-discount-check"
             label={isNarrow ? text('NOTEBOOK.CONFIRM') : undefined}
-            onPress={run(() => actions.confirmContent(uuids()))}
+            onPress={() => actions.confirmContent(uuids())}
           >
             {!isNarrow && text('NOTEBOOK.CONFIRM')}
           </Button>

@@ -2,7 +2,7 @@
 import './calendar-view.css'
 import { isEqual } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
-import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { carryOut, component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import { Button, Notice, openUnderNotice, selectDialog } from '#client/ui'
 import {
@@ -121,7 +121,7 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
   }
   const addOnSelectedDay = () => {
     const { dateTime, startOf } = peek(data.zone$)
-    void Promise.allSettled([addEntry({ date: dateTime(startOf(peek(selectedDay$))), hasTime: false })])
+    carryOut(addEntry({ date: dateTime(startOf(peek(selectedDay$))), hasTime: false }))
   }
 
   // ---- Tools

@@ -1,5 +1,5 @@
 /** The state `….entry` of a screen that shows several lists: the details of one entry, docked beside it. */
-import { peek } from '#client/core'
+import { carryOut, peek } from '#client/core'
 import type { Dialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -55,7 +55,7 @@ export const entryBeside: StateScreen = {
         })
       }
       // It ends by being closed; and where it can't be made, the screen beside it is of use all the same.
-      void Promise.allSettled([show()])
+      carryOut(show())
       const scope = service('PageScope').child('entry beside a screen')
       closeOnEscape(scope, leave)
       bus.emit('tavrik-entry-opened', { list, listEntry })

@@ -1,7 +1,7 @@
 /** A menu of actions beside a control. On phones it is a sheet from the bottom edge. */
 import './menu.css'
 import type { ComponentChildren, VNode } from 'preact'
-import { component, device, directive, text } from '#client/core'
+import { carryOut, component, device, directive, text } from '#client/core'
 import { DialogContainerContext } from '../dialog/container'
 import { defineDialog } from '../dialog/dialog'
 import { DialogToggle } from '../dialog/toggle'
@@ -13,7 +13,7 @@ import { moveByKeys } from './move-by-keys'
 
 export interface MenuItem {
   title: string
-  onPress?: () => void
+  onPress?: () => unknown
   icon?: IconName
   /** A name of the palette or a stored colour, for the icon. */
   color?: string
@@ -64,7 +64,8 @@ export const MenuDialog = defineDialog<MenuProps>(
         container?.returnFocus()
         void $dialog.cancel()
       }
-      onPress?.()
+      const work = onPress?.()
+      if (work instanceof Promise) carryOut(work)
     }
     const moves = directive(moveByKeys)
     return () => (

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact'
-import { carryOut, component, ObservableValue } from '#client/core'
+import { carryOut, component, ObservableValue, peek } from '#client/core'
 import { Button, type ButtonProps } from '../button/button'
 
 interface FileInputProps extends Pick<ButtonProps, 'kind' | 'icon' | 'label' | 'size' | 'isBusy'> {
@@ -19,6 +19,7 @@ export const FileInput = component<FileInputProps>('tavrikUiFileInput', props =>
   const take = ({ currentTarget }: { currentTarget: HTMLInputElement }) => {
     const files = [...(currentTarget.files ?? [])]
     currentTarget.value = ''
+    if (peek(isTaking$)) return
     const work = onChange(files)
     if (!(work instanceof Promise)) return
     isTaking$.setValue(true)

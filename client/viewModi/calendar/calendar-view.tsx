@@ -1,6 +1,15 @@
 /** The calendar of one list: its entries on their days, by one of its date fields. */
 import { toFieldValue, valuesFor } from '#client/controls'
-import { component, ignoreCancel, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import {
+  carryOut,
+  component,
+  ignoreCancel,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  text,
+} from '#client/core'
 import { followEntryCounts, type ListViewContext, type ListViewProps, type ViewSettings } from '#client/lists'
 import { Button, DialogToggle, type MenuItems, partialResult } from '#client/ui'
 import { cardLookOf, openPanelAsLinkSays } from '#client/viewModi/framework'
@@ -45,7 +54,7 @@ function leaveOutUndated(
     const { filteredTotal } = await entries.count({ filter: undated })
     if (!scope.isEnded && filter === peek(filterTree$) && elementId === peek(dateElement$).id) tell(filteredTotal)
   }
-  const countSoon = () => void Promise.allSettled([count()])
+  const countSoon = () => carryOut(count())
   scope.own(
     ObservableValue.stream([filterTree$, dateElement$], () => {
       tell(0)
@@ -103,7 +112,7 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
   const addEntry = makeAddEntry(scope, context, dateElement$)
   const createOnSelectedDay = () => {
     const { dateTime, startOf } = peek(data.zone$)
-    void Promise.allSettled([addEntry({ date: dateTime(startOf(peek(selectedDay$))), hasTime: false })])
+    carryOut(addEntry({ date: dateTime(startOf(peek(selectedDay$))), hasTime: false }))
   }
   commands.onCreateEntry(createOnSelectedDay)
 

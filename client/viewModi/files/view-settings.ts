@@ -1,5 +1,5 @@
 /** What both galleries keep in their saved view, and how files get into a list. */
-import { ObservableValue, peek, type Scope, text } from '#client/core'
+import { carryOut, ObservableValue, peek, type Scope, text } from '#client/core'
 import type { ListView } from '#client/lists'
 import { describeError } from '#client/shell'
 import { TavrikError } from '#shared/errors/errors'
@@ -24,7 +24,7 @@ export function openFilesSettings(
   const settings = () => view.settings$.getValue() as FilesSettings
   const save = (changed: FilesSettings) => {
     view.extendSettings({ ...changed })
-    void Promise.allSettled([view.save()])
+    carryOut(view.save())
   }
   const width$ = ObservableValue((peek(view.settings$) as FilesSettings).filesPreviewSize || usualWidth)
   let isUnsaved = false

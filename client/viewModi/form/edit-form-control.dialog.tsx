@@ -220,11 +220,7 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
               <FormErrorMessage message$={noField$} />
               {!isNew && (
                 <div class="tavrik-form-foot">
-                  <Button
-                    kind="quiet-danger"
-                    disabled={isTestedNow}
-                    onPress={() => void Promise.allSettled([remove()])}
-                  >
+                  <Button kind="quiet-danger" disabled={isTestedNow} onPress={() => remove()}>
                     {text('FORM_VIEW.DELETE_QUESTION')}
                   </Button>
                   {isTestedNow && <span class="ui-field__hint">{text('FORM_VIEW.QUESTION_IS_TESTED')}</span>}

@@ -134,11 +134,7 @@ export const FormViewPageSettingsDialog = defineDialog<PageSettingsInput, PageSe
                 {text('FORM_RULE.ADD')}
               </Button>
               <span class="ui-push" />
-              <Button
-                kind="quiet-danger"
-                disabled={others.length === 0}
-                onPress={() => void Promise.allSettled([remove()])}
-              >
+              <Button kind="quiet-danger" disabled={others.length === 0} onPress={() => remove()}>
                 {text('FORM_VIEW.DELETE_PAGE')}
               </Button>
             </div>

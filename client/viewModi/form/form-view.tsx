@@ -1,7 +1,16 @@
 /** A form in one of its three modes: as it is designed, as it is filled in, and what came of it. */
 import './form-view.css'
 import type { FunctionComponent } from 'preact'
-import { component, ObservableValue, peek, stateLink, TavPortal, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  carryOut,
+  component,
+  ObservableValue,
+  peek,
+  stateLink,
+  TavPortal,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { type FormRun, FormScreen } from '#client/forms'
 import type { ListViewContext, ListViewProps } from '#client/lists'
 import { findListView } from '#client/lists/views'
@@ -58,7 +67,7 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
     })
     return void scope.service('TavrikShareService').shareLink({ link, text: name })
   }
-  const openPublishing = () => void Promise.allSettled([dialogs.show('PublishFormDialog', { list: peek(list$), view })])
+  const openPublishing = () => carryOut(dialogs.show('PublishFormDialog', { list: peek(list$), view }))
 
   const drawTools = () => {
     const mode = mode$.getValue()

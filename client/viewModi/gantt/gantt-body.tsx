@@ -1,7 +1,7 @@
 /** The bars of a timeline and all that lies around them, over the rows of its table. */
 import './gantt-view.css'
 import { getValueText } from '#client/controls'
-import { component, directive, type Observable, ObservableValue, peek, TavRepeat, text } from '#client/core'
+import { carryOut, component, directive, type Observable, ObservableValue, peek, TavRepeat, text } from '#client/core'
 import { classes, Icon, tip } from '#client/ui'
 import type { TableController } from '#client/viewModi/table'
 import { type DayRange, formatDay, isWeekend, scrollAlong, TimeWindow } from '#client/viewModi/workload'
@@ -349,7 +349,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   /** Rows count from the upper edge of the table, and the bars from that of the first row. */
   const scrollTop$ = scope.ComputedObservableValue(() => scroller.scrollTop$.getValue() + heights.header)
   const openDependency = (sourceListEntry: ListEntry, targetListEntry: ListEntry) =>
-    void Promise.allSettled([
+    carryOut(
       scope
         .service('TavrikUiDialogService')
         .createDialog('DependencySettingsDialog', {
@@ -357,7 +357,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
           ...{ sourceListEntry, targetListEntry },
         })
         .open(),
-    ])
+    )
 
   return () => {
     const fixedWidth = fixedWidth$.getValue()

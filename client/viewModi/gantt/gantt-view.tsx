@@ -1,5 +1,5 @@
 import './gantt-view.css'
-import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { carryOut, component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countEntries, type ListViewProps } from '#client/lists'
 import { Button, Count, Empty, Icon, Loaded, type MenuItems, MenuToggle, type RowTarget, rowDrags } from '#client/ui'
 import { AddItemControl, type ColumnRow, EntryPanel } from '#client/viewModi/framework'
@@ -106,7 +106,7 @@ const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('
   const togglePanel = () => isPanelOpen$.setValue(!peek(isPanelOpen$))
   const toggle = (name: 'showCriticalPaths' | 'showResourcePlanning') => () =>
     saveSettings({ [name]: !peek(settings$)[name] })
-  const adjust = () => void Promise.allSettled([gantt.adjustDates()])
+  const adjust = () => carryOut(gantt.adjustDates())
   const unitItems = (): MenuItems =>
     timeUnits.map(unit => ({
       title: nameOfUnit(unit),

@@ -3,7 +3,7 @@
  * an empty row gives its entry that day.
  */
 import { getValueText } from '#client/controls'
-import { type ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
+import { carryOut, type ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
 import { announce, type Drag, type DragHandlers, dragAndDropScroll, dragging } from '#client/ui'
 import type { TableController } from '#client/viewModi/table'
 import type { ListEntry } from '#contract/entries'
@@ -179,7 +179,7 @@ export const pointers =
       }
       // Each press moves on from where the one before has led.
       moved = moved.then(move, move)
-      void Promise.allSettled([moved])
+      carryOut(moved)
     }
     life.listen(scrolled, 'keydown', pressKey)
 
@@ -197,8 +197,7 @@ export const pointers =
       if (!(event.target as Element).matches('.tavrik-table-view-body-row')) return
       const found = cellAt({ x: event.clientX, y: event.clientY })
       // The store says what has failed.
-      if (found && !found.cell.hasDate && peek(canEdit$))
-        void Promise.allSettled([gantt.setDay(found.entry, found.cell.day)])
+      if (found && !found.cell.hasDate && peek(canEdit$)) carryOut(gantt.setDay(found.entry, found.cell.day))
     }
     life.listen(scrolled, 'click', press)
     life.listen(body, 'contextmenu', (event: Event) => event.stopPropagation())

@@ -1,5 +1,5 @@
 /** The tree of a list: its rows, what is folded, and what moves in it. Renders nothing. */
-import { ObservableValue, peek, type Scope, tavrikIsOnMobile } from '#client/core'
+import { carryOut, ObservableValue, peek, type Scope, tavrikIsOnMobile } from '#client/core'
 import { type ListViewContext, reportVisibleEntries } from '#client/lists'
 import { rowDrags } from '#client/ui'
 import {
@@ -84,7 +84,7 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
   }
   /** The store says what has failed. */
   const move = (entry: ListEntry, to: TreeMove | undefined) => {
-    if (to && peek(rights.canEdit$)) void Promise.allSettled([updatePath(entry, to)])
+    if (to && peek(rights.canEdit$)) carryOut(updatePath(entry, to))
   }
   const connect = (entry: ListEntry, connected: boolean) =>
     updatePath(entry, { anchor: undefined, depth: 0 }, connected)
@@ -131,8 +131,8 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
       if (to?.anchor && way > 0) subentries.openCollapsedEntry(to.anchor.uuid)
     },
     reorder: (entry: ListEntry, way: 1 | -1) => move(entry, moveAmongSiblings(peek(tree$), entry, way, keysNow())),
-    connect: (entry: ListEntry) => void Promise.allSettled([connect(entry, true)]),
-    disconnect: (entry: ListEntry) => void Promise.allSettled([connect(entry, false)]),
+    connect: (entry: ListEntry) => carryOut(connect(entry, true)),
+    disconnect: (entry: ListEntry) => carryOut(connect(entry, false)),
     placeOnTop,
     makePrototype(isConnected: boolean, { list, text }: { list: List; text: string }): NewEntry {
       const values = collection.getListEntryUpdateOrCreateParams({ text, list, listElements: peek(listElements$) })

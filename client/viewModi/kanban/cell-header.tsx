@@ -1,4 +1,4 @@
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { LateButton } from '#client/navigation'
 import { Avatar, Button, Dot, faceOf, MenuToggle } from '#client/ui'
@@ -84,13 +84,13 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
       return
     }
     const filterTree = board.filterOf(cell)
-    void Promise.allSettled([creation.openCreateEntryDialogForList({ list$, listElements$, filterTree })])
+    carryOut(creation.openCreateEntryDialogForList({ list$, listElements$, filterTree }))
   }
 
   const figureItems = () =>
     aggregationItems(settings$.getValue(), listElements$.getValue(), aggregateBy => {
       view.extendSettings({ aggregateBy })
-      void Promise.allSettled([view.save()])
+      carryOut(view.save())
     })
 
   const offersAutomations = scope.service('appConfig').get('supportsAutomations') && column.ids.length > 0

@@ -1,6 +1,6 @@
 /** The entries of a list as cards, in columns by the categories or people that they hold. */
 import './kanban-view.css'
-import { component, ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
+import { carryOut, component, ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
 import type { ListViewProps } from '#client/lists'
 import { holdEditedCards } from '#client/lists/card'
 import { Loaded, Skeleton } from '#client/ui'
@@ -32,7 +32,7 @@ export const KanbanView = component<ListViewProps>('tavrikKanbanView', ({ contex
     if (!repaired) return
     view.extendSettings(repaired)
     // Whoever may not save it sees the board all the same.
-    void Promise.allSettled([view.save({ addToUndoStack: false })])
+    carryOut(view.save({ addToUndoStack: false }))
   }
   repair()
   isOpen = true

@@ -33,11 +33,9 @@ export function makeDoneActions(scope: Scope, { context, taskData$ }: DoneAction
     const { filteredTotal } = await store.entries({ listId: list.id }).count({ filter })
     return { list, listElements, listElement, filter, count: filteredTotal }
   }
-  /** People may turn away from the dialogs. */
-  const quietly = (action: () => Promise<unknown>) => () => void Promise.allSettled([action()])
 
   return {
-    change: quietly(async () => {
+    async change() {
       const { list, listElements, listElement, filter, count } = await readDone()
       await bulk.openModalAndSetValues({
         list,
@@ -46,14 +44,14 @@ export function makeDoneActions(scope: Scope, { context, taskData$ }: DoneAction
         availableListElementsInDialog: listElements,
         selectedListElementInDialog: listElement,
       })
-    }),
-    archive: quietly(async () => {
+    },
+    async archive() {
       const { list, listElements, filter, count } = await readDone()
       await bulk.deprecateListEntriesViaFilter({
         ...{ list, listElements, filter, count },
         listEntryUuids: [],
         shouldDeleteAll: true,
       })
-    }),
+    },
   }
 }

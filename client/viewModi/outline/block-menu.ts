@@ -1,5 +1,5 @@
 /** What can be done with one block, besides writing in it. */
-import { allIdOf, copyToClipboardWithToast, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import { allIdOf, carryOut, copyToClipboardWithToast, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { getSyntaxForBlockReference } from '#shared/notebook/references'
@@ -74,7 +74,7 @@ export function blockMenu(scope: Scope, outline: OutlineController, entry: ListE
     canEdit && {
       title: text('MARKDOWN_EDITOR'),
       icon: 'pencil',
-      onPress: () => void Promise.allSettled([editAsMarkdown()]),
+      onPress: () => carryOut(editAsMarkdown()),
     },
     'line',
     { title: text('OPEN_ALL_ENTRIES'), icon: 'chevron-down', onPress: () => outline.setCollapsed(branch(), false) },
@@ -90,7 +90,7 @@ export function blockMenu(scope: Scope, outline: OutlineController, entry: ListE
     canEdit && {
       title: text('MOVE_BLOCK'),
       icon: 'arrows-move',
-      onPress: () => void Promise.allSettled([moveBlock()]),
+      onPress: () => carryOut(moveBlock()),
     },
     'line',
     outline.context.canArchive?.() && {

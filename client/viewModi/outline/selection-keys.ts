@@ -1,5 +1,5 @@
 /** Keys for selected blocks, while nobody writes in one. */
-import { isSomeKindOfInput, peek, type Scope } from '#client/core'
+import { carryOut, isSomeKindOfInput, peek, type Scope } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import { prepareCopying } from './copy-blocks'
 import { walkBelow } from './notes/tree'
@@ -73,7 +73,7 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
       else if (peek(canEdit$)) move(way)
     } else if (!peek(canEdit$) || altKey) return false
     else if (key === 'Delete' || key === 'Backspace') {
-      if (outline.context.canArchive?.()) void Promise.allSettled([archive()])
+      if (outline.context.canArchive?.()) carryOut(archive())
     } else if (key === 'Tab') changeDepth(shiftKey ? -1 : 1)
     else if (key === 'Enter') {
       const [only] = uuids().slice(-1)

@@ -4,6 +4,7 @@
 import { type CellContext, type CellPlace, fieldViewOf, makeCellTyping } from '#client/controls'
 import {
   batch,
+  carryOut,
   getEntryDisplayString,
   type Observable,
   ObservableValue,
@@ -200,7 +201,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
   function changeRange(range: CellRange): void {
     selection.select(keysInRange(layout(), range))
     const element = findElement(range.columnKey)
-    void Promise.allSettled([scope.service('BulkOperationService').openBulkActionModalForSelectedEntries(element)])
+    carryOut(scope.service('BulkOperationService').openBulkActionModalForSelectedEntries(element))
   }
   /** On a single cell many people mean its value alone. Several entries are asked about in any case. */
   async function isMeant(range: CellRange): Promise<boolean> {
@@ -232,7 +233,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     }
     if (altKey) return false
     if (key === 'Delete') {
-      void Promise.allSettled([archive()])
+      carryOut(archive())
       return true
     }
     if (key === 'Escape') {

@@ -1,6 +1,6 @@
 /** The pages of a list, how they are grouped, and which one is open. Renders nothing. */
 import { uniqBy } from 'es-toolkit'
-import { allIdOf, peek, type Scope, type Stop, tavrikIsOnMobilePhone, text } from '#client/core'
+import { allIdOf, carryOut, peek, type Scope, type Stop, tavrikIsOnMobilePhone, text } from '#client/core'
 import { type ListViewContext, reportVisibleEntries } from '#client/lists'
 import { holdTypingFor, takeTypingFor } from '#client/ui'
 import { openMarkedEntries } from '#client/viewModi/framework'
@@ -119,7 +119,7 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
     // A question about the page that is left may come first: what was typed for this one waits behind it.
     await urls.goToEntryState({ entryAllId: uuid, entryName: title })
   }
-  commands.onCreateEntry(() => void Promise.allSettled([createPage()]))
+  commands.onCreateEntry(() => carryOut(createPage()))
 
   return {
     ...{ list$, listElements$, settings$, view, rights, all, groups$, groupByElement$, textElement$ },

@@ -1,6 +1,6 @@
 /** How a calendar renders its events: as bars over days, as lines in a day, and as boxes in the hours. A press opens one. */
 import type { ComponentChildren, CSSProperties } from 'preact'
-import { allIdOf, getEntryDisplayString, type Scope, tavrikIsOnTouchScreen } from '#client/core'
+import { allIdOf, carryOut, getEntryDisplayString, type Scope, tavrikIsOnTouchScreen } from '#client/core'
 import { openOccurrence } from '#client/lists/card'
 import { classes, Dot, findDialog, Icon } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -56,7 +56,7 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
 
   function open(event: CalendarEvent, pressed: MouseEvent): void {
     pressed.preventDefault()
-    if (event.isExternal) void Promise.allSettled([externalDetails?.({ event: event.externalEvent }).open()])
+    if (event.isExternal) carryOut(externalDetails?.({ event: event.externalEvent }).open())
     else if (event.isVirtualOccurrence) void openOccurrence(scope, event.listEntry)
     else if (selection.isEntrySelectionModeActive({ listId: event.listEntry.listId }))
       selection.toggleListEntrySelected(identify(event.listEntry))

@@ -89,7 +89,7 @@ const SuccessPageEditor = component<FormDesignerProps>('tavrikFormSuccessPageEdi
             </h3>
             <MarkdownText text={page.text} />
             {!isReadOnly$.getValue() && (
-              <Button kind="quiet" size="s" icon="pencil" onPress={() => void Promise.allSettled([editText()])}>
+              <Button kind="quiet" size="s" icon="pencil" onPress={() => editText()}>
                 {text('FORM_VIEW.EDIT_TEXT')}
               </Button>
             )}

@@ -1,11 +1,11 @@
-import { component, ObservableValue, text } from '#client/core'
+import { carryOut, component, ObservableValue, text } from '#client/core'
 import { Button, Notice } from '#client/ui'
 
 /** Says once how a form is made. */
 export const Hints = component('tavrikFormHints', (_, scope) => {
   const users = scope.service('AuthenticationService')
   const isShown$ = ObservableValue(!users.isGuest() && users.getUserSettings().inAppOnboardingCompleted === false)
-  if (isShown$.getValue()) void Promise.allSettled([users.updateUserSettings({ inAppOnboardingCompleted: true })])
+  if (isShown$.getValue()) carryOut(users.updateUserSettings({ inAppOnboardingCompleted: true }))
   return () =>
     isShown$.getValue() && (
       <div class="tavrik-form-board__hints">

@@ -125,7 +125,7 @@ export const MailSettings = component<MailSettingsProps>('tavrikFormMailSettings
           <div class="tavrik-form-mail">
             <b dir="auto">{preview.title}</b>
             <Html html={preview.html} />
-            <Button size="s" icon="pencil" onPress={() => void Promise.allSettled([editText()])}>
+            <Button size="s" icon="pencil" onPress={() => editText()}>
               {text('FORM_VIEW.EDIT_TEXT')}
             </Button>
           </div>

@@ -1,5 +1,5 @@
 /** The current mind map: the tree of a Subentries field around a box for the list. Renders nothing. */
-import { ObservableValue, peek, type Scope, text } from '#client/core'
+import { carryOut, ObservableValue, peek, type Scope, text } from '#client/core'
 import { type ListViewContext, reportVisibleEntries, type ViewSettings } from '#client/lists'
 import { isConfirmed, type MenuItems } from '#client/ui'
 import { type CardLook, cardLookOf, followSubentriesElement, openMarkedEntries } from '#client/viewModi/framework'
@@ -215,8 +215,6 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
     }
     await store.dispatch(movingTo(id, undefined, false))
   }
-  /** The store says what has failed. */
-  const settle = (action: Promise<unknown>) => void Promise.allSettled([action])
 
   // ---- New nodes
   const typing = makeTypingAhead(scope)
@@ -274,14 +272,14 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
         parentId !== undefined && {
           title: text('MINDMAP.MOVE_TO_ROOT'),
           icon: 'corner-left-up',
-          onPress: () => settle(hang(id, undefined)),
+          onPress: () => carryOut(hang(id, undefined)),
         },
-      canEdit && { title: text('MINDMAP.TAKE_OFF'), icon: 'unlink', onPress: () => settle(takeOff(node)) },
+      canEdit && { title: text('MINDMAP.TAKE_OFF'), icon: 'unlink', onPress: () => carryOut(takeOff(node)) },
     ]
   }
   function arrange(id?: string): void {
     const laidOut = layOut({ nodes: peek(nodes$), offsets: peek(offsets$), heights: peek(scene.heights$) }, id)
-    settle(positions.save(laidOut))
+    carryOut(positions.save(laidOut))
   }
 
   const host: MapHost = {
@@ -327,7 +325,7 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
 
   return {
     ...{ all, element$, nodes$, colors$, offsets$, folded$, scene, surface, host, typing, growth, positions, canDrag$ },
-    ...{ rights, isMatch$, hang, takeOff, setFolded, arrange, addToRoot, followNodes, settle },
+    ...{ rights, isMatch$, hang, takeOff, setFolded, arrange, addToRoot, followNodes },
     unconnected$: scope.ComputedObservableValue(() => parts$.getValue().others),
     colorOf: (node: MapNode) => getBranchColor(node, peek(colors$)),
     foldAll: () => collapsedEntryUuids$.setValue(withChildren()),

@@ -1,6 +1,6 @@
 /** The keys of the mind map: they follow where nodes stand, not their order in the list. */
 import { minBy, sortBy } from 'es-toolkit'
-import { peek, type Scope } from '#client/core'
+import { carryOut, peek, type Scope } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
 import { type Direction, listenForMapKeys } from '../map/map-keys'
@@ -63,7 +63,7 @@ export function listenForMindmapKeys(scope: Scope, mindmap: Mindmap, context: Li
     move: (id, by) =>
       positions.show({ ...positions.getShown(), [id]: addPoints(peek(offsets$)[id] ?? usualOffset, by) }),
     saveMoves() {
-      mindmap.settle(positions.save(positions.getShown()))
+      carryOut(positions.save(positions.getShown()))
       positions.show({})
     },
     fold: (id, direction) => mindmap.setFolded(id, direction === -1),
@@ -71,7 +71,7 @@ export function listenForMindmapKeys(scope: Scope, mindmap: Mindmap, context: Li
     remove(nodes) {
       if (!nodes.length || !peek(rights.canArchive$)) return
       const above = peek(nodes$).get(nodes[0]?.parentId ?? '')
-      mindmap.settle(commands.archive(nodes.map(({ entry }) => entry)))
+      carryOut(commands.archive(nodes.map(({ entry }) => entry)))
       // The keys go on from there.
       if (above) selection.select([above.entry.uuid])
     },

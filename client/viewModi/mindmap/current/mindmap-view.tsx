@@ -1,5 +1,5 @@
 /** The entries of a list as a mind map, with those beside it that are not on the map. */
-import { component, type Observable, peek, text } from '#client/core'
+import { carryOut, component, type Observable, peek, text } from '#client/core'
 import { type ListViewProps, nameInSentence } from '#client/lists'
 import { Button, Count, classes, Loaded, type MenuItems, MenuToggle, ResourceIcon } from '#client/ui'
 import { foldAllItems } from '#client/viewModi/framework'
@@ -81,9 +81,7 @@ const MindmapScreen = component<ScreenProps>('tavrikMindmapScreen', (props, scop
           {...{ context, host }}
           entries$={unconnected$}
           canDrag$={mindmap.canDrag$}
-          put={(uuid, target, place) =>
-            mindmap.settle(mindmap.hang(uuid, target === rootTarget ? undefined : target, place))
-          }
+          put={(uuid, target, place) => carryOut(mindmap.hang(uuid, target === rootTarget ? undefined : target, place))}
           values={() => toValue(subentryKeysOf(peek(mindmap.element$)).connected, false)}
           onClose={() => panel.set(false)}
         />

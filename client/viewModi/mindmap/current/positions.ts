@@ -4,7 +4,7 @@
  * Always true: a change names only the nodes that it moves, and what is stored holds over a place that was found here.
  */
 import { isEmpty, omitBy, pickBy } from 'es-toolkit/compat'
-import { ObservableValue, peek, type Scope } from '#client/core'
+import { carryOut, ObservableValue, peek, type Scope } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import {
   type BranchColors,
@@ -79,7 +79,7 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
     if ((isEmpty(placed) && isEmpty(colored)) || !peek(canArrange$)) return
     showAsStored(placed, colored)
     const unasked = { addToUndoStack: false, failSilently: true }
-    void Promise.allSettled([store.dispatch(sending(placed, colored), unasked)])
+    carryOut(store.dispatch(sending(placed, colored), unasked))
   }
   /** On a busy device the cards may still not be drawn: then their heights come with the next frame. */
   function saveOnceDrawn(): void {

@@ -1,6 +1,6 @@
 /** A mind map of the former kind: a drawing in a Hierarchy field, whose nodes show entries. Renders nothing. */
 import { isEqual } from 'es-toolkit'
-import { ObservableValue, type Point, peek, type Scope, text } from '#client/core'
+import { carryOut, ObservableValue, type Point, peek, type Scope, text } from '#client/core'
 import { type ListViewContext, reportVisibleEntries, type ViewSettings } from '#client/lists'
 import { isConfirmed, type MenuItems } from '#client/ui'
 import { cardLookOf, openMarkedEntries } from '#client/viewModi/framework'
@@ -119,11 +119,9 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     if (!made.size || peek(underway$).length || !isFormerMap(stored) || isEqual(doAll(made, stored), stored)) return
     const edits = [...made]
     made.clear()
-    settle(edit(map => doAll(edits, map), true))
+    carryOut(edit(map => doAll(edits, map), true))
   }
   scope.own(stored$.onChange(repeatLost))
-  /** The store says what has failed. */
-  const settle = (action: Promise<unknown>) => void Promise.allSettled([action])
 
   // ---- Entries
   const { all, isMatch$ } = openMarkedEntries(scope, context)
@@ -140,7 +138,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       const linked = Object.values(map?.nodeIdToEntryUuidMap ?? {})
       if (isMore || loading.at !== 'loaded' || !linked.length) return
       const missing = linked.filter(uuid => !all.find(uuid) && !asked.has(uuid))
-      for (let at = 0; at < missing.length; at += 100) settle(loadArchived(missing.slice(at, at + 100)))
+      for (let at = 0; at < missing.length; at += 100) carryOut(loadArchived(missing.slice(at, at + 100)))
     }),
   )
 
@@ -200,7 +198,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       stopWaiting = scope.after(beforeSavingZoom, () => {
         view.extendSettings({ zoomFactor })
         // Who takes a step back means something else.
-        settle(view.save({ addToUndoStack: false }))
+        carryOut(view.save({ addToUndoStack: false }))
       })
     }),
   )
@@ -238,7 +236,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     return { id, change: addNode(parent.id, node, entryUuid) }
   }
   const put = (entryUuid: string, target: string | undefined, place?: Point) =>
-    settle(edit(planNode(entryUuid, target === rootTarget ? undefined : target, place).change))
+    carryOut(edit(planNode(entryUuid, target === rootTarget ? undefined : target, place).change))
 
   async function remove(nodes: readonly MapNode[]): Promise<void> {
     const removed = nodes.filter(({ path }) => path.length)
@@ -285,7 +283,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
         if (all.find(uuid)) node.isThere = true
         else if (node.isThere) {
           grown.delete(uuid)
-          if (!peek(nodes$).get(node.id)?.children.length) settle(edit(removeNode(node.id)))
+          if (!peek(nodes$).get(node.id)?.children.length) carryOut(edit(removeNode(node.id)))
         }
       }
     }),
@@ -310,7 +308,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
 
   function setFolded(id: string, isFolded: boolean): void {
     const node = peek(nodes$).get(id)
-    if (node?.path.length && node.children.length) settle(edit(foldNode(id, isFolded)))
+    if (node?.path.length && node.children.length) carryOut(edit(foldNode(id, isFolded)))
   }
   const target$ = ObservableValue<string | undefined>(undefined)
   const canAdd$ = scope.ComputedObservableValue(() => rights.canCreate$.getValue() && rights.canEdit$.getValue())
@@ -324,7 +322,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
         !path.length && {
           title: text('MINDMAP_VIEW.VIEW_CONTENT.CLEAR_MINDMAP'),
           icon: 'affiliate',
-          onPress: () => settle(clear()),
+          onPress: () => carryOut(clear()),
         },
       peek(canAdd$) && {
         title: text('MINDMAP.ADD_CHILD'),
@@ -340,7 +338,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
           onPress: () => setFolded(id, !isFolded),
         },
       canEdit &&
-        path.length > 0 && { title: text('MINDMAP.TAKE_OFF'), icon: 'unlink', onPress: () => settle(remove([node])) },
+        path.length > 0 && { title: text('MINDMAP.TAKE_OFF'), icon: 'unlink', onPress: () => carryOut(remove([node])) },
     ]
   }
 
@@ -412,11 +410,11 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
 
   return {
     ...{ all, element$, nodes$, offsets$, folded$, drawn$, root$, map$, isUnreadable$, isMatch$, unconnected$ },
-    ...{ scene, surface, host, growth, canAdd$, settle, put, remove, setFolded, addToRoot },
+    ...{ scene, surface, host, growth, canAdd$, put, remove, setFolded, addToRoot },
     move: (id: string, by: Point) =>
       moving$.setValue({ ...peek(moving$), ...moveBranch(peek(nodes$), peek(offsets$), id, by) }),
     saveMoves() {
-      settle(move(peek(moving$)))
+      carryOut(move(peek(moving$)))
       moving$.setValue({})
     },
   }

@@ -1,5 +1,5 @@
 /** A mind map of the former kind, as it was drawn. It can be edited, and moved to the current kind for good. */
-import { allIdOf, component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { allIdOf, carryOut, component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { type ListViewProps, nameInSentence } from '#client/lists'
 import { Button, Count, Empty, isConfirmed, Loaded, type MenuItems, MenuToggle } from '#client/ui'
 import { drawMapImage } from '../current/map-image'
@@ -58,7 +58,7 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
     // Towards the parent it closes.
     fold: (id, direction) => mindmap.setFolded(id, direction * (peek(offsets$)[id]?.x ?? 0) < 0),
     grow: mindmap.growth.start,
-    remove: nodes => mindmap.settle(mindmap.remove(nodes)),
+    remove: nodes => carryOut(mindmap.remove(nodes)),
   })
 
   const overview$: Observable<(given: OverviewContext) => void> = scope.ComputedObservableValue(() => {
@@ -146,7 +146,7 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
       title: text('MINDMAP.MIGRATE'),
       icon: 'arrow-big-right-lines',
       hasMore: true,
-      onPress: () => mindmap.settle(migrate()),
+      onPress: () => carryOut(migrate()),
     },
   ]
 

@@ -3,7 +3,7 @@
  * open. What was typed meanwhile is in it, or was its whole title already.
  */
 import { delay } from 'es-toolkit'
-import { peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
+import { carryOut, peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { editTitleOfCard, findCard } from '#client/lists/card'
 import { inlineEditOf, isConfirmed } from '#client/ui'
@@ -165,9 +165,10 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
     if (isGrowing || (key !== 'Enter' && !peek(rights.canCreate$))) return
     isGrowing = true
     // The store says what has failed.
-    void Promise.allSettled([run(from, key, place)]).then(() => {
+    const growing = run(from, key, place).finally(() => {
       isGrowing = false
     })
+    carryOut(growing)
   }
   return { start }
 }

@@ -1,4 +1,4 @@
-import { type Scope, text } from '#client/core'
+import { carryOut, type Scope, text } from '#client/core'
 
 /** Shows the picture of a map, or says that the browser could not make one. */
 export function openMapImage(scope: Scope, name: string, image: { url: string; scale: number } | undefined): void {
@@ -11,5 +11,5 @@ export function openMapImage(scope: Scope, name: string, image: { url: string; s
   const showing = scope
     .service('TavrikUiDialogService')
     .show('MindmapViewExportDialog', { data: image.url, scale: image.scale, fileName })
-  void Promise.allSettled([showing])
+  carryOut(showing)
 }

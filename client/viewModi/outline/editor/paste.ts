@@ -1,5 +1,5 @@
 /** What is pasted into a block: files, a list that becomes blocks, or text. */
-import { type Scope, text } from '#client/core'
+import { carryOut, type Scope, text } from '#client/core'
 import { MultilineTextService } from '#client/rich-text'
 import type { StoredFile } from '#contract/files'
 import type { OutlineController } from '../outline-controller'
@@ -31,8 +31,8 @@ export function pasteInto(scope: Scope, outline: OutlineController, event: Clipb
   const files = [...clipboardData.files]
   const isOfFiles = files.length > 0 && !scope.service('TavrikFileService').shouldPastedFilesBeIgnored(clipboardData)
   // People may write on, or elsewhere, while it is read and stored.
-  if (isOfFiles) void Promise.allSettled([pasteFiles(scope, outline, uuid, files)])
-  else void Promise.allSettled([pasteText(scope, outline, uuid, clipboardData)])
+  if (isOfFiles) carryOut(pasteFiles(scope, outline, uuid, files))
+  else carryOut(pasteText(scope, outline, uuid, clipboardData))
 }
 
 async function pasteFiles(scope: Scope, outline: OutlineController, uuid: string, files: File[]): Promise<void> {

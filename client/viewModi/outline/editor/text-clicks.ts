@@ -1,5 +1,6 @@
 /** What a click in the text of a block means: a link, a picture or a table has its own use, all else begins to write. */
 import {
+  carryOut,
   getCaretPositionInRawTextForElement,
   peek,
   type Scope,
@@ -22,14 +23,14 @@ export function pressText(scope: Scope, outline: OutlineController, entry: ListE
   if (peek(outline.writing.focused$) === entry.uuid || target.closest(withOwnUse)) return
   const table = target.closest('table')
   if (table) {
-    if (peek(outline.canEdit$)) void Promise.allSettled([editTable(scope, outline, entry, table, target)])
+    if (peek(outline.canEdit$)) carryOut(editTable(scope, outline, entry, table, target))
     return
   }
   const image = target.closest('img')
   const file = image && findFile(scope, outline, entry, image)
   if (file) {
     event.preventDefault()
-    void Promise.allSettled([previewFile(scope, outline, entry, file)])
+    carryOut(previewFile(scope, outline, entry, file))
     return
   }
   outline.startInlineEditForBlock({ listEntryUuid: entry.uuid, caretPosition: caretIn(outline, entry, target) })
