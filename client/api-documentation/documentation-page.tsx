@@ -3,7 +3,7 @@
  * goes with it.
  */
 import './api-documentation.css'
-import { component, ObservableValue, peek, tavrikIsOnMobilePhone } from '#client/core'
+import { carryOut, component, ObservableValue, peek, tavrikIsOnMobilePhone } from '#client/core'
 import { RichText } from '#client/rich-text'
 import { Button, Chip, Icon, ScrollPane } from '#client/ui'
 import { textTypes } from '#shared/constants/data-model/fields'
@@ -30,13 +30,13 @@ export const DocumentationPage = component('tavrikApiDocumentation', (_, scope) 
   const users = scope.service('AuthenticationService')
   const [first] = apiDocumentationOverviewPages
   if (!tavrikIsOnMobilePhone && first && peek(urls.state$).name === 'apiDocumentation')
-    void urls
-      .goToState({
+    carryOut(
+      urls.goToState({
         name: 'apiDocumentation.overview',
         params: { page: first.id },
         options: { location: 'replace' },
-      })
-      .catch(() => {})
+      }),
+    )
 
   /** The last one is seen. */
   const opened$ = ObservableValue<readonly OpenDetails[]>([])
@@ -134,7 +134,7 @@ export const DocumentationPage = component('tavrikApiDocumentation', (_, scope) 
     return group && route && renderRoute(group, route)
   }
 
-  const leave = () => void urls.goToState({ name: users.isGuest() ? 'start' : 'index' }).catch(() => {})
+  const leave = () => carryOut(urls.goToState({ name: users.isGuest() ? 'start' : 'index' }))
   return () => {
     const { name, params = {} } = urls.state$.getValue()
     const opened = opened$.getValue()

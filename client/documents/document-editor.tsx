@@ -1,7 +1,7 @@
 import { Editor } from '@tiptap/core'
 import { Collaboration } from '@tiptap/extension-collaboration'
 import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
-import { component, directive, type ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import { carryOut, component, directive, type ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { isTypingHeldFor, MenuDialog, takeTypingFor } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { DocumentClipboard, isCopyFrom } from './clipboard'
@@ -54,7 +54,7 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
           scope: life,
           onGrip(kind, grip, edited) {
             const items = () => itemsForGrip(edited, kind, grip.dataset.index === '0')
-            void dialogs.show(MenuDialog, { items }, { toggleElement: grip }).catch(() => {})
+            carryOut(dialogs.show(MenuDialog, { items }, { toggleElement: grip }))
           },
         }),
         Placeholder.configure({ text: () => text(tavrikIsOnMobile ? 'DOCUMENT.TAP_HERE' : 'DOCUMENT.START_TYPING') }),

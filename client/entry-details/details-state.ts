@@ -10,7 +10,7 @@ import {
   makeCellContext,
   readValue,
 } from '#client/controls'
-import { getEntryDisplayString, type Observable, ObservableValue, type Scope } from '#client/core'
+import { carryOut, getEntryDisplayString, type Observable, ObservableValue, type Scope } from '#client/core'
 import { type DialogHandle, type Load, load } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -67,7 +67,7 @@ export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog
     elements.subscribe(({ elements, added }) => {
       allElements$.setValue(elements)
       // A new field may come with a value for every entry.
-      if (added?.length) void reloadListEntry().catch(() => {})
+      if (added?.length) carryOut(reloadListEntry())
     }),
   )
   const listElements$ = scope.ComputedObservableValue(() =>

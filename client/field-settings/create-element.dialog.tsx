@@ -1,7 +1,7 @@
 import './field-settings.css'
 import { isEqual } from 'es-toolkit'
 import { ElementSettings, FieldPair } from '#client/controls'
-import { directive, ObservableValue, peek, text } from '#client/core'
+import { carryOut, directive, ObservableValue, peek, text } from '#client/core'
 import { DynamicComponent, makeSending } from '#client/shell'
 import {
   DialogContent,
@@ -45,11 +45,12 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
     )
     const elements$ = ObservableValue<readonly ListElement[]>([])
     // Until they are there, or when they can't be loaded, every type is offered: the server has the last word.
-    void store
-      .elements({ listId })
-      .load()
-      .then(elements => elements$.setValue(elements))
-      .catch(() => {})
+    carryOut(
+      store
+        .elements({ listId })
+        .load()
+        .then(elements => elements$.setValue(elements)),
+    )
     const types$ = scope.ComputedObservableValue(() => withoutTakenSingletons(offered, elements$.getValue()))
 
     const [first] = offered

@@ -4,7 +4,16 @@
  */
 import './templates.css'
 import { debounce } from 'es-toolkit'
-import { component, type Observable, ObservableValue, peek, stateLink, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  carryOut,
+  component,
+  type Observable,
+  ObservableValue,
+  peek,
+  stateLink,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { Button, Count, Cover, Empty, Icon, iconOf, NothingFound, ScrollPane, SearchField } from '#client/ui'
 import type { Template, TemplateCategory } from '#contract/templates'
 import { TemplateDetails } from './template-details'
@@ -27,9 +36,13 @@ export const TemplatesPage = component<{ templateData: TemplateData }>(
 
     const [first] = peek(templateData$).categories
     if (!tavrikIsOnMobilePhone && first && peek(urls.state$).name === 'templates')
-      void urls
-        .goToState({ name: 'templates.categories', params: { categoryId: first.id }, options: { location: 'replace' } })
-        .catch(() => {})
+      carryOut(
+        urls.goToState({
+          name: 'templates.categories',
+          params: { categoryId: first.id },
+          options: { location: 'replace' },
+        }),
+      )
 
     const filterQuery$ = ObservableValue('')
     const query$ = ObservableValue('')

@@ -2,7 +2,7 @@
  * `TemplatesService`: copies a template into a folder of the user. What a visitor chooses waits on the device until they
  * have an account, for a day.
  */
-import { isCancel, type Needs, text } from '#client/core'
+import { carryOut, isCancel, type Needs, text } from '#client/core'
 import type { AnswerOf } from '#contract/define'
 import type { Workspace } from '#contract/lists'
 import type { Template } from '#contract/templates'
@@ -76,7 +76,7 @@ export function makeTemplatesService(needed: Needs<(typeof templatesNeeds)[numbe
 
   /** Nobody waits for it: before the first screen of a newcomer it would wait for the copy itself. */
   const goHome = (scrollDownToWorkspaceById?: number) =>
-    void TavrikUrlService.goToState({ name: 'index', params: { scrollDownToWorkspaceById } }).catch(() => {})
+    carryOut(TavrikUrlService.goToState({ name: 'index', params: { scrollDownToWorkspaceById } }))
   /** A document holds no lists, and in somebody else's folder not everybody may create one. */
   async function findFolders(): Promise<readonly Workspace[]> {
     await cache.getWorkspacesWithLists()

@@ -1,5 +1,5 @@
 import './console.css'
-import { component, directive, RouterView, tavrikIsOnMobilePhone } from '#client/core'
+import { carryOut, component, directive, RouterView, tavrikIsOnMobilePhone } from '#client/core'
 import { Button, Icon, Tab, Tabs } from '#client/ui'
 import type { StateName } from '#contract/define'
 
@@ -43,7 +43,7 @@ export const ConsoleFrame = component('adminLayout', (_, scope) => {
         <Tabs
           label="Pages"
           value={state$.getValue().name}
-          onChange={name => void goToState({ name, options: { inherit: false } }).catch(() => {})}
+          onChange={name => carryOut(goToState({ name, options: { inherit: false } }))}
         >
           {tabs.map(([title, name]) => (
             <Tab key={name} of={name}>

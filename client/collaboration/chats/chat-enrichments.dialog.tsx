@@ -35,7 +35,7 @@ export const ChatEnrichmentsDialog = defineDialog<{ place: ChatPlace }>(
                   ]
                     .filter(Boolean)
                     .join(' · ')}
-                  onPress={() => void files.openPreview({ file, files: all.map(each => each.file) }).catch(() => {})}
+                  onPress={() => files.openPreview({ file, files: all.map(each => each.file) })}
                 />
               ))
             }

@@ -1,5 +1,6 @@
 /** One message of a chat with what others did with it. */
 import {
+  carryOut,
   component,
   directive,
   getEnrichmentSummaryDisplayString,
@@ -118,10 +119,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
       event.preventDefault()
       end()
     }
-    void dialogs
-      .createDialog(MenuDialog, { items }, { toggleElement: lineElement ?? null })
-      .open()
-      .catch(() => {})
+    carryOut(dialogs.createDialog(MenuDialog, { items }, { toggleElement: lineElement ?? null }).open())
   }
   /** What was written further down opens there. Links, and a text that is being selected or edited, stay themselves. */
   const opensPlace = directive((element: HTMLElement) =>
@@ -189,15 +187,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
         </span>
         <time class="ui-meta">{format.timeLocale(activity.created_at)}</time>
         {details && (
-          <Button
-            kind="quiet"
-            size="s"
-            onPress={() =>
-              void details({ activity })
-                .open()
-                .catch(() => {})
-            }
-          >
+          <Button kind="quiet" size="s" onPress={() => details({ activity }).open()}>
             {text('CHATS.DETAILS')}
           </Button>
         )}

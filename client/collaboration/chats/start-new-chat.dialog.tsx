@@ -1,6 +1,6 @@
 import './chat-list.css'
 
-import { ObservableValue, peek, text } from '#client/core'
+import { carryOut, ObservableValue, peek, text } from '#client/core'
 import {
   Avatar,
   Button,
@@ -64,10 +64,13 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
       void $dialog.finish(null)
     }
     const goOn = (name: 'CreateGroupChatDialog' | 'CreateMeetingDialog' | 'InviteToChatDialog') =>
-      void dialogs
-        .createDialog(name, { organizationId: peek(organizationId$) } as never, { containerKey: $dialog.containerKey })
-        .open()
-        .catch(() => {})
+      carryOut(
+        dialogs
+          .createDialog(name, { organizationId: peek(organizationId$) } as never, {
+            containerKey: $dialog.containerKey,
+          })
+          .open(),
+      )
 
     return () => (
       <>

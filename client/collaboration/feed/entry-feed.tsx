@@ -1,6 +1,6 @@
 import './feed.css'
 import { followPermission } from '#client/controls'
-import { component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
@@ -45,7 +45,7 @@ export const EntryFeed = component<EntryFeedProps>(
     const notifications = scope.service('NotificationService')
     const read = () => {
       const entry = peek(listEntry$)
-      if (document.hasFocus() && entry) void notifications.onEntryOpened(entry).catch(() => {})
+      if (document.hasFocus() && entry) carryOut(notifications.onEntryOpened(entry))
     }
     scope.own(notifications.onChange(read))
     scope.listen(window, 'focus', read)

@@ -1,6 +1,6 @@
 import '../notifications/notifications.css'
 import { followNow } from '#client/controls'
-import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { carryOut, component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import {
   Button,
@@ -60,7 +60,7 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
    */
   const whereAll = () => ({ ...peek(filter$), lastNotificationId: peek(newestId$) })
   const markAllAsRead = () => {
-    if (peek(newestId$)) void service.markAsRead(whereAll(), { invokedByUser: true }).catch(() => {})
+    if (peek(newestId$)) carryOut(service.markAsRead(whereAll(), { invokedByUser: true }))
   }
   async function deprecateAll(): Promise<void> {
     if (peek(newestId$) && (await confirm('DEPRECATE_ALL'))) await service.deprecate(whereAll()).catch(() => {})
@@ -204,10 +204,7 @@ const InboxList = component<InboxListProps>('tavrikInboxList', ({ tabId$, filter
       return
     }
     const where = { notificationId: id, isDeprecated: Boolean(deprecated_at) }
-    void scope
-      .service('NotificationService')
-      .markAsRead(where)
-      .catch(() => {})
+    carryOut(scope.service('NotificationService').markAsRead(where))
     void urls.goToState({ name: 'inbox.notification', params: { notificationShortId: shortId }, event })
   }
 

@@ -1,5 +1,5 @@
 import '../notifications/notifications.css'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogContent, DialogHeader, DialogToggle, defineDialog, Empty, Loaded, Tab, Tabs } from '#client/ui'
 import type { Notification } from '#contract/notifications'
 import { NotificationRow } from '../notifications/notification-row'
@@ -15,16 +15,13 @@ export const NotificationsPopupDialog = defineDialog<object, null>(
     const newestId$ = ObservableValue(0)
     const markAll = () => {
       if (peek(service.newNotificationsCount$) && peek(newestId$))
-        void service.markAsRead({ lastNotificationId: peek(newestId$) }).catch(() => {})
+        carryOut(service.markAsRead({ lastNotificationId: peek(newestId$) }))
     }
     const open = (notification: Notification) => {
-      void service.markAsRead({ notificationId: notification.id }).catch(() => {})
+      carryOut(service.markAsRead({ notificationId: notification.id }))
       const go = () => service.goToResourceStateForNotification(notification)
       // Rejects too where another screen is opened meanwhile.
-      void $dialog
-        .cancel()
-        .then(go)
-        .catch(() => {})
+      carryOut($dialog.cancel().then(go))
     }
     const makeSettings = scope.service('appConfig').getInContext('NotificationSettingsDialog')
     return () => (

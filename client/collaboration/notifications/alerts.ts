@@ -2,7 +2,7 @@
  * Tells of new notifications while the page is open: by a toast, by a notice of the system, or both, as the user has
  * chosen for each kind. Reminders have toasts of their own. What is read or archived anywhere takes its alerts with it.
  */
-import { getLanguage, type Needs } from '#client/core'
+import { carryOut, getLanguage, type Needs } from '#client/core'
 import { tavrikIsInsideDesktopShell } from '#client/shell'
 import type { Toast } from '#client/ui'
 import type { Notification as UserNotification } from '#contract/notifications'
@@ -28,7 +28,7 @@ export function alertOfNotifications(needed: Needs<(typeof alertNeeds)[number]>)
   const toasts = new Map<number, Toast>()
   const notices = new Map<number, Notification>()
   const open = (notification: UserNotification) =>
-    void NotificationService.goToResourceStateForNotification(notification)?.catch(() => {})
+    carryOut(NotificationService.goToResourceStateForNotification(notification))
 
   function showToast(notification: UserNotification): void {
     const { id } = notification
@@ -37,7 +37,7 @@ export function alertOfNotifications(needed: Needs<(typeof alertNeeds)[number]>)
       ...NotificationService.formatNotification(notification),
       uniqueKey: `notification-toast-${id}`,
       showOkayButton: true,
-      onOkayButtonClicked: () => void NotificationService.markAsRead({ notificationId: id }).catch(() => {}),
+      onOkayButtonClicked: () => carryOut(NotificationService.markAsRead({ notificationId: id })),
       onClick: () => {
         toasts.get(id)?.dismiss()
         open(notification)

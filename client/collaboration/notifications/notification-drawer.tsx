@@ -4,7 +4,7 @@
  */
 import './notification-drawer.css'
 
-import { component, mount, type Needs, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, mount, type Needs, ObservableValue, peek, text } from '#client/core'
 import { Avatar, Button, classes, faceOf } from '#client/ui'
 import type { Notification } from '#contract/notifications'
 
@@ -84,7 +84,7 @@ const Drawer = component<DrawerProps>('tavrikNotificationDrawer', ({ controller$
   const { notification, close } = peek(controller$)
   const { title, message } = service.formatNotification(notification)
   const open = () => {
-    void service.goToResourceStateForNotification(notification)?.catch(() => {})
+    carryOut(service.goToResourceStateForNotification(notification))
     void close()
   }
   return () => (

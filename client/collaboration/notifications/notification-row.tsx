@@ -1,7 +1,7 @@
 import './notifications.css'
 import type { ComponentChildren } from 'preact'
 
-import { component, directive, peek, stateLink, text } from '#client/core'
+import { carryOut, component, directive, peek, stateLink, text } from '#client/core'
 import { Avatar, Button, classes, faceOf, Icon, iconOf, tip } from '#client/ui'
 import type { Notification } from '#contract/notifications'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -32,7 +32,7 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
     return { notificationId: id, isDeprecated: Boolean(deprecated_at) }
   }
   const act = (change: (where: { notificationId: number; isDeprecated: boolean }) => Promise<unknown>) => () =>
-    void change(where()).catch(() => {})
+    carryOut(change(where()))
   const byUser = { invokedByUser: true }
 
   const opens = directive((row: HTMLElement) =>

@@ -2,7 +2,7 @@
  * `ReminderToastService`: due reminders as toasts. Five at most, each of which can be done or put off; one more counts
  * the rest. The only source of such toasts: notifications of reminders raise none.
  */
-import { getLanguage, getLocale, type Needs, ObservableValue, text } from '#client/core'
+import { carryOut, getLanguage, getLocale, type Needs, ObservableValue, text } from '#client/core'
 import type { Toast } from '#client/ui'
 import type { Reminder } from '#contract/reminders'
 import { countUnits, type DurationUnit, writeDuration } from '#shared/dates/durations'
@@ -114,10 +114,10 @@ export function makeReminderToastService(needed: Needed) {
         onClick: false,
         showOkayButton: true,
         okayButtonTitle: text('REMINDERS.MARK_ALL_AS_DONE'),
-        onOkayButtonClicked: () => void markAll().catch(() => {}),
+        onOkayButtonClicked: () => carryOut(markAll()),
         showReloadButton: true,
         reloadButtonTitle: text('LOAD_MORE'),
-        onReloadButtonClicked: () => void loadMore().catch(() => {}),
+        onReloadButtonClicked: () => carryOut(loadMore()),
       })
     aggregation = { toast, count }
   }

@@ -1,4 +1,4 @@
-import { peek, text } from '#client/core'
+import { carryOut, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, Icon, ListRow, ListSection } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { ListAddon } from './addon-service'
@@ -12,10 +12,11 @@ export const TavrikListAddonsDialog = defineDialog<{ list: List }>(
     const addons = scope.service('TavrikAddonService')
     const list$ = followList(scope, props.list$)
     const open = (addon: ListAddon) =>
-      void addons
-        .getSettingsDialogForListAddon(peek(list$), addon, { containerKey: $dialog.containerKey, size: 'medium' })
-        ?.open()
-        .catch(() => {}) // Left without a change.
+      carryOut(
+        addons
+          .getSettingsDialogForListAddon(peek(list$), addon, { containerKey: $dialog.containerKey, size: 'medium' })
+          ?.open(),
+      ) // Left without a change.
     return () => (
       <>
         <DialogHeader title={text('LIST_SETTINGS_DIALOG.TABS.ADDONS')} />

@@ -1,4 +1,4 @@
-import { findService, ignoreCancel, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import { carryOut, findService, ignoreCancel, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import { offerSelection, rightsOnList } from '#client/lists'
 import { findDialog, type MenuItems } from '#client/ui'
 import type { List } from '#contract/lists'
@@ -77,7 +77,7 @@ export function getListItems(scope: Scope, list: List, more: MenuItems = []): Me
     notifications && {
       title: text(isMuted ? 'NOTIFICATIONS.UNMUTE_LIST' : 'NOTIFICATIONS.MUTE_LIST'),
       icon: isMuted ? 'bell' : 'bell-off',
-      onPress: () => void notifications.setListMuted({ list, isMuted: !isMuted }).catch(() => {}),
+      onPress: () => carryOut(notifications.setListMuted({ list, isMuted: !isMuted })),
     },
     offerSelection(scope, list),
     ...more,

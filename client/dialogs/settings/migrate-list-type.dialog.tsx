@@ -1,5 +1,5 @@
 import { Choice, fieldViewOf } from '#client/controls'
-import { ObservableValue, peek, text } from '#client/core'
+import { carryOut, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   DialogContent,
@@ -57,11 +57,7 @@ export const MigrateListTypeDialog = defineDialog<{ list: List }>(
       elements$.setValue(elements)
       if (isFirst) propose()
     }
-    void store
-      .elements({ listId })
-      .load()
-      .then(take)
-      .catch(() => {})
+    carryOut(store.elements({ listId }).load().then(take))
     scope.own(store.elements({ listId }).subscribe(({ elements }) => take(elements)))
     scope.own(selectedType$.onChange(propose))
 

@@ -65,12 +65,7 @@ export const SelectOrCreateElementDialog = defineDialog<SelectElementInput, List
             {ofSystem.length > 0 && <ListSection>{renderFields(ofSystem)}</ListSection>}
             {mayCreate() && (
               <ListSection>
-                <ListRow
-                  icon="plus"
-                  kind="action"
-                  title={text('VIEWS.NEW_FIELD')}
-                  onPress={() => void create().catch(() => {})}
-                />
+                <ListRow icon="plus" kind="action" title={text('VIEWS.NEW_FIELD')} onPress={() => create()} />
               </ListSection>
             )}
           </DialogContent>

@@ -101,12 +101,7 @@ export const SwitchViewDialog = defineDialog<SwitchViewInput, null>(
             )}
             {saved.canCreate() && (
               <ListSection>
-                <ListRow
-                  icon="plus"
-                  kind="action"
-                  title={text('VIEWS.NEW')}
-                  onPress={() => void create().catch(() => {})}
-                />
+                <ListRow icon="plus" kind="action" title={text('VIEWS.NEW')} onPress={() => create()} />
               </ListSection>
             )}
           </DialogContent>

@@ -1,6 +1,6 @@
 /** `EditorOptions`: what can be done with the text of a document, each as one record. The toolbar shows them in groups. */
 import type { Editor } from '@tiptap/core'
-import { normalizeUrl, type Scope, type TextKey, tavrikIsOnMobile, text } from '#client/core'
+import { carryOut, normalizeUrl, type Scope, type TextKey, tavrikIsOnMobile, text } from '#client/core'
 import { type IconName, MenuDialog } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
@@ -158,7 +158,7 @@ async function editTable(call: ActionCall): Promise<void> {
   const another = {
     title: text('DOCUMENT.TABLE_IN_TABLE'),
     icon: 'table-plus',
-    onPress: () => void insertTable(call).catch(() => {}),
+    onPress: () => carryOut(insertTable(call)),
   } as const
   await dialogs.show(MenuDialog, { items: () => [...itemsInTable(call.editor), 'line', another] }, beside)
 }

@@ -46,12 +46,7 @@ export const RequiredFields = component<RequiredFieldsProps>('tavrikViewRequired
         text={text(canCreate ? 'REQUIRED_FIELDS.TEXT' : 'REQUIRED_FIELDS.ASK_ADMIN', { fields: names.join(', ') })}
       >
         {canCreate && (
-          <Button
-            kind="primary"
-            icon="plus"
-            isBusy={isCreating$.getValue()}
-            onPress={() => void create().catch(() => {})}
-          >
+          <Button kind="primary" icon="plus" isBusy={isCreating$.getValue()} onPress={() => create()}>
             {text('REQUIRED_FIELDS.CREATE', { count: missing.length })}
           </Button>
         )}

@@ -2,7 +2,7 @@
 import './board-view.css'
 import { sortBy } from 'es-toolkit'
 
-import { component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
 import { EntryCard, holdEditedCards } from '#client/lists/card'
 import {
   Avatar,
@@ -264,9 +264,7 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
           listElements: fields[listId] ?? [],
         }),
     })
-    void Promise.resolve(opening)
-      .then(dialog => dialog?.open())
-      .catch(() => {})
+    carryOut(Promise.resolve(opening).then(dialog => dialog?.open()))
   }
 
   // ---- Layout

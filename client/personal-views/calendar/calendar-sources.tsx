@@ -1,6 +1,15 @@
 /** What a calendar over many lists shows: lists by one of their dates, and calendars elsewhere. Each change is saved at once. */
 import { countBy, minBy } from 'es-toolkit'
-import { component, ignoreCancel, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import {
+  carryOut,
+  component,
+  ignoreCancel,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  text,
+} from '#client/core'
 import { describeError } from '#client/shell'
 import { Button, Count, DialogToggle, isConfirmed } from '#client/ui'
 import type { CalendarSource } from '#contract/global-entries'
@@ -36,7 +45,7 @@ export function makeCalendarSources(scope: Scope, frame: PersonalView, reloadExt
     const times = await Promise.all(uuids.map(uuid => icalService.getLastUpdate({ uuid })))
     updated$.setValue(Object.fromEntries(uuids.map((uuid, index) => [uuid, times[index] ?? null])))
   }
-  scope.own(ObservableValue.stream([uuids$, icalService.writes$], uuids => void readUpdates(uuids).catch(() => {})))
+  scope.own(ObservableValue.stream([uuids$, icalService.writes$], uuids => carryOut(readUpdates(uuids))))
 
   /** All that are stored: also those whose lists are not shown at present. */
   const changeSources = (change: (sources: readonly CalendarSource[]) => readonly CalendarSource[]) =>

@@ -89,12 +89,7 @@ export const UserViewDetailsDialog = defineDialog<UserViewDetailsInput>(
           </Form>
           <ListSection>
             {canHide && <CheckboxRow title={text('PERSONAL_VIEWS.PRIVATE')} value$={isPrivate$} />}
-            <ListRow
-              kind="destructive"
-              icon="trash"
-              title={text('PERSONAL_VIEWS.DELETE')}
-              onPress={() => void remove().catch(() => {})}
-            />
+            <ListRow kind="destructive" icon="trash" title={text('PERSONAL_VIEWS.DELETE')} onPress={() => remove()} />
           </ListSection>
         </DialogContent>
       </>

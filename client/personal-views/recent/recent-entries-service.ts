@@ -3,7 +3,7 @@
  * settings, so every device knows them; what they hold is loaded once and then followed.
  */
 import { groupBy, isEqual, uniqBy } from 'es-toolkit'
-import { type Needs, type Observable, ObservableValue, peek } from '#client/core'
+import { carryOut, type Needs, type Observable, ObservableValue, peek } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 
 interface EntryPlace {
@@ -84,7 +84,7 @@ export function makeRecentEntriesService({
   )
   PageScope.own(
     ApplicationEventBus.on('tavrik-list-removed', ({ list }) => {
-      void save(peek(recent$).filter(({ listId }) => listId !== list.id)).catch(() => {})
+      carryOut(save(peek(recent$).filter(({ listId }) => listId !== list.id)))
     }),
   )
 

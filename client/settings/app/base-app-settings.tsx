@@ -54,7 +54,7 @@ export const BaseAppSettings = component('tavrikBaseAppSettings', (_, scope) => 
             kind="action"
             icon="bulb"
             title={text('APP_SETTINGS.SHOW_HINTS_AGAIN')}
-            onPress={() => void resetOnboarding().catch(() => {})}
+            onPress={() => resetOnboarding()}
           />
         </ListSection>
       </>

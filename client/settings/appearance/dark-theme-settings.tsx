@@ -1,4 +1,4 @@
-import { component, peek, text } from '#client/core'
+import { carryOut, component, peek, text } from '#client/core'
 import { isTransparentBackground } from '#client/shell'
 import { ListSection, SwitchRow } from '#client/ui'
 import { backgroundTypes } from '#shared/constants/data-model/backgrounds'
@@ -37,7 +37,7 @@ export const DarkThemeSettings = component('tavrikDarkThemeSettings', (_, scope)
       icon,
       isSelected: dark === chosen$.getValue().dark,
       // The shell says when it fails.
-      onPress: () => void choose(dark).catch(() => {}),
+      onPress: () => carryOut(choose(dark)),
     }))
 
   return () => {

@@ -100,7 +100,7 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
             <Button
               aria-label={text('PLACE_ARCHIVE.RESTORE_NAMED', { name })}
               // The shell says when it fails, and the entry stays here.
-              onPress={() => void restore(entry).catch(() => {})}
+              onPress={() => restore(entry)}
             >
               {text('PLACE_ARCHIVE.RESTORE')}
             </Button>

@@ -1,5 +1,5 @@
 import { CurrentUserAvatar } from '#client/account'
-import { peek, text } from '#client/core'
+import { carryOut, peek, text } from '#client/core'
 import { DialogContent, defineDialog, FileInput, ListRow, ListSection, List as Rows } from '#client/ui'
 
 /** The picture that others see, or the initials in its place. */
@@ -11,7 +11,7 @@ export const ProfilePictureDialog = defineDialog(
     const { updateProfile, uploadProfileImage } = scope.service('ProfileSettingsService')
     const prefer = (isImagePreferred: boolean) => {
       const user = peek(currentUser$)
-      if (user?.isImagePreferred !== isImagePreferred) void updateProfile({ isImagePreferred }).catch(() => {})
+      if (user?.isImagePreferred !== isImagePreferred) carryOut(updateProfile({ isImagePreferred }))
     }
     return () => {
       const user = currentUser$.getValue()
@@ -23,11 +23,7 @@ export const ProfilePictureDialog = defineDialog(
             <ListSection>
               <ListRow left={<CurrentUserAvatar size="l" />} title={user?.fullname} subTitle={user?.username} />
             </ListSection>
-            <FileInput
-              accept="image/*"
-              icon="upload"
-              onChange={([file]) => void uploadProfileImage(file).catch(() => {})}
-            >
+            <FileInput accept="image/*" icon="upload" onChange={([file]) => uploadProfileImage(file)}>
               {text('PROFILE.SETTINGS.UPLOAD_PICTURE')}
             </FileInput>
             {hasPicture && (
@@ -46,7 +42,7 @@ export const ProfilePictureDialog = defineDialog(
                   kind="destructive"
                   icon="trash"
                   title={text('PROFILE.SETTINGS.REMOVE_PICTURE')}
-                  onPress={() => void updateProfile({ imageLink: null, isImagePreferred: false }).catch(() => {})}
+                  onPress={() => updateProfile({ imageLink: null, isImagePreferred: false })}
                 />
               </ListSection>
             )}

@@ -70,14 +70,7 @@ export const ChangePasswordDialog = defineDialog<object, null>(
             <Problem>{sayProblem()}</Problem>
           </Form>
           {forgot && (
-            <Button
-              kind="quiet"
-              onPress={() =>
-                void forgot({})
-                  .open()
-                  .catch(() => {})
-              }
-            >
+            <Button kind="quiet" onPress={() => forgot({}).open()}>
               {text('SECURITY.FORGOT_PASSWORD')}
             </Button>
           )}

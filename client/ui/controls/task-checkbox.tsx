@@ -73,12 +73,7 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
         size="s"
         icon="hourglass"
         label={reason}
-        onPress={() =>
-          void scope
-            .service('TavrikConfirmService')
-            .alert({ text: reason })
-            .catch(() => {})
-        }
+        onPress={() => scope.service('TavrikConfirmService').alert({ text: reason })}
       />
     )
   }

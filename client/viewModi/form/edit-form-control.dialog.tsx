@@ -1,7 +1,7 @@
 import './form-view.css'
 import { isEqual } from 'es-toolkit'
 import type { FunctionComponent } from 'preact'
-import { ObservableValue, peek, text } from '#client/core'
+import { carryOut, ObservableValue, peek, text } from '#client/core'
 import { type ControlSettingsProps, findControlView } from '#client/forms'
 import { makeSending } from '#client/shell'
 import {
@@ -64,11 +64,12 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
     /** The field of the question as it was when it was chosen. */
     let unedited = before.element
     scope.own(store.elements({ listId }).subscribe(({ elements }) => elements$.setValue(elements)))
-    void store
-      .elements({ listId })
-      .load()
-      .then(loaded => elements$.setValue(loaded))
-      .catch(() => {})
+    carryOut(
+      store
+        .elements({ listId })
+        .load()
+        .then(loaded => elements$.setValue(loaded)),
+    )
 
     const withNewField = (control: FormControl): FormControl => {
       const element = peek(mayCreateAtFirst$) ? makeField(control.type, list) : undefined

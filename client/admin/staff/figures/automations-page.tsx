@@ -1,5 +1,5 @@
 import { isEqual } from 'es-toolkit'
-import { component, ObservableValue, peek } from '#client/core'
+import { carryOut, component, ObservableValue, peek } from '#client/core'
 import { Button, Refused, Segments, Spinner } from '#client/ui'
 import { automationUnits, type ChartData } from '#contract/staff'
 import { ConsoleChart, stackedDays } from '../charts/console-chart'
@@ -39,7 +39,7 @@ export const AutomationsPage = component('adminAutomations', (_, scope) => {
   void load()
 
   const change = (params: Partial<Record<keyof AutomationQuery, string | null>>) =>
-    void goToState({ name: 'admin.automations', params }).catch(() => {})
+    carryOut(goToState({ name: 'admin.automations', params }))
   const present$ = scope.ComputedObservableValue(() => readQuery(state$.getValue().params))
   const unit$ = ObservableValue<AutomationQuery['durationUnit']>(peek(present$).durationUnit)
   scope.own(present$.onChange(({ durationUnit }) => unit$.setValue(durationUnit)))

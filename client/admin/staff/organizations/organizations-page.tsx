@@ -1,4 +1,4 @@
-import { component, device, peek, type Scope } from '#client/core'
+import { carryOut, component, device, peek, type Scope } from '#client/core'
 import { InlineDialog } from '#client/ui'
 import type { StateName } from '#contract/define'
 import type { StaffOrganization } from '#contract/staff'
@@ -10,7 +10,7 @@ export function leavesFor(scope: Scope, own: StateName, next: StateName) {
   const { state$, goToState } = scope.service('TavrikUrlService')
   return ({ isOpen }: { isOpen: boolean }) => {
     if (device.isPhone && !isOpen && peek(state$).name === own)
-      void goToState({ name: next, options: { inherit: false } }).catch(() => {})
+      carryOut(goToState({ name: next, options: { inherit: false } }))
   }
 }
 

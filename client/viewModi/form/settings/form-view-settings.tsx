@@ -1,7 +1,7 @@
 /** What concerns a form as a whole. It is saved with the view, but for what changes the list. */
 import '../form-view.css'
 import { Choice } from '#client/controls'
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, type Observable, ObservableValue, peek, text } from '#client/core'
 import type { ViewSettingsProps } from '#client/lists'
 import { CheckboxRow, Field, isConfirmed, ListSection, multiSelectDialog, Notice, Select } from '#client/ui'
 import type { ListElement } from '#contract/lists'
@@ -26,11 +26,12 @@ export const FormViewSettings = component<ViewSettingsProps>('tavrikFormViewSett
   const list = () => allListsById$.getValue()[listId] ?? props.list$.getValue()
   const listElements$ = ObservableValue<readonly ListElement[]>([])
   scope.own(store.elements({ listId }).subscribe(({ elements }) => listElements$.setValue(elements)))
-  void store
-    .elements({ listId })
-    .load()
-    .then(loaded => listElements$.setValue(loaded))
-    .catch(() => {})
+  carryOut(
+    store
+      .elements({ listId })
+      .load()
+      .then(loaded => listElements$.setValue(loaded)),
+  )
   const set = (changes: Partial<FormSettings>) => view.extendSettings(changes as never)
 
   const fields = () =>
