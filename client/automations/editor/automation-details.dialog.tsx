@@ -1,5 +1,5 @@
 import './automations.css'
-import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { carryOut, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   Button,
@@ -144,9 +144,8 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
       const added = await editAction(buildActionPrototype({ listId, actionType, context: getContext() }), true)
       actions$.setValue([...peek(actions$), added])
     }
-    const quietly = (opening: Promise<unknown>) => void opening.catch(ignoreCancel)
     const chooseTrigger = ({ id: triggerType }: StepKind<AutomationTrigger['type']>) =>
-      quietly(
+      carryOut(
         editTrigger(
           buildTriggerPrototype({ triggerType, listId: getCurrentListIdForOrganization(scope, organizationId) }),
         ),
@@ -182,7 +181,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
       else showHistory()
     }
     const showHistory = () =>
-      quietly(
+      carryOut(
         openStep('history', next =>
           dialogs.createDialog('AutomationActivitiesDialog', {
             loadActivities: accessor.loadActivities,
@@ -207,7 +206,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
         fault={isValidTrigger(trigger) ? undefined : text('AUTOMATIONS.INCOMPLETE')}
         isOpen={open$.getValue() === 'trigger'}
         isDisabled={isReadOnly()}
-        onPress={() => quietly(editTrigger())}
+        onPress={() => carryOut(editTrigger())}
       />
     )
     function findFaultInAction(action: AutomationAction, context: ExpressionContext): string | undefined {
@@ -240,7 +239,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
           fault={findFaultInAction(action, context)}
           isOpen={open$.getValue() === action.uuid}
           isDisabled={isReadOnly()}
-          onPress={() => quietly(changeAction(action))}
+          onPress={() => carryOut(changeAction(action))}
         >
           {!isReadOnly() && (
             <MenuToggle items={items}>
@@ -340,7 +339,7 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
                   icon="plus"
                   title={text('AUTOMATIONS.ADD_ACTION')}
                   opens={() => selectKind(dialogs, actionOptions, undefined)}
-                  onChoose={kind => quietly(addAction(kind))}
+                  onChoose={kind => carryOut(addAction(kind))}
                 />
               )}
             </ol>

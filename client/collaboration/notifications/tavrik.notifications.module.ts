@@ -1,5 +1,5 @@
 /** What is new for the user. It starts once home can be used. */
-import { afterPaint, module } from '#client/core'
+import { afterPaint, carryOut, module } from '#client/core'
 import type activityTexts from '#localization/en/activities.json'
 import type feedTexts from '#localization/en/feeds.json'
 import type notificationTexts from '#localization/en/notifications.json'
@@ -21,10 +21,9 @@ export default module('tavrik.notifications', { requires: ['tavrik.ui'] })
   .run(['PageScope', 'Injector'], ({ PageScope, Injector }) => {
     const { on } = Injector.get('ApplicationEventBus')
     const notifications = () => Injector.get('NotificationService')
-    const quietly = (reading: Promise<unknown>) => void reading.catch(() => {})
-    on('tavrik-list-opened', ({ list }) => quietly(notifications().onListOpened(list)))
-    on('tavrik-workspace-opened', ({ workspace }) => quietly(notifications().onWorkspaceOpened(workspace)))
-    on('tavrik-entry-opened', ({ listEntry }) => quietly(notifications().onEntryOpened(listEntry)))
+    on('tavrik-list-opened', ({ list }) => carryOut(notifications().onListOpened(list)))
+    on('tavrik-workspace-opened', ({ workspace }) => carryOut(notifications().onWorkspaceOpened(workspace)))
+    on('tavrik-entry-opened', ({ listEntry }) => carryOut(notifications().onEntryOpened(listEntry)))
     afterPaint(PageScope, () => {
       const needed = Object.fromEntries(alertNeeds.map(name => [name, Injector.get(name)]))
       alertOfNotifications(needed as unknown as Parameters<typeof alertOfNotifications>[0])

@@ -1,6 +1,6 @@
 import '../documents.css'
 import * as Y from 'yjs'
-import { ignoreCancel, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import { carryOut, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -117,15 +117,14 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
       const isAsked = (await dialogs.show('TavrikDocumentVersionPreviewDialog', input)) === null
       if (isAsked) await revertToVersion(version)
     }
-    const ignored = (work: Promise<unknown>) => void work.catch(ignoreCancel)
 
     const itemsOf = (version: DocumentVersion): MenuItems => [
-      { title: text('DOCUMENT.RENAME_VERSION'), icon: 'pencil', onPress: () => ignored(updateVersionName(version)) },
+      { title: text('DOCUMENT.RENAME_VERSION'), icon: 'pencil', onPress: () => carryOut(updateVersionName(version)) },
       {
         title: text('DOCUMENT.DELETE_VERSION'),
         icon: 'trash',
         isDanger: true,
-        onPress: () => ignored(deprecateVersion(version)),
+        onPress: () => carryOut(deprecateVersion(version)),
       },
     ]
     const drawVersion = (version: DocumentVersion) => (
@@ -134,7 +133,7 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
         title={nameOf(version)}
         subTitle={version.name ? formatDateTime(String(version.created_at)) : undefined}
         aria-current={selected$.getValue()?.uuid === version.uuid}
-        onPress={() => ignored(setSelectedVersion(version))}
+        onPress={() => setSelectedVersion(version)}
         actions={
           canEdit$.getValue() && (
             <MenuToggle items={() => itemsOf(version)}>
@@ -163,7 +162,7 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
                     <ListRow
                       title={text('DOCUMENT.PRESENT_TEXT')}
                       aria-current={!selected}
-                      onPress={() => ignored(setSelectedVersion(null))}
+                      onPress={() => setSelectedVersion(null)}
                     />
                   )}
                   <Loaded
@@ -180,7 +179,7 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
                 {selected && canEdit$.getValue() && (
                   <div class="tavrik-document-versions__revert">
                     <span class="ui-truncate">{nameOf(selected)}</span>
-                    <Button kind="primary" onPress={() => ignored(revertToVersion(selected))}>
+                    <Button kind="primary" onPress={() => revertToVersion(selected)}>
                       {text('BUTTONS.REVERT')}
                     </Button>
                   </div>

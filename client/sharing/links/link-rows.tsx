@@ -1,6 +1,6 @@
 /** Whoever comes into a list without being a member: by its public link, or by one with a password. */
 import { sortBy } from 'es-toolkit'
-import { component, copyToClipboardWithToast, device, ignoreCancel, peek, text } from '#client/core'
+import { carryOut, component, copyToClipboardWithToast, device, peek, text } from '#client/core'
 import { Avatar, Button, dialogAround, Icon, ListRow, ListSection, type MenuItems, MenuToggle } from '#client/ui'
 import type { Access } from '#contract/accesses'
 import type { List } from '#contract/lists'
@@ -26,15 +26,16 @@ export const LinkRows = component<LinkRowsProps>('tavrikLinkAccesses', ({ place$
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const containerKey = dialogAround(scope)?.containerKey
   const commands = memberCommands(scope, place, containerKey)
-  const run = (command: Promise<unknown>) => void command.catch(ignoreCancel)
   const getList = () => place.record$.getValue() as List
 
   const openPublishing = () =>
-    run(dialogs.show('PublishListDialog', { list: peek(place.record$) as List }, { containerKey }))
+    carryOut(dialogs.show('PublishListDialog', { list: peek(place.record$) as List }, { containerKey }))
   const addPasswordLink = () =>
-    run(dialogs.show('CreatePasswordProtectedAccessDialog', { list: peek(place.record$) as List }, { containerKey }))
+    carryOut(
+      dialogs.show('CreatePasswordProtectedAccessDialog', { list: peek(place.record$) as List }, { containerKey }),
+    )
   const openDetails = (access: Access) =>
-    run(dialogs.show('ListAccessDetailsDialog', { list: peek(place.record$) as List, access }, { containerKey }))
+    carryOut(dialogs.show('ListAccessDetailsDialog', { list: peek(place.record$) as List, access }, { containerKey }))
 
   function copyPasswordLink({ uuid }: Access): void {
     const { shortId } = peek(place.record$) as List
@@ -73,7 +74,7 @@ export const LinkRows = component<LinkRowsProps>('tavrikLinkAccesses', ({ place$
         title: text(translateId),
         subtitle: text(descriptionTranslateId),
         isSelected: id === access.roleId,
-        onPress: () => run(commands.changeRole({ access, name }, id)),
+        onPress: () => carryOut(commands.changeRole({ access, name }, id)),
       })),
       'line',
       { title: text('SHARING.RESTRICT'), hasMore: true, onPress: () => openDetails(access) },
@@ -119,7 +120,7 @@ export const LinkRows = component<LinkRowsProps>('tavrikLinkAccesses', ({ place$
                     title: text('SHARING.REMOVE'),
                     icon: 'trash',
                     isDanger: true,
-                    onPress: () => run(remove(access)),
+                    onPress: () => carryOut(remove(access)),
                   },
                 ]}
               >

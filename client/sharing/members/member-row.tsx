@@ -1,4 +1,4 @@
-import { ignoreCancel, text } from '#client/core'
+import { carryOut, text } from '#client/core'
 import { Avatar, Button, faceOf, Icon, ListRow, type MenuItems, MenuToggle } from '#client/ui'
 import { findRole } from '#shared/people/roles'
 import { canBeRestricted } from '../restrictions/restrictions'
@@ -16,8 +16,6 @@ interface MemberRowProps {
   /** Where fields and entries can be left out. */
   restrict?: (member: Member) => void
 }
-
-const run = (command: Promise<unknown>) => void command.catch(ignoreCancel)
 
 function describe({ access, user, group }: Member, groupSummary: string | undefined): string | undefined {
   const left = [
@@ -46,7 +44,7 @@ export function MemberRow({ member, place, commands, groupSummary, openGroup, re
       title: text(translateId),
       subtitle: text(descriptionTranslateId),
       isSelected: id === (place.type === 'list' ? toListRoleId(access.roleId) : access.roleId),
-      onPress: () => run(commands.changeRole(member, id)),
+      onPress: () => carryOut(commands.changeRole(member, id)),
     })),
     'line',
     restrict &&
@@ -63,10 +61,10 @@ export function MemberRow({ member, place, commands, groupSummary, openGroup, re
       place.may('share') && {
         title: text('SHARING.INVITE_AGAIN'),
         icon: 'mail',
-        onPress: () => run(commands.inviteAgain(user)),
+        onPress: () => carryOut(commands.inviteAgain(user)),
       },
     user?.registered_at && !isOwner && place.may('transfer')
-      ? { title: text('SHARING.MAKE_OWNER'), icon: 'crown', onPress: () => run(commands.transfer(user)) }
+      ? { title: text('SHARING.MAKE_OWNER'), icon: 'crown', onPress: () => carryOut(commands.transfer(user)) }
       : null,
     'line',
     isDirect &&
@@ -75,7 +73,7 @@ export function MemberRow({ member, place, commands, groupSummary, openGroup, re
         title: text(isMe ? 'SHARING.LEAVE' : 'SHARING.REMOVE'),
         icon: isMe ? 'logout' : 'user-minus',
         isDanger: true,
-        onPress: () => run(commands.remove(member)),
+        onPress: () => carryOut(commands.remove(member)),
       },
   ]
   const hasOthers = others.some(item => item && item !== 'line')
@@ -98,7 +96,7 @@ export function MemberRow({ member, place, commands, groupSummary, openGroup, re
       actions={
         <>
           {isUnreachable && (
-            <Button size="s" onPress={() => run(commands.inviteOrReplace(user))}>
+            <Button size="s" onPress={() => commands.inviteOrReplace(user)}>
               {text('SHARING.INVITE')}
             </Button>
           )}

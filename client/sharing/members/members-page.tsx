@@ -1,7 +1,7 @@
 /** The members of a list or workspace: the same page for both. */
 import './members.css'
 import type { ComponentChildren } from 'preact'
-import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   dialogAround,
@@ -71,7 +71,6 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
   scope.own(place.onAccessesChanged(loaded.reload))
   scope.own(scope.ComputedObservableValue([place.record$], ({ visibility }) => visibility).onChange(loaded.reload))
 
-  const run = (command: Promise<unknown>) => void command.catch(ignoreCancel)
   const membersHere = () => (last?.members ?? []).filter(({ access }) => place.isDirect(access))
 
   async function addMember(): Promise<void> {
@@ -137,7 +136,7 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
             openGroup={
               member.group &&
               (() =>
-                run(
+                carryOut(
                   dialogs.show(
                     'OrganizationGroupMembersDialog',
                     { groupId: member.group?.id as number },
@@ -163,7 +162,7 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
     if (!outer || !(included.length || place.may('include') || place.isIncluding())) return null
     const isIncluding = place.isIncluding()
     const openOuter = () =>
-      run(
+      carryOut(
         dialogs.show(
           'WorkspaceDialog',
           { workspace: outer, initialTab: TavrikWorkspaceDialogTabs.members },
@@ -175,7 +174,7 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
         header={text('SHARING.ALSO_FROM', { place: outer.name })}
         action={
           place.may('include') && (
-            <Button kind="quiet" size="s" onPress={() => run(place.setIncluding(!isIncluding))}>
+            <Button kind="quiet" size="s" onPress={() => place.setIncluding(!isIncluding)}>
               {text(isIncluding ? 'SHARING.LEAVE_OUT' : 'SHARING.LET_IN')}
             </Button>
           )
@@ -217,11 +216,11 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
             <Rows>
               {place.may('share') && (
                 <div class="tavrik-members__tools">
-                  <Button kind="primary" icon="user-plus" onPress={() => run(addMember())}>
+                  <Button kind="primary" icon="user-plus" onPress={() => addMember()}>
                     {text('ADD_MEMBER')}
                   </Button>
                   {hasGroups && (
-                    <Button icon="users" onPress={() => run(addGroup(organizationId))}>
+                    <Button icon="users" onPress={() => addGroup(organizationId)}>
                       {text('SHARING.ADD_GROUP')}
                     </Button>
                   )}

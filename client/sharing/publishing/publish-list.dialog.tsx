@@ -1,5 +1,5 @@
 import { sortBy } from 'es-toolkit'
-import { copyToClipboardWithToast, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { copyToClipboardWithToast, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -57,7 +57,6 @@ export const PublishListDialog = defineDialog<{ list: List }>(
       dialogs.show('PublishListPreviewDialog', { list: getList(), publicViews: getPublicViews() })
     const setView = ({ uuid }: ListView, isPublic: boolean) =>
       store.dispatch(store.listView({ listId, uuid }).update({ isPublic }))
-    const run = (command: Promise<unknown>) => void command.catch(ignoreCancel)
 
     function drawLink(list: List) {
       const view = findFirstView(collection.getView(), getPublicViews())
@@ -110,7 +109,7 @@ export const PublishListDialog = defineDialog<{ list: List }>(
                     right={text(role.translateId)}
                     opens="page"
                     isDisabled={!may('assignRolesInList')}
-                    onPress={() => run(openRole())}
+                    onPress={() => openRole()}
                   />
                 )}
               </ListSection>
@@ -121,7 +120,7 @@ export const PublishListDialog = defineDialog<{ list: List }>(
                     icon="eye"
                     title={text('SHARING.PREVIEW_AND_EMBED')}
                     opens="page"
-                    onPress={() => run(openPreview())}
+                    onPress={() => openPreview()}
                   />
                 </ListSection>
               )}

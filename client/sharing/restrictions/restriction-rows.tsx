@@ -1,6 +1,6 @@
 /** What somebody does not see of a list: entries by a filter, and single fields. Whoever shows these rows saves them. */
 import { sortBy } from 'es-toolkit'
-import { component, ignoreCancel, type ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, type ObservableValue, peek, text } from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
 import { dialogAround, ListRow, ListSection, load, type MenuItems, MenuToggle, multiSelectDialog } from '#client/ui'
 import type { Access } from '#contract/accesses'
@@ -49,7 +49,6 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     const state = fields.state$.getValue()
     return state.at === 'loaded' ? state.value : undefined
   }
-  const run = (opened: Promise<unknown>) => void opened.catch(ignoreCancel)
 
   async function chooseEntries(): Promise<void> {
     const listElements = peek(fields.state$).at === 'loaded' ? getFields()?.present : undefined
@@ -100,13 +99,13 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
         title: text('SHARING.FIELDS_BUT'),
         isSelected: mode === DENY_LIST,
         hasMore: true,
-        onPress: () => run(chooseFields(DENY_LIST)),
+        onPress: () => carryOut(chooseFields(DENY_LIST)),
       },
       {
         title: text('SHARING.FIELDS_ONLY'),
         isSelected: mode === ALLOW_LIST,
         hasMore: true,
-        onPress: () => run(chooseFields(ALLOW_LIST)),
+        onPress: () => carryOut(chooseFields(ALLOW_LIST)),
       },
     ]
   }
@@ -147,7 +146,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
           right={count ? text('FILTER_TERMS_COUNT', { count }) : text('SHARING.ALL_ENTRIES')}
           opens="page"
           isDisabled={!isReady}
-          onPress={() => run(chooseEntries())}
+          onPress={() => chooseEntries()}
         />
         <MenuToggle items={getModes} isAtEnd>
           <ListRow

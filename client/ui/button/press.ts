@@ -10,7 +10,9 @@ const busyElements = new WeakSet<Element>()
  */
 export const pressOnce = (onPress: (event: MouseEvent) => unknown) => (event: MouseEvent) => {
   const element = event.currentTarget as Element
-  if (busyElements.has(element)) {
+  // A second press on what has opened a dropdown closes it.
+  const isToggle = element.classList.contains('tavrik-ui-dialog-toggle--open')
+  if (busyElements.has(element) && !isToggle) {
     // Nor is it a press on the row around the button.
     event.preventDefault()
     event.stopPropagation()

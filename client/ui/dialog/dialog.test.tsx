@@ -198,19 +198,28 @@ test('a dropdown opens beside its toggle, where there is room; a click outside c
   expect(boxes()).toHaveLength(0)
 })
 
-test('a button that opens a dropdown by itself opens one, also by a double click, and closes it by the next press', async () => {
-  const { scope, dialogs } = start()
-  const opens = (event: MouseEvent) =>
-    void dialogs.show(Rename, { name: 'Rebrand' }, { mode: 'dropdown', toggleElement: event.currentTarget as Element })
-  show(<Button onPress={opens}>Rename</Button>, scope)
-  for (const _ of [1, 2]) button('Rename').click()
-  await settled()
-  expect(boxes()).toHaveLength(1)
-  await new Promise(resolve => setTimeout(resolve, 500))
-  button('Rename').click()
-  await settled()
-  expect(boxes()).toHaveLength(0)
-})
+test.each([
+  ['', false],
+  [' and waits for it', true],
+])(
+  'a button that opens a dropdown by itself%s opens one, also by a double click, and closes it by the next press',
+  async (_, waits) => {
+    const { scope, dialogs } = start()
+    const opens = ({ currentTarget }: MouseEvent) => {
+      const options = { mode: 'dropdown', toggleElement: currentTarget as Element } as const
+      const opened = dialogs.show(Rename, { name: 'Rebrand' }, options)
+      return waits ? opened : undefined
+    }
+    show(<Button onPress={opens}>Rename</Button>, scope)
+    for (const _ of [1, 2]) button('Rename').click()
+    await settled()
+    expect(boxes()).toHaveLength(1)
+    await new Promise(resolve => setTimeout(resolve, 500))
+    button('Rename').click()
+    await settled()
+    expect(boxes()).toHaveLength(0)
+  },
+)
 
 test('pressing a toggle again chooses nothing', async () => {
   const { scope, dialogs } = start()

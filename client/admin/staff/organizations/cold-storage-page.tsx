@@ -1,10 +1,10 @@
 import type { Chart, ChartOptions } from 'chart.js'
-import { component, directive, ObservableValue, peek, stateLink } from '#client/core'
+import { carryOut, component, directive, ObservableValue, peek, stateLink } from '#client/core'
 import { Button, Input, ListRow, ListSection } from '#client/ui'
 import type { StaffOrganization } from '#contract/staff'
 import { dressed } from '../charts/console-chart'
 import { makeNotices } from '../parts'
-import { findOwner, settled, writeEmails } from './people'
+import { findOwner, writeEmails } from './people'
 
 /** Which organizations rest, and a way to put one to rest or wake it. */
 export const ColdStoragePage = component('adminColdStorage', (_, scope) => {
@@ -20,7 +20,7 @@ export const ColdStoragePage = component('adminColdStorage', (_, scope) => {
   const holdsChart = directive((canvas: HTMLCanvasElement) => {
     graphContainer$.setValue(canvas)
     chart = scope.service('AdminChartService').initializeAdminChart(graphContainer$)
-    settled(reload())
+    carryOut(reload())
     return () => void chart?.then(made => made.destroy()).catch(() => {})
   })
   async function reload(): Promise<void> {
@@ -66,7 +66,7 @@ export const ColdStoragePage = component('adminColdStorage', (_, scope) => {
       )
       organization$.setValue(await service.getOrganization(organizationId))
       toasts.create({ type: 'success', title: 'Done', showOkayButton: true, timeout: 5000 })
-      settled(reload())
+      carryOut(reload())
     } catch (error) {
       say(error)
     }

@@ -15,7 +15,7 @@ import {
 } from '#client/ui'
 import type { StaffOrganization, StaffPerson } from '#contract/staff'
 import { makeNotices } from '../parts'
-import { findMembers, findOwner, getRoleName, settled, transferUser, writeEmails } from './people'
+import { findMembers, findOwner, getRoleName, transferUser, writeEmails } from './people'
 import { TransferUsersDialog, TransferWorkspacesDialog } from './transfers'
 
 const rowsAtOnce = 100
@@ -116,7 +116,7 @@ export const AdminOrganizationGeneralDialog = defineDialog<Shared>(
               title="Show as Organization"
               right={organization.showAsOrganization ? 'Yes' : 'No'}
               isDisabled={organization.showAsOrganization}
-              onPress={() => settled(showAsOrganization())}
+              onPress={() => showAsOrganization()}
             />
             <DialogToggle
               opens={() =>
@@ -201,7 +201,7 @@ export const AdminOrganizationUsersDialog = defineDialog<Shared>(
             isPrimary ? undefined : (
               <>
                 <span class="ui-secondary">{getRoleName(user)}</span>
-                <Button size="s" onPress={() => settled(transferUser(scope, organization$, user))}>
+                <Button size="s" onPress={() => transferUser(scope, organization$, user)}>
                   Make primary
                 </Button>
               </>
@@ -241,7 +241,7 @@ export const AdminOrganizationUsersDialog = defineDialog<Shared>(
             <ListRow
               icon="at"
               title="Add all users of an email domain"
-              onPress={() => settled(transferUsersFromEmailDomain())}
+              onPress={() => transferUsersFromEmailDomain()}
             />
           </ListSection>
         </DialogContent>

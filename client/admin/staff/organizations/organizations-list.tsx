@@ -1,4 +1,4 @@
-import { component, peek, type Scope, stateLink } from '#client/core'
+import { carryOut, component, peek, type Scope, stateLink } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -12,7 +12,7 @@ import {
 } from '#client/ui'
 import type { StaffOrganization } from '#contract/staff'
 
-import { findOwner, settled, writeEmails } from './people'
+import { findOwner, writeEmails } from './people'
 
 const describe = (organization: StaffOrganization) => {
   const owner = findOwner(organization)
@@ -30,7 +30,7 @@ export const AdminOrganizationsDialog = defineDialog(
   (_, scope: Scope) => {
     const { total$, email$, loading$, organizations$, hasAnswer$, search, loadMore } =
       scope.service('AdminOrganizationsState')
-    if (!peek(hasAnswer$)) settled(search())
+    if (!peek(hasAnswer$)) carryOut(search())
     const drawRows = (organizations: readonly StaffOrganization[]) => (
       <ListSection>
         {organizations.map(organization => (
@@ -47,7 +47,7 @@ export const AdminOrganizationsDialog = defineDialog(
             class="tavrik-staff__search"
             onSubmit={event => {
               event.preventDefault()
-              settled(search())
+              carryOut(search())
             }}
           >
             <SearchField value$={email$} placeholder="Email address of a user" />
@@ -58,13 +58,13 @@ export const AdminOrganizationsDialog = defineDialog(
           {organizations.length > 0 && drawRows(organizations)}
           {!organizations.length && isLoading && <SkeletonRows />}
           {!organizations.length && !isLoading && !hasAnswer$.getValue() && (
-            <Refused name="FAILED" onTryAgain={() => settled(search())} />
+            <Refused name="FAILED" onTryAgain={() => carryOut(search())} />
           )}
           {!organizations.length && !isLoading && hasAnswer$.getValue() && (
             <Empty icon="building" title="No organization found" text="Nobody has an email address like this." />
           )}
           {organizations.length > 0 && organizations.length < total$.getValue() && (
-            <Button kind="quiet" isWide isBusy={isLoading} onPress={() => settled(loadMore())}>
+            <Button kind="quiet" isWide isBusy={isLoading} onPress={() => loadMore()}>
               Show more of {total$.getValue()}
             </Button>
           )}

@@ -49,6 +49,3 @@ export async function transferUser(
   organization$.setValue(changed)
   return true
 }
-
-/** What was refused has been said, and what people thought better of needs no word. */
-export const settled = (work: Promise<unknown>): void => void work.catch(() => {})

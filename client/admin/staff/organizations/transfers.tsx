@@ -1,7 +1,7 @@
-import { ObservableValue, peek } from '#client/core'
+import { carryOut, ObservableValue, peek } from '#client/core'
 import { Avatar, Button, DialogContent, defineDialog, ListRow, ListSection, SearchField } from '#client/ui'
 import type { StaffOrganization, StaffPerson, StaffUser, StaffWorkspace } from '#contract/staff'
-import { findOwner, settled, transferUser, writeEmails } from './people'
+import { findOwner, transferUser, writeEmails } from './people'
 
 interface Target {
   /** Into which people and workspaces are moved. */
@@ -13,7 +13,7 @@ const Search = ({ email$, onSearch }: { email$: ObservableValue<string>; onSearc
     class="tavrik-staff__search"
     onSubmit={event => {
       event.preventDefault()
-      settled(onSearch())
+      carryOut(onSearch())
     }}
   >
     <SearchField value$={email$} placeholder="Email address of the user" />
@@ -97,12 +97,12 @@ export const TransferWorkspacesDialog = defineDialog<Target>(
             actions={
               <>
                 {!isHere && (
-                  <Button size="s" onPress={() => settled(transferWorkspace(workspace))}>
+                  <Button size="s" onPress={() => transferWorkspace(workspace)}>
                     Transfer
                   </Button>
                 )}
                 {owner && !isOwned && (
-                  <Button size="s" onPress={() => settled(transferOwnership(workspace, owner))}>
+                  <Button size="s" onPress={() => transferOwnership(workspace, owner)}>
                     Transfer ownership
                   </Button>
                 )}
@@ -164,7 +164,7 @@ export const TransferUsersDialog = defineDialog<Target>(
                   right={isHere ? 'Primary member' : undefined}
                   actions={
                     isHere ? undefined : (
-                      <Button size="s" onPress={() => settled(transfer(user))}>
+                      <Button size="s" onPress={() => transfer(user)}>
                         Transfer
                       </Button>
                     )

@@ -1,5 +1,5 @@
 /** One page of a form while it is designed: as people will see it, and where it leads. */
-import { component, directive, ignoreCancel, peek, text } from '#client/core'
+import { carryOut, component, directive, peek, text } from '#client/core'
 import { FormProgressBar } from '#client/forms'
 import { Button, DragHandle, type DragSet, FileInput, Icon, inlineEdit, Sortable, storedImage } from '#client/ui'
 import type { FormControl } from '#shared/forms/controls'
@@ -22,7 +22,6 @@ export const PageEditor = component<PageEditorProps>('tavrikFormViewEditorPage',
   const form = peek(props.form$)
   const { pages$, isReadOnly$, list$ } = form
   const dialogs = scope.service('TavrikUiDialogService')
-  const run = (command: () => Promise<unknown>) => () => void command().catch(ignoreCancel)
 
   const edits = (name: 'title' | 'text', multiline: boolean) =>
     directive(
@@ -38,13 +37,13 @@ export const PageEditor = component<PageEditorProps>('tavrikFormViewEditorPage',
     )
   const [editsTitle, editsText] = [edits('title', false), edits('text', true)]
 
-  const openSettings = run(async () => {
+  async function openSettings(): Promise<void> {
     const [page, pages] = [peek(page$), peek(pages$)]
     const input = { page, pages, deletePage: () => form.deletePage(page) }
     const changes = await dialogs.show('FormViewPageSettingsDialog', input)
     if (changes) await form.change(seen => changePage(seen, page, () => changes), pages)
-  })
-  const addControl = run(async () => {
+  }
+  async function addControl(): Promise<void> {
     const [page, pages] = [peek(page$), peek(pages$)]
     const control = await dialogs.show('CreateFormControlDialog', { list: peek(list$), page, pages })
     if (control)
@@ -53,7 +52,7 @@ export const PageEditor = component<PageEditorProps>('tavrikFormViewEditorPage',
         // Also where a colleague has deleted the page meanwhile.
         pages,
       )
-  })
+  }
 
   const drawWays = () => {
     const [page, pages] = [page$.getValue(), pages$.getValue()]
@@ -63,11 +62,16 @@ export const PageEditor = component<PageEditorProps>('tavrikFormViewEditorPage',
     return (
       <>
         {page.conditionalLogic?.map(rule => (
-          <Way key={rule.key} icon="arrows-split" isDisabled={isReadOnly$.getValue()} onPress={openSettings}>
+          <Way
+            key={rule.key}
+            icon="arrows-split"
+            isDisabled={isReadOnly$.getValue()}
+            onPress={() => carryOut(openSettings())}
+          >
             {describeRule(rule, pages)}
           </Way>
         ))}
-        <Way icon="arrow-right" isDisabled={isReadOnly$.getValue()} onPress={openSettings}>
+        <Way icon="arrow-right" isDisabled={isReadOnly$.getValue()} onPress={() => carryOut(openSettings())}>
           {text(isEnd ? 'FORM_VIEW.LEADS_TO_END' : 'FORM_VIEW.LEADS_TO')}{' '}
           <b dir="auto">{isEnd ? text('FORM_VIEW.SUCCESS_PAGE') : next.title || text('FORM_VIEW.UNTITLED')}</b>
         </Way>
