@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { askedFor } from '#contract/define'
-import { readQuery } from './formats'
+import { readQuery, writeJson } from './formats'
 
 const described = {
   limit: { type: 'number', default: 25 },
@@ -43,3 +43,12 @@ test('an address is written as the platform reads it', () => {
   const values = { id: 'a/b', a: 1, b: undefined, c: [], d: ['x y', 'z'], e: null, half: '\ud83d' }
   expect(askedFor('GET things/:id', [values]).address).toBe('things/a%2Fb?a=1&d=x%20y&d=z&e=null&half=%EF%BF%BD')
 })
+
+const many = Array.from({ length: 1201 }, (_, id) => (id === 7 ? undefined : { id, name: 'Größe', gone: undefined }))
+test.each<[string, unknown]>([
+  ['a list', many],
+  ['lists alone', { entries: many, others: many }],
+  ['lists beside others', { total: 3, entries: many, few: [1], gone: undefined }],
+])('a long answer is written in pieces: %s', async (_case, answer) =>
+  expect(JSON.parse(String(await writeJson(answer)))).toEqual(JSON.parse(JSON.stringify(answer))),
+)

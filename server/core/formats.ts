@@ -1,6 +1,7 @@
 /** What requests and answers look like on their way: JSON or MessagePack, and texts in the address. */
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import { decode, encode } from '@msgpack/msgpack'
+import { chunk, isPlainObject, partition } from 'es-toolkit'
 import { checked } from '#contract/check'
 import { packRows, rowsType } from '#shared/entries/rows'
 import { TavrikError } from '#shared/errors/errors'
@@ -118,9 +119,48 @@ export class Written {
   }
 }
 
+/** In characters. Node.js takes ten times as long to send a long text as to send its bytes; short ones go with their head. */
+const longestText = 10_000
+const toBody = (written: Written['body']) =>
+  typeof written === 'string' && written.length > longestText ? Buffer.from(written) : written
+
+/** Writing so many records holds nobody up. */
+const recordsAtOnce = 500
+const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > recordsAtOnce
+const pause = () => new Promise<void>(resolve => setImmediate(resolve))
+
+async function writeLongList(list: readonly unknown[]): Promise<Buffer[]> {
+  const pieces: Buffer[] = []
+  for (const some of chunk(list, recordsAtOnce)) {
+    await pause()
+    pieces.push(Buffer.from(`${pieces.length ? ',' : '['}${JSON.stringify(some).slice(1, -1)}`))
+  }
+  return [...pieces, Buffer.from(']')]
+}
+
+/** As JSON, and in pieces where it holds long lists: others have their turn in between. */
+export async function writeJson(answer: unknown): Promise<Written['body']> {
+  if (isLong(answer)) return Buffer.concat(await writeLongList(answer))
+  const [lists, rest] = isPlainObject(answer)
+    ? partition(Object.entries(answer), ([, value]) => isLong(value))
+    : [[], []]
+  if (!lists.length) return JSON.stringify(answer)
+  const pieces = [Buffer.from(JSON.stringify(Object.fromEntries(rest)).slice(0, -1))]
+  for (const [name, list] of lists) {
+    const isFirst = pieces.length === 1 && pieces[0]?.length === 1
+    pieces.push(
+      Buffer.from(`${isFirst ? '' : ','}${JSON.stringify(name)}:`),
+      ...(await writeLongList(list as unknown[])),
+    )
+  }
+  return Buffer.concat([...pieces, Buffer.from('}')])
+}
+
 /** Nothing is told by an empty answer. */
-export function encoded(answer: unknown, accept: string | undefined, headers: Headers): Response {
+export async function encoded(answer: unknown, accept: string | undefined, headers: Headers): Promise<Response> {
   if (answer === undefined || answer === null) return new Response(null, { status: 204, headers })
-  headers.set('content-type', accept === 'application/msgpack' || accept === rowsType ? accept : 'application/json')
-  return new Response(answer instanceof Written ? answer.body : writeAnswer(answer, accept), { headers })
+  const isJson = accept !== 'application/msgpack' && accept !== rowsType
+  headers.set('content-type', isJson ? 'application/json' : accept)
+  if (answer instanceof Written) return new Response(toBody(answer.body), { headers })
+  return new Response(toBody(isJson ? await writeJson(answer) : writeAnswer(answer, accept)), { headers })
 }
