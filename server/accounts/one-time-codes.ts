@@ -1,11 +1,23 @@
 /** The six digits that an authenticator app shows, after RFC 6238: SHA-1, half a minute each. */
-import { createHmac, randomBytes } from 'node:crypto'
+import { createHmac, randomFillSync } from 'node:crypto'
 
 const alphabet = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'
 const stepLength = 30_000
 
+/** Asking for few bytes takes as long as for many, and each new entry needs some. None is given out twice. */
+const drawn = new Uint8Array(4096)
+let taken = drawn.length
+function drawBytes(length: number): Uint8Array {
+  if (taken + length > drawn.length) {
+    randomFillSync(drawn)
+    taken = 0
+  }
+  taken += length
+  return drawn.subarray(taken - length, taken)
+}
+
 /** A random text of the 32 letters and digits that are not mistaken for one another. */
-export const randomBase32 = (length: number) => Array.from(randomBytes(length), byte => alphabet[byte % 32]).join('')
+export const randomBase32 = (length: number) => Array.from(drawBytes(length), byte => alphabet[byte % 32]).join('')
 
 function bytesOf(base32: string): Buffer {
   const bits = Array.from(base32, letter => alphabet.indexOf(letter).toString(2).padStart(5, '0')).join('')

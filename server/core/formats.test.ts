@@ -50,5 +50,5 @@ test.each<[string, unknown]>([
   ['lists alone', { entries: many, others: many }],
   ['lists beside others', { total: 3, entries: many, few: [1], gone: undefined }],
 ])('a long answer is written in pieces: %s', async (_case, answer) =>
-  expect(JSON.parse(String(await writeJson(answer)))).toEqual(JSON.parse(JSON.stringify(answer))),
+  expect(await new Response(writeJson(answer)).json()).toEqual(JSON.parse(JSON.stringify(answer))),
 )

@@ -127,40 +127,46 @@ const toBody = (written: Written['body']) =>
 /** Writing so many records holds nobody up. */
 const recordsAtOnce = 500
 const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > recordsAtOnce
-const pause = () => new Promise<void>(resolve => setImmediate(resolve))
 
-async function writeLongList(list: readonly unknown[]): Promise<Buffer[]> {
-  const pieces: Buffer[] = []
-  for (const some of chunk(list, recordsAtOnce)) {
-    await pause()
-    pieces.push(Buffer.from(`${pieces.length ? ',' : '['}${JSON.stringify(some).slice(1, -1)}`))
+function* writeLongList(list: readonly unknown[]): Generator<string> {
+  for (const [index, some] of chunk(list, recordsAtOnce).entries())
+    yield `${index ? ',' : '['}${JSON.stringify(some).slice(1, -1)}`
+  yield ']'
+}
+function* writeWithLists(answer: object): Generator<string> {
+  const [lists, rest] = partition(Object.entries(answer), ([, value]) => isLong(value))
+  const beginning = JSON.stringify(Object.fromEntries(rest)).slice(0, -1)
+  yield beginning
+  for (const [index, [name, list]] of lists.entries()) {
+    yield `${index || beginning.length > 1 ? ',' : ''}${JSON.stringify(name)}:`
+    yield* writeLongList(list)
   }
-  return [...pieces, Buffer.from(']')]
+  yield '}'
 }
 
-/** As JSON, and in pieces where it holds long lists: others have their turn in between. */
-export async function writeJson(answer: unknown): Promise<Written['body']> {
-  if (isLong(answer)) return Buffer.concat(await writeLongList(answer))
-  const [lists, rest] = isPlainObject(answer)
-    ? partition(Object.entries(answer), ([, value]) => isLong(value))
-    : [[], []]
-  if (!lists.length) return JSON.stringify(answer)
-  const pieces = [Buffer.from(JSON.stringify(Object.fromEntries(rest)).slice(0, -1))]
-  for (const [name, list] of lists) {
-    const isFirst = pieces.length === 1 && pieces[0]?.length === 1
-    pieces.push(
-      Buffer.from(`${isFirst ? '' : ','}${JSON.stringify(name)}:`),
-      ...(await writeLongList(list as unknown[])),
-    )
-  }
-  return Buffer.concat([...pieces, Buffer.from('}')])
+/** Others have their turn before each piece. */
+const streamOf = (pieces: Iterator<string>) =>
+  new ReadableStream<Uint8Array>({
+    async pull(controller) {
+      await new Promise(resolve => setImmediate(resolve))
+      const { done, value } = pieces.next()
+      if (done) controller.close()
+      else controller.enqueue(Buffer.from(value))
+    },
+  })
+
+/** In pieces where it holds long lists. */
+export function writeJson(answer: unknown): Written['body'] | ReadableStream<Uint8Array> {
+  if (isLong(answer)) return streamOf(writeLongList(answer))
+  if (isPlainObject(answer) && Object.values(answer).some(isLong)) return streamOf(writeWithLists(answer))
+  return toBody(JSON.stringify(answer))
 }
 
 /** Nothing is told by an empty answer. */
-export async function encoded(answer: unknown, accept: string | undefined, headers: Headers): Promise<Response> {
+export function encoded(answer: unknown, accept: string | undefined, headers: Headers): Response {
   if (answer === undefined || answer === null) return new Response(null, { status: 204, headers })
   const isJson = accept !== 'application/msgpack' && accept !== rowsType
   headers.set('content-type', isJson ? 'application/json' : accept)
   if (answer instanceof Written) return new Response(toBody(answer.body), { headers })
-  return new Response(toBody(isJson ? await writeJson(answer) : writeAnswer(answer, accept)), { headers })
+  return new Response(isJson ? writeJson(answer) : toBody(writeAnswer(answer, accept)), { headers })
 }
