@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest'
 import { findApp } from '../apps/apps'
-import {
-  isListViewType,
-  isMobileViewType,
-  isUserViewType,
-  userViewTypeToNameTranslateId,
-  viewTypes,
-} from './view-types'
+import { isListViewType, isUserViewType, userViewTypeToNameTranslateId, viewTypes } from './view-types'
 
 test('every stored number means one view, of a list or of a person', () => {
   const types = Object.values(viewTypes)
@@ -15,7 +9,6 @@ test('every stored number means one view, of a list or of a person', () => {
     viewTypes.GRAPH,
     viewTypes.BADGE,
   ])
-  expect([27, types.length, '3', null].map(isMobileViewType)).toEqual([true, false, false, false])
   expect(userViewTypeToNameTranslateId[26]).toBe('USER_VIEW_NAMES.USER_WIDGETS')
 })
 

@@ -76,9 +76,6 @@ export const userViewModi = pick(viewTypes, [
 type UserViewName = keyof typeof userViewModi
 export type UserViewType = (typeof userViewModi)[UserViewName]
 
-/** What the phone app can open: all that exists. */
-export const mobileViewTypes = viewTypes
-
 /** It names the types too, for the documentation. */
 const isAmong = <Type extends ViewType>(types: Readonly<Record<string, Type>>) => {
   const values = Object.values(types)
@@ -87,7 +84,6 @@ const isAmong = <Type extends ViewType>(types: Readonly<Record<string, Type>>) =
 }
 export const isListViewType = isAmong(listViewModi)
 export const isUserViewType = isAmong(userViewModi)
-export const isMobileViewType = isAmong(mobileViewTypes)
 
 /** The name of a new personal view. */
 export const userViewTypeToNameTranslateId = Object.fromEntries(

@@ -62,19 +62,3 @@ export const CurrentUserStatusHeader = component<{ size?: 'm' | 'l' }>(
     )
   },
 )
-
-/** The face alone, as a button that opens the settings. */
-export const CurrentUserProfile = component<{ size?: 'm' | 'l' }>('tavrikCurrentUserProfile', ({ size$ }, scope) => {
-  const { isAuthenticated, openProfileDialog } = scope.service('AuthenticationService')
-  return () => (
-    <button
-      type="button"
-      class="ui-button ui-button--quiet ui-button--icon"
-      aria-label={text('ACCOUNT.MENU.SETTINGS')}
-      disabled={!isAuthenticated()}
-      onClick={() => openProfileDialog()}
-    >
-      <CurrentUserAvatar size={size$.getValue()} />
-    </button>
-  )
-})

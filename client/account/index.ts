@@ -1,6 +1,5 @@
 /** Signing in and out, and all that leads there. */
 export { AccountMenu } from './account-menu'
 export { AccountSheet, Desk, Problem } from './account-sheet'
-export { CurrentUserAvatar, CurrentUserProfile, CurrentUserStatusHeader, followStatusLine } from './current-user'
-export { QrCode } from './qr-code'
+export { CurrentUserAvatar, CurrentUserStatusHeader, followStatusLine } from './current-user'
 export { emailError, makeAttempts, passwordError, sayError } from './say-error'

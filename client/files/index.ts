@@ -18,7 +18,6 @@ export {
   ImageThumbnail,
   InlineGif,
   thumbnailDimensions,
-  VideoFile,
   VideoThumbnail,
 } from './thumbnails/thumbnails'
 export { type PackingTree, TavrikZipService } from './zip-service'

@@ -1,8 +1,6 @@
 /** Who may do what, as screens ask it; the person's organizations, and the one that he is looking at. */
 export type { AccessService } from './accesses/access-service'
-export { classRequiredPermissions, RequiredPermissions } from './accesses/required-permissions'
 export type { CreationPlacesService, WorkspaceWithLists } from './places/creation-places-service'
 export type { SelectedOrganizationService } from './selection/selected-organization-service'
-export { WorkspaceOrganization } from './selection/workspace-organization'
 export type { HeldOrganization } from './service/held-organizations'
 export type { TavrikOrganizationService } from './service/organization-service'

@@ -1,2 +1,2 @@
 export type { FormatService } from './format-service'
-export { highlightMentions, highlightMultiple, replaceUrlsWithLinks, shortenHtml, trimFoundUrl } from './markup'
+export { highlightMentions, replaceUrlsWithLinks, trimFoundUrl } from './markup'

@@ -106,22 +106,6 @@ export const VideoThumbnail = component<FileProps>('tavrikVideoFileThumbnail', (
   )
 })
 
-/** Plays a film where it stands. With the content at hand nothing is fetched. */
-export const VideoFile = component<FileProps & { blob?: Blob }>('tavrikVideoFile', ({ file$, blob$ }, scope) => {
-  const { fileUrl } = scope.service('TavrikFileService')
-  const url$ = objectUrl(scope, blob$)
-  return () => (
-    // biome-ignore lint/a11y/useMediaCaption: whoever brought the film has brought no captions
-    <video
-      class="tavrik-thumbnail__player"
-      src={url$.getValue() ?? fileUrl(file$.getValue())}
-      controls
-      playsInline
-      preload="metadata"
-    />
-  )
-})
-
 /** Stands still until somebody plays it, and then for five seconds. */
 export const InlineGif = component<FileProps>('tavrikImageFileInlineGif', ({ file$ }, scope) => {
   const { downloadFileAsBlob, openPreview } = scope.service('TavrikFileService')

@@ -39,9 +39,3 @@ export function convertTable(table: ParentNode): ConvertedTable {
   const separator = `|${'--- |'.repeat(count)}\n`
   return { markdown: writeRow(header ?? Array(count).fill('')) + separator + rows.map(writeRow).join('') }
 }
-
-/** Reads in a document that runs and fetches nothing. A table that markdown can't hold becomes a sentence. */
-export function convertHtmlTableToMarkdown(html: string): string {
-  const converted = convertTable(new DOMParser().parseFromString(html, 'text/html'))
-  return 'error' in converted ? `Table could not be parsed. Error: ${converted.error}` : converted.markdown
-}

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { linkTo } from '#client/core'
-import { convertHtmlTableToMarkdown } from '../markdown/html-table'
+import { convertTable } from '../markdown/html-table'
 import { makeMarkdownService } from './markdown-service'
 import { makeTextfieldControlService, type TextType } from './text-service'
 
@@ -67,19 +67,22 @@ test('a type that there is not is refused, and nothing is an empty text', async 
 
 const row = (tag: string, ...cells: string[]) => `<tr>${cells.map(cell => `<${tag}>${cell}</${tag}>`).join('')}</tr>`
 test.each([
-  ['with a head', row('th', 'a', 'b') + row('td', '1', 'x | y<br>z'), '|a|b|\n|--- |--- |\n|1|x \\| y<br>z|\n'],
-  ['without one', row('td', '1', '2'), '|||\n|--- |--- |\n|1|2|\n'],
+  [
+    'with a head',
+    row('th', 'a', 'b') + row('td', '1', 'x | y<br>z'),
+    { markdown: '|a|b|\n|--- |--- |\n|1|x \\| y<br>z|\n' },
+  ],
+  ['without one', row('td', '1', '2'), { markdown: '|||\n|--- |--- |\n|1|2|\n' }],
   [
     'uneven',
     row('td', '1', '2') + row('td', '1', '2', '3'),
-    'Table could not be parsed. Error: All rows must have the same number of cells. Colspan is not supported.',
+    { error: 'All rows must have the same number of cells. Colspan is not supported.' },
   ],
-  [
-    'a head alone',
-    row('th', 'a'),
-    'Table could not be parsed. Error: The header must contain the same number of cells as the other rows.',
-  ],
-])('a table %s', (_case, rows, markdown) => expect(convertHtmlTableToMarkdown(`<table>${rows}</table>`)).toBe(markdown))
+  ['a head alone', row('th', 'a'), { error: 'The header must contain the same number of cells as the other rows.' }],
+])('a table %s', (_case, rows, converted) => {
+  const page = new DOMParser().parseFromString(`<table>${rows}</table>`, 'text/html')
+  expect(convertTable(page)).toEqual(converted)
+})
 
 test('pasted pictures are stored one by one; one that fails leaves a sentence', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})

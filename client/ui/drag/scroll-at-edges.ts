@@ -3,7 +3,6 @@
  * too.
  */
 import { type Point, peek, type Stop } from '#client/core'
-import { scrollPositionOf } from '../scroll/scroll-position'
 import type { Drag } from './dragging'
 
 type Direction = 'x' | 'y' | 'both'
@@ -70,7 +69,7 @@ function scrollingAround(inner: Element | null, asked: Direction | undefined): S
   for (let element = inner; element; element = element.parentElement) {
     const { overflowX, overflowY, position } = getComputedStyle(element)
     const direction = asked ?? areas.get(element)?.direction ?? 'both'
-    const isKnown = areas.has(element) || scrollPositionOf(element) !== element || element === document.scrollingElement
+    const isKnown = areas.has(element) || element === document.scrollingElement
     const scrolls = { x: isKnown || /auto|scroll/.test(overflowX), y: isKnown || /auto|scroll/.test(overflowY) }
     const axes = (['x', 'y'] as const).filter(axis => scrolls[axis] && (direction === 'both' || direction === axis))
     if (axes.length) found.push({ element, axes, rest: { x: 0, y: 0 } })
@@ -89,7 +88,7 @@ function scroll({ element, axes, rest }: Scrolling, point: Point, elapsed: numbe
     const way = rest[axis] + (speed[axis] * elapsed) / 100
     rest[axis] = way % 1
     if (Math.abs(way) < 1) continue
-    scrollPositionOf(element)[positions[axis]] += Math.trunc(way)
+    element[positions[axis]] += Math.trunc(way)
     element.dispatchEvent(new Event('tavrik-ui-drag-scroll'))
   }
 }

@@ -1,6 +1,5 @@
 /** With a mouse, boards are moved by holding their ground, as a map is. */
 import { listenDuringPress, type Scope, type Stop, tavrikIsOnMobile } from '#client/core'
-import { scrollPositionOf } from './scroll-position'
 
 interface DragScrollableOptions {
   /** What the pressed element must be. */
@@ -29,7 +28,6 @@ export const dragScrollable =
 
     life.listen<MouseEvent>(element, 'mousedown', press => {
       if (drag || isRightClick(press) || hasOwnUse(press.target as Element)) return
-      const position = scrollPositionOf(element)
       const { cursor, scrollSnapType } = element.style
       let last: MouseEvent = press
       let isDrag = false
@@ -45,8 +43,8 @@ export const dragScrollable =
         last = event
         isDrag ||=
           Math.max(Math.abs(event.clientX - press.clientX), Math.abs(event.clientY - press.clientY)) > clickTolerance
-        position.scrollTop -= y
-        position.scrollLeft -= x
+        element.scrollTop -= y
+        element.scrollLeft -= x
       })
       const end = () => {
         drag?.end()

@@ -3,7 +3,6 @@
  * card scrolls its column instead. Columns carry the attribute `tavrik-ui-scroll-snapping-column`, rows `…-row`.
  */
 import { device, findService, type Scope, type Stop, tavrikIsOnMobile } from '#client/core'
-import { scrollPositionOf } from './scroll-position'
 
 interface Cell {
   rowIndex: number
@@ -33,7 +32,6 @@ export const scrollSnapping =
   (board: HTMLElement): Stop | undefined => {
     if (!tavrikIsOnMobile || (device.isTablet && isOffOnTablets)) return undefined
     const life = scope.child('snapping')
-    const position = scrollPositionOf(board)
     let isDragging = false
     let moving: Scope | undefined
     board.style.overflow = 'hidden'
@@ -47,17 +45,17 @@ export const scrollSnapping =
       if (state.includes('entry')) return
       moving?.end()
       moving = life.child('moving')
-      const [fromTop, fromLeft] = [position.scrollTop, position.scrollLeft]
+      const [fromTop, fromLeft] = [board.scrollTop, board.scrollLeft]
       const [toTop, toLeft] = [cell.rowIndex * rowHeight(), cell.columnIndex * columnWidth()]
       eachFrame(moving, duration, progress => {
-        position.scrollTop = fromTop + (toTop - fromTop) * progress
-        position.scrollLeft = fromLeft + (toLeft - fromLeft) * progress
+        board.scrollTop = fromTop + (toTop - fromTop) * progress
+        board.scrollLeft = fromLeft + (toLeft - fromLeft) * progress
       })
       onSnap?.(cell)
     }
     const present = (): Cell => ({
-      rowIndex: Math.floor(position.scrollTop / rowHeight()),
-      columnIndex: Math.floor(position.scrollLeft / columnWidth()),
+      rowIndex: Math.floor(board.scrollTop / rowHeight()),
+      columnIndex: Math.floor(board.scrollLeft / columnWidth()),
     })
 
     life.listen(board, 'tavrik-mobile-drag-and-drop:start', () => (isDragging = true))
@@ -71,7 +69,7 @@ export const scrollSnapping =
       if (!column || !finger || pressed === document.activeElement) return
       moving?.end()
       const touch = life.child('touch')
-      const from = { top: position.scrollTop, left: position.scrollLeft, cell: cellOf(column) ?? present() }
+      const from = { top: board.scrollTop, left: board.scrollLeft, cell: cellOf(column) ?? present() }
       const isOnCard = pressed.closest('.tavrik-badge') !== null
       let [x, y] = [0, 0]
       let isSwipe = false
@@ -91,8 +89,8 @@ export const scrollSnapping =
         }
         // Once the page itself scrolls, browsers refuse it and say so.
         if (event.cancelable) event.preventDefault()
-        position.scrollLeft = from.left + x
-        position.scrollTop = from.top + y
+        board.scrollLeft = from.left + x
+        board.scrollTop = from.top + y
       }
       touch.listen(board, 'touchmove', follow, { passive: false })
       touch.listen(document, 'touchcancel', () => touch.end())

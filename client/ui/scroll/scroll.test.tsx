@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { applicationScope, directive, ObservableValue, Scope } from '#client/core'
+import { applicationScope, directive, Scope } from '#client/core'
 import { drawn, pageServices, painted, show } from '../../core/testing'
-import { customScrolling } from './custom-scrolling'
 import { dragScrollable } from './drag-scrollable'
 import { ScrollPane } from './scroll-pane'
 import kit from './tavrik.ui.module'
@@ -40,37 +39,6 @@ test('the navigation bar follows the screen on show, and a screen comes back whe
   expect(primary.primaryScrollerReachedEnd$.getValue()).toBe(false)
   scope.end()
   expect(primary.primaryScrollerDimensions$.getValue()).toBe(null)
-})
-
-test('a model is scrolled by the wheel and by a swipe that glides on; while it is disabled by neither', async () => {
-  const { scope } = start()
-  const [scrollTop$, scrollLeft$, isDisabled$] = [ObservableValue(0), ObservableValue(0), ObservableValue(false)]
-  const place = show(<div ref={directive(customScrolling(scope, { scrollTop$, scrollLeft$, isDisabled$ }))} />, scope)
-  const content = place.firstElementChild as HTMLElement
-  const wheel = () => content.dispatchEvent(new WheelEvent('wheel', { deltaY: 10, cancelable: true }))
-  const touch = (type: string, screenY?: number, timeStamp?: number) => {
-    const touches = screenY === undefined ? [] : [new Touch({ identifier: 1, target: content, screenY })]
-    const event = new TouchEvent(type, { touches })
-    if (timeStamp) Object.defineProperty(event, 'timeStamp', { value: timeStamp })
-    content.dispatchEvent(event)
-  }
-  expect(wheel()).toBe(false)
-  expect(scrollTop$.getValue()).toBe(10)
-
-  // Later than all that listens: how fast a finger is must not depend on how busy the machine is.
-  const at = performance.now() + 60_000
-  touch('touchstart', 100, at)
-  touch('touchmove', 60, at + 10)
-  expect(scrollTop$.getValue()).toBe(50)
-  touch('touchend')
-  await expect.poll(() => scrollTop$.getValue()).toBeGreaterThan(100)
-  touch('touchstart', 100) // a finger stops the glide
-  const stopped = scrollTop$.getValue()
-  isDisabled$.setValue(true)
-  touch('touchmove', 10)
-  expect(wheel()).toBe(true)
-  await new Promise(resolve => setTimeout(resolve, 40))
-  expect(scrollTop$.getValue()).toBe(stopped)
 })
 
 test('a board is moved by its ground, and the click at the end opens nothing', async () => {

@@ -1,2 +1,1 @@
-export { onSlidingFinished } from './swipe'
 export { SwipeAction, SwipeMenu, swipeActions } from './swipe-menu'

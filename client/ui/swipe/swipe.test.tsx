@@ -3,7 +3,6 @@ import { expect, test, vi } from 'vitest'
 import { applicationScope } from '#client/core'
 import { hand } from '../../core/pointer/testing'
 import { pageServices, show } from '../../core/testing'
-import { onSlidingFinished } from './swipe'
 import { SwipeAction, SwipeMenu } from './swipe-menu'
 
 /** Two rows with a panel of 130 px at the right. */
@@ -53,10 +52,9 @@ test.each([
   const page = rows()
   await swipe(page.first, { x: -120 })
   await expect.poll(page.shifts).toEqual([-130, 0])
-  const finished = onSlidingFinished(page.first).then(page.shifts)
   await close(page)
-  expect(await finished).toEqual([0, 0])
   await expect.poll(page.isAtRest).toBe(true)
+  expect(page.shifts()).toEqual([0, 0])
   expect(page.onRemove).toHaveBeenCalledTimes(presses)
 })
 

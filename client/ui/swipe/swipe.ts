@@ -22,10 +22,6 @@ const closingTime = 250
 let isOneOpen = false
 const finishing = new WeakMap<Element, Promise<void>>()
 
-/** Settles when the row around this element is at rest: for what a button of its menu begins in the row. */
-export const onSlidingFinished = async (inside: Element): Promise<void> =>
-  finishing.get(inside.closest('.tavrik-ui-swipe-menu') ?? inside)
-
 export function makeSwipe(
   scope: Scope,
   panels: Panels,

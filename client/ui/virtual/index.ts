@@ -18,7 +18,6 @@ export {
   rowDrags,
 } from './row-drags'
 export { findRowNear, type HeldRow, type RowSource, rowsOf, withHeldRow } from './row-source'
-export { VirtualColumns } from './virtual-columns'
 export { type RowMeasuring, rowKeyAround, VirtualRows } from './virtual-rows'
 export { VirtualScroller } from './virtual-scroller'
 export { type Viewport, VirtualScrollerLogic, type VirtualScrollerParameters } from './virtual-scroller-logic'

@@ -4,7 +4,6 @@ import { drawn, painted, show } from '../../core/testing'
 import '../styles/layers.css'
 import { nativeScrolling } from './native-scrolling'
 import { rowsOf } from './row-source'
-import { VirtualColumns } from './virtual-columns'
 import { VirtualRows } from './virtual-rows'
 import { VirtualScrollerLogic } from './virtual-scroller-logic'
 
@@ -115,36 +114,4 @@ test('both ways at once, and from right to left, where the position counts from 
   expect([element.scrollLeft, element.scrollTop]).toEqual([-120, 300])
   scroller.scrollLeft$.setValue(30)
   expect(element.scrollLeft).toBe(-30)
-})
-
-test('only the columns in sight are on the page, besides one in which somebody types', async () => {
-  const columns$ = ObservableValue(rowsOf(make(1000), 'name'))
-  const viewport = { viewportWidth$: ObservableValue(0), viewportHeight$: ObservableValue(0) }
-  const scroller = VirtualScrollerLogic({
-    ...viewport,
-    columnWidth$: ObservableValue<number | undefined>(100),
-    columnCount$: ObservableValue(1000),
-    rowHeight$: ObservableValue<number | undefined>(undefined),
-    rowCount$: ObservableValue(0),
-  })
-  const Board = component('board', (_, scope) => {
-    const scrolls = directive(nativeScrolling(scope, scroller, viewport))
-    return () => (
-      <div ref={scrolls} style={{ width: '300px', height: '100px', overflow: 'auto' }}>
-        <div>
-          <VirtualColumns scroller={scroller} columns$={columns$}>
-            {column$ => <input aria-label={column$.getValue().name} />}
-          </VirtualColumns>
-        </div>
-      </div>
-    )
-  })
-  const place = show(<Board />)
-  await painted()
-  const named = (name: string) => place.querySelector<HTMLInputElement>(`[aria-label="${name}"]`)
-  named('row 1')?.focus()
-  ;(place.firstElementChild as HTMLElement).scrollLeft = 50_000
-  await expect.poll(() => named('row 500')?.getBoundingClientRect().left).toBe(place.getBoundingClientRect().left)
-  expect([document.activeElement === named('row 1'), named('row 2')]).toEqual([true, null])
-  expect(place.querySelectorAll('input').length).toBeLessThan(8)
 })
