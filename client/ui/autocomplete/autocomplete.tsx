@@ -46,7 +46,9 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
   const life = scope.child('autocomplete')
   const id = `tavrik-ui-autocomplete-${++count}`
   const suggestions$ = ObservableValue<readonly Suggestion[]>([])
-  const selected$ = ObservableValue(0)
+  // On phones a finger chooses, and Enter is the text's: no row may look as if it were next.
+  const first = tavrikIsOnMobilePhone ? -1 : 0
+  const selected$ = ObservableValue(first)
   const place$ = ObservableValue<Place>({})
   const isOpen$ = ObservableValue(false)
   let caretPosition = -1
@@ -60,7 +62,7 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
     const anchor = peek(suggestions$)[0]?.characterIndexForPositioning
     const found = getSuggestions({ text, caretPosition }).slice(0, limit || 10)
     suggestions$.setValue(found)
-    selected$.setValue(0)
+    selected$.setValue(first)
     if (!found.length) close()
     else if (!menu) open()
     else if (found[0]?.characterIndexForPositioning !== anchor) findPlace()
@@ -105,7 +107,8 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
   /** For people who can't see the menu. */
   function nameSelectedOption(whileOpen: Scope): void {
     element.setAttribute('aria-controls', id)
-    whileOpen.own(selected$.stream(index => element.setAttribute('aria-activedescendant', `${id}-${index}`)))
+    if (!tavrikIsOnMobilePhone)
+      whileOpen.own(selected$.stream(index => element.setAttribute('aria-activedescendant', `${id}-${index}`)))
     whileOpen.own(() => {
       for (const name of ['aria-controls', 'aria-activedescendant']) element.removeAttribute(name)
     })
@@ -176,6 +179,8 @@ const menuWidth = 300
 const spare = 15
 const leastHeight = 150
 const lineHeight = 24
+/** The frame of a field stands about so far above its first line. */
+const aboveLine = 15
 
 /**
  * On a phone: right above its tools, as long as that leaves the line in sight that is being written. Else above the line, or
@@ -186,7 +191,7 @@ export function overKeyboard(caretTop: number, height: number, toolsTop?: number
     return { bottom: `${height - toolsTop}px` }
   return caretTop < leastHeight
     ? { top: `${caretTop + lineHeight}px` }
-    : { bottom: `${height - caretTop + 5}px`, maxHeight: `min(260px, ${caretTop - 10}px)` }
+    : { bottom: `${height - caretTop + aboveLine}px`, maxHeight: `min(260px, ${caretTop - aboveLine - 5}px)` }
 }
 
 /** Below the caret, or above where too little room is left; never beyond the end of the line. */
