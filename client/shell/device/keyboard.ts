@@ -8,9 +8,10 @@ const pickers = 'date time checkbox radio range color file button submit reset i
   .split(' ')
   .map(type => `input[type=${type}]`)
   .join()
+const withoutKeyboard = `${pickers}, [readonly], [inputmode=none]`
 
 export const usuallyOpensKeyboard = (element: Element | null): boolean =>
-  element !== null && isSomeKindOfInput(element) && !element.matches(pickers)
+  element !== null && isSomeKindOfInput(element) && !element.matches(withoutKeyboard)
 
 /** Whoever has keys of their own there sets `tavrik-mobile-accessory-bar="false"` around the field. */
 export function followAccessoryBar(scope: Scope, focusedElement$: Observable<Element | null>): Observable<boolean> {
