@@ -76,6 +76,7 @@ function openWriter(step: EntryStep, rules: ListRules, complete: (values: EntryV
     Object.assign({}, ...of.map(element => getEntryDefaultsForElement(element, { ...step, now })))
   const [dated, others] = partition(elements, ({ businessData }) => businessData?.date === dateElementBusinessDataNow)
   const defaults = readDefaults(others, step.now)
+  const awaited = new Set<string>()
   return (uuid, given, own) => {
     if (!uuid) throw new TavrikError('API_VALIDATION_FAILED', 'A new entry needs a uuid')
     if (findEntry(step, listId, uuid))
@@ -96,7 +97,7 @@ function openWriter(step: EntryStep, rules: ListRules, complete: (values: EntryV
       deprecated_at: null,
       ...own,
     }
-    refuseCyclicDependencies(step, rules, entry)
+    refuseCyclicDependencies(step, rules, entry, awaited)
     const written = writeEntry(step, entry)
     updateMirrorReferencesForEntry(step, rules, undefined, written)
     return written
