@@ -27,7 +27,9 @@ test('scripts reach the store, the present user and every helper', async () => {
   expect(api.store).toMatchObject({ isOnline: true })
   expect(await api.store.getSharedLists()).toEqual([])
   expect(
-    ['hexToRgba', 'validateParameters', 'ChangeCallbackMixin'].filter(name => typeof api.utils[name] !== 'function'),
+    ['hexToRgba', 'validateParameters', 'ChangeCallbackMixin', 'waterfall', 'pureReverse', 'HSLToHex'].filter(
+      name => typeof api.utils[name] !== 'function',
+    ),
   ).toEqual([])
   const { getNamespaceEventsFn, isAttributeTruthy } = api.utils as unknown as typeof import('./utils/for-scripts')
   const named = getNamespaceEventsFn('menu')

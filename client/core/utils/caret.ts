@@ -45,7 +45,7 @@ export const getPlainTextValueOfContentEditableElement = ({
   trim?: boolean
 }): string => (trim ? plainText(element).trim() : plainText(element))
 
-type TextField = HTMLInputElement | HTMLTextAreaElement
+export type TextField = HTMLInputElement | HTMLTextAreaElement
 const isTextField = (element: Element): element is TextField =>
   element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
 
@@ -169,7 +169,7 @@ export function placeCaretAtEndOfContentEditableElement(element: HTMLElement): v
   getSelection()?.collapseToEnd()
 }
 
-function placeCaretInField(field: TextField, offset: number): void {
+export function placeCaretInField(field: TextField, offset: number): void {
   field.focus()
   if (canGetCaretPositionOfElement(field)) field.setSelectionRange(offset, offset)
 }

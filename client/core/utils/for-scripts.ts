@@ -1,4 +1,10 @@
 /** What only scripts from outside ask for, as `tavrikApi.utils`. */
+import { placeCaretInField, selectTextOfContentEditableElement, type TextField } from './caret'
+import { mapSeries } from './promises'
+
+/** One step after the other. Answers with the result of the last one. */
+export const waterfall = async (steps: readonly (() => unknown)[]): Promise<unknown> =>
+  (await mapSeries(steps, step => step())).at(-1)
 
 export const capitaliseFirstLetter = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
 export const normalizePath = (path: string): string => path.replace(/\/$/, '')
@@ -30,3 +36,10 @@ export function startPerformanceTest(name: string): <Result>(result: Result) => 
     return result
   }
 }
+
+export function placeCaretAtStartOfContentEditableElement(element: HTMLElement): void {
+  element.focus()
+  selectTextOfContentEditableElement(element)
+  getSelection()?.collapseToStart()
+}
+export const placeCaretAtStartOfInputElement = (field: TextField): void => placeCaretInField(field, 0)

@@ -1,2 +1,0 @@
-export { Breadcrumb } from './breadcrumb'
-export type { PathEntry } from './shorten-path'
