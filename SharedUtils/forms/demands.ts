@@ -86,7 +86,10 @@ const demands: Partial<Record<ControlTypeName, Demand>> = {
     isAnswered: read => Boolean(read('references')?.length),
     findProblem: (read, control) => isTooMany(read('references'), control),
   },
-  fileInput: { isAnswered: read => Boolean(read('files')?.length) },
+  fileInput: {
+    isAnswered: read => Boolean(read('files')?.length),
+    findProblem: (read, control) => isTooMany(read('files'), control),
+  },
   drawingInput: { isAnswered: read => Boolean(read('files')?.length) },
 }
 

@@ -92,6 +92,19 @@ test.each([
   ).toBe(missing)
 })
 
+test('a question for a file takes several only where it says so', () => {
+  const files = field(5, 'Files')
+  const findProblems = (multiple: boolean, count: number) => {
+    const question = { ...ask('files', 'fileInput', files), multiple }
+    const entry = toValue(
+      'field-5_files',
+      Array.from({ length: count }, (_, id) => id),
+    ) as NewEntry
+    return checkAnswers([page('a', { controls: [question] })], entry).wrong.map(({ problem }) => problem)
+  }
+  expect([findProblems(false, 1), findProblems(false, 2), findProblems(true, 2)]).toEqual([[], ['too-many'], []])
+})
+
 test.each([
   ['Yes, please', '1'],
   ['No, Yes, please', '2 1'],
