@@ -5,7 +5,7 @@ import { device, findService, type Injector, peek, type Scope, type Stop } from 
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { holdBackButton } from './back-button'
 import type { DialogContainer } from './container'
-import { keepFocusInside } from './focus'
+import { keepFocusInside, moveAmongRows } from './focus'
 
 /** Screens below a floating dialog hear no keys but those that work everywhere. */
 export function listenForKeys(container: DialogContainer): void {
@@ -38,6 +38,7 @@ export function listenForKeys(container: DialogContainer): void {
     if (!events.hasKeyListenerAccess(name, event)) return
     // The browser would change what was typed last, in a field behind the dialog.
     if (isUndo(event) || isRedo(event)) event.preventDefault()
+    if (peek(mode$) === 'dropdown' && moveAmongRows(element, event)) event.preventDefault()
     // A key that is held down closes one dialog, not all below it, and answers no question that it has just opened.
     if (event.repeat) return
     if (events.isEscapeKey(event)) {

@@ -8,6 +8,7 @@ import { MenuToggle } from '../action-sheet/menu'
 import { Button } from '../button/button'
 import { TextField } from '../field'
 import shortcuts from '../keys/tavrik.shortcut.module'
+import { ListRow } from '../rows/list-row'
 import { type DialogOptions, defineDialog } from './dialog'
 import { DialogContent, DialogHeader } from './page-parts'
 import { withDialogs } from './testing'
@@ -501,4 +502,24 @@ test('nothing is undone behind a question, but behind other dialogs', async () =
   button('Save').focus()
   await press('{Control>}z{/Control}')
   expect(undo).toHaveBeenCalledOnce()
+})
+
+test('arrows lead through the rows of what drops down, from the present choice on', async () => {
+  const Choose = defineDialog('Choose', { isForm: false }, () => () => (
+    <DialogContent>
+      <ListRow title="By hand" onPress={() => {}} />
+      <ListRow title="Due" isSelected onPress={() => {}} actions={<button type="button">More</button>} />
+      <ListRow title="Title" onPress={() => {}} />
+    </DialogContent>
+  ))
+  const { dialogs } = start()
+  void dialogs.show(Choose, {}, { mode: 'dropdown', toggleElement: document.body })
+  await settled()
+  const focused = () => document.activeElement?.textContent
+  const passed: unknown[] = []
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowUp', 'Home', 'ArrowUp', 'End']) {
+    await press(`{${key}}`)
+    passed.push(focused())
+  }
+  expect(passed).toEqual(['Due', 'Title', 'Due', 'By hand', 'By hand', 'Title'])
 })

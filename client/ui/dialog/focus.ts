@@ -62,6 +62,30 @@ export function keepFocusInside(box: HTMLElement, event: KeyboardEvent): void {
   next?.focus()
 }
 
+/**
+ * In what drops down arrows lead from row to row, as in a menu, beginning at the present choice. Fields need these keys
+ * themselves. Answers whether the key had that meaning.
+ */
+export function moveAmongRows(box: HTMLElement, { key, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  if (!['ArrowDown', 'ArrowUp', 'Home', 'End'].includes(key) || shiftKey || ctrlKey || metaKey || altKey) return false
+  const focused = focusedElement()
+  const rowOf = (element: Element | null) => element?.closest('.ui-row') ?? null
+  const isOnDialog = !focused || focused.matches('.tavrik-ui-dialog')
+  if (!isOnDialog && (!rowOf(focused) || focused.matches(writable))) return false
+  // What stands at the end of a row is reached by Tab.
+  const rows = reachable(box).filter((each, index, all) => rowOf(each) && rowOf(each) !== rowOf(all[index - 1] ?? null))
+  const present = rows.findIndex(each => rowOf(each) === rowOf(focused))
+  const chosen = rows.find(each => each.ariaCurrent === 'true')
+  const beside = {
+    ArrowDown: present < 0 ? (chosen ?? rows[0]) : rows[present + 1],
+    ArrowUp: present < 0 ? (chosen ?? rows.at(-1)) : rows[present - 1],
+    Home: rows[0],
+    End: rows.at(-1),
+  }[key]
+  beside?.focus()
+  return rows.length > 0
+}
+
 /** A phone's keyboard takes part of the window away. */
 export const isKeyboardOpen = (): boolean =>
   (device.isPhone || device.isTablet) && (visualViewport?.height ?? innerHeight) < innerHeight * 0.8
