@@ -1,4 +1,4 @@
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, type Observable, peek, text } from '#client/core'
 import { Button, Empty } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
@@ -15,23 +15,16 @@ export const RequiredFields = component<RequiredFieldsProps>('tavrikViewRequired
   const store = scope.service('TavrikStore')
   const generator = scope.service('ListElementGenerator')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
-  const isCreating$ = ObservableValue(false)
 
   /** One after the other, so that a second try goes on with what is still missing. */
   async function create(): Promise<void> {
-    if (peek(isCreating$)) return
-    isCreating$.setValue(true)
-    try {
-      const listId = peek(list$).id
-      for (const name of peek(missing$)) {
-        const field = generator.createListElementFor({
-          elementcategory: elementcategoriesByName[name],
-          listElements: peek(listElements$),
-        })
-        await store.dispatch(store.elements({ listId }).create(field))
-      }
-    } finally {
-      isCreating$.setValue(false)
+    const listId = peek(list$).id
+    for (const name of peek(missing$)) {
+      const field = generator.createListElementFor({
+        elementcategory: elementcategoriesByName[name],
+        listElements: peek(listElements$),
+      })
+      await store.dispatch(store.elements({ listId }).create(field))
     }
   }
 
@@ -46,7 +39,7 @@ export const RequiredFields = component<RequiredFieldsProps>('tavrikViewRequired
         text={text(canCreate ? 'REQUIRED_FIELDS.TEXT' : 'REQUIRED_FIELDS.ASK_ADMIN', { fields: names.join(', ') })}
       >
         {canCreate && (
-          <Button kind="primary" icon="plus" isBusy={isCreating$.getValue()} onPress={() => create()}>
+          <Button kind="primary" icon="plus" onPress={create}>
             {text('REQUIRED_FIELDS.CREATE', { count: missing.length })}
           </Button>
         )}

@@ -1,4 +1,4 @@
-import { component, ignoreCancel, ObservableValue, peek, stateLink } from '#client/core'
+import { component, ObservableValue, peek, stateLink } from '#client/core'
 import { Avatar, Button, ListRow, ListSection, SearchField } from '#client/ui'
 import type { StaffUser } from '#contract/staff'
 import { writeEmails } from '../organizations/people'
@@ -12,26 +12,21 @@ export const UserSearchPage = component('adminUserSearch', (_, scope) => {
   const { brief } = makeNotices(scope)
   const query$ = ObservableValue('')
   const inProgress$ = ObservableValue(false)
-  const deletingInProgress$ = ObservableValue(false)
-  const disablingTwoFactorInProgress$ = ObservableValue(false)
   const user$ = ObservableValue<StaffUser | null>(null)
 
-  /** One at a time. A failure is told in these words, and in full to the console. */
-  async function run(inProgress: ObservableValue<boolean>, work: () => Promise<void>, failure: string): Promise<void> {
-    if (peek(inProgress)) return
-    inProgress.setValue(true)
+  /** A failure is told in these words, and in full to the console. */
+  async function run(work: () => Promise<void>, failure: string): Promise<void> {
     try {
       await work()
     } catch (error) {
       console.error(failure, error)
       brief(failure, 'error')
-    } finally {
-      inProgress.setValue(false)
     }
   }
-  function search(): void {
+  async function search(): Promise<void> {
     const query = peek(query$).trim()
-    if (!query) return
+    if (!query || peek(inProgress$)) return
+    inProgress$.setValue(true)
     const ask = async () => {
       const found = /^\d+$/.test(query)
         ? await http.ask('GET users/:userId', { userId: query })
@@ -39,10 +34,10 @@ export const UserSearchPage = component('adminUserSearch', (_, scope) => {
       user$.setValue(found ?? null)
       if (!found) brief('No user found.')
     }
-    void run(inProgress$, ask, 'Search failed.')
+    await run(ask, 'Search failed.')
+    inProgress$.setValue(false)
   }
   async function deleteUser({ id: userId, fullname }: StaffUser): Promise<void> {
-    if (peek(deletingInProgress$)) return
     await confirming.confirm({
       title: 'Delete User',
       text: `Are you sure you want to delete ${fullname}?`,
@@ -54,10 +49,9 @@ export const UserSearchPage = component('adminUserSearch', (_, scope) => {
       user$.setValue(null)
       brief('User has been deleted successfully.', 'success')
     }
-    await run(deletingInProgress$, remove, 'Deletion failed.')
+    await run(remove, 'Deletion failed.')
   }
   async function disableTwoFactorAuthentication({ id: userId, fullname }: StaffUser): Promise<void> {
-    if (peek(disablingTwoFactorInProgress$)) return
     await confirming.confirm({
       title: 'Disable 2FA for User',
       text: `Are you sure you want to disable two factor authentication for ${fullname}?`,
@@ -67,7 +61,7 @@ export const UserSearchPage = component('adminUserSearch', (_, scope) => {
       user$.setValue(await http.ask('DELETE users/:userId/twofactor/setup', { userId }))
       brief('2FA has been disabled.', 'success')
     }
-    await run(disablingTwoFactorInProgress$, disable, 'Disabling 2FA failed.')
+    await run(disable, 'Disabling 2FA failed.')
   }
 
   const drawUser = (user: StaffUser) => {
@@ -102,22 +96,11 @@ export const UserSearchPage = component('adminUserSearch', (_, scope) => {
             right={user.isTwoFactorAuthenticationEnabled ? undefined : 'Off'}
             actions={
               user.isTwoFactorAuthenticationEnabled ? (
-                <Button
-                  isBusy={disablingTwoFactorInProgress$.getValue()}
-                  onPress={() => void disableTwoFactorAuthentication(user).catch(ignoreCancel)}
-                >
-                  Disable
-                </Button>
+                <Button onPress={() => disableTwoFactorAuthentication(user)}>Disable</Button>
               ) : undefined
             }
           />
-          <ListRow
-            kind="destructive"
-            icon="trash"
-            title="Delete user"
-            isDisabled={deletingInProgress$.getValue()}
-            onPress={() => void deleteUser(user).catch(ignoreCancel)}
-          />
+          <ListRow kind="destructive" icon="trash" title="Delete user" onPress={() => deleteUser(user)} />
         </ListSection>
       </div>
     )
@@ -130,7 +113,7 @@ export const UserSearchPage = component('adminUserSearch', (_, scope) => {
           class="tavrik-staff__search"
           onSubmit={event => {
             event.preventDefault()
-            search()
+            void search()
           }}
         >
           <SearchField value$={query$} placeholder="Id or email address" autofocus />
