@@ -113,8 +113,8 @@ test.each([
 
 test.each([
   ['above the tools', 200, 462, { bottom: '44px' }],
-  ['above a line that it would cover there', 400, 462, { bottom: '121px', maxHeight: 'min(260px, 380px)' }],
-  ['above a line at the lower edge', 462, undefined, { bottom: '59px', maxHeight: 'min(260px, 442px)' }],
+  ['above a line that it would cover there', 400, 462, { bottom: '124px', maxHeight: 'min(260px, 377px)' }],
+  ['above a line at the lower edge', 462, undefined, { bottom: '62px', maxHeight: 'min(260px, 439px)' }],
   ['below a line at the upper edge', 60, undefined, { top: '84px' }],
 ])('on a phone the menu stands %s', (_, caretTop, toolsTop, place) =>
   expect(overKeyboard(caretTop, 506, toolsTop)).toEqual(place),

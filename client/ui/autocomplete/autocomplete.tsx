@@ -180,7 +180,7 @@ const spare = 15
 const leastHeight = 150
 const lineHeight = 24
 /** The frame of a field stands about so far above its first line. */
-const aboveLine = 15
+const aboveLine = 18
 
 /**
  * On a phone: right above its tools, as long as that leaves the line in sight that is being written. Else above the line, or

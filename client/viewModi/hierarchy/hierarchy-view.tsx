@@ -132,6 +132,19 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
       additionalHoverButtonsRight={renderTools(entry$.getValue())}
     />
   )
+  const togglePanel = () => isPanelOpen$.setValue(!peek(isPanelOpen$))
+  /** A phone has room for the line only. But an empty tree says where the entries are. */
+  const isPanelInMenu = () => tavrikIsOnMobilePhone && hierarchy.rows$.getValue().length > 0
+  const moreItems = (): MenuItems => [
+    ...(hierarchy.rows$.getValue().some(subentries.doesEntryHaveChildren)
+      ? foldAllItems(subentries.openAllEntries, subentries.collapseAllEntries)
+      : []),
+    isPanelInMenu() && {
+      title: text('HIERARCHY.UNCONNECTED'),
+      value: String(unconnected$.getValue().length),
+      onPress: togglePanel,
+    },
+  ]
   const renderAddRow = () => (
     <div class="tavrik-hierarchy-view__add">
       {canAdd$.getValue() ? (
@@ -148,17 +161,14 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
       {!tavrikIsOnMobilePhone && (
         <TaskProgressBar listEntries$={all.entries$} list$={list$} listElements$={listElements$} />
       )}
-      <Button
-        kind="quiet"
-        size="s"
-        aria-expanded={isPanelOpen$.getValue()}
-        onPress={() => isPanelOpen$.setValue(!peek(isPanelOpen$))}
-      >
-        {text('HIERARCHY.UNCONNECTED')}
-        <Count value={unconnected$.getValue().length} />
-      </Button>
-      {hierarchy.rows$.getValue().some(subentries.doesEntryHaveChildren) && (
-        <MenuToggle items={() => foldAllItems(subentries.openAllEntries, subentries.collapseAllEntries)} isAtEnd>
+      {!isPanelInMenu() && (
+        <Button kind="quiet" size="s" aria-expanded={isPanelOpen$.getValue()} onPress={togglePanel}>
+          {text('HIERARCHY.UNCONNECTED')}
+          <Count value={unconnected$.getValue().length} />
+        </Button>
+      )}
+      {moreItems().some(Boolean) && (
+        <MenuToggle items={moreItems} isAtEnd>
           <Button kind="quiet" size="s" icon="dots" label={text('SUBENTRIES.MORE')} />
         </MenuToggle>
       )}

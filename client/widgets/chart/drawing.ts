@@ -50,7 +50,7 @@ const total: Plugin<'doughnut'> = {
   beforeDraw({ ctx, chartArea: { left, top, width, height }, data, options }) {
     const values = (data.datasets[0]?.data ?? []) as number[]
     if (!values.length) return
-    const written = String(Math.round(sum(values) * 100) / 100)
+    const written = (Math.round(sum(values) * 100) / 100).toLocaleString(options.locale)
     const size = (Math.min(height, width) / 80) * 0.9 ** written.length
     ctx.save()
     ctx.font = `600 ${size.toFixed(2)}em ${(options.font as { family?: string } | undefined)?.family ?? 'sans-serif'}`
@@ -65,6 +65,8 @@ export interface Drawing {
   type: ChartTypeKey
   data: ChartData
   look: ChartLook
+  /** Of the numbers, which else are written as the browser likes. */
+  locale: string
   yLabel: string | null
   /** Lines stand on areas of their colour. */
   isFilled?: boolean
@@ -97,7 +99,7 @@ const datasetsOf = ({ type, data, look, isFilled }: Drawing) =>
     }
   })
 
-function optionsOf({ type, look, yLabel, isFilled, onPress }: Drawing): ChartConfiguration['options'] {
+function optionsOf({ type, look, locale, yLabel, isFilled, onPress }: Drawing): ChartConfiguration['options'] {
   // A line that lies on others would be read at the height of them all.
   const axis = {
     stacked: type !== 'line' || isFilled,
@@ -109,6 +111,7 @@ function optionsOf({ type, look, yLabel, isFilled, onPress }: Drawing): ChartCon
     maintainAspectRatio: false,
     animation: { duration: 280 },
     color: look.text,
+    locale,
     font: { family: look.font },
     layout: { padding: { top: 8, right: 2 } },
     plugins: { legend: { display: false }, tooltip: { boxPadding: 4 } },

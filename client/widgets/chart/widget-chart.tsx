@@ -2,6 +2,7 @@
 import './chart.css'
 import { component, directive, type Observable, type ObservableValue, peek, text } from '#client/core'
 import { Empty } from '#client/ui'
+import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
 import type { ChartData } from './chart-data'
 import { type ChartTypeKey, hasSlices } from './chart-types'
 
@@ -25,6 +26,8 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
   const hasSaver = peek(props.savePicture$) !== undefined
   const savePicture$ = props.savePicture$ as ObservableValue<(() => void) | null>
   const backgrounds = scope.service('BackgroundsService')
+  const { formatDecimalNumber } = scope.service('FormatService')
+  const users = scope.service('AuthenticationService')
   const shown$: Observable<ChartData | null> = scope.ComputedObservableValue([data$], data => data, {
     distinctUntilChanged: true,
   })
@@ -56,7 +59,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
         if (!data) return
         const drawing = {
           ...{ data, type: type$.getValue(), yLabel: yLabel$.getValue(), isFilled: isFilled$.getValue(), onPress },
-          look: lookOf(canvas),
+          ...{ look: lookOf(canvas), locale: getLocaleForDecimalFormat(users.getUserSettings().decimalFormat) },
         }
         if (drawn) drawn.update(drawing)
         else drawn = drawChart(canvas, drawing)
@@ -101,7 +104,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
             amounts.map((amount, part) => {
               if (!amount) return null
               const names = [data.parts[part]?.label, data.layers[layer]?.label].filter(Boolean).join(', ')
-              const said = `${names}: ${amount}`
+              const said = `${names}: ${formatDecimalNumber(amount)}`
               return (
                 <li key={`${layer} ${part}`}>
                   {isPicture$.getValue() ? (
