@@ -83,6 +83,22 @@ test('a new entry stays in sight although the filter hides it, also after it was
   await shows('a')
 })
 
+test('the next part of a long list is on its way while one is worked on', async () => {
+  const { store } = await openTestStore({ entries: many(12_345) })
+  const events: string[] = []
+  const accessor = store.entries({ listId })
+  const load: typeof accessor.load = params => {
+    events.push(`ask from ${params?.skip}`)
+    return accessor.load(params)
+  }
+  const noting = { entries: () => ({ ...accessor, load }) }
+  const { total$, isLoadingMore$ } = openEntries(new Scope('test'), noting, listId, ObservableValue(question()))
+  total$.onChange(total => events.push(`show ${total}`))
+  await expect.poll(() => [peek(total$), peek(isLoadingMore$)]).toEqual([12_345, false])
+  const first = ['ask from 0', 'show 100', 'ask from 0']
+  expect(events).toEqual([...first, 'ask from 4950', 'show 5000', 'ask from 9900', 'show 9950', 'show 12345'])
+})
+
 test('a long list comes in parts, also while it changes, and is sorted and filtered here', async () => {
   const { server, shows, uuids, question$, total$ } = await open(many(12_345))
   expect([uuids().length, uuids()[12_344]]).toEqual([12_345, 'e12344'])

@@ -7,6 +7,7 @@
 import { type Observable, ObservableValue, peek, type Scope, type Services, type Stop } from '#client/core'
 import { type Load, load } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
+import { firstPageLength, firstPageOf } from '#shared/queries/first-page'
 import type { EntryOrder } from '#shared/sorting/entry-order'
 import { type EntryChange, keepEntries } from '#shared/sorting/kept-entries'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
@@ -37,7 +38,6 @@ export interface OpenEntries {
   showDespiteFilter(uuid: string): Stop
 }
 
-const firstPage = 100
 const pageLength = 5000
 /** Each page begins among the last entries of the one before: when entries go meanwhile, the others move up. */
 const overlap = 50
@@ -47,20 +47,27 @@ const checked = 200
 
 type Ask = (skip: number, limit: number) => Promise<ListEntry[]>
 
-/** Page after page, and none is left out between two of them. */
+/** Page after page, and none is left out between two of them. The next one is on its way while one is worked on. */
 async function* readPages(scope: Scope, ask: Ask): AsyncIterable<ListEntry[]> {
   const seen = new Set<string | undefined>()
-  for (let skip = 0; ; ) {
-    const page = await ask(skip, pageLength)
+  const step = pageLength - overlap
+  let skip = 0
+  let next = ask(skip, pageLength)
+  for (;;) {
+    const page = await next
     if (scope.isEnded) return
-    if (skip > 0 && !seen.has(page[0]?.uuid)) {
-      skip = Math.max(0, skip - pageLength + overlap)
-      continue
+    const isGap = skip > 0 && !seen.has(page[0]?.uuid)
+    const isLast = !isGap && page.length < pageLength
+    if (!isLast) {
+      skip = isGap ? Math.max(0, skip - step) : skip + step
+      next = ask(skip, pageLength)
+      // Whoever waits for it hears of a failure.
+      next.catch(() => {})
     }
+    if (isGap) continue
     for (const { uuid } of page) seen.add(uuid)
     yield page
-    if (page.length < pageLength) return
-    skip += pageLength - overlap
+    if (isLast) return
   }
 }
 
@@ -186,19 +193,17 @@ export function openEntries(
 
   /** The first page, or all of them: then what is on the screen stays until all of the new state is there. */
   async function loadEntries(): Promise<true> {
-    const criteria = [peek(question$).orderBy ?? []].flat()
-    // Unasked, the store answers by age, and the first page would not be the top of the list.
-    const orderBy = criteria.length ? criteria : [{ column: 'sortOrder', direction: 'asc' }]
+    const { orderBy } = firstPageOf(peek(question$).orderBy)
     const ask = (skip: number, limit: number) => accessor.load({ orderBy, skip, limit })
     let others: Promise<void> | undefined
     told = new Map()
     isReloadDue = false
     try {
-      const loaded = isFirst ? await ask(0, firstPage) : []
+      const loaded = isFirst ? await ask(0, firstPageLength) : []
       if (!isFirst) for await (const page of readPages(scope, ask)) loaded.push(...page)
       if (scope.isEnded) return true
       replaceAll(loaded)
-      if (isFirst && loaded.length === firstPage) others = loadOthers(ask)
+      if (isFirst && loaded.length === firstPageLength) others = loadOthers(ask)
       isFirst = false
       return true
     } finally {
