@@ -19,11 +19,15 @@ export const whenFirstScreenIsThere = ({ transitionService }: UIRouter): Promise
 /** In milliseconds: until then connection and processor belong to the first screen, and to what lies beside it. */
 const headStart = 1500
 
+const whenIdle = (action: () => unknown) => (globalThis.requestIdleCallback ?? setTimeout)(() => void action())
 /** For what nobody waits for. */
 export async function afterFirstScreen(scope: Scope, router: UIRouter, action: () => unknown): Promise<void> {
   await whenFirstScreenIsThere(router)
-  scope.after(headStart, () => (globalThis.requestIdleCallback ?? setTimeout)(() => void action()))
+  scope.after(headStart, () => whenIdle(action))
 }
+/** For whoever knows that the first screen is there. */
+export const whenHeadStartIsOver = (): Promise<void> =>
+  new Promise(resolve => setTimeout(() => whenIdle(resolve), headStart))
 
 export async function endLoadingScreen(router: UIRouter): Promise<void> {
   await whenFirstScreenIsThere(router)

@@ -2,6 +2,7 @@
  * The service worker keeps one whole build, so that the page opens at once, also without a connection. A newer build is
  * fetched beside it and opens with the next page; pages that are open go on with the files of theirs.
  */
+import { whenHeadStartIsOver } from '../page/loading-screen'
 import { buildLock } from './build-lock'
 
 /** A page that stays open for days asks so often. */
@@ -30,6 +31,8 @@ export async function followBuilds(onNewerBuild: () => void): Promise<void> {
   serviceWorker.addEventListener('controllerchange', ask)
   serviceWorker.addEventListener('message', ({ data }) => data === 'there is a newer build' && onNewerBuild())
   ask()
+  // On a first visit it fetches the whole build: a list then waited for its entries behind a megabyte.
+  if (!serviceWorker.controller) await whenHeadStartIsOver()
   const registration = await serviceWorker.register('/service-worker.js')
   // Without a connection it is asked the next time.
   setInterval(() => registration.update().catch(() => {}), lookEvery)
