@@ -31,8 +31,11 @@ export function adjustDates(step: EntryStep, { listId, elements, sees = () => tr
 
   const waiting = new Map<string, string[]>()
   for (const { uuid, ...entry } of step.entries(listId)?.values() ?? []) {
-    for (const awaited of entry[`${dependencies.uuid}_references`] ?? [])
-      waiting.set(awaited, [...(waiting.get(awaited) ?? []), uuid])
+    for (const awaited of entry[`${dependencies.uuid}_references`] ?? []) {
+      const others = waiting.get(awaited)
+      if (others) others.push(uuid)
+      else waiting.set(awaited, [uuid])
+    }
   }
   const todo = new Set([...waiting.values()].flat())
   // Whoever moves makes those look again who wait for him; the walk ends because nobody waits for himself.

@@ -60,7 +60,9 @@ function findAgain(items: Items, later: Items): number[] {
   const byText = new Map<string, number[]>()
   for (const index of free) {
     const { text } = later[index] as Items[number]
-    byText.set(text, [...(byText.get(text) ?? []), index])
+    const others = byText.get(text)
+    if (others) others.push(index)
+    else byText.set(text, [index])
   }
   for (const [index, { text }] of items.entries()) {
     const place = places[index] === -1 ? byText.get(text)?.shift() : undefined

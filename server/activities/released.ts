@@ -4,6 +4,9 @@ import { getTaskData, isDone } from '#shared/tasks/tasks'
 import type { HeldList } from '../entries/held-lists'
 import { findWaiting, noteWaiting } from '../entries/waiting'
 
+/** Nobody reads more of them, and each is recorded before the change is answered. */
+const mostReleased = 500
+
 /** Is to be shown every change of the list's entries. */
 export function findReleased(
   list: HeldList,
@@ -32,5 +35,6 @@ export function findReleased(
     waitedFor(entry).every(uuid => isOver(list.get(uuid)))
   return findWaiting(list, key)
     .filter(isReleased)
+    .slice(0, mostReleased)
     .map(entry => ({ entry, elementId: element.id }))
 }

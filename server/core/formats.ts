@@ -1,10 +1,11 @@
 /** What requests and answers look like on their way: JSON or MessagePack, and texts in the address. */
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import { decode, encode } from '@msgpack/msgpack'
-import { chunk, isPlainObject, partition } from 'es-toolkit'
+import { isPlainObject, partition } from 'es-toolkit'
 import { checked } from '#contract/check'
 import { packRows, rowsType } from '#shared/entries/rows'
 import { TavrikError } from '#shared/errors/errors'
+import { countLetters } from '#shared/text/count-letters'
 import type { Descriptions, ParametersOf } from '#shared/utils/validate'
 import { isPackedSafely, isWrittenSafely, maxDepth } from './structure'
 
@@ -124,13 +125,33 @@ const longestText = 10_000
 const toBody = (written: Written['body']) =>
   typeof written === 'string' && written.length > longestText ? Buffer.from(written) : written
 
-/** Writing so many records holds nobody up. */
-const recordsAtOnce = 500
-const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > recordsAtOnce
+/** Writing so many records, or so many letters of them, holds nobody up. */
+const [recordsAtOnce, lettersAtOnce] = [500, 2_000_000]
+const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null
+
+/** Parts of a list, one after the other. */
+function* divide(list: readonly unknown[]): Generator<unknown[]> {
+  let part: unknown[] = []
+  let letters = 0
+  for (const each of list) {
+    part.push(each)
+    if (isRecord(each)) letters += countLetters(each)
+    if (part.length < recordsAtOnce && letters < lettersAtOnce) continue
+    yield part
+    part = []
+    letters = 0
+  }
+  if (part.length) yield part
+}
+const isLong = (value: unknown): value is unknown[] =>
+  Array.isArray(value) && value.length > 1 && divide(value).next().value?.length !== value.length
 
 function* writeLongList(list: readonly unknown[]): Generator<string> {
-  for (const [index, some] of chunk(list, recordsAtOnce).entries())
-    yield `${index ? ',' : '['}${JSON.stringify(some).slice(1, -1)}`
+  let before = '['
+  for (const part of divide(list)) {
+    yield `${before}${JSON.stringify(part).slice(1, -1)}`
+    before = ','
+  }
   yield ']'
 }
 function* writeWithLists(answer: object): Generator<string> {

@@ -177,10 +177,7 @@ test.each<[string, (world: World) => Promise<Answer>, string]>([
 
 test.each<[string, object]>([
   ['from the year 100', { frequency: 'daily', interval: 1, dateTimeStart: '0100-01-01' }],
-  [
-    'on each Friday the 13th, a hundred times',
-    { frequency: 'daily', interval: 1, count: 100, byDay: [{ weekday: 'FR' }], byMonthDay: [13] },
-  ],
+  ['of each 30th of February', { frequency: 'monthly', interval: 12, byMonthDay: [30], dateTimeStart: '2026-02-01' }],
 ])('a series %s is refused', async (_case, rule) => {
   const world = await openList()
   const { id } = await world.ask('POST lists/:listAllId/entries', { uuid: createUUID() }, world.list)

@@ -1,10 +1,12 @@
 /** Every change of entries by its own address: once, and again as if the answer had been lost. */
+import { countBy } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { createUUID, makeRandom } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import type { AskAs } from '../testing'
+import outdatedReferences from './outdated-references.service'
 
 const { uuid } = makeRandom(1)
 const [milk, bread, jam, butter, tea, coffee, form] = Array.from({ length: 7 }, uuid) as [
@@ -284,4 +286,24 @@ test('whoever waits for an entry learns that it is done, has another name, or li
   expect(await readCopy()).toMatchObject([{ displayString: 'Oat milk', [stage]: [stages[2]] }])
   await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, named(milk))
   expect(await readCopy()).toMatchObject([{ deprecated_at: expect.any(String) }])
+})
+
+test('all who wait for a task show its new title, also where they are too many for the change itself', async () => {
+  const { ask, list, field, runtime } = await openList()
+  const [title, dependencies] = [field('title').uuid, field('dependencies').uuid]
+  const awaited = createUUID()
+  await ask('POST lists/:listAllId/entries', { uuid: awaited, ...toValue(`${title}_text`, 'Foundation') }, list)
+  const waiting = Array.from({ length: 450 }, () => ({
+    uuid: createUUID(),
+    ...toValue(`${dependencies}_references`, [awaited]),
+  }))
+  await ask('POST lists/:listAllId/entries-bulk', waiting, list)
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${title}_text`, 'Cellar'), {
+    ...list,
+    entryAllId: awaited,
+  })
+  await outdatedReferences(runtime).rest()
+  const entries = await ask('POST lists/:listAllId/entries/filter', { limit: 1000 }, list)
+  const shown = entries.flatMap(entry => entry[`${dependencies}_references_sort`] ?? [])
+  expect(countBy(shown, ({ displayString }) => displayString ?? '')).toEqual({ Cellar: 450 })
 })

@@ -8,7 +8,7 @@ import { findCollaboratorIds } from '../accesses/collaborators'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { followCategories, readFormulas } from '../elements/formulas'
-import { followReferences } from './follow-references'
+import { followReferences, leaveOutdated } from './follow-references'
 import { heldLists } from './held-lists'
 import { noteLeaving } from './leaving'
 import outdatedReferences from './outdated-references.service'
@@ -86,7 +86,7 @@ export default defineConsequences({
       ...followFields(consequence),
       ...followAccesses(consequence),
       ...followReferences(consequence),
-      ...followPredecessors(consequence),
+      ...followPredecessors(consequence, entry => leaveOutdated(consequence.database, entry, consequence.user)),
     ]
     noteLeaving(consequence, [...consequence.changes, ...followed])
     return followed

@@ -13,6 +13,7 @@ import { getAffectedListEntryUuids, type Known, makeIsKnown } from '#shared/entr
 import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
+import { countLetters } from '#shared/text/count-letters'
 import { type Action, type ActionCall, defineAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
 import { testWithinLimits } from '../forms/patterns'
@@ -210,6 +211,27 @@ export const defineEntryAction = <Name extends EntryActionName>(
 
 /** So many entries are changed in about a quarter of a second. */
 export const mostAtOnce = 2500
+
+/** In letters. Long texts take as long as many entries. */
+const longestAtOnce = 2_000_000
+
+/** As many new entries in each part as hold nobody up. */
+export function divideEntries(entries: readonly NewEntry[]): NewEntry[][] {
+  const parts: NewEntry[][] = []
+  let length = 0
+  for (const entry of entries) {
+    const part = parts.at(-1)
+    const added = countLetters(entry)
+    if (part && part.length < mostAtOnce && length + added <= longestAtOnce) {
+      part.push(entry)
+      length += added
+    } else {
+      parts.push([entry])
+      length = added
+    }
+  }
+  return parts
+}
 
 export function refuseCopyingTooMany(count: number): void {
   if (count > mostCopiedAtOnce)

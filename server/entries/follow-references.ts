@@ -20,6 +20,7 @@ import type { Consequence } from '../consequences'
 import type { WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { changeEntries, type Step } from './step'
+import { findAwaiting, followAwaited } from './waiting'
 
 type Place = Pick<ListEntry, 'listId' | 'uuid'>
 /** An entry that refers to another one. */
@@ -43,6 +44,12 @@ const findReferring = (database: Database, uuid: string, limit: number, afterId 
 
 const copyOf = (entry: ListEntry | undefined) => entry && getMinimalEntryForReferencesSort(entry)
 
+/** Those that refer to an entry, or wait for it in its own list, are written anew afterwards. */
+export const leaveOutdated = (database: Database, { listId, uuid }: Place, user: { id: number } | undefined) =>
+  database
+    .prepare('INSERT OR REPLACE INTO outdatedReferences (listId, uuid, userId, followedTo) VALUES (?, ?, ?, 0)')
+    .run(listId, uuid, user?.id ?? null)
+
 /** What follows now, and the entries that have others beside these. */
 function divide(database: Database, changed: readonly Place[]) {
   let left = mostFound
@@ -65,10 +72,7 @@ export function followReferences({ database, user, now, changes }: Consequence):
   )
   if (!changed.length) return []
   const following = divide(database, changed)
-  for (const { listId, uuid } of following.outdated)
-    database
-      .prepare('INSERT OR REPLACE INTO outdatedReferences (listId, uuid, userId, followedTo) VALUES (?, ?, ?, 0)')
-      .run(listId, uuid, user?.id ?? null)
+  for (const entry of following.outdated) leaveOutdated(database, entry, user)
   if (!following.now.length) return []
   return changeEntries({ database, caller: { user }, now }, step => {
     for (const { entry, referring } of following.now) follow(step, referring, entry)
@@ -77,11 +81,17 @@ export function followReferences({ database, user, now, changes }: Consequence):
 
 /** Those behind the given one, as many as hold nobody up. Answers with the last one, if there are more. */
 export function followFurther(writing: WriteContext, changed: Place, afterId: number) {
-  const referring = findReferring(writing.database, changed.uuid, mostAtOnce, afterId)
-  const { changes } = changeEntries(writing, step => {
-    for (const each of referring) follow(step, each, changed)
+  const { result: followedTo, changes } = changeEntries(writing, step => {
+    const waiting = findAwaiting(step.entries(changed.listId), new Set([changed.uuid]), afterId)
+    const referring = findReferring(writing.database, changed.uuid, mostAtOnce, afterId)
+    const next = sortBy([...waiting.slice(0, mostAtOnce), ...referring], ['id']).slice(0, mostAtOnce)
+    for (const each of next) {
+      if (each.listId === changed.listId) followAwaited(step, each)
+      follow(step, each, changed)
+    }
+    return next.length === mostAtOnce ? next.at(-1)?.id : undefined
   })
-  return { changes, followedTo: referring.length === mostAtOnce ? referring.at(-1)?.id : undefined }
+  return { changes, followedTo }
 }
 
 function follow(step: Step, referring: Place, { listId, uuid }: Place): void {

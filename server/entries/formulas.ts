@@ -52,7 +52,11 @@ function makeReferrers({ held, step }: Surroundings) {
     if (known) return known
     const found = new Map<string, string[]>()
     for (const { uuid, [key]: references } of step.entries(listId).values())
-      for (const other of references ?? []) found.set(other, [...(found.get(other) ?? []), uuid])
+      for (const other of references ?? []) {
+        const others = found.get(other)
+        if (others) others.push(uuid)
+        else found.set(other, [uuid])
+      }
     successors.set(key, found)
     return found
   }
@@ -227,7 +231,7 @@ function workOut(surroundings: Surroundings, changed: readonly Place[], effort: 
   const step = quietly(surroundings.step)
   const rulesOf = memoize((listId: number) => readRules(step, listId))
   const dataFor = memoize(openData(surroundings))
-  const renamed = new Map<number, string[]>()
+  const renamed = new Map<number, Set<string>>()
   const affected = findAffected(surroundings, changed, effort)
   for (const { members, isCircular } of inOrder(affected.values(), value =>
     findGrounds(surroundings, affected, value, effort),
@@ -241,11 +245,11 @@ function workOut(surroundings: Surroundings, changed: readonly Place[], effort: 
       const rules = rulesOf(listId)
       const after = step.put({ ...entry, ...computeListEntryProperties(step, rules, entry, values) })
       if (!isEqual(getReferenceInList(entry, rules.taskData), getReferenceInList(after, rules.taskData)))
-        renamed.set(listId, [...(renamed.get(listId) ?? []), uuid])
+        renamed.set(listId, (renamed.get(listId) ?? new Set()).add(uuid))
     }
   }
   for (const [listId, uuids] of renamed) {
     const { tree } = rulesOf(listId)
-    if (tree) refreshCopiesInParents(step, tree, uuids)
+    if (tree) refreshCopiesInParents(step, tree, [...uuids])
   }
 }

@@ -2,16 +2,17 @@
  * Entries that wait for others of their list. Each holds a short copy of these, which tells whether they are done: when
  * one is finished, renamed or archived, those that wait for it are written anew.
  */
-import { groupBy, isEqual } from 'es-toolkit'
+import { groupBy, isEqual, sortBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import { getReferenceInList, referenceKeysOf, withReferences } from '#shared/entries/references'
-import { findEntries, readRules, writeEntry } from '#shared/entries/rules'
+import { findEntries, readRules, typeNameOf, writeEntry } from '#shared/entries/rules'
 import { hasValues } from '#shared/entries/subentry-paths'
 import type { Change } from '../action'
 import type { Consequence } from '../consequences'
 import type { HeldList } from './held-lists'
-import { changeEntries } from './step'
+import { changeEntries, type Step } from './step'
 
+type Place = Pick<ListEntry, 'listId' | 'uuid'>
 type Key = `${string}_references`
 
 /**
@@ -33,7 +34,38 @@ export function findWaiting(list: HeldList, key: Key): ListEntry[] {
   return [...waiting].flatMap(uuid => list.get(uuid) ?? [])
 }
 
-export function followPredecessors({ database, user, now, changes }: Consequence): Change[] {
+/** Written within the change itself, besides two for each entry that was changed. */
+const mostAtOnce = 200
+
+/** Writes an entry anew with what it waits for as that is now. */
+export function followAwaited(step: Step, { listId, uuid }: Place): void {
+  const { dependencies, taskData } = readRules(step, listId)
+  const entry = step.entries(listId).get(uuid)
+  if (!dependencies || !entry) return
+  const keys = referenceKeysOf(dependencies)
+  // All of them: earlier versions left old copies behind.
+  const copies = findEntries(step, listId, entry[keys.references] ?? []).map(each => getReferenceInList(each, taskData))
+  const values = withReferences(entry, keys, copies)
+  if (!hasValues(entry, values)) writeEntry(step, entry, values)
+}
+
+/** In the order of their ids, behind the given one. */
+export function findAwaiting(list: HeldList, awaited: ReadonlySet<string>, afterId = 0): ListEntry[] {
+  const dependencies = list.elements.find(element => typeNameOf(element) === 'Dependencies')
+  if (!dependencies) return []
+  const { references } = referenceKeysOf(dependencies)
+  const idOf = (entry: ListEntry) => entry.id as number
+  const found = findWaiting(list, references).filter(
+    entry => idOf(entry) > afterId && entry[references]?.some(uuid => awaited.has(uuid)),
+  )
+  return sortBy(found, [idOf])
+}
+
+/** `leave`: some of those that wait for this entry are left to be written afterwards. */
+export function followPredecessors(
+  { database, user, now, changes }: Consequence,
+  leave: (outdated: ListEntry) => void,
+): Change[] {
   const changed = changes.flatMap(({ resource, before, after }) =>
     resource === 'LIST_ENTRY' && before && after ? { before, after } : [],
   )
@@ -44,24 +76,20 @@ export function followPredecessors({ database, user, now, changes }: Consequence
       const { dependencies, taskData } = readRules(step, listId)
       if (!dependencies) continue
       const copyOf = (entry: ListEntry) => getReferenceInList(entry, taskData)
-      const outdated = inList.filter(({ before, after }) => !isEqual(copyOf(before), copyOf(after)))
+      const outdated = inList.flatMap(({ before, after }) => (isEqual(copyOf(before), copyOf(after)) ? [] : after))
       if (!outdated.length) continue
-      const uuids = new Set(outdated.map(({ after }) => after.uuid))
-      const keys = referenceKeysOf(dependencies)
       const list = step.entries(listId)
+      const { references } = referenceKeysOf(dependencies)
       noteWaiting(
         list,
-        keys.references,
+        references,
         inList.map(({ after }) => after),
       )
-      for (const entry of findWaiting(list, keys.references)) {
-        const awaited = entry[keys.references] ?? []
-        if (!awaited.some(uuid => uuids.has(uuid))) continue
-        // All of them: earlier versions left old copies behind.
-        const copies = findEntries(step, listId, awaited).map(copyOf)
-        const values = withReferences(entry, keys, copies)
-        if (!hasValues(entry, values)) writeEntry(step, entry, values)
-      }
+      const waiting = findAwaiting(list, new Set(outdated.map(({ uuid }) => uuid)))
+      const most = mostAtOnce + 2 * inList.length
+      for (const entry of waiting.slice(0, most)) followAwaited(step, entry)
+      const left = new Set(waiting.slice(most).flatMap(entry => entry[references] ?? []))
+      for (const entry of outdated) if (left.has(entry.uuid)) leave(entry)
     }
   }).changes
 }

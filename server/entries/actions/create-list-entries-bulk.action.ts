@@ -1,7 +1,6 @@
-import { chunk } from 'es-toolkit'
 import type { NewEntry } from '#contract/entries'
 import { createEntries } from '#shared/entries/create'
-import { defineEntryAction, mostAtOnce } from '../entry-action'
+import { defineEntryAction, divideEntries } from '../entry-action'
 import { heldLists } from '../held-lists'
 import { fillForSight, requireSight } from '../in-sight'
 
@@ -16,14 +15,12 @@ export default defineEntryAction(
   },
   {
     divide({ database, user, identifiers: { listId }, payload }) {
-      if (payload.entries.length <= mostAtOnce) return []
+      const entries = payload.entries.map(entry => (entry ?? {}) as NewEntry)
+      if (divideEntries(entries).length <= 1) return []
       const list = heldLists(database).open(listId)
       /** What this person has made of them already, before the server was stopped in the middle. */
       const isMade = ({ uuid = '' }: NewEntry) => user !== undefined && list.get(uuid)?.created_by === user.id
-      return chunk(
-        payload.entries.filter(entry => !isMade((entry ?? {}) as NewEntry)),
-        mostAtOnce,
-      ).map(entries => ({ entries }))
+      return divideEntries(entries.filter(entry => !isMade(entry))).map(part => ({ entries: part }))
     },
     join: created => created.flat(),
   },
