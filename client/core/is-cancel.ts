@@ -15,7 +15,7 @@ export function ignoreCancel(reason: unknown): void {
  * Begins something that nobody waits for: a change, a dialog. The store tells people of a `TavrikError`, so that one
  * needs no answer here, nor does a dialog that they left. Anything else is a fault of ours, and is reported.
  */
-export function carryOut(work: Promise<unknown> | undefined): void {
+export function carryOut(work: Promise<unknown> | null | undefined): void {
   work?.catch(reason => {
     if (!isCancel(reason) && !(reason instanceof TavrikError)) reportError(reason)
   })

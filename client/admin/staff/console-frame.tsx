@@ -20,7 +20,7 @@ const tabs = [
 /** What stands around each page of the console. */
 export const ConsoleFrame = component('adminLayout', (_, scope) => {
   const { state$, goToState } = scope.service('TavrikUrlService')
-  const leave = () => goToState({ name: 'index', options: { inherit: false } }).catch(() => {})
+  const leave = () => carryOut(goToState({ name: 'index', options: { inherit: false } }))
   // There are more than a phone has room for.
   const showsChosen = directive((bar: HTMLElement) =>
     state$.stream(() =>

@@ -3,7 +3,7 @@
  * A build loads only chats that are not there yet. Everything else changes them in place.
  */
 import { isEqual, keyBy } from 'es-toolkit'
-import { type Needs, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { carryOut, type Needs, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { retryWhenConnected } from '#client/ui'
 import type { Activity, LatestActivities } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
@@ -288,14 +288,14 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
     retryWhenConnected(
       scope,
       () => [failure ?? [], ...peek(chats$).map(({ error }) => error ?? [])].flat(),
-      () => void rebuild().catch(() => {}),
+      () => carryOut(rebuild()),
       TavrikStore,
     )
   }
 
   function start(): void {
     follow()
-    scope.own(places$.stream(() => void rebuild().catch(() => {})))
+    scope.own(places$.stream(() => carryOut(rebuild())))
     scope.own(
       chatSettings$.onChange(all => {
         const byUuid = keyBy(all, ({ uuid }) => uuid)

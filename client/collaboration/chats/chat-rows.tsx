@@ -1,6 +1,7 @@
 /** Chats as rows: what each is called, what was last said, who is typing, and what is new. */
 import { markText } from '#client/controls'
 import {
+  carryOut,
   component,
   findService,
   type Observable,
@@ -132,7 +133,7 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
       isOfEntry && remove,
     ]
   }
-  const openDetails = (chat: Chat) => service.openChatDetailsDialog(chat)?.catch(() => {})
+  const openDetails = (chat: Chat) => carryOut(service.openChatDetailsDialog(chat))
   const makeMenu = () => dialogs.createDialog(MenuDialog, { items })
 
   function press(event: MouseEvent): void {

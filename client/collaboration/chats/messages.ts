@@ -1,6 +1,6 @@
 /** The messages of one chat: which are loaded, how they follow what happens, and which could not be sent. */
 import { isEqual, keyBy, throttle } from 'es-toolkit'
-import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { carryOut, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { Activity, ActivityPage } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
@@ -122,7 +122,7 @@ export function openMessages(scope: Scope, source: ChatSource): ChatMessages {
     ),
   )
   // Of places that are not kept on this device only this is told.
-  const refresh = throttle(() => void list.refresh().catch(() => {}), refreshPauseMs)
+  const refresh = throttle(() => carryOut(list.refresh()), refreshPauseMs)
   scope.own(() => refresh.cancel())
   scope.own(
     bus.on('tavrik-activities-might-be-outdated', changed => {
@@ -131,7 +131,7 @@ export function openMessages(scope: Scope, source: ChatSource): ChatMessages {
     }),
   )
   scope.own(store.onReconnectSucceeded(refresh))
-  const reload = () => void list.reload().catch(() => {})
+  const reload = () => carryOut(list.reload())
   let levels = peek(createdIn$) ?? []
   scope.own(
     createdIn$.onChange(next => {

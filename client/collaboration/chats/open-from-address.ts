@@ -2,7 +2,9 @@
  * An address may ask for the chat of what it opens, or for one message in it. That is done once, and leaves the address:
  * else a reload would open the chat again, and the same link could not open it a second time.
  */
+
 import type { Needs } from '#client/core'
+import { carryOut } from '#client/core'
 
 export const addressNeeds = [
   'ApplicationEventBus',
@@ -58,6 +60,6 @@ export function followAddresses(needed: Needs<(typeof addressNeeds)[number]>): v
     if (isNew && place === opened && !isChat && !givesWay) await OpenChatService.openChatOverlay(ids)
   }
   TavrikUrlService.state$.onChange(({ name, params }) => {
-    if (/^(list|workspace)(\.|$)/.test(name)) follow(params.activity, params.openChat).catch(() => {})
+    if (/^(list|workspace)(\.|$)/.test(name)) carryOut(follow(params.activity, params.openChat))
   })
 }

@@ -63,10 +63,10 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
     if (peek(newestId$)) carryOut(service.markAsRead(whereAll(), { invokedByUser: true }))
   }
   async function deprecateAll(): Promise<void> {
-    if (peek(newestId$) && (await confirm('DEPRECATE_ALL'))) await service.deprecate(whereAll()).catch(() => {})
+    if (peek(newestId$) && (await confirm('DEPRECATE_ALL'))) carryOut(service.deprecate(whereAll()))
   }
   async function restoreAll(): Promise<void> {
-    if (peek(newestId$) && (await confirm('RESTORE_ALL'))) await service.restore(whereAll()).catch(() => {})
+    if (peek(newestId$) && (await confirm('RESTORE_ALL'))) carryOut(service.restore(whereAll()))
   }
   const isEmpty = () => !newestId$.getValue()
   const isArchive = () => tab$.getValue().id === 'archived'

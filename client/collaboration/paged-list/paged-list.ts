@@ -6,7 +6,7 @@
  * overlaps the held ones by a record: positions alone shift whenever something new arrives.
  */
 import { keyBy, uniqBy } from 'es-toolkit'
-import { batch, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { batch, carryOut, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { type Load, type Loading, retryWhenConnected } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 
@@ -227,7 +227,7 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
     const at = page.records.findIndex(({ uuid }) => uuid === anchor.uuid)
     // The anchor was deleted for good, or the list was made anew.
     if (at < 0) {
-      reload().catch(() => {})
+      carryOut(reload())
       return
     }
     const isBeyond = end === 'older' ? page.records.slice(at) : page.records.slice(0, at + 1)

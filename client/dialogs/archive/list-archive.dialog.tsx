@@ -1,5 +1,5 @@
 import './list-archive.css'
-import { nameInSentence, ObservableValue, peek, text } from '#client/core'
+import { carryOut, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import { ListFilter } from '#client/filters'
 import { EntryCard } from '#client/lists/card'
 import { Button, Checkbox, classes, DialogFooter, DialogHeader, DialogToggle, defineDialog, Empty } from '#client/ui'
@@ -33,7 +33,7 @@ export const ListArchiveDialog = defineDialog<{ list: List }>(
       savedFilters$.setValue(stored.map(filter => ListFilter.deserializeFromJSON(filter, elements)))
     }
     // Without them the archive can be read all the same.
-    loadFilters().catch(() => {})
+    carryOut(loadFilters())
 
     const openFilter = () =>
       dialogs.createDialog(

@@ -1,4 +1,4 @@
-import { component, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, ObservableValue, peek, text } from '#client/core'
 import { findLazyService } from '#client/shell'
 import { ListSection, SwitchRow } from '#client/ui'
 import type { ConnectorTokens } from '#contract/connectors'
@@ -39,7 +39,7 @@ export const ConnectorRows = component('tavrikConnectorRows', (_, scope) => {
           () => {},
         )
   }
-  if (connectors.length) void checkAll().catch(() => {})
+  if (connectors.length) carryOut(checkAll())
 
   async function toggle({ name, connect }: (typeof connectors)[number]): Promise<void> {
     if (!peek(connected$)[name])

@@ -29,14 +29,8 @@ export const OrganizationScimSettingsDialog = defineDialog<{ organization$: Obse
     )
     /** Lives as long as this page, and nowhere else. */
     const secret$ = ObservableValue('')
-    const isBusy$ = ObservableValue(false)
 
-    async function attempt(change: () => Promise<unknown>): Promise<void> {
-      isBusy$.setValue(true)
-      // The service says what went wrong.
-      await change().catch(() => {})
-      isBusy$.setValue(false)
-    }
+    /** The service says what went wrong. */
     async function resetSecret(): Promise<void> {
       const isReplaced = Boolean(peek(organization$).scimSecretCreated_at)
       const question = () =>
@@ -46,7 +40,8 @@ export const OrganizationScimSettingsDialog = defineDialog<{ organization$: Obse
           okButtonText: text('IDENTITY.SECRET_REPLACE_IT'),
         })
       if (isReplaced && !(await isConfirmed(question()))) return
-      await attempt(async () => secret$.setValue((await organizations.generateSCIMSecret({ organizationId })).secret))
+      const { secret } = await organizations.generateSCIMSecret({ organizationId })
+      secret$.setValue(secret)
     }
     async function deleteSecret(): Promise<void> {
       const question = confirming.confirmDelete({
@@ -55,7 +50,8 @@ export const OrganizationScimSettingsDialog = defineDialog<{ organization$: Obse
         okButtonText: text('IDENTITY.SECRET_DELETE'),
       })
       if (!(await isConfirmed(question))) return
-      await attempt(() => organizations.deleteSCIMSecret({ organizationId }).then(() => secret$.setValue('')))
+      await organizations.deleteSCIMSecret({ organizationId })
+      secret$.setValue('')
     }
     const sayDate = (date: string) =>
       new Intl.DateTimeFormat(getLocale(), { dateStyle: 'medium' }).format(new Date(date))
@@ -95,13 +91,7 @@ export const OrganizationScimSettingsDialog = defineDialog<{ organization$: Obse
                     <ListSection header={text('IDENTITY.FOR_DIRECTORY')}>
                       <CopiedRow title={text('IDENTITY.SCIM_URL')} value={scimUrl} />
                       {drawSecret(scimSecretCreated_at)}
-                      <ListRow
-                        kind="action"
-                        icon="key"
-                        title={text('IDENTITY.SECRET_NEW')}
-                        isDisabled={isBusy$.getValue()}
-                        onPress={() => void resetSecret()}
-                      />
+                      <ListRow kind="action" icon="key" title={text('IDENTITY.SECRET_NEW')} onPress={resetSecret} />
                     </ListSection>
                   )}
                 </Loaded>
@@ -112,7 +102,7 @@ export const OrganizationScimSettingsDialog = defineDialog<{ organization$: Obse
                 )}
                 {scimSecretCreated_at && (
                   <p class="tavrik-identity__end">
-                    <Button kind="quiet-danger" disabled={isBusy$.getValue()} onPress={() => void deleteSecret()}>
+                    <Button kind="quiet-danger" onPress={deleteSecret}>
                       {text('IDENTITY.SECRET_DELETE')}
                     </Button>
                   </p>
