@@ -141,6 +141,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
       : []),
     isPanelInMenu() && {
       title: text('HIERARCHY.UNCONNECTED'),
+      icon: 'unlink',
       value: String(unconnected$.getValue().length),
       onPress: togglePanel,
     },
