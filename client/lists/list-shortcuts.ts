@@ -1,7 +1,10 @@
 /** The keys that act on the selected entries of the open list, whichever view shows them. */
 import { allIdOf, peek, type Scope } from '#client/core'
 import { TavrikShortcutLogic } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
 import { viewTypes } from '#shared/views/view-types'
+import { editTitleOfCard } from './card/card-events'
+import { focusCard, keepFocusAmongCards } from './card/focus-card'
 import type { EntryRights } from './entry-rights'
 
 /** They show an entry in its own place, and leaving it would show nothing. */
@@ -12,6 +15,8 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
   const selection = scope.service('CollectionServiceSelectedEntries')
   const bulk = scope.service('BulkOperationService')
   const urls = scope.service('TavrikUrlService')
+
+  keepFocusAmongCards(scope)
 
   const ofList = () => ({ listId: collection.getList()?.id as number })
   const count = () => selection.countSelectedListEntries(ofList())
@@ -58,10 +63,7 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
     if (!only && (!count() || !scope.service('appConfig').get('supportsListEntryBulkActions'))) return false
     if (!peek(rights.canEdit$)) return true
     if (!only) void Promise.allSettled([bulk.openBulkActionModalForSelectedEntries()])
-    else if (only.entry) {
-      const card = document.querySelector(`.tavrik-list-page [list-entry-uuid="${only.uuid}"]`)
-      card?.dispatchEvent(new CustomEvent('tavrik-badge-go-into-title-edit-mode'))
-    }
+    else if (only.entry) editTitleOfCard(document.querySelector('.tavrik-list-page') ?? document, only.entry.uuid)
     return true
   }
 
@@ -73,13 +75,15 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
   }
 
   async function archiveSelected(): Promise<void> {
-    const only = findOnlyOne()
     const entries = collection.getVisibleEntries()
-    const place = only ? collection.indexOfEntry(only.entry) : -1
+    const isSelected = ({ uuid }: ListEntry) => selection.isListEntrySelected({ ...ofList(), listEntryUuid: uuid })
     // The selection goes on to the next entry, as it does in a file manager, and from the last one back.
-    const next = entries[place + 1] ?? entries[place - 1]
+    const next = entries[entries.findLastIndex(isSelected) + 1] ?? entries.findLast(entry => !isSelected(entry))
     await bulk.deprecateSelectedListEntries()
-    if (only && next) selection.replaceSelection({ ...ofList(), selectedUuids: [next.uuid] })
+    if (!next) return
+    selection.replaceSelection({ ...ofList(), selectedUuids: [next.uuid] })
+    // After two questions in a row nobody knows any more where the focus was.
+    scope.after(0, () => focusCard(next.uuid))
   }
   function archive(): boolean {
     const only = findOnlyOne()

@@ -19,9 +19,14 @@ export const tellFromCard = <Name extends keyof CardEvents>(
   detail: CardEvents[Name],
 ): void => void element?.dispatchEvent(new CustomEvent(name, { detail, bubbles: true }))
 
+/** Rows that wait for their next entry stay in the page, out of sight, with the card of their last one. */
+export const isCardShown = (card: Element): boolean => card.checkVisibility({ visibilityProperty: true })
+
 /** The first card of the entry inside an element. */
 export const findCard = (inside: ParentNode, entryUuid: string): HTMLElement | null =>
-  inside.querySelector<HTMLElement>(`.tavrik-badge[list-entry-uuid="${CSS.escape(entryUuid)}"]`)
+  [...inside.querySelectorAll<HTMLElement>(`.tavrik-badge[list-entry-uuid="${CSS.escape(entryUuid)}"]`)].find(
+    isCardShown,
+  ) ?? null
 
 /**
  * Lets the user type the title of a card that is on the page. `isNew`: it is the first one of an entry that was created

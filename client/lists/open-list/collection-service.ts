@@ -103,6 +103,7 @@ export function makeCollectionService() {
   let folded: ReadonlySet<string> | undefined
   const leftOut$ = ObservableValue<LeftOutEntries | null>(null)
   const isLoading = makeCell(false)
+  const openEntry$ = ObservableValue<ListEntry | null>(null)
   const countChanges = TavrikChangeCallbackMixin()
   const tellCounts = () => void countChanges.triggerChange()
   const count = makeCount(tellCounts)
@@ -189,6 +190,10 @@ export function makeCollectionService() {
     isCollectionLoading: isLoading.get,
     setCollectionLoadingTo: isLoading.set,
     onCollectionIsLoadingChanged: isLoading.onChange,
+
+    /** Of the open list, beside it, as it was when it was opened. */
+    openEntry$: openEntry$.readOnly(),
+    setOpenEntry: (entry: ListEntry | null): void => openEntry$.setValue(entry),
 
     indexOfEntry,
     /** After an entry that is not in sight comes the first one. */

@@ -6,11 +6,13 @@ export function followOpenEntries({ ApplicationEventBus, Injector }: Needs<'Appl
   ApplicationEventBus.on('tavrik-entry-opened', ({ list, listEntry }) => {
     const selected = { listId: list.id, selectedUuids: [listEntry.uuid] }
     const selection = Injector.get('CollectionServiceSelectedEntries')
+    Injector.get('CollectionService').setOpenEntry(list.id === getOpenListId() ? listEntry : null)
     if (list.id === getOpenListId()) selection.replaceSelection(selected)
     else selection.replaceSelectionGlobally([selected])
   })
   ApplicationEventBus.on('tavrik-entry-closed', () => {
     const listId = getOpenListId()
+    Injector.get('CollectionService').setOpenEntry(null)
     const selection = Injector.get('CollectionServiceSelectedEntries')
     if (listId === undefined) selection.replaceSelectionGlobally()
     else if (selection.countSelectedListEntries({ listId }) === 1) selection.resetSelection({ listId })

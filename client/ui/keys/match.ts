@@ -33,8 +33,8 @@ export function findAction(
 ): ({ type: string } & Record<string, unknown>) | undefined {
   if (event.isComposing) return undefined
   const isTyping = isTypingIn(event.target)
-  for (const { action, worksWhileTyping, variants } of shortcuts) {
-    if (isTyping && !worksWhileTyping) continue
+  for (const { action, worksWhileTyping, isHeardElsewhere, variants } of shortcuts) {
+    if (isHeardElsewhere || (isTyping && !worksWhileTyping)) continue
     const variant = variants.find(each => eventMatchesShortcutVariant(event, each))
     if (variant) return { ...variant, type: action }
   }

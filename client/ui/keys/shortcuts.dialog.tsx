@@ -21,7 +21,11 @@ export const ShortcutsDialog = defineDialog(
     const search$ = ObservableValue('')
     const scopes = Object.entries(shortcutsByView)
       .filter(([name]) => isScopeInUse(name as ShortcutScopeName))
-      .map(([, each]) => ({ ...each, isOpen$: ObservableValue(true) }))
+      .map(([, each]) => ({
+        ...each,
+        shortcuts: each.shortcuts.filter(({ variants }) => variants.length),
+        isOpen$: ObservableValue(true),
+      }))
 
     const keysOf = (variant: Variant) => getReadableKeysFromVariant(variant).join(' ')
     /** Without a search, or when its title fits, a section stays whole. */

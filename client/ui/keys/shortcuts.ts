@@ -23,6 +23,8 @@ export interface Shortcut {
   descriptionTranslationId: TextKey
   /** Else its keys belong to the text while people write one. */
   worksWhileTyping?: boolean
+  /** Named for people only: something else hears these keys. */
+  isHeardElsewhere?: boolean
   variants: readonly Variant[]
 }
 export interface ShortcutScope {
@@ -54,11 +56,15 @@ const down = { keyCode: keys.DownArrow, direction: 1, amount: 1 } as const
 const back = { keyCode: keys.LeftArrow, direction: -1, amount: 1 } as const
 const forward = { keyCode: keys.RightArrow, direction: 1, amount: 1 } as const
 
-const throughRows = [
+const throughPages = [
   up,
   down,
   { keyCode: keys.PageUp, direction: -1, amount: AMOUNT_ONE_PAGE },
   { keyCode: keys.PageDown, direction: 1, amount: AMOUNT_ONE_PAGE },
+] as const
+
+const throughRows = [
+  ...throughPages,
   { keyCode: keys.Home, direction: -1, amount: AMOUNT_AS_MUCH_AS_POSSIBLE },
   { keyCode: keys.End, direction: 1, amount: AMOUNT_AS_MUCH_AS_POSSIBLE },
 ] as const
@@ -87,6 +93,13 @@ const selectAll = {
   variants: command({ keyCode: keys.A }),
 } as const
 const reorder = { action: 'REORDER', descriptionTranslationId: 'SHORTCUTS.REORDER' } as const
+/** The focused card's own key. */
+const lift = {
+  action: 'LIFT',
+  descriptionTranslationId: 'SHORTCUTS.LIFT',
+  isHeardElsewhere: true,
+  variants: [{ keyCode: keys.Space }],
+} as const
 const fold = { action: 'FOLD', descriptionTranslationId: 'SHORTCUTS.FOLD' } as const
 
 const defineScopes = <const Scopes extends Record<string, ShortcutScope>>(scopes: Scopes) => scopes
@@ -144,7 +157,8 @@ export const shortcutScopes = defineScopes({
         worksWhileTyping: true,
         variants: command({ keyCode: keys.Enter }),
       },
-      { action: 'DELETE', descriptionTranslationId: 'SHORTCUTS.DELETE', variants: [{ keyCode: keys.Delete }] },
+      // No dialog deletes anything by a key.
+      { action: 'DELETE', descriptionTranslationId: 'SHORTCUTS.DELETE', variants: [] },
     ],
   },
   globalListScope: {
@@ -192,8 +206,8 @@ export const shortcutScopes = defineScopes({
   tableViewScope: {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.TABLE_VIEW',
     shortcuts: [
-      { ...select, variants: [up, down, back, forward] },
-      { ...extendSelection, variants: extending([up, down]) },
+      { ...select, variants: [...throughRows, back, forward] },
+      { ...extendSelection, variants: extending(throughPages) },
       {
         action: 'SWITCH_FIELD',
         descriptionTranslationId: 'SHORTCUTS.SWITCH_FIELD',
@@ -224,6 +238,7 @@ export const shortcutScopes = defineScopes({
         ],
       },
       { ...reorder, variants: alt(...allWays) },
+      lift,
     ],
   },
   groupedEntriesScope: {
@@ -232,6 +247,7 @@ export const shortcutScopes = defineScopes({
       { ...select, variants: moving(throughRows) },
       { ...extendSelection, variants: extending(throughRows) },
       { ...reorder, variants: alt(up, down) },
+      lift,
     ],
   },
   ganttViewScope: {
@@ -259,6 +275,7 @@ export const shortcutScopes = defineScopes({
         variants: alt(back, forward),
       },
       { ...fold, variants: [back, forward] },
+      lift,
     ],
   },
   mindmapViewScope: {
@@ -300,9 +317,11 @@ export const shortcutScopes = defineScopes({
 
 export type ShortcutScopeName = keyof typeof shortcutScopes
 type ShortcutIn<Name extends ShortcutScopeName> = (typeof shortcutScopes)[Name]['shortcuts'][number]
-type ActionOf<S> = S extends { action: infer Type; variants: readonly (infer V)[] }
-  ? { type: Type } & (V extends unknown ? Omit<V, keyof Keys> : never)
-  : never
+type ActionOf<S> = S extends { isHeardElsewhere: true }
+  ? never
+  : S extends { action: infer Type; variants: readonly (infer V)[] }
+    ? { type: Type } & (V extends unknown ? Omit<V, keyof Keys> : never)
+    : never
 /**
  * What a screen with this scope hears: the action's name as `type`, and the parameters of the keys that were pressed.
  */

@@ -2,6 +2,7 @@
 import type texts from '#localization/en/viewModi.framework.json'
 
 export { AddItemControl, type AddItemControlProps } from './add-line/add-item-control'
+export { appearInSteps } from './appear-in-steps'
 export {
   type Cell,
   type CellLayout,
@@ -27,7 +28,6 @@ export {
 } from './column/column-rows'
 export { type EntryColumn, type EntryColumnSource, type EntryPage, openEntryColumn } from './column/entry-column'
 export { fixedColumn } from './column/fixed-column'
-export { focusCard } from './column/focus-card'
 export { EntryOfRow, FailedLoad, ScrollableBadges } from './column/scrollable-badges'
 export { ElementDependentViews } from './dependent-views/element-dependent-views'
 export { followSubentriesElement, openMarkedEntries } from './marked-entries'

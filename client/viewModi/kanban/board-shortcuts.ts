@@ -4,14 +4,18 @@
  */
 import { clamp } from 'es-toolkit'
 import { peek, type Scope, tavrikIsOnMobile } from '#client/core'
+import { revealOpenEntry } from '#client/lists'
+import { focusCard } from '#client/lists/card'
 import { AMOUNT_AS_MUCH_AS_POSSIBLE, AMOUNT_ONE_PAGE, TavrikShortcutLogic } from '#client/ui'
-import { focusCard } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { BoardCell } from './board/board-cell'
 import type { Kanban } from './kanban-controller'
 
 type Amount = number | typeof AMOUNT_AS_MUCH_AS_POSSIBLE | typeof AMOUNT_ONE_PAGE
 type Way = -1 | 0 | 1
+
+/** Among so many cards of a column the open one is looked for. */
+const mostSearched = 1000
 
 interface Place {
   cell: BoardCell
@@ -43,6 +47,13 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
       head = listEntry.uuid
     }),
   )
+  // Shown once the board knows its own size.
+  const { viewportWidth$ } = kanban.layout.viewport
+  revealOpenEntry(scope, [viewportWidth$], entry => {
+    if (!peek(viewportWidth$)) return false
+    void Promise.allSettled([reveal(entry)])
+    return true
+  })
   let isRunning = false
 
   /** One at a time: a key that comes before the last one has found its entry is dropped. */
@@ -99,6 +110,18 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
       .then(() => {
         if (uuid !== undefined && uuid === head && selection.isSelected(uuid)) focusCard(uuid)
       })
+  }
+  async function reveal(entry: ListEntry): Promise<void> {
+    const cell = board.findCell(entry.uuid) ?? board.cellOf(entry)
+    const loaded = peek(cell.entries$).placeOf(entry.uuid)
+    const count = Math.min(totalOf(cell), mostSearched)
+    const index =
+      loaded < 0 && count > 0
+        ? (await cell.loadBetween(0, count - 1)).findIndex(({ uuid }) => uuid === entry.uuid)
+        : loaded
+    if (index < 0) return
+    await showCell(cell)
+    await stateOf(cell).scroller.scrollTo({ rowIndex: index, minimalMovement: true, padding: 8 })
   }
   const leaveField = () => (document.activeElement as HTMLElement | null)?.closest('textarea')?.blur()
   async function selectAt(cell: BoardCell, index: number): Promise<void> {

@@ -60,24 +60,14 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
       field.focus()
     })
   scope.own(isAwaited$.onChange(focusAddLine))
-  /** Escape leaves the line. Keys go on from the card beside it. */
-  function focusNextCard(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || event.isComposing) return
-    const cards = addLine?.closest('section')?.querySelectorAll<HTMLElement>('.tavrik-badge') ?? []
-    const card = [...cards].at(peek(addsAt$) === 'top' ? 0 : -1)
-    scope.after(0, () => document.activeElement === document.body && card?.focus({ preventScroll: true }))
-  }
   const attachAddLine = directive<HTMLElement>(element => {
     addLine = element
     focusAddLine()
     const stop = scope.listen<KeyboardEvent>(element, 'keydown', event => {
       if (!peek(text$) && !event.isComposing) kanban.leaveAddLine(cell, event)
     })
-    // Before the field is left, which may take the line away.
-    const stopEscape = scope.listen<KeyboardEvent>(element, 'keydown', focusNextCard, { capture: true })
     return () => {
       stop()
-      stopEscape()
       if (addLine === element) addLine = undefined
     }
   })

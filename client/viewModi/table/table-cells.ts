@@ -248,7 +248,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
       return true
     }
     if (key === 'PageDown' || key === 'PageUp') {
-      const step = { key: key === 'PageDown' ? 'ArrowDown' : 'ArrowUp', shiftKey: false, isCommand: false }
+      const step = { key: key === 'PageDown' ? 'ArrowDown' : 'ArrowUp', shiftKey, isCommand: false }
       let next = range
       for (let row = 0; row < page; row++)
         next = moveSelection(next, { ...step, isRightToLeft: false }, layout()) ?? next

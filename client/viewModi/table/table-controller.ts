@@ -4,7 +4,7 @@
  */
 import { makeCellContext } from '#client/controls'
 import { directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
-import { countEntries, nameInSentence, type OpenEntries } from '#client/lists'
+import { countEntries, nameInSentence, type OpenEntries, revealOpenEntry } from '#client/lists'
 import { type HeldRow, holdPosition, nativeScrolling } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import { getTaskData } from '#shared/tasks/tasks'
@@ -124,6 +124,19 @@ export function makeTableController(scope: Scope, context: TableContext, entries
     )
   scope.own(data.rows$.onChange(follow))
 
+  function showRow(rowIndex: number): void {
+    const frozen = { frozenRowCountTop: 1, frozenRowCountBottom: 1 }
+    scroller.scrollTop$.setValue(
+      scroller.getScrollTopForRowToBeInViewport({ rowIndex, ...frozen, minimalMovement: true }),
+    )
+  }
+  revealOpenEntry(scope, [rows$, viewport.viewportHeight$], ({ uuid }) => {
+    const rowIndex = peek(rows$).placeOf(uuid)
+    if (rowIndex < 0 || !peek(viewport.viewportHeight$)) return false
+    showRow(rowIndex)
+    return true
+  })
+
   function saveSettings(settings: TableSettings): void {
     view.extendSettings(settings)
     void view.save()
@@ -168,12 +181,7 @@ export function makeTableController(scope: Scope, context: TableContext, entries
         held = row
         show()
       },
-      async scrollTo({ rowIndex }: { rowIndex: number }) {
-        const frozen = { frozenRowCountTop: 1, frozenRowCountBottom: 1 }
-        scroller.scrollTop$.setValue(
-          scroller.getScrollTopForRowToBeInViewport({ rowIndex, ...frozen, minimalMovement: true }),
-        )
-      },
+      scrollTo: async ({ rowIndex }: { rowIndex: number }) => showRow(rowIndex),
     },
     countEntries: (count: number) => countEntries(list$.getValue(), count),
     itemName: (amount = 1) => nameInSentence(list$.getValue(), amount),

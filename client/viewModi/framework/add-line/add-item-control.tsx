@@ -10,6 +10,7 @@ import {
   text,
 } from '#client/core'
 import { nameInSentence } from '#client/lists'
+import { leaveForCard } from '#client/lists/card'
 import { Button, classes, DynamicInput, fileDragAndDrop, Icon, pastedFiles, ResourceIcon, Spinner } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement, Workspace } from '#contract/lists'
@@ -40,11 +41,7 @@ export interface AddItemControlProps {
   autofocus?: boolean
   onFocus?: () => void
   onBlur?: (text: string) => void
-  /** An arrow, Page Up or the like while nothing is typed: such keys belong to the view around. */
-  onLeave?: (event: KeyboardEvent) => void
 }
-
-const leavingKeys: ReadonlySet<string> = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End'])
 
 /** One line that makes entries: of what is typed, of each line that is pasted, of files. */
 export const AddItemControl = component<AddItemControlProps>('tavrikAddItemControl', (props, scope) => {
@@ -77,13 +74,15 @@ export const AddItemControl = component<AddItemControlProps>('tavrikAddItemContr
       await controller.createEntriesForLines(pasted)
     }
   }
-  const press = (event: KeyboardEvent) => {
-    if (!peek(text$) && leavingKeys.has(event.key) && !event.isComposing) props.onLeave(event)
-  }
+  /** What had the focus before the line. */
+  let origin: Element | null = null
   const takes = directive<HTMLElement>(
     fileDragAndDrop(scope, controller.createEntriesForFiles, { filesDraggedOver$ }),
     element => scope.listen<ClipboardEvent>(element, 'paste', event => void paste(event)),
-    element => scope.listen(element, 'keydown', press),
+    element =>
+      scope.listen<FocusEvent>(element, 'focusin', ({ relatedTarget }) => {
+        if (!element.contains(relatedTarget as Node | null)) origin = relatedTarget as Element | null
+      }),
     element => scope.listen(element, 'tavrik-typing-done', () => void controller.save()),
   )
   const { can } = scope.service('UserAccessService')
@@ -125,7 +124,7 @@ export const AddItemControl = component<AddItemControlProps>('tavrikAddItemContr
           event.preventDefault()
           void controller.save()
         }}
-        onEsc={(_typed, event) => (event.target as HTMLElement).blur()}
+        onEsc={(_typed, event) => leaveForCard(event.target as HTMLElement, origin)}
       />
       <TavIf when$={text$}>
         {() => (

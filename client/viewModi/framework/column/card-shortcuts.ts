@@ -3,8 +3,9 @@
  * keys do with selected entries is the same in every view.
  */
 import { clamp } from 'es-toolkit'
-import { peek, type Scope, tavrikIsOnMobile } from '#client/core'
-import type { ListSelection } from '#client/lists'
+import { allIdOf, peek, type Scope, tavrikIsOnMobile } from '#client/core'
+import { type ListSelection, revealOpenEntry } from '#client/lists'
+import { focusCard } from '#client/lists/card'
 import {
   AMOUNT_AS_MUCH_AS_POSSIBLE,
   AMOUNT_ONE_PAGE,
@@ -14,7 +15,6 @@ import {
 } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ColumnRow } from './column-rows'
-import { focusCard } from './focus-card'
 
 type Amount = number | typeof AMOUNT_AS_MUCH_AS_POSSIBLE | typeof AMOUNT_ONE_PAGE
 type Way = 1 | -1
@@ -35,10 +35,18 @@ export interface CardShortcuts {
   fold?(entry: ListEntry, isOpen: boolean): void
 }
 
+/** These lead from the empty line that adds entries into the cards. Shortcuts rest while somebody writes. */
+const waysDown: Partial<Record<string, Amount>> = {
+  ArrowDown: 1,
+  PageDown: AMOUNT_ONE_PAGE,
+  End: AMOUNT_AS_MUCH_AS_POSSIBLE,
+}
+
 export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void {
   if (tavrikIsOnMobile) return
   const { scopeName, selection, scroller } = given
   const store = scope.service('TavrikStore')
+  const urls = scope.service('TavrikUrlService')
   /** A range has a fixed end and one that moves. */
   let range: { anchor: string; head: string } | undefined
   // Closing an entry takes the selection away. The keys go on from there.
@@ -60,25 +68,39 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
     return selectedAmong(rows(), selection)
   }
 
+  const { viewportHeight$ } = scroller.logic
+  revealOpenEntry(scope, [scroller.rows$, scroller.measuring.heights$, viewportHeight$], ({ uuid }) => {
+    const rowIndex = rows().placeOf(uuid)
+    if (rowIndex < 0 || !peek(viewportHeight$)) return false
+    void scroller.scrollTo({ rowIndex, minimalMovement: true })
+    return true
+  })
+
   function select(direction: Way, amount: Amount, isExtending: boolean): void {
-    const selected = isExtending ? undefined : findSelected()
+    const selected = findSelected()
+    // Others select as well: whoever archives an entry goes on with the next one.
+    if (selected && selected.uuid !== range?.head) range = { anchor: selected.uuid, head: selected.uuid }
     const isInField = document.activeElement?.closest('textarea') != null
-    const goesOn = isExtending || (!isInField && selection.count() === 0)
-    const from = goesOn && range ? rows().placeOf(range.head) : selected ? rows().placeOf(selected.uuid) : -1
+    const last = isExtending || selected || !isInField ? range?.head : undefined
+    const from = last === undefined ? -1 : rows().placeOf(last)
     const onePage = Math.max(1, peek(scroller.logic.viewport$).rows.completelyVisible.total)
     const count = amount === AMOUNT_AS_MUCH_AS_POSSIBLE ? rows().length : amount === AMOUNT_ONE_PAGE ? onePage : amount
     const index = findEntry(from, direction, count)
     if (index === undefined) {
-      if (direction > 0 || isExtending) return
+      if (direction > 0 || isExtending || amount !== 1) return
       selection.clear()
       range = undefined
       given.leave()
       return
     }
-    const { uuid } = entryAt(index) as ListEntry
+    const entry = entryAt(index) as ListEntry
+    const { uuid } = entry
     range = { anchor: (isExtending && range?.anchor) || uuid, head: uuid }
     selection.select(uuidsBetween(rows().placeOf(range.anchor), index))
     ;(document.activeElement as HTMLElement | null)?.closest('textarea')?.blur()
+    // An open entry follows.
+    if (!isExtending && peek(urls.state$).name === urls.getEntryStateName())
+      void urls.goToEntryState({ entryAllId: allIdOf(entry) })
     void scroller.scrollTo({ rowIndex: index, minimalMovement: true, padding: margin }).then(() => {
       if (range?.head === uuid && selection.isSelected(uuid)) focusCard(uuid)
     })
@@ -133,6 +155,15 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
       if (type === 'FOLD') given.fold?.(entry, way > 0)
     },
   }).requestExclusiveKeyAccess()
+
+  scope.listen<KeyboardEvent>(document, 'keydown', event => {
+    const amount = waysDown[event.key]
+    const line = (event.target as Element).closest<HTMLTextAreaElement>('.tavrik-add-item-control textarea')
+    if (amount === undefined || !line || line.value || !scroller.getElement()?.contains(line)) return
+    if (event.shiftKey || event.altKey || event.ctrlKey || event.metaKey || event.isComposing) return
+    event.preventDefault()
+    select(1, amount, false)
+  })
 }
 
 function selectedAmong(rows: RowSource<ColumnRow>, selection: ListSelection): ListEntry | undefined {

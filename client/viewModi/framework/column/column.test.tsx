@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { ObservableValue, peek } from '#client/core'
 import type { LoadedRows } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -7,7 +7,6 @@ import { painted } from '../../../core/testing'
 import { openTestPage } from '../../../testing'
 import { type ColumnContent, columnRows, findGroups } from './column-rows'
 import { type EntryColumnSource, openEntryColumn } from './entry-column'
-import { focusCard } from './focus-card'
 import { ScrollableBadges } from './scrollable-badges'
 
 const listId = 1
@@ -71,21 +70,4 @@ test('a long column holds few cards, follows changes, and offers to try again wh
   await server.doElsewhere(store.entry({ listId, uuid: 'entry 0' }).deprecate())
   await expect.poll(() => place.textContent).not.toContain('entry 0')
   expect(peek(column.entries$).at(0)?.uuid).toBe('entry 1')
-})
-
-test('the focus goes to the selected card, also from the tick of another one, but not from a text', () => {
-  const main = document.createElement('main')
-  onTestFinished(() => main.remove())
-  main.innerHTML =
-    '<input type="checkbox"><textarea></textarea><a class="tavrik-badge" list-entry-uuid="box" href="#">Box</a>'
-  document.body.append(main)
-  const [tick, words, card] = main.children as unknown as HTMLElement[]
-  for (const [from, to] of [
-    [tick, card],
-    [words, words],
-  ]) {
-    from?.focus()
-    focusCard('box')
-    expect(document.activeElement).toBe(to)
-  }
 })

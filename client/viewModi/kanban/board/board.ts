@@ -429,6 +429,8 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     order$,
     cellAt,
     findCell,
+    /** Also of an entry that is not loaded. */
+    cellOf: (entry: ListEntry): BoardCell => cellAt(columnOf(entry), sectionOf(entry)),
     /** Without opening one. */
     findOpenCell: (column: Track, section: Track): BoardCell | undefined => cells.get(keyOfCell(column, section)),
     openCells: (): Iterable<BoardCell> => cells.values(),

@@ -8,6 +8,7 @@
  */
 import { batch, type Observable, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, tween } from '#client/core'
 import { VirtualScrollerLogic } from '#client/ui'
+import { appearInSteps } from '#client/viewModi/framework'
 
 export interface LayoutTrack {
   key: string
@@ -42,6 +43,8 @@ const scrollTime = 200
 const heightOfEnd = 56
 /** So far beyond the edges sections are rendered. */
 const ahead = 80
+/** Cells that are new in one frame: a whole column shows a dozen cards, a cell of a section a few. */
+const mostNewCells = { withSections: 4, withoutSections: 1 }
 
 export type BoardLayoutModel<Column extends LayoutTrack, Section extends LayoutTrack> = ReturnType<
   typeof makeBoardLayout<Column, Section>
@@ -96,7 +99,7 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
     { distinctUntilChanged: true },
   )
 
-  const cells$ = scope.ComputedObservableValue((): CellPlace<Column, Section>[] => {
+  const cellsInSight$ = scope.ComputedObservableValue((): CellPlace<Column, Section>[] => {
     const [columns, sections, inUse] = [columns$.getValue(), sections$.getValue(), inUse$.getValue()]
     const [left, right] = [logic.firstRenderedColumnIndex$.getValue(), logic.lastRenderedColumnIndex$.getValue()]
     const { first, last } = shownSections$.getValue()
@@ -114,6 +117,10 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
         return { key, column, section, columnIndex, sectionIndex, x: columnIndex * width, y: start, width, height }
       })
     })
+  })
+  const cells$ = appearInSteps(scope, cellsInSight$, {
+    keyOf: ({ key }) => key,
+    mostPerFrame: heightOf ? mostNewCells.withSections : mostNewCells.withoutSections,
   })
 
   return {
