@@ -3,6 +3,7 @@ import { isEqual, keyBy } from 'es-toolkit'
 import type { Activity, ActivityIdentifiers } from '#contract/activities'
 import { keptLevels, passesFilter } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { listOrWorkspaceIdOf } from '#shared/places/list-or-workspace'
 import type { Collaborators, Data, Step } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 import { findRecord, isList, type Subject } from '../sync/subjects'
@@ -11,9 +12,7 @@ const { CREATED_IN, FILTER, TYPE } = activityTypes
 /** Each single one copies the collection. */
 const mostOneByOne = 200
 
-/** Of whatever names a list or a workspace. The list counts: its records name its workspace too. */
-export const subjectIn = ({ listId, workspaceId }: Pick<Activity, 'listId' | 'workspaceId'>): Subject =>
-  listId ? { listId } : { workspaceId: workspaceId as number }
+export const subjectIn: (activity: Pick<Activity, 'listId' | 'workspaceId'>) => Subject = listOrWorkspaceIdOf
 
 const homeOf = (subject: Subject) => (isList(subject) ? 'ACTIVITIES' : 'ACTIVITIES_PER_WORKSPACE')
 const resourceOf = (subject: Subject) => (isList(subject) ? 'LIST_ACTIVITY' : 'WORKSPACE_ACTIVITY')

@@ -7,6 +7,7 @@ import type { ListEntry } from '#contract/entries'
 import { authorFieldsOf, type CommentChange } from '#shared/activities/comments'
 import { passesFilter } from '#shared/activities/feed'
 import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
+import { listOrWorkspaceIdOf } from '#shared/places/list-or-workspace'
 import { createUUID } from '#shared/utils/random'
 import { findUnlocked } from '../accounts/password-accesses'
 import type { Change } from '../action'
@@ -34,8 +35,10 @@ export type NewActivity = Pick<Activity, 'type' | 'created_in'> & Partial<Omit<A
 export const isActivityChange = (change: Change): change is ActivityChange =>
   change.resource.endsWith('_ACTIVITY') && change.after !== undefined
 
-export const placeOf = ({ listId, workspaceId }: Pick<Activity, 'listId' | 'workspaceId'>): AccessTarget =>
-  listId ? listTarget(listId) : workspaceTarget(workspaceId as number)
+export function placeOf(activity: Pick<Activity, 'listId' | 'workspaceId'>): AccessTarget {
+  const place = listOrWorkspaceIdOf(activity)
+  return 'listId' in place ? listTarget(place.listId) : workspaceTarget(place.workspaceId)
+}
 
 export const changeOf = (after: StoredActivity, before?: Activity): ActivityChange => ({
   resource: after.listId ? 'LIST_ACTIVITY' : after.workspaceId ? 'WORKSPACE_ACTIVITY' : 'ORGANIZATION_ACTIVITY',

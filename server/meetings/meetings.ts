@@ -12,6 +12,7 @@ import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
+import { listOrWorkspaceIdOf } from '#shared/places/list-or-workspace'
 import { createUUID } from '#shared/utils/random'
 import type { Change } from '../action'
 import { addActivity, placeOf } from '../activities/records'
@@ -37,9 +38,12 @@ type Done<T> = { result: T; changes: Change[] }
 const { TYPE, CREATED_IN } = activityTypes
 const meetings = table<Row>('meetings', { objects: ['participantIds', 'chatMessages'] })
 
-const toMeeting = ({ uuid, name, workspaceId, listId, created_by, created_at, ended_at }: Row): Meeting => ({
-  ...{ uuid, name, created_by, created_at },
-  ...(listId ? { listId } : { workspaceId: workspaceId as number }),
+const toMeeting = ({ uuid, name, created_by, created_at, ended_at, ...place }: Row): Meeting => ({
+  uuid,
+  name,
+  created_by,
+  created_at,
+  ...listOrWorkspaceIdOf(place),
   ...(ended_at && { ended_at }),
 })
 
@@ -47,9 +51,10 @@ export function findOngoing(from: ReadContext): Meeting[] {
   const { workspaceIds, listIds } = findOpenPlaces(from)
   return meetings
     .findAll(from.database, 'ended_at IS NULL ORDER BY id')
-    .filter(({ listId, workspaceId }) =>
-      listId ? listIds.includes(listId) : workspaceIds.includes(workspaceId as number),
-    )
+    .filter(row => {
+      const place = listOrWorkspaceIdOf(row)
+      return 'listId' in place ? listIds.includes(place.listId) : workspaceIds.includes(place.workspaceId)
+    })
     .filter(row => permits(findRight(from, placeOf(row)), row.listId ? 'getListActivities' : 'getWorkspaceActivities'))
     .map(toMeeting)
 }

@@ -5,23 +5,23 @@
 import type { Scope } from '#client/core'
 import type { Activity, ActivityPage, Enrichment } from '#contract/activities'
 import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
+import { listOrWorkspaceIdOf } from '#shared/places/list-or-workspace'
 import type { ChatPlace } from './chat'
 
 const pageSize = 1000
 
-export function openChatHistory(scope: Scope, { listId, listEntryUuid, workspaceId }: ChatPlace) {
+export function openChatHistory(scope: Scope, { listEntryUuid, ...given }: ChatPlace) {
   const store = scope.service('TavrikStore')
+  const place = listOrWorkspaceIdOf(given)
   const isKept = () =>
-    listId
-      ? store.isListAvailableOffline({ listId })
-      : store.isWorkspaceAvailableOffline({ workspaceId: workspaceId as number })
+    'listId' in place ? store.isListAvailableOffline(place) : store.isWorkspaceAvailableOffline(place)
 
   async function load(page: { query?: string | undefined; skip?: number; limit: number }): Promise<ActivityPage> {
     const question = { ...page, filter: activityTypes.FILTER.COMMENTS, loadFromCache: await isKept() }
-    if (listId && listEntryUuid) return store.entry({ listId, uuid: listEntryUuid }).loadActivities(question)
-    return listId
-      ? store.list({ id: listId }).loadActivities(question)
-      : store.workspace({ id: workspaceId as number }).loadActivities(question)
+    if (!('listId' in place)) return store.workspace({ id: place.workspaceId }).loadActivities(question)
+    return listEntryUuid
+      ? store.entry({ listId: place.listId, uuid: listEntryUuid }).loadActivities(question)
+      : store.list({ id: place.listId }).loadActivities(question)
   }
 
   /** What has only files has no words to be found by. */
@@ -35,7 +35,7 @@ export function openChatHistory(scope: Scope, { listId, listEntryUuid, workspace
     const isFile = ({ type }: Enrichment) => type === enrichmentTypes.FILE
     if (await isKept())
       return store.currentUser().loadActivityEnrichments({
-        ...(listId ? { listId } : { workspaceId }),
+        ...place,
         ...(listEntryUuid && { listEntryUUID: listEntryUuid }),
         enrichmentTypes: [enrichmentTypes.FILE],
       })

@@ -31,6 +31,7 @@ import { CommentText } from '../feed/comment-text'
 import type { ChatContext } from './chat-context'
 import { ChatEnrichment } from './chat-enrichment'
 import { modeOf } from './chat-texts'
+import { commentAccessor } from './comment-accessor'
 import { getDeliveryState, getGroupedReactions, type MessageRow } from './message-rules'
 
 interface ChatRowProps {
@@ -96,15 +97,13 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
     textElement = element
     return edits(element)
   })
-  const accessorOf = ({ uuid, listId, workspaceId }: Activity) =>
-    listId ? store.activity({ listId, uuid }) : store.workspaceActivity({ workspaceId: workspaceId as number, uuid })
 
   function toggleReaction(emoji: string): void {
     const activity = peek(activity$)
     const groups = getGroupedReactions(activity, context.currentUserId)
     const isMine = groups.some(group => group.emoji === emoji && group.currentUserReacted)
     if (!isMine && activity.userId === context.currentUserId) return
-    const accessor = accessorOf(activity)
+    const accessor = commentAccessor(store, activity)
     void store.dispatch(isMine ? accessor.deprecateReaction({ emoji }) : accessor.addReaction({ emoji }))
   }
   let lineElement: HTMLElement | undefined

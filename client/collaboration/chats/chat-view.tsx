@@ -29,6 +29,7 @@ import { type Chat, type ChatPlace, getChatLiveActionKey } from './chat'
 import type { ChatContext } from './chat-context'
 import { ChatMessage } from './chat-row'
 import { makeChatScroll } from './chat-scroll'
+import { commentAccessor } from './comment-accessor'
 import { describeDay } from './day-title'
 import { arrangeRows, type ChatRow, type DayRow, type MessageRow } from './message-rules'
 import { openMessages, placeOf } from './messages'
@@ -222,9 +223,7 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
       const target =
         chat.listId && chat.listEntryUuid
           ? store.entryActivity({ uuid, listId: chat.listId, listEntryUuid: chat.listEntryUuid })
-          : chat.listId
-            ? store.activity({ uuid, listId: chat.listId })
-            : store.workspaceActivity({ uuid, workspaceId: chat.workspaceId as number })
+          : commentAccessor(store, { uuid, listId: chat.listId, workspaceId: chat.workspaceId })
       void store.dispatch(target.copyFrom({ sourceActivityIdentifiers }))
     }
     if (chats.length) scope.service('ToastService').success(text('CHATS.FORWARDED', { count: chats.length }))

@@ -5,6 +5,7 @@ import type { ActionObject } from '#contract/define'
 import { isFileEnrichment } from '#shared/activities/comments'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { createUUID } from '#shared/utils/random'
+import { commentAccessor } from './comment-accessor'
 
 export interface NewComment {
   message: string
@@ -49,8 +50,6 @@ export const makeCreateComment =
     function createAction() {
       if (listId && listEntryUuid)
         return TavrikStore.entryActivity({ uuid, listId, listEntryUuid }).create(payload as never)
-      return listId
-        ? TavrikStore.activity({ uuid, listId }).create(payload as never)
-        : TavrikStore.workspaceActivity({ uuid, workspaceId: workspaceId as number }).create(payload as never)
+      return commentAccessor(TavrikStore, { uuid, listId, workspaceId }).create(payload as never)
     }
   }

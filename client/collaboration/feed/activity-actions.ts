@@ -8,6 +8,7 @@ import type { ActivityMode } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import type { Permission } from '#shared/people/roles'
+import { commentAccessor } from '../chats/comment-accessor'
 import { canBeUndone, planChecklistUndo, planValueUndo } from './undo-change'
 
 interface ActionsContext {
@@ -52,10 +53,7 @@ export function makeActivityActions(scope: Scope, activity$: Observable<Activity
   async function save(message: string): Promise<void> {
     const { uuid, message: before } = peek(activity$)
     if (!message.trim() || message === before) return
-    const update = listId
-      ? store.activity({ listId, uuid }).update({ message })
-      : store.workspaceActivity({ workspaceId: workspaceId as number, uuid }).update({ message })
-    await store.dispatch(update)
+    await store.dispatch(commentAccessor(store, { listId, workspaceId, uuid }).update({ message }))
   }
 
   async function remove(): Promise<boolean> {
@@ -66,11 +64,7 @@ export function makeActivityActions(scope: Scope, activity$: Observable<Activity
     })
     if (!(await isConfirmed(question))) return false
     const { uuid } = peek(activity$)
-    await store.dispatch(
-      listId
-        ? store.activity({ listId, uuid }).deprecate()
-        : store.workspaceActivity({ workspaceId: workspaceId as number, uuid }).deprecate(),
-    )
+    await store.dispatch(commentAccessor(store, { listId, workspaceId, uuid }).deprecate())
     return true
   }
 
