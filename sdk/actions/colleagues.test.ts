@@ -1,8 +1,9 @@
 /**
  * Several people change many entries at once, each without a connection now and then. Whatever the order: nothing that
- * somebody wrote, and nobody who was assigned, vanishes unless that person, or somebody who saw it, took it away.
+ * somebody wrote, and nobody who was assigned, vanishes unless that person, or somebody who saw it, took it away. And in
+ * the end each sees what the server has.
  */
-import { countBy } from 'es-toolkit'
+import { countBy, isEqual } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
@@ -41,6 +42,7 @@ async function openPerson({ url, listId }: Opened, token: string) {
   const store = await openStore({ url, token, parts: { connectionChecker: connection.checker } as never })
   const { optimisticState } = store
   await vi.waitFor(() => expect(store.inMemoryDb.isListAvailableOffline({ listId })).toBe(true), { timeout: 60_000 })
+  await store.inMemoryDb.ensureListStateIsLoaded({ listId })
   const data = () => optimisticState.getData()
   const entries = () => [...(data().get('LIST_ENTRIES', { listId })?.values() ?? [])]
   /** The entries right before the next change of this person's own: others' changes can still arrive until then. */
@@ -79,6 +81,11 @@ async function openPerson({ url, listId }: Opened, token: string) {
   }
 }
 type Person = Awaited<ReturnType<typeof openPerson>>
+
+function findDifferences(one: ListEntry | undefined, other: ListEntry | undefined): string[] {
+  const names = new Set([...Object.keys(one ?? {}), ...Object.keys(other ?? {})]) as Set<keyof ListEntry>
+  return [...names].filter(name => !isEqual(one?.[name] ?? null, other?.[name] ?? null))
+}
 
 async function run(seed: number): Promise<string[]> {
   const random: Random = makeRandom(seed)
@@ -361,11 +368,21 @@ async function run(seed: number): Promise<string[]> {
   for (const { uuid, deprecated_at } of stored.values())
     if (deprecated_at && !archived.has(uuid) && !isBelowArchived(uuid))
       failures.push(`${uuid} is archived, and nobody who saw it did that`)
+  for (const person of team) {
+    await person.catchUp()
+    for (const uuid of new Set([...stored.keys(), ...person.entries().map(({ uuid }) => uuid)])) {
+      const [seen, entry] = [person.find(uuid), stored.get(uuid)]
+      // What was archived before their copy was made is no part of it.
+      const names = entry?.deprecated_at && !seen ? [] : findDifferences(seen, entry)
+      if (names.length) failures.push(`${'MJA'[team.indexOf(person)]} sees ${uuid} with another ${names.join(', ')}`)
+    }
+  }
   for (const person of team) person.end()
   return failures.length ? [...new Set(failures), ...log] : []
 }
 
-test.each(Array.from({ length: 20 }, (_, index) => index + 1))(
+/** The later ones have failed. */
+test.each([...Array.from({ length: 20 }, (_, index) => index + 1), 25, 51, 111, 2161])(
   'nothing vanishes that nobody took away, seed %i',
   async seed => expect(await run(seed)).toEqual([]),
 )

@@ -190,7 +190,7 @@ export function makeFlush(
       // On a full device the user would see the saved change vanish.
       await inMemoryDb.update(
         step => {
-          unsure = view.settle(timed, step, merge)
+          unsure = view.settle(timed, step, merge, { changedNothing: Array.isArray(result) && !result.length })
         },
         { staysInMemory: true },
       )

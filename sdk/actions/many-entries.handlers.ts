@@ -243,7 +243,8 @@ export default defineHandlers(collaborators => ({
       if (listEntryUuids.length > mostAtOnce) return
       archiveEntries(entryStep(step, { timestamp }), {
         listId,
-        listEntryUuids,
+        // What a colleague has archived meanwhile stays theirs, as on the server: "restore all" means one's own.
+        listEntryUuids: listEntryUuids.filter(uuid => !step.get('LIST_ENTRY', { listId, uuid })?.deprecated_at),
         deprecatedAt,
         removeEntriesFromReferences,
       })

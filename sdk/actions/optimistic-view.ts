@@ -14,6 +14,7 @@ import type { ChangeListener, ChangeOrigin, DataState, InMemoryDb, RecordChange,
 import { isOutdated } from '../storage/merge'
 import { keyOf } from '../storage/state'
 import { isAsMade, withServerValues } from './as-made'
+import { findWatermark, makeGuesses } from './guesses'
 import { type AnyHandler, actedOf, canBeShown } from './handlers'
 import { ReadWriteSet, reachOf, watched } from './read-write-set'
 
@@ -40,13 +41,25 @@ export interface OptimisticView {
    * Lays an answer into the confirmed data, as a part of that step: its actions leave with it. What the answer does not
    * name is written as the actions make it, since the server follows the same rules. But not where what is held may be
    * ahead of them: an entry that the server never changed would be wrong for good. Answers with those that are to be
-   * fetched instead.
+   * fetched instead. `changedNothing`: the server has found no entry that was meant.
    */
-  settle(actions: readonly QueuedAction[], step: Step, merge: (step: Step) => void): readonly Named[]
+  settle(
+    actions: readonly QueuedAction[],
+    step: Step,
+    merge: (step: Step) => void,
+    options?: { changedNothing?: boolean },
+  ): readonly Named[]
 }
 
 const withTimeOf = (before: unknown, after: unknown) =>
   before && after && (before as Stored).updated_at ? { ...after, updated_at: (before as Stored).updated_at } : after
+const findNewestTime = (answered: readonly RecordChange[]): string | undefined =>
+  answered
+    .flatMap(({ resource, after }) =>
+      resource === 'LIST_ENTRY' ? ((after as Stored | undefined)?.updated_at ?? []) : [],
+    )
+    .sort()
+    .at(-1)
 const isWholeList = ({ resource }: Named) => resource === 'LIST_ENTRIES'
 const isSame = (record: Named, one: unknown, other: unknown) =>
   one === other || (!isWholeList(record) && isEqual(one, other))
@@ -56,6 +69,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
   let shown = confirmed
   const layers = new Map<string, Layer>()
   const listeners = new Set<ChangeListener>()
+  const guesses = makeGuesses(inMemoryDb)
   /** Their answer is being laid into the confirmed data. */
   let leaving: Layer[] = []
 
@@ -253,7 +267,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
     },
     remove,
     clear: () => remove(layers.keys()),
-    settle(actions, step, merge) {
+    settle(actions, step, merge, { changedNothing = false } = {}) {
       const held = inMemoryDb.getData()
       const answered = held.change(merge).changes
       const named = reachOf(answered)
@@ -270,9 +284,16 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
         .map(change => ({ ...change, after: withTimeOf(change.before, change.after) }))
       // Somebody else's later change may have arrived before this answer.
       const fresh = answered.filter(({ before, after }) => !isOutdated((after ?? {}) as Stored, before as Stored))
+      const until = findNewestTime(answered)
       // So may anything since an earlier attempt.
       const isAhead = fresh.length < answered.length || actions.some(({ wasSent }) => wasSent)
-      const [unsure, sure] = partition(unnamed, ({ resource }) => isAhead && resource === 'LIST_ENTRY')
+      const isUpToDate = ({ identifiers }: Named) =>
+        until !== undefined && findWatermark(held, (identifiers as { listId: number }).listId) >= until
+      const [unsure, sure] = partition(
+        unnamed,
+        change => change.resource === 'LIST_ENTRY' && (isAhead || changedNothing || isUpToDate(change)),
+      )
+      if (until !== undefined) guesses.note(sure, until)
       for (const { resource, identifiers, after } of [...sure, ...fresh])
         step.set(resource, identifiers, (after ?? null) as never)
       leaving = actions.flatMap(({ uuid }) => layers.get(uuid) ?? [])
