@@ -152,9 +152,11 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
   const context = makeListViewContext(scope, { list$, listElements$, view, rights, reloads: peek(props.reloads$) })
   const searched$ = followSearch(scope, listElements$)
 
-  // A phone has room for the search only instead of the views.
-  const isSearching$ = ObservableValue(false)
+  // A phone has room for the search only instead of the views. A list that opens with one says why entries are missing.
+  const isSearching$ = ObservableValue(tavrikIsOnMobilePhone && peek(searched$) !== '')
+  let isKeyboardWanted = false
   function toggleSearch(): void {
+    isKeyboardWanted = true
     searched$.setValue('')
     isSearching$.setValue(!peek(isSearching$))
   }
@@ -163,7 +165,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
       <SearchField
         value$={searched$}
         placeholder={text('LIST.SEARCH')}
-        autofocus={tavrikIsOnMobilePhone && { onMobile: true }}
+        autofocus={isKeyboardWanted && { onMobile: true }}
       />
     </span>
   )
