@@ -8,6 +8,9 @@ test('markdown stands in a cell without its signs', () =>
     'A b c d e (g) h 2*3*4',
   ))
 
+test('what a formula took from other fields reads as it stands there', () =>
+  expect(toPlainText('**For** Ask &lt;Jonas&gt; &amp; \\*\\*co\\*\\*', 'markdown')).toBe('For Ask <Jonas> & **co**'))
+
 const many = 300_000
 test.each(['[', '!['.repeat(2), '[a](', '[a](()', '\n', '\t\n', '**a `b ', '(*a ', '`'])(
   'many times %j keeps no page from showing its list: strangers write into forms, too',

@@ -1,6 +1,7 @@
 /** Texts with a form of their own, as the one line that a cell has room for. */
 import { memoize } from 'es-toolkit'
 import type { EntryValueTypes } from '#contract/entries'
+import { unescapeHtml } from '#shared/text/escape'
 
 /** Parsing is dear, and the same cells are drawn again and again while people scroll. */
 const remembered = 500
@@ -36,11 +37,15 @@ const ofHtml = memoize(
 /** Nothing here looks far ahead: strangers write such texts too, and the page would stand still for minutes. */
 const ofMarkdown = (markdown: string) =>
   inOneLine(
-    markdown
-      .replace(/^[ \t]*(?:#{1,6}|>|[-*+]|\d+[.)])\s+(?:\[[ x]\]\s+)?/gm, '')
-      .replace(/!?\[([^[\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)*\)/g, '$1')
-      .replace(/(\*\*|__|~~|`{1,3})(.{1,500}?)\1/g, '$2')
-      .replace(/(^|[\s(])([*_])(\S.{0,500}?)\2(?=[\s).,:;!?]|$)/g, '$1$3'),
+    unescapeHtml(
+      markdown
+        .replace(/^[ \t]*(?:#{1,6}|>|[-*+]|\d+[.)])\s+(?:\[[ x]\]\s+)?/gm, '')
+        .replace(/!?\[([^[\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)*\)/g, '$1')
+        .replace(/(\*\*|__|~~|`{1,3})(.{1,500}?)\1/g, '$2')
+        .replace(/(^|[\s(])([*_])(\S.{0,500}?)\2(?=[\s).,:;!?]|$)/g, '$1$3')
+        // What only looks like markup was written so, as formulas do with the values of other fields.
+        .replace(/\\([!-/:-@[-`{-~])/g, '$1'),
+    ),
   )
 
 export function toPlainText(text: string, type: EntryValueTypes['textType'] | undefined): string {
