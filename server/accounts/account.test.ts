@@ -29,6 +29,11 @@ test('settings merge by key, apps come and go, and a deleted account lets nobody
   await ask('PUT users/me/settings', { startOfTheWeek: 'Sun' })
   const { settings } = await ask('PUT users/me/settings', { soundEnabled: false })
   expect(settings).toMatchObject({ language: 'de', startOfTheWeek: 'Sun', soundEnabled: false })
+  // Screens and other clients store what nobody else reads, and some write numbers as texts.
+  const own = { decimalFormat: '1', ofSomeScreen: [{ any: 'thing' }], notificationSettings: null }
+  expect((await ask('PUT users/me/settings', own as never)).settings).toMatchObject(own)
+  for (const wrong of [{ language: {} }, { dateFormat: 'Y'.repeat(1000) }, { notificationSettings: { comments: 5 } }])
+    expect((await ask('PUT users/me/settings', wrong as never)).error?.code).toBe('C21')
   expect((await ask('PUT users/me/timezone', { timezone: 'Mars/Olympus' })).error?.code).toBe('C21')
   expect((await ask('PUT users/me/timezone', { timezone: 'Europe/Berlin' })).timezone).toBe('Europe/Berlin')
 

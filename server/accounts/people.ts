@@ -1,8 +1,10 @@
 /** People's records: how they are kept, what they themselves see, and what others see. */
 import { randomUUID } from 'node:crypto'
-import { pick } from 'es-toolkit'
+import { omit, pick } from 'es-toolkit'
 import type { Account, EmailAddress, PublicUser } from '#contract/accounts'
+import { findWrongSettings } from '#contract/user-settings'
 import { usernameDisallowedCharsRegex, usernameMaximumLength, usernameMinimumLength } from '#shared/formats/usernames'
+import type { StoredSettings } from '#shared/settings/settings'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
 import { initialsOf } from '#shared/text/names'
 import { publicKeys } from '../core/as-known'
@@ -29,6 +31,13 @@ type EmailRow = Omit<EmailAddress, 'isPrimary' | 'isVerified'> & Kept<'isPrimary
 /** Begins with a letter: a text of digits would be taken for a number in an address. */
 export const makeShortId = () => `u${randomBase32(11).toLowerCase()}`
 
+/** Others act by them, too: what an earlier version took and nobody can read counts as not chosen. */
+function readSettings(stored: string): StoredSettings {
+  const settings = JSON.parse(stored)
+  const wrong = findWrongSettings(settings)
+  return wrong.length ? omit(settings, wrong) : settings
+}
+
 /** All that `readAccount` reads. */
 export const accountTables = ['users', 'credentials', 'providers', 'sessions', 'emails']
 
@@ -50,7 +59,7 @@ export function readAccount(database: Database, id: number): Account | undefined
     ...person,
     displayname: row.fullname,
     initials: row.initials ?? initialsOf(row.fullname),
-    settings: JSON.parse(row.settings),
+    settings: readSettings(row.settings),
     providers: JSON.parse(row.providers),
     appInstances: (JSON.parse(appTypes) as string[]).map(appType => ({ appType })),
     emails: emails.map(email => ({ ...email, isPrimary: email.isPrimary === 1, isVerified: email.isVerified === 1 })),

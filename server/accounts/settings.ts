@@ -15,8 +15,11 @@ export function changeSettings(
   { database, user, now }: { database: Database; user: User; now: string },
   findChanges: (settings: StoredSettings | undefined) => StoredSettings,
 ) {
-  const stored = readAccount(database, user.id)?.settings
-  const settings = JSON.stringify({ ...stored, ...findChanges(stored) })
+  const row = database.prepare('SELECT settings FROM users WHERE id = ?').get(user.id) as { settings: string }
+  const settings = JSON.stringify({
+    ...JSON.parse(row.settings),
+    ...findChanges(readAccount(database, user.id)?.settings),
+  })
   if (settings.length > longest) throw new TavrikError('API_VALIDATION_FAILED', 'The settings are too long')
   return changed(database, user.id, now, () =>
     database.prepare('UPDATE users SET settings = ? WHERE id = ?').run(settings, user.id),

@@ -23,7 +23,7 @@ function countNeighbours({ parent, parentSub, left, right }: Y.Item): number {
  * The library holds a document in parts: each is what somebody typed in one go, or a block. People need years for so
  * many, a short program a second, and others wait while they are taken in.
  */
-export const mostParts = 200_000
+export const mostParts = 100_000
 const unbounded = { read: Number.POSITIVE_INFINITY, changed: Number.POSITIVE_INFINITY, ofOneWriter: mostParts }
 let left = unbounded
 

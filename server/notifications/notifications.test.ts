@@ -160,10 +160,12 @@ describe('what Jonas is told', () => {
       [{ isMuted: true }, { isMuted: false }],
     ],
     [
-      'whatever he has stored as his settings',
-      async ({ asJonas, followList, say }) => {
-        const senseless = { notificationSettings: { comments: null, mentions: 5 }, chats: [null] }
-        await asJonas('UPDATE_CURRENT_USER_SETTINGS', {}, senseless as never)
+      'whatever an earlier version has stored as his settings',
+      async ({ runtime, jonas, followList, say }) => {
+        const senseless = { notificationSettings: { comments: null, mentions: 5 }, chats: [null], language: {} }
+        runtime.database
+          .prepare('UPDATE users SET settings = ? WHERE id = ?')
+          .run(JSON.stringify(senseless), jonas.userId)
         await followList()
         for (const message of ['Hello', '@jonas']) await say(message)
       },
