@@ -2,6 +2,7 @@ import { cp, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/p
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { toValue } from '#shared/entries/rules'
 import { client, openApp } from './testing'
 
 test('an unknown address leads to the start, and what was blocked on the way can be tried again', async () => {
@@ -15,6 +16,30 @@ test('an unknown address leads to the start, and what was blocked on the way can
   await page.unroute(blocked)
   await page.getByRole('button', { name: 'Try again' }).click()
   expect(await page.getByLabel('Full name').inputValue()).toBe('Mara Lindqvist')
+})
+
+test('a first visit asks once for what a list begins with, before its screen is there', async () => {
+  const app = await openApp()
+  const ask = app.signIn()
+  const { id: workspaceAllId } = await ask('POST workspaces', { name: 'Team' })
+  const list = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Fruit' }, { workspaceAllId })
+  const listAllId = list.id
+  const title = (await ask('GET lists/:listAllId/elements', { listAllId })).find(({ isPrimary }) => isPrimary)
+  await ask('POST lists/:listAllId/entries', toValue(`${title?.uuid}_text`, 'Pears'), { listAllId })
+
+  const asked: string[] = []
+  app.faults.loseEach(request => {
+    asked.push(request)
+    return false
+  })
+  const page = await app.visit(`/c/${list.shortId}`)
+  await page.getByText('Pears').first().waitFor()
+  const preferred = 'GET users/me/lists/:listAllId/views/preferred'
+  const entries = 'POST lists/:listAllId/entries/filter'
+  // The screen itself asks for the views that it offers.
+  const views = 'GET users/me/lists/:listAllId/views'
+  expect(asked.filter(request => request === preferred || request === entries)).toEqual([preferred, entries])
+  expect(asked.indexOf(entries)).toBeLessThan(asked.indexOf(views))
 })
 
 test('a newer build opens with the next page, also without the server, and open pages keep the files of theirs', async () => {

@@ -149,6 +149,9 @@ export interface StoredChange extends Numbered {
 /** Asks the server. Rejects with `TavrikError` when it refuses, with `OfflineError` when it does not answer. */
 export type Ask = <Name extends RequestName>(request: Name, ...asked: AskArguments<Name>) => Promise<AnswerOf<Name>>
 
+/** An answer that is here, or on its way, already. */
+export type TakePrefetched = (request: string, asked: readonly unknown[]) => Promise<unknown> | undefined
+
 export interface TavrikFetch extends Ask {
   /**
    * Asks on behalf of one action, anew for each attempt. The server knows a repeat by the action's uuid and by what is
@@ -156,6 +159,8 @@ export interface TavrikFetch extends Ask {
    * `isQuiet`: the change is not pushed back to this store.
    */
   forAction(action: Pick<QueuedAction, 'uuid' | 'captcha'>, options?: { isQuiet?: boolean }): Ask
+  /** From now on `take` is asked first. Where what it has fails, the server is asked. */
+  usePrefetched(take: TakePrefetched): void
   /** For what holds bytes. */
   inMessagePack: Ask
   /** Asks under a token that is not stored: nothing else may go out under it before it is known whose it is. */

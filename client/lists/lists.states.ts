@@ -86,6 +86,11 @@ const nameForPeople = { value: '', squash: true, dynamic: true }
 export default defineStates(listStates, {
   list: {
     view: () => import('./list-page').then(file => file.ListPage),
+    async prefetch({ store, params }) {
+      const view = await store.prefetchList({ listAllId: params.listShortId, viewAllId: params.v ?? undefined })
+      const { findListView } = await import('./views/found-views')
+      await (view && findListView(view.type).component())
+    },
     params: { listName: nameForPeople, v: dynamic, openChat: dynamic, activity: dynamic, filter: { value: null } },
     resolve: ofList,
     redirectTo,

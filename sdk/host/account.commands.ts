@@ -11,6 +11,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { type Collaborators, defineCommands } from '../interfaces'
 import { askUntilCurrent } from '../storage/overtaken'
 import { isUnknownToken } from '../transport/tavrik-fetch'
+import { noteEntrance } from './just-entered'
 import { ownerOf } from './owner'
 
 const secret = { type: 'string', isSecret: true } as const
@@ -100,6 +101,7 @@ export default defineCommands(collaborators => {
           step.set('CURRENT_USER', {}, user)
         }),
       ])
+      noteEntrance(collaborators)
     } finally {
       // Where the device could not keep him, the one before may still be here.
       const present = stored().user

@@ -11,6 +11,7 @@ import { defineLoaders } from '../interfaces'
 import { findAccesses, findWorkspaceAccess, type Holder, takeAccesses } from '../storage/people'
 import { askForAccesses } from '../transport/accesses'
 import { noteAccessLoad } from './access-loads'
+import { awaitFirstCopy } from './first-copy'
 
 type Params = { includeParentAccesses?: boolean }
 
@@ -26,12 +27,16 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
   /** On a new device nobody is to be taken for somebody without rights, only because they have not come yet. */
   async function loadOwn(): Promise<readonly OwnAccess[]> {
     await inMemoryDb.initialLoad
-    const data = inMemoryDb.getData()
-    const held = data.get('ACCESSES', {}) ?? []
-    const areKnown =
-      !data.get('ACCESS_TOKEN', {}) ||
-      held.some(({ resourceType }) => resourceType === 'Organization' || !data.get('CURRENT_USER', {}))
-    return areKnown ? held : command('syncAccesses', { skipSynchronizationOfResourcesForAccesses: true })
+    const held = () => inMemoryDb.getData().get('ACCESSES', {}) ?? []
+    function areKnown(): boolean {
+      const data = inMemoryDb.getData()
+      return (
+        !data.get('ACCESS_TOKEN', {}) ||
+        held().some(({ resourceType }) => resourceType === 'Organization' || !data.get('CURRENT_USER', {}))
+      )
+    }
+    if (inMemoryDb.getData().get('CURRENT_USER', {})) await awaitFirstCopy({ optimisticState, command }, areKnown)
+    return areKnown() ? held() : command('syncAccesses', { skipSynchronizationOfResourcesForAccesses: true })
   }
 
   async function findListAccess(id: number) {

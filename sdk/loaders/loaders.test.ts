@@ -100,6 +100,8 @@ test('a later load of everything under the same key ends the one that runs', asy
 
 test('the person who is held is answered at once, and a change that no socket told of follows', async () => {
   const { store, runtime } = await openLoaders()
+  // The first time the answer to the sign-in is new enough.
+  await store.load('CURRENT_USER', 'load', {})
   runtime.database.exec("UPDATE users SET fullname = 'Mara Elsewhere'")
   expect(await store.load('CURRENT_USER', 'load', {})).toMatchObject({ fullname: 'Mara Lindqvist' })
   await soon(() =>

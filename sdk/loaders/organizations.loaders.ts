@@ -1,10 +1,14 @@
 import { defineLoaders } from '../interfaces'
+import { awaitFirstCopy } from './first-copy'
 
 export default defineLoaders(({ optimisticState, tavrikFetch, command }) => ({
   ORGANIZATIONS_CONTAINER: {
     async load() {
       await optimisticState.initialLoad
-      return optimisticState.getData().get('ORGANIZATIONS_CONTAINER', {}) ?? command('syncOrganizations', undefined)
+      const held = () => optimisticState.getData().get('ORGANIZATIONS_CONTAINER', {})
+      if (optimisticState.getData().get('CURRENT_USER', {}))
+        await awaitFirstCopy({ optimisticState, command }, () => held() !== undefined)
+      return held() ?? command('syncOrganizations', undefined)
     },
   },
   ORGANIZATION: {

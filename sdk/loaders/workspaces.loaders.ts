@@ -1,5 +1,6 @@
 import { hasAllId } from '#contract/lists'
 import { defineLoaders } from '../interfaces'
+import { awaitFirstCopy } from './first-copy'
 
 export default defineLoaders(({ optimisticState, tavrikFetch, command }) => {
   const held = () => optimisticState.getData().get('WORKSPACES_WITH_LISTS', {})
@@ -7,7 +8,7 @@ export default defineLoaders(({ optimisticState, tavrikFetch, command }) => {
     WORKSPACES_WITH_LISTS: {
       async load() {
         await optimisticState.initialLoad
-        if (!held()) await command('syncAllUserResources', undefined)
+        await awaitFirstCopy({ optimisticState, command }, () => held() !== undefined)
         return held() ?? []
       },
     },

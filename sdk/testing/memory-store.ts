@@ -68,6 +68,7 @@ export async function openMemoryStore(
 const fetchFrom = (ask: Ask): TavrikFetch =>
   Object.assign(((...asked: Parameters<Ask>) => ask(...asked)) as Ask, {
     forAction: () => ask,
+    usePrefetched() {},
     inMessagePack: ask,
     withToken: () => ask,
     renewToken: (renew: (ask: Ask) => Promise<void>) => renew(ask),

@@ -1,5 +1,8 @@
-/** The store's entrance, the store's areas, the page's home. The build names their files in the page. */
-type Step = 'store' | 'store-areas' | 'home'
+/**
+ * The store's entrance, its areas, and what it needs for changes; the page's home. The build names their files in the
+ * page.
+ */
+type Step = 'store' | 'store-areas' | 'store-handlers' | 'home'
 
 /**
  * Brings files into the browser's cache, where a thread finds them too: scripts that name each other would else come

@@ -1,19 +1,28 @@
 import type { UIRouter } from '@uirouter/core'
 import type { LazyModules } from '../loading/lazy-load'
 import type { Found } from './register'
-import type { NamedState } from './states'
+import type { NamedState, StateContext } from './states'
 
-/** Where the address leads, as far as that can be told before anybody is known. */
-export function guessFirstState(
-  { urlService }: UIRouter,
-  { states }: Found,
-  hasToken: boolean,
-): NamedState | undefined {
-  const { rule } = urlService.match(urlService.parts()) ?? {}
+export interface FirstState {
+  state: NamedState | undefined
+  params: StateContext['params']
+}
+
+/**
+ * Where the address leads, as far as that can be told before anybody is known. Of a state without a view it is the one
+ * around it: an entry opens on the screen of its list.
+ */
+export function guessFirstState({ urlService }: UIRouter, { states }: Found, hasToken: boolean): FirstState {
+  const { rule, match } = urlService.match(urlService.parts()) ?? {}
   const name = rule && 'state' in rule ? String(rule.state) : 'start'
   // The start has no screen of its own, and leads most people home.
   const wanted = name === 'start' ? (hasToken ? 'index' : 'register') : name
-  return states.find(state => state.name === wanted)
+  const find = (name: string): NamedState | undefined => {
+    const state = states.find(state => state.name === name)
+    const outer = state?.view || state?.element ? '' : name.slice(0, Math.max(0, name.lastIndexOf('.')))
+    return (outer ? find(outer) : undefined) ?? state
+  }
+  return { state: find(wanted), params: match ?? {} }
 }
 
 /** Fetches its files while the store opens. Whoever needs them then meets every failure. */

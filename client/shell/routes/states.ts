@@ -71,6 +71,11 @@ export interface StateScreen {
    * too.
    */
   leadsTo?: readonly StateName[]
+  /**
+   * For a page that opens here: asks for what the screen begins with while the areas still load. Whatever fails shows
+   * where it is needed.
+   */
+  prefetch?: (given: Pick<StateContext, 'params'> & { store: Services['TavrikStore'] }) => Promise<unknown>
   /** Of the window. Asked again whenever what it read changes. */
   title?: Step<string> | Later<string>
   /**

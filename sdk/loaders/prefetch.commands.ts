@@ -1,0 +1,83 @@
+/** What the screen of a list begins with is asked for as soon as its address is known, while the page's areas still load. */
+import { checked } from '#contract/check'
+import { type CommandParamsOf, commands, findLoader, type LoaderDescription, type } from '#contract/define'
+import { hasAllId } from '#contract/lists'
+import type { ListView } from '#contract/views'
+import { firstPageOf } from '#shared/queries/first-page'
+import type { OrderBy } from '#shared/sorting/sorting-handler'
+import { viewTypes } from '#shared/views/view-types'
+import { defineCommands } from '../interfaces'
+import { listsOf } from '../queries/local-lists'
+import { takeSome } from '../storage/views.take'
+import { makePrefetched } from '../transport/prefetched'
+import { awaitFirstCopy } from './first-copy'
+
+const allId = { type: ['string', 'number'] } as const
+
+export const prefetchCommands = commands({
+  /**
+   * Answers with the view that will open. Null: the list is kept on this device, so nothing is asked. `viewAllId`: the
+   * one that the address names.
+   */
+  prefetchList: {
+    params: { listAllId: allId, viewAllId: { type: ['string', 'number', 'absent'] } },
+    result: type<ListView | null>(),
+  },
+})
+
+declare module '#contract/define' {
+  interface Commands extends PrefetchCommands {}
+}
+type PrefetchCommands = typeof prefetchCommands
+
+/** They begin with the first entries in their own order. Others need all of them, or ask for those in each column. */
+const typesInOrder: readonly number[] = [viewTypes.TABLE, viewTypes.LIST]
+
+export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, command }) => {
+  const prefetched = makePrefetched(() => inMemoryDb.getData().get('CURRENT_USER', {})?.uuid)
+  async function prefetchList({ listAllId, viewAllId }: CommandParamsOf<'prefetchList'>): Promise<ListView | null> {
+    tavrikFetch.usePrefetched(prefetched.take)
+    await optimisticState.initialLoad
+    const data = optimisticState.getData()
+    // The screen looks for the list among all of them first.
+    if (data.get('CURRENT_USER', {}))
+      awaitFirstCopy({ optimisticState, command }, () =>
+        Boolean(optimisticState.getData().get('WORKSPACES_WITH_LISTS', {})),
+      ).catch(() => {})
+    const held = listsOf(data).find(list => hasAllId(list, listAllId))
+    if (held && inMemoryDb.isListAvailableOffline({ listId: held.id })) return null
+    const fromDate = new Date().toISOString()
+    const elements = tavrikFetch('GET lists/:listAllId/elements', { listAllId })
+    // As the screen asks.
+    const wish = { viewType: 'any', similarViewAllId: viewAllId, autoCreatePreferredViewType: false }
+    const preferred = tavrikFetch('GET users/me/lists/:listAllId/views/preferred', { ...wish, listAllId })
+    elements.catch(() => {})
+    const view = await preferred
+    const { listId } = view
+    // Known already, it can't come between while the page asks for all views: they would be asked for again.
+    await inMemoryDb.ensureListStateIsLoaded({ listId })
+    await inMemoryDb.update(step => takeSome(step, 'VIEWS', { listId }, [view]))
+    // From here on the list is asked for by its id.
+    const list = { listAllId: listId }
+    prefetched.keep({ request: 'GET lists/:listAllId/elements', asked: [list], answer: elements })
+    prefetched.keep({
+      request: 'GET users/me/lists/:listAllId/views/preferred',
+      asked: [{ ...wish, ...list }],
+      answer: preferred,
+    })
+    if (!typesInOrder.includes(view.type)) return view
+    const { params = {} } = findLoader('LIST_ENTRIES', 'load') as LoaderDescription
+    const { loadFromCache: _, ...question } = checked(firstPageOf((view.settings?.orderBy ?? null) as OrderBy), params)
+    const entries = tavrikFetch('POST lists/:listAllId/entries/filter', question, list)
+    prefetched.keep({
+      request: 'POST lists/:listAllId/entries/filter',
+      asked: [question, list],
+      answer: entries,
+      // Before the screen was there, nobody heard what others did in this list.
+      onUsed: () =>
+        void entries.then(() => command('updateRecentlyChangedResourcesOfList', { listId, fromDate })).catch(() => {}),
+    })
+    return view
+  }
+  return { prefetchList }
+})

@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest'
+import { toValue } from '#shared/entries/rules'
+import { firstPageOf } from '#shared/queries/first-page'
+import { createUUID } from '#shared/utils/random'
+import { openList } from '../../server/lists/testing'
+import { openReadingStore } from '../queries/testing'
+
+async function open(isKeeping = false) {
+  const opened = await openList()
+  const { ask, list, listId, url, field, signInSample } = opened
+  const entry = { uuid: createUUID(), ...toValue(`${field('title').uuid}_text`, 'Pears') }
+  await ask('POST lists/:listAllId/entries-bulk', [entry], list)
+  const { shortId = '' } = await ask('GET lists/:listAllId', list)
+  const store = await openReadingStore({ url, token: signInSample(), listIds: [listId], isKeeping })
+  const fetched = vi.spyOn(globalThis, 'fetch').mockClear()
+  return {
+    ...opened,
+    store,
+    entry,
+    prefetch: () => store.command('prefetchList', { listAllId: shortId }),
+    /** Loads what the screen begins with, as soon as it is there. */
+    openScreen: async () => ({
+      elements: await store.load('LIST_ELEMENTS', 'load', { listId }),
+      view: await store.load(
+        'VIEWS',
+        'loadPreferred',
+        { listId },
+        { viewType: 'any', autoCreatePreferredViewType: false },
+      ),
+      entries: await store.load('LIST_ENTRIES', 'load', { listId }, firstPageOf(null)),
+    }),
+    /** What this device has asked since about the list. */
+    takeRequests() {
+      const paths = fetched.mock.calls.map(([address]) => new URL(String(address)).pathname)
+      fetched.mockClear()
+      return paths.flatMap(path => /lists\/[^/]+\/(.+)/.exec(path)?.[1] ?? [])
+    },
+  }
+}
+
+test('what the screen of a list begins with is asked once, and what others change until it stands follows', async () => {
+  const { store, ask, list, listId, entry, field, prefetch, openScreen, takeRequests } = await open()
+  const view = await prefetch()
+  expect(takeRequests()).toEqual(['elements', 'views/preferred', 'entries/filter'])
+
+  const title = `${field('title').uuid}_text` as const
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(title, 'Plums'), { ...list, entryAllId: entry.uuid })
+  takeRequests()
+  const screen = await openScreen()
+  expect([screen.view.uuid, screen.entries.map(({ uuid }) => uuid)]).toEqual([view?.uuid, [entry.uuid]])
+  expect(screen.elements.map(({ uuid }) => uuid)).toContain(field('title').uuid)
+  await expect
+    .poll(() => store.optimisticState.getData().get('LIST_ENTRY', { listId, uuid: entry.uuid })?.[title])
+    .toBe('Plums')
+  expect(takeRequests()).toEqual(['recently-changed-resources'])
+
+  await openScreen()
+  expect(takeRequests()).toEqual(['elements', 'views/preferred', 'entries/filter'])
+})
+
+test('what was refused before the screen was there is asked again, and shows no failure', async () => {
+  const { entry, faults, prefetch, openScreen } = await open()
+  faults.refuseNext('GET lists/:listAllId/elements', 'API_LIMIT_EXCEEDED')
+  await prefetch()
+  faults.refuseNext('GET users/me/lists/:listAllId/views/preferred', 'API_LIMIT_EXCEEDED')
+  await expect(prefetch()).rejects.toMatchObject({ key: 'API_LIMIT_EXCEEDED' })
+  expect((await openScreen()).entries.map(({ uuid }) => uuid)).toEqual([entry.uuid])
+})
+
+test('for a list that is kept on this device nobody is asked', async () => {
+  const { prefetch, takeRequests } = await open(true)
+  expect(await prefetch()).toBeNull()
+  expect(takeRequests()).toEqual([])
+})

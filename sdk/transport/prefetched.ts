@@ -1,0 +1,45 @@
+/**
+ * Answers that were asked for before anybody needed them. Each goes to the first who asks the same.
+ * Always true: a failure is nobody's. Whoever needs the answer then asks, and is told why there is none.
+ */
+import { isEqual } from 'es-toolkit'
+import { type AskArguments, askedFor, type RequestName } from '#contract/define'
+
+/** In milliseconds. Whoever comes later is answered anew. */
+const lifetime = 60_000
+
+export interface Prefetched<Name extends RequestName = RequestName> {
+  request: Name
+  asked: AskArguments<Name>
+  answer: Promise<unknown>
+  /** Nobody has told what changed since it was asked. */
+  onUsed?(): void
+}
+
+/** As it is sent: members that are undefined stay here. */
+const questionOf = (request: string, asked: readonly unknown[]): unknown =>
+  JSON.parse(JSON.stringify(askedFor(request, asked)))
+
+/** `getOwner`: who is signed in. What was meant for one person is no answer for the next. */
+export function makePrefetched(getOwner: () => string | undefined) {
+  let kept: (Prefetched & { question: unknown; owner: string | undefined; keptAt: number })[] = []
+  return {
+    keep<Name extends RequestName>(prefetched: Prefetched<Name>): void {
+      // It may fail before anybody asks.
+      prefetched.answer.catch(() => {})
+      const question = questionOf(prefetched.request, prefetched.asked)
+      kept.push({ ...(prefetched as unknown as Prefetched), question, owner: getOwner(), keptAt: Date.now() })
+    },
+    /** Undefined: nobody has asked this before. */
+    take(request: string, asked: readonly unknown[]): Promise<unknown> | undefined {
+      if (!kept.length) return undefined
+      kept = kept.filter(({ owner, keptAt }) => owner === getOwner() && Date.now() - keptAt < lifetime)
+      const question = kept.some(each => each.request === request) && questionOf(request, asked)
+      const found = kept.find(each => isEqual(each.question, question))
+      if (!found) return undefined
+      kept = kept.filter(each => each !== found)
+      found.onUsed?.()
+      return found.answer
+    },
+  }
+}
