@@ -1,4 +1,5 @@
 /** People at work, in a thread of their own: so they take no time from the server that is measured. */
+import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 
 export interface Clients {
@@ -14,14 +15,23 @@ export interface Clients {
   milliseconds: number
 }
 
-/** Writes answered a second, and how many messages the sockets heard. */
-export function work(clients: Clients): Promise<{ perSecond: number; heard: number }> {
+/** How many writes were answered, and how many messages the sockets heard. */
+export async function work<T>(
+  clients: Clients,
+  /** Called once all sockets are open, before the first write that counts. */
+  begin: () => Promise<T>,
+): Promise<{ count: number; heard: number; begun: T }> {
   const worker = new Worker(script, { eval: true, workerData: clients })
-  return new Promise((resolve, reject) => worker.once('message', resolve).once('error', reject))
+  await once(worker, 'message')
+  const begun = await begin()
+  worker.postMessage('begin')
+  const [done] = await once(worker, 'message')
+  return { ...done, begun }
 }
 
 const script = `
 const { Agent, request } = require('node:http')
+const { once } = require('node:events')
 const { parentPort, workerData: { url, tokens, listId, uuids, key, writers, sockets, milliseconds } } = require('node:worker_threads')
 const { encode } = require('@msgpack/msgpack')
 const { WebSocket } = require('ws')
@@ -50,15 +60,16 @@ const listen = token => new Promise((resolve, reject) => {
 async function run() {
   const open = await Promise.all(Array.from({ length: sockets }, (_, index) => listen(tokens[index % tokens.length])))
   await Promise.all(tokens.map(token => write(token, 'Ready')))
+  parentPort.postMessage('ready')
+  await once(parentPort, 'message')
   const began = performance.now()
   let [count, names] = [0, 0]
   await Promise.all(Array.from({ length: writers }, async (_, index) => {
     for (; performance.now() - began < milliseconds; count++) await write(tokens[index % tokens.length], 'Name ' + began + ' ' + names++)
   }))
-  const perSecond = (count * 1000) / (performance.now() - began)
   for (const socket of open) socket.terminate()
   agent.destroy()
-  parentPort.postMessage({ perSecond, heard })
+  parentPort.postMessage({ count, heard })
 }
 run()
 `
