@@ -3,6 +3,7 @@ import './gantt-view.css'
 import { getValueText } from '#client/controls'
 import { carryOut, component, directive, type Observable, ObservableValue, peek, TavRepeat, text } from '#client/core'
 import { classes, Icon, tip } from '#client/ui'
+import { appearInSteps } from '#client/viewModi/framework'
 import type { TableController } from '#client/viewModi/table'
 import { type DayRange, formatDay, isWeekend, scrollAlong, TimeWindow } from '#client/viewModi/workload'
 import type { ListEntry } from '#contract/entries'
@@ -24,6 +25,9 @@ interface GanttBodyProps {
 
 /** In pixels. A title in less room would be no more than its first letters, and a bar nothing but its two ends. */
 const [roomForTitle, roomForGrips] = [44, 32]
+
+/** Rows whose bars come in one frame. */
+const mostNewRows = 8
 
 /** To the grid of the table, the whole plan is one cell. */
 const cell = { role: 'gridcell' } as const
@@ -64,6 +68,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   })
 
   const rows = followRows(scope, table)
+  const rowsWithShapes$ = appearInSteps(scope, rows.rows$, { keyOf: ({ uuid }) => uuid, mostPerFrame: mostNewRows })
   const hovered$ = ObservableValue.withOptions<HoveredCell | null>(null, { distinctUntilChanged: true })
   const pulled$ = ObservableValue<DependencyDrag | null>(null)
   const arrows = followArrows(scope, { gantt, table, rows, pulled$ })
@@ -378,7 +383,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
         <Background />
         <TimeWindow axis={axis} scrollTop$={scrollTop$} class="tavrik-gantt-view__shapes">
           <Hovered />
-          <TavRepeat each$={rows.rows$} by="uuid">
+          <TavRepeat each$={rowsWithShapes$} by="uuid">
             {row$ => <EntryShapes row$={row$} />}
           </TavRepeat>
           <DependencyArrows {...arrows} onPress={openDependency} />
