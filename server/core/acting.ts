@@ -82,7 +82,7 @@ const readProcessorMs = () => {
 }
 type Effort = Record<keyof typeof maxBesideLargest, number>
 /** So much of what could be divided may be done at once, where it must succeed together with something else. */
-const maxStepsOfBatch = 4
+const maxStepsOfBatch = 8
 
 export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   const { database } = runtime

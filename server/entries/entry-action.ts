@@ -2,7 +2,7 @@
  * What all changes of entries have in common: who may make them, which entries they may name, what they answer with.
  */
 
-import { chunk, pick, sortBy } from 'es-toolkit'
+import { chunk, pick, sortBy, sumBy } from 'es-toolkit'
 import type { AllId, PayloadOf, ResultOf } from '#contract/define'
 import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
@@ -209,11 +209,15 @@ export const defineEntryAction = <Name extends EntryActionName>(
     options,
   )
 
-/** So many entries are changed in about a quarter of a second. */
-export const mostAtOnce = 2500
+/** So many entries are changed in about a fifth of a second. */
+export const mostAtOnce = 1250
 
-/** In letters. Long texts take as long as many entries. */
-const longestAtOnce = 2_000_000
+/** In letters. Long texts take as long as many entries, and so do long lists of references, people and files. */
+const longestAtOnce = 1_000_000
+const lettersPerMember = 300
+const weigh = (entry: NewEntry) =>
+  countLetters(entry) +
+  lettersPerMember * sumBy(Object.values(entry), value => (Array.isArray(value) ? value.length : 0))
 
 /** As many new entries in each part as hold nobody up. */
 export function divideEntries(entries: readonly NewEntry[]): NewEntry[][] {
@@ -221,7 +225,7 @@ export function divideEntries(entries: readonly NewEntry[]): NewEntry[][] {
   let length = 0
   for (const entry of entries) {
     const part = parts.at(-1)
-    const added = countLetters(entry)
+    const added = weigh(entry)
     if (part && part.length < mostAtOnce && length + added <= longestAtOnce) {
       part.push(entry)
       length += added
