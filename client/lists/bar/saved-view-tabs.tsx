@@ -27,7 +27,7 @@ export interface SavedViews {
   canReorder(): boolean
   canSetUp(view: SavedView): boolean
   reorder(move: ViewMove): Promise<unknown>
-  create(options: DialogOptions): Promise<unknown>
+  create(options: DialogOptions): Promise<Pick<SavedView, 'uuid'> | undefined>
   makeSettingsDialog(view: SavedView, options: DialogOptions): Dialog<unknown>
 }
 
@@ -37,7 +37,7 @@ export const inShownOrder = <View extends SavedView>(views: readonly View[]): re
   ...views.filter(({ isPublic }) => isPublic),
 ]
 
-/** The view that the arrow keys opened from its tab. Its screen brings tabs of its own, which take the focus over. */
+/** The view that was opened from its tab, or made beside the tabs. Its screen brings tabs of its own, which take the focus over. */
 let openedFromTab: string | undefined
 
 /**
@@ -132,8 +132,14 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
     const toggleElement = event.currentTarget as Element
     carryOut(dialogs.show('SwitchViewDialog', given, { mode: 'dropdown', toggleElement }))
   }
-  const create = (event: MouseEvent) =>
-    carryOut(saved.create({ mode: 'dropdown', toggleElement: event.currentTarget as Element }))
+  const create = (event: MouseEvent) => {
+    const made = saved.create({ mode: 'dropdown', toggleElement: event.currentTarget as Element })
+    carryOut(
+      made.then(view => {
+        openedFromTab = view?.uuid
+      }),
+    )
+  }
 
   return () => {
     const { hidden } = tabs$.getValue()

@@ -36,7 +36,7 @@ export const WorkspaceViewTabs = component<{ view: ViewModel }>('tavrikWorkspace
       const workspace = peek(allWorkspacesById$)[workspaceId]
       const made = await dialogs.show('CreateWorkspaceViewDialog', { workspace }, options)
       if (made) void urls.goToWorkspaceState({ viewShortId: allIdOf(made.view) })
-      return made
+      return made?.view
     },
     makeSettingsDialog: (view, options) => dialogs.createDialog('UserViewDetailsDialog', { view }, options),
   }
