@@ -60,8 +60,8 @@ export function getEffectiveChatSettings(
   for (const record of stored ?? []) {
     const settings = { ...getDefaultChatSettings(), ...record }
     if (record.listEntryUuid) ofEntries.push(settings)
-    else if (Number.isFinite(record.listId)) ofLists.set(record.listId as number, settings)
-    else if (Number.isFinite(record.workspaceId)) ofWorkspaces.set(record.workspaceId as number, settings)
+    else if (typeof record.listId === 'number') ofLists.set(record.listId, settings)
+    else if (typeof record.workspaceId === 'number') ofWorkspaces.set(record.workspaceId, settings)
   }
   const chatsOfWorkspaces = workspaces.flatMap(({ id }) =>
     id === undefined ? [] : (ofWorkspaces.get(id) ?? newSettings({ workspaceId: id })),

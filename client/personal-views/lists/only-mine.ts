@@ -7,7 +7,7 @@ import type { ViewTool } from '../frame/view-frame'
 
 const readUserId = ({ settings$ }: PersonalView): number | undefined => {
   const { filterByUserId } = settings$.getValue()
-  return Number.isFinite(filterByUserId) ? (filterByUserId as number) : undefined
+  return typeof filterByUserId === 'number' ? filterByUserId : undefined
 }
 
 /** A list that knows no people shows all of its tasks. */

@@ -167,9 +167,9 @@ export class View {
   getModel() {
     const { TavrikStore } = this.#services
     const { listId, workspaceId, uuid } = this
-    if (Number.isFinite(listId)) return TavrikStore.listView({ listId: listId as number, uuid })
-    return Number.isFinite(workspaceId)
-      ? TavrikStore.workspaceView({ workspaceId: workspaceId as number, uuid })
+    if (typeof listId === 'number') return TavrikStore.listView({ listId, uuid })
+    return typeof workspaceId === 'number'
+      ? TavrikStore.workspaceView({ workspaceId, uuid })
       : TavrikStore.userView({ uuid })
   }
 
