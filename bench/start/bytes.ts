@@ -39,8 +39,8 @@ export async function measureBytes(isEach: boolean, home: 'folders' | 'dashboard
     path: string,
     token: string,
     canBeUsed: (page: Page) => Promise<unknown>,
-  ): Promise<Figure> {
-    const figures: Figure[] = []
+  ): Promise<Figure & { requests: number }> {
+    const figures: (Figure & { requests: number })[] = []
     for (let run = 0; run < runs; run++) {
       // What the service worker fetches ahead does not count.
       const context = await browser.newContext({ serviceWorkers: 'block', locale: 'en' })
@@ -58,27 +58,28 @@ export async function measureBytes(isEach: boolean, home: 'folders' | 'dashboard
       const largest = files
         .slice(0, isEach ? undefined : 6)
         .map(({ path, bytes }) => `${path.replace(/^.*\/|-[\w-]{8}(?=\.)/g, '')} ${(bytes / 1000).toFixed(1)}`)
-      figures.push({ name, value, note: `${files.length} requests: ${largest.join(', ')}` })
+      const note = `${files.length} requests: ${largest.join(', ')}`
+      figures.push({ name, value, note, requests: files.length })
       wire.stop()
       await context.close()
     }
-    return sortBy(figures, ['value'])[Math.floor(runs / 2)] as Figure
+    return sortBy(figures, ['value'])[Math.floor(runs / 2)] as (typeof figures)[number]
   }
 
   try {
-    if (home === 'dashboard')
-      return [
-        await weigh('dashboard-kb', '/', token, page =>
-          Promise.all([
-            page
-              .getByRole('region', { name: 'Task status by list' })
-              .getByRole('button', { name: /^Rebrand/ })
-              .first()
-              .waitFor(),
-            page.getByRole('treeitem').first().waitFor(),
-          ]),
-        ),
-      ]
+    if (home === 'dashboard') {
+      const weight = await weigh('dashboard-kb', '/', token, page =>
+        Promise.all([
+          page
+            .getByRole('region', { name: 'Task status by list' })
+            .getByRole('button', { name: /^Rebrand/ })
+            .first()
+            .waitFor(),
+          page.getByRole('treeitem').first().waitFor(),
+        ]),
+      )
+      return [weight, { name: 'dashboard-requests', value: weight.requests }]
+    }
     return [
       await weigh('sign-in-kb', '/login', '', page => page.getByLabel('Password', { exact: true }).click()),
       await weigh('home-kb', '/', token, page =>

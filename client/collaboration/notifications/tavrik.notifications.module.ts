@@ -1,5 +1,5 @@
 /** What is new for the user. It starts once home can be used. */
-import { afterPaint, carryOut, module } from '#client/core'
+import { afterContent, carryOut, module } from '#client/core'
 import type activityTexts from '#localization/en/activities.json'
 import type feedTexts from '#localization/en/feeds.json'
 import type notificationTexts from '#localization/en/notifications.json'
@@ -24,7 +24,7 @@ export default module('tavrik.notifications', { requires: ['tavrik.ui'] })
     on('tavrik-list-opened', ({ list }) => carryOut(notifications().onListOpened(list)))
     on('tavrik-workspace-opened', ({ workspace }) => carryOut(notifications().onWorkspaceOpened(workspace)))
     on('tavrik-entry-opened', ({ listEntry }) => carryOut(notifications().onEntryOpened(listEntry)))
-    afterPaint(PageScope, () => {
+    afterContent(PageScope, () => {
       const needed = Object.fromEntries(alertNeeds.map(name => [name, Injector.get(name)]))
       alertOfNotifications(needed as unknown as Parameters<typeof alertOfNotifications>[0])
     })

@@ -1,5 +1,5 @@
 /** The user's reminders. Nothing is asked before the first screen can be used. */
-import { afterPaint, module } from '#client/core'
+import { afterContent, module } from '#client/core'
 import type texts from '#localization/en/controls.reminders.json'
 import { makeReminderService } from './reminder-service'
 import { makeReminderTemplateService } from './reminder-template-service'
@@ -16,7 +16,7 @@ export default module('tavrik.reminders', { requires: ['tavrik.ui'] })
     makeReminderTemplateService,
   )
   .run(['PageScope', 'Injector', 'tavrikLazyLoad'], ({ PageScope, Injector, tavrikLazyLoad }) => {
-    afterPaint(PageScope, () => void start().catch(console.error))
+    afterContent(PageScope, () => void start().catch(console.error))
     async function start(): Promise<void> {
       Injector.get('ReminderService').init()
       await tavrikLazyLoad.load('tavrik.reminder.toasts')

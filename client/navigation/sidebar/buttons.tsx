@@ -1,7 +1,7 @@
 /** What sidebar, dialog and footer all offer. */
 import type { VNode } from 'preact'
 import { component, findService, peek, type Scope, text } from '#client/core'
-import { DynamicComponent, type Elements } from '#client/shell'
+import { DynamicComponent, type Elements, followTurnBesideContent } from '#client/shell'
 import { Button, DialogToggle, findDialog, holdTypingForNextDialog } from '#client/ui'
 import { isWorkspaceFolder } from '#shared/lists/resource-types'
 
@@ -77,9 +77,9 @@ export const NavigationDialogToggle = component<{ children: VNode }>(
 export const LateButton = component<{ component: keyof Elements & string; attributes?: object }>(
   'tavrikLateButton',
   ({ component$, attributes$ }, scope) => {
-    const { isAllThere$ } = scope.service('Areas')
+    const isItsTurn$ = followTurnBesideContent(scope)
     return () =>
-      isAllThere$.getValue() && (
+      isItsTurn$.getValue() && (
         <DynamicComponent component={component$.getValue()} attributes={attributes$.getValue() as never} isDecoration />
       )
   },

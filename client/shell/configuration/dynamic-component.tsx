@@ -1,6 +1,6 @@
 import { mapValues } from 'es-toolkit'
 import type { FunctionComponent } from 'preact'
-import { component, type Observable, ObservableValue, peek } from '#client/core'
+import { component, noteLoading, type Observable, ObservableValue, peek } from '#client/core'
 import { Loaded, type Loading } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 import type { ElementName, PropsOf } from './elements'
@@ -26,6 +26,9 @@ export const DynamicComponent = component<DynamicComponentProps<ElementName>>(
     let latest = 0
     let failures = 0
 
+    const life = scope.child('loading')
+    if (!peek(isDecoration$)) noteLoading(life)
+
     async function choose() {
       const question = ++latest
       /** A slow answer must not take the place of a newer one. */
@@ -38,6 +41,7 @@ export const DynamicComponent = component<DynamicComponentProps<ElementName>>(
         console.error(`${peek(component$)} could not be shown`, error)
         take({ at: 'failed', error: TavrikError.from(error) })
       }
+      life.end()
     }
     scope.own(rerenderOnChange$.stream(() => void choose()))
 

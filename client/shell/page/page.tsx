@@ -1,8 +1,9 @@
 import './page.css'
-import { component, tavrikIsOnMobile, tavrikIsOnMobilePhone } from '#client/core'
+import { component, peek, tavrikIsOnMobile, tavrikIsOnMobilePhone } from '#client/core'
 import { DockColumn } from '#client/ui'
 import { DynamicComponent } from '../configuration/dynamic-component'
 import type { ElementName } from '../configuration/elements'
+import { followTurnBesideContent } from '../loading/beside-content'
 import { tavrikIsInsideAnIframe } from '../platform/constants'
 import { MainView } from '../routes/main-view'
 import { OfflineNotice } from './offline-notice'
@@ -12,9 +13,9 @@ import { OpeningBar } from './opening-bar'
 const OfAnArea = component<{ component: ElementName; isLate?: boolean }>(
   'tavrikOfAnArea',
   ({ component$, isLate$ }, scope) => {
-    const { isHomeThere$, isAllThere$ } = scope.service('Areas')
-    const isThere = () => (isLate$.getValue() ? isAllThere$ : isHomeThere$).getValue()
-    return () => isThere() && <DynamicComponent component={component$.getValue()} isDecoration={isLate$.getValue()} />
+    const isItsTurn$ = peek(isLate$) ? followTurnBesideContent(scope) : scope.service('Areas').isHomeThere$
+    return () =>
+      isItsTurn$.getValue() && <DynamicComponent component={component$.getValue()} isDecoration={isLate$.getValue()} />
   },
 )
 

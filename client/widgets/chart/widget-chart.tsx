@@ -1,6 +1,6 @@
 /** Draws one chart: in the colours of the theme, with its legend, and with every part within reach of the keyboard. */
 import './chart.css'
-import { component, directive, type Observable, type ObservableValue, peek, text } from '#client/core'
+import { component, directive, noteLoading, type Observable, type ObservableValue, peek, text } from '#client/core'
 import { Empty } from '#client/ui'
 import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
 import type { ChartData } from './chart-data'
@@ -51,7 +51,10 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
   const draws = directive((canvas: HTMLCanvasElement) => {
     const life = scope.child('chart')
     let drawn: ReturnType<typeof import('./drawing')['drawChart']> | undefined
-    void import('./drawing').then(({ drawChart, lookOf }) => {
+    const fetching = life.child('fetching')
+    noteLoading(fetching)
+    const drawing = import('./drawing').finally(() => fetching.end())
+    void drawing.then(({ drawChart, lookOf }) => {
       if (life.isEnded) return
       life.createEffect(() => {
         backgrounds.isActiveBackgroundDark()

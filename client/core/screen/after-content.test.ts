@@ -1,0 +1,51 @@
+import type { UIRouter } from '@uirouter/core'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { Scope } from '../reactive/scope'
+import { RouterContext } from '../router'
+import { afterContent, noteLoading } from './after-content'
+
+function open() {
+  vi.useFakeTimers()
+  // A page that is never idle.
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  vi.stubGlobal('cancelAnimationFrame', () => {})
+  const [scope, action] = [new Scope('test'), vi.fn()]
+  onTestFinished(() => {
+    scope.end()
+    vi.useRealTimers()
+  })
+  const globals = { transition: {} as object | undefined }
+  scope.offer(RouterContext, { globals } as UIRouter)
+  return { scope, action, globals }
+}
+
+test('what stands beside a screen waits until it is open, and all its parts are loaded', () => {
+  const { scope, action, globals } = open()
+  afterContent(scope, action)
+  vi.advanceTimersByTime(1000)
+  const [figure, chart] = [scope.child('figure'), scope.child('chart')]
+  noteLoading(figure)
+  noteLoading(chart)
+  globals.transition = undefined
+  figure.end()
+  vi.advanceTimersByTime(1000)
+  expect(action).not.toHaveBeenCalled()
+  chart.end()
+  vi.advanceTimersByTime(1000)
+  expect(action).toHaveBeenCalledOnce()
+  vi.runAllTimers()
+  expect(action).toHaveBeenCalledOnce()
+})
+
+test('a part that never comes holds nothing up for ever, and an end of its own stops the waiting', () => {
+  const { scope, action } = open()
+  noteLoading(scope.child('lost'))
+  const stopped = vi.fn()
+  const stop = afterContent(scope, stopped)
+  afterContent(scope, action)
+  vi.advanceTimersByTime(1000)
+  stop()
+  vi.runAllTimers()
+  expect(action).toHaveBeenCalledOnce()
+  expect(stopped).not.toHaveBeenCalled()
+})
