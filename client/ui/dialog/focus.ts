@@ -71,7 +71,7 @@ export function moveAmongRows(box: HTMLElement, { key, shiftKey, ctrlKey, metaKe
   const focused = focusedElement()
   const rowOf = (element: Element | null) => element?.closest('.ui-row') ?? null
   const isOnDialog = !focused || focused.matches('.tavrik-ui-dialog')
-  if (!isOnDialog && (!rowOf(focused) || focused.matches(writable))) return false
+  if (!isOnDialog && (!rowOf(focused) || focused.matches(`${writable}, [type=radio]`))) return false
   // What stands at the end of a row is reached by Tab.
   const rows = reachable(box).filter((each, index, all) => rowOf(each) && rowOf(each) !== rowOf(all[index - 1] ?? null))
   const present = rows.findIndex(each => rowOf(each) === rowOf(focused))
