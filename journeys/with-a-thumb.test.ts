@@ -1,0 +1,56 @@
+/** A phone whose keyboard rises: what is written stays in sight, and a finger meets what it aims at. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { expect, onTestFinished, test } from 'vitest'
+import { openApp, phone } from './testing'
+
+/** With the sample workspace, which only a server with a folder offers. */
+async function openSample() {
+  const data = await mkdtemp(join(tmpdir(), 'tavrik-thumb-'))
+  onTestFinished(() => rm(data, { recursive: true }))
+  return openApp({ data })
+}
+/** Browsers make the page lower then. */
+const riseKeyboard = (page: Page) => page.setViewportSize({ width: 390, height: 506 })
+
+test('a new task of a timeline is in sight while it is written, and a list says what it is searched for', async () => {
+  const app = await openSample()
+  const page = await app.visit('/home', 'phone')
+  const main = page.getByRole('main')
+  await main.getByRole('link', { name: 'Harbour Street café' }).first().tap()
+  await page.getByText('Workload', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'New task' }).last().tap()
+  const title = page.getByRole('textbox', { name: 'Title' })
+  await title.waitFor()
+  await riseKeyboard(page)
+  await title.tap({ trial: true })
+  await page.keyboard.type('Order the sign')
+  await page.getByRole('button', { name: 'Done', exact: true }).tap()
+  await page.getByRole('gridcell', { name: 'Order the sign' }).first().waitFor()
+
+  await page.goto(`${app.url}/home`)
+  await main.getByRole('link', { name: 'Suppliers' }).first().tap()
+  await page.getByRole('gridcell', { name: 'Inkwell Press' }).first().waitFor()
+  const search = page.getByPlaceholder('Search in this list')
+  await page.getByRole('button', { name: 'Search in this list' }).tap()
+  await search.fill('kiln')
+  await page.getByRole('gridcell', { name: 'Inkwell Press' }).first().waitFor({ state: 'detached' })
+  await page.reload()
+  await expect.poll(() => search.inputValue()).toBe('kiln')
+  // Nobody asked for a keyboard.
+  expect(await search.evaluate(field => field === document.activeElement)).toBe(false)
+})
+
+test('a tap on the arrow of a block folds it, and does not begin to write', async () => {
+  const app = await openSample()
+  await app.signIn(app.signInSample())('POST users/me/apps', { appType: 'quillbrook' })
+  const page = await app.visit('/home', { ...phone, app: 'quillbrook' })
+  await page.getByRole('link', { name: 'Workshop notes' }).tap()
+  await page.getByText('Kraft paper', { exact: true }).first().tap()
+  const below = page.getByText('Hand stamps dry in under a minute')
+  await below.waitFor()
+  await page.getByRole('button', { name: 'Hide what lies below' }).first().tap()
+  await below.waitFor({ state: 'hidden' })
+})
