@@ -1,5 +1,5 @@
 /** The keys that act on the selected entries of the open list, whichever view shows them. */
-import { allIdOf, peek, type Scope } from '#client/core'
+import { allIdOf, carryOut, peek, type Scope } from '#client/core'
 import { TavrikShortcutLogic } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { viewTypes } from '#shared/views/view-types'
@@ -62,7 +62,7 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
     const only = findOnlyOne()
     if (!only && (!count() || !scope.service('appConfig').get('supportsListEntryBulkActions'))) return false
     if (!peek(rights.canEdit$)) return true
-    if (!only) void Promise.allSettled([bulk.openBulkActionModalForSelectedEntries()])
+    if (!only) carryOut(bulk.openBulkActionModalForSelectedEntries())
     else if (only.entry) editTitleOfCard(document.querySelector('.tavrik-list-page') ?? document, only.entry.uuid)
     return true
   }
@@ -89,14 +89,14 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
     const only = findOnlyOne()
     // Nobody archives by a key what he does not see.
     if (!count() || (only && !only.entry)) return false
-    if (peek(rights.canArchive$)) void Promise.allSettled([archiveSelected()])
+    if (peek(rights.canArchive$)) carryOut(archiveSelected())
     return true
   }
 
   function print(): boolean {
     const list = collection.getList()
     const printing = list && scope.service('appConfig').getInContext('printList', { list })
-    if (printing) void Promise.allSettled([printing])
+    if (printing) carryOut(printing)
     return Boolean(printing)
   }
 

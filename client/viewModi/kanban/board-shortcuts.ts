@@ -3,7 +3,7 @@
  * entries is a stop of its own, behind the last card of its cell.
  */
 import { clamp } from 'es-toolkit'
-import { peek, type Scope, tavrikIsOnMobile } from '#client/core'
+import { carryOut, peek, type Scope, tavrikIsOnMobile } from '#client/core'
 import { revealOpenEntry } from '#client/lists'
 import { focusCard } from '#client/lists/card'
 import { AMOUNT_AS_MUCH_AS_POSSIBLE, AMOUNT_ONE_PAGE, TavrikShortcutLogic } from '#client/ui'
@@ -51,7 +51,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
   const { viewportWidth$ } = kanban.layout.viewport
   revealOpenEntry(scope, [viewportWidth$], entry => {
     if (!peek(viewportWidth$)) return false
-    void Promise.allSettled([reveal(entry)])
+    carryOut(reveal(entry))
     return true
   })
   let isRunning = false
