@@ -239,8 +239,11 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   /** A large one in steps. The last counts as the action when it is repeated. */
   async function actInSteps(origin: Origin, asked: Asked): Promise<Done> {
     const done: Done[] = []
-    for (const each of makeStep(origin.caller, clock.next(), []).divide(asked))
+    for (const each of makeStep(origin.caller, clock.next(), []).divide(asked)) {
+      // Right behind a commit nobody else would have been heard yet.
+      if (done.length) await new Promise(resolve => setImmediate(resolve))
       done.push(await write(origin, ({ actOnce }) => actOnce(each), !isAboutOne(asked)))
+    }
     const last = done.at(-1) as Done
     const { join } = actions.get(asked.action) as Action
     return done.length > 1 && join ? { ...last, result: join(done.map(({ result }) => result) as never) } : last
