@@ -52,3 +52,19 @@ test('arrow keys go on from the entry that was closed', async () => {
   await userEvent.keyboard('{ArrowDown}')
   await expect.poll(() => selection.isSelected('Eggs')).toBe(true)
 })
+
+test('arrow keys lead out of the empty line that adds entries, and on from a range or from what others have selected', async () => {
+  const { context, card } = await open()
+  const { selection } = context
+  const selected = () => ['Milk', 'Bread', 'Eggs'].filter(selection.isSelected).join()
+  card('Milk').closest('.tavrik-list-view')?.querySelector('textarea')?.focus()
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.poll(selected).toBe('Milk')
+  await userEvent.keyboard('{Shift>}{ArrowDown}{ArrowDown}{/Shift}')
+  await expect.poll(selected).toBe('Milk,Bread,Eggs')
+  await userEvent.keyboard('{ArrowUp}')
+  await expect.poll(selected).toBe('Bread')
+  selection.select(['Eggs'])
+  await userEvent.keyboard('{Shift>}{ArrowUp}{/Shift}')
+  await expect.poll(selected).toBe('Bread,Eggs')
+})
