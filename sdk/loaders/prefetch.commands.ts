@@ -44,27 +44,45 @@ export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, comma
       awaitFirstCopy({ optimisticState, command }, () =>
         Boolean(optimisticState.getData().get('WORKSPACES_WITH_LISTS', {})),
       ).catch(() => {})
-    const held = listsOf(data).find(list => hasAllId(list, listAllId))
-    if (held && inMemoryDb.isListAvailableOffline({ listId: held.id })) return null
+    const heldId = listsOf(data).find(list => hasAllId(list, listAllId))?.id
+    if (heldId !== undefined) {
+      if (inMemoryDb.isListAvailableOffline({ listId: heldId })) return null
+      await inMemoryDb.ensureListStateIsLoaded({ listId: heldId })
+    }
+    // What an earlier page has left is older than this.
+    prefetched.clear()
     const fromDate = new Date().toISOString()
     const elements = tavrikFetch('GET lists/:listAllId/elements', { listAllId })
     // As the screen asks.
-    const wish = { viewType: 'any', similarViewAllId: viewAllId, autoCreatePreferredViewType: false }
+    const lastUsedUuid =
+      heldId === undefined
+        ? undefined
+        : optimisticState.getData().get('LAST_USED_VIEW_UUID_PER_LIST', { listId: heldId })
+    const wish = {
+      viewType: 'any',
+      similarViewAllId: viewAllId ?? lastUsedUuid,
+      autoCreatePreferredViewType: false,
+    }
     const preferred = tavrikFetch('GET users/me/lists/:listAllId/views/preferred', { ...wish, listAllId })
+    /** The screen asks by the list's id, which the address need not name. */
+    function keepFor(listId: number): void {
+      const list = { listAllId: listId }
+      prefetched.keep({ request: 'GET lists/:listAllId/elements', asked: [list], answer: elements })
+      prefetched.keep({
+        request: 'GET users/me/lists/:listAllId/views/preferred',
+        asked: [{ ...wish, ...list }],
+        answer: preferred,
+      })
+    }
     elements.catch(() => {})
+    if (heldId !== undefined) keepFor(heldId)
     const view = await preferred
     const { listId } = view
     // Known already, it can't come between while the page asks for all views: they would be asked for again.
     await inMemoryDb.ensureListStateIsLoaded({ listId })
     await inMemoryDb.update(step => takeSome(step, 'VIEWS', { listId }, [view]))
-    // From here on the list is asked for by its id.
+    if (heldId === undefined) keepFor(listId)
     const list = { listAllId: listId }
-    prefetched.keep({ request: 'GET lists/:listAllId/elements', asked: [list], answer: elements })
-    prefetched.keep({
-      request: 'GET users/me/lists/:listAllId/views/preferred',
-      asked: [{ ...wish, ...list }],
-      answer: preferred,
-    })
     if (!typesInOrder.includes(view.type)) return view
     const { params = {} } = findLoader('LIST_ENTRIES', 'load') as LoaderDescription
     const { loadFromCache: _, ...question } = checked(firstPageOf((view.settings?.orderBy ?? null) as OrderBy), params)

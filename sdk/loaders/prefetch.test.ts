@@ -54,8 +54,13 @@ test('what the screen of a list begins with is asked once, and what others chang
     .toBe('Plums')
   expect(takeRequests()).toEqual(['recently-changed-resources'])
 
+  // Once more: this device knows by now which view was used last.
+  await prefetch()
   await openScreen()
-  expect(takeRequests()).toEqual(['elements', 'views/preferred', 'entries/filter'])
+  const asked: string[] = []
+  await expect
+    .poll(() => asked.push(...takeRequests()) && asked)
+    .toEqual(['elements', 'views/preferred', 'entries/filter', 'recently-changed-resources'])
 })
 
 test('what was refused before the screen was there is asked again, and shows no failure', async () => {

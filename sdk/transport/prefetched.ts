@@ -16,14 +16,20 @@ export interface Prefetched<Name extends RequestName = RequestName> {
   onUsed?(): void
 }
 
-/** As it is sent: members that are undefined stay here. */
-const questionOf = (request: string, asked: readonly unknown[]): unknown =>
-  JSON.parse(JSON.stringify(askedFor(request, asked)))
+/** As it is sent: members that are undefined stay here, and the parts of a query have no order. */
+function questionOf(request: string, asked: readonly unknown[]): unknown {
+  const { address, body = null } = askedFor(request, asked)
+  const [path, query = ''] = address.split('?')
+  return { request, path, query: query.split('&').sort(), body: JSON.parse(JSON.stringify(body)) }
+}
 
 /** `getOwner`: who is signed in. What was meant for one person is no answer for the next. */
 export function makePrefetched(getOwner: () => string | undefined) {
   let kept: (Prefetched & { question: unknown; owner: string | undefined; keptAt: number })[] = []
   return {
+    clear(): void {
+      kept = []
+    },
     keep<Name extends RequestName>(prefetched: Prefetched<Name>): void {
       // It may fail before anybody asks.
       prefetched.answer.catch(() => {})
