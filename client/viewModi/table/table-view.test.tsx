@@ -295,6 +295,8 @@ test('cells of a spreadsheet fill fields and entries from the selected one on, o
   await store.undo()
   await expect.poll(titles).toEqual(['Logo', 'Label', 'Box'])
 
+  // The table shows it a moment after the store has it: keys that come before may go to rows that are leaving.
+  await expect.poll(() => [place.textContent?.includes('Carton'), where()]).toEqual([false, 'Label title'])
   await userEvent.keyboard('{ArrowDown}{ArrowDown}')
   // Below the last entry: where it is pasted too early, it goes into entries that are there.
   await expect.poll(where).toMatch(/^(?!Label|Box).* title$/)
