@@ -236,12 +236,18 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     })
   }
 
+  let round: Promise<unknown> = Promise.resolve()
+  /** However many people go on with large changes at the same moment, the others are heard between any two steps. */
+  function nextRound(): Promise<unknown> {
+    round = round.then(() => new Promise(resolve => setImmediate(resolve)))
+    return round
+  }
+
   /** A large one in steps. The last counts as the action when it is repeated. */
   async function actInSteps(origin: Origin, asked: Asked): Promise<Done> {
     const done: Done[] = []
     for (const each of makeStep(origin.caller, clock.next(), []).divide(asked)) {
-      // Right behind a commit nobody else would have been heard yet.
-      if (done.length) await new Promise(resolve => setImmediate(resolve))
+      if (done.length) await nextRound()
       done.push(await write(origin, ({ actOnce }) => actOnce(each), !isAboutOne(asked)))
     }
     const last = done.at(-1) as Done
