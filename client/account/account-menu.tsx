@@ -69,7 +69,7 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
           class={classes('ui-button ui-button--quiet', showsName ? 'tavrik-account-menu--named' : 'ui-button--icon')}
           aria-label={showsName ? labelOf(name) : undefined}
         >
-          {showsName ? <CurrentUserStatusHeader /> : <CurrentUserAvatar />}
+          {showsName ? <CurrentUserStatusHeader statusLine$={status$} /> : <CurrentUserAvatar />}
           {!showsName && <span class="ui-hidden-text">{text('ACCOUNT.MENU.TITLE', { name })}</span>}
         </button>
       </MenuToggle>

@@ -1,6 +1,6 @@
 /** The person at the screen, as other screens show him: his face, and his name with how things stand. */
 import './current-user.css'
-import { component, type Observable, ObservableValue, type Scope, stringifyConnection, text } from '#client/core'
+import { component, type Observable, ObservableValue, peek, type Scope, stringifyConnection, text } from '#client/core'
 import { Avatar } from '#client/ui'
 
 /** Beside his name, or inside a control that has one. */
@@ -43,12 +43,18 @@ export function followStatusLine(scope: Scope): Observable<string> {
   })
 }
 
+interface StatusHeaderProps {
+  size?: 'm' | 'l'
+  /** Of who names it as well. Two that are followed apart begin and end at different moments. */
+  statusLine$?: Observable<string>
+}
+
 /** Face, name and status line: the content of a row or a button. */
-export const CurrentUserStatusHeader = component<{ size?: 'm' | 'l' }>(
+export const CurrentUserStatusHeader = component<StatusHeaderProps>(
   'tavrikCurrentUserStatusHeader',
-  ({ size$ }, scope) => {
+  ({ size$, statusLine$ }, scope) => {
     const { currentUser$, getFullname } = scope.service('AuthenticationService')
-    const status$ = followStatusLine(scope)
+    const status$ = peek(statusLine$) === undefined ? followStatusLine(scope) : statusLine$
     return () => (
       <span class="tavrik-current-user">
         <CurrentUserAvatar size={size$.getValue()} />
