@@ -2,7 +2,7 @@
  * The store's entrance, its areas, and what it needs for changes; the page's home. The build names their files in the
  * page.
  */
-type Step = 'store' | 'store-areas' | 'store-handlers' | 'home'
+type Step = 'store' | 'store-areas' | 'handlers' | 'home'
 
 /**
  * Brings files into the browser's cache, where a thread finds them too: scripts that name each other would else come
