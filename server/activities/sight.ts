@@ -4,6 +4,7 @@
  */
 import { memoize } from 'es-toolkit'
 import type { Activity, ValueChange } from '#contract/activities'
+import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { authorFieldsOf } from '#shared/activities/comments'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -22,7 +23,11 @@ export interface Reach {
   right: Right
   hiddenElementIds: number[]
   /** Absent where he sees all. */
-  someEntries?: { has(uuid: string | null | undefined): boolean; findIds(): number[] }
+  someEntries?: {
+    sees(entry: ListEntry): boolean
+    has(uuid: string | null | undefined): boolean
+    findIds(): number[]
+  }
 }
 
 function findReach(from: ReadContext, listId: number): Reach | undefined {
@@ -43,7 +48,7 @@ function findReach(from: ReadContext, listId: number): Reach | undefined {
   return {
     right,
     hiddenElementIds,
-    someEntries: { has, findIds: () => [...list.values()].filter(sees).map(({ id }) => id as number) },
+    someEntries: { sees, has, findIds: () => [...list.values()].filter(sees).map(({ id }) => id as number) },
   }
 }
 

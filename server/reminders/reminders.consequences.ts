@@ -3,8 +3,10 @@
  */
 import { groupBy, memoize } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
+import type { ReminderTemplate } from '#contract/reminders'
 import type { User } from '#contract/users'
 import { typeNameOf } from '#shared/entries/rules'
+import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import { withoutVanished } from '../activities/lasting'
@@ -41,6 +43,11 @@ function makeFollowing(consequence: Consequence) {
       .elements.filter(element => typeNameOf(element) === 'Date'),
   )
 
+  const templatesOf = memoize((elementId: number) => templates.findAll(database, 'elementId = ?', elementId))
+  const findPartialReaders = memoize(
+    (listId: number) => new Set(findRestrictedAccesses(database, listId).map(({ userId }) => userId)),
+  )
+
   function rebuild(row: ReminderRow, entry = findEntryOf(database, row)): Change[] {
     const field = dateFieldsOf(row.listId).find(({ id }) => id === row.elementId)
     const built = field && entry && buildAlarm(entry, field, row.offset as string, ownerOf(row.userId).user)
@@ -55,20 +62,23 @@ function makeFollowing(consequence: Consequence) {
       [],
     )
 
+  /** To whoever sees only some entries, one that comes into sight is new, with the date that it has had all along. */
+  const isNewTo = ({ userId, listId }: ReminderTemplate, before: ListEntry | undefined): boolean =>
+    !before || ownerOf(userId).sight.reachOf(listId)?.someEntries?.sees(before) === false
+
   function followDates(before: ListEntry | undefined, after: ListEntry): Change[] {
     return dateFieldsOf(after.listId).flatMap(field => {
       const [was, is] = [before, after].map(entry => entry?.[`${field.uuid}_date`] ?? null)
-      if (was === is) return []
-      const rows = reminders.findAll(
-        database,
-        'entryId = ? AND elementId = ? AND deprecated_at IS NULL',
-        after.id as number,
-        field.id,
-      )
-      const made = (was ? [] : templates.findAll(database, 'elementId = ?', field.id)).flatMap(template =>
+      const ofEntry = 'entryId = ? AND elementId = ? AND deprecated_at IS NULL'
+      const rows = was === is ? [] : reminders.findAll(database, ofEntry, after.id as number, field.id)
+      const concerned = is
+        ? templatesOf(field.id as number).filter(({ userId }) => !was || findPartialReaders(after.listId).has(userId))
+        : []
+      const made = concerned.flatMap(template =>
         runFor(template, () => {
           const { user, sight, findDateField } = ownerOf(template.userId)
-          return findDateField(template) && sight.seesEntry(after.listId, after.uuid)
+          const isMeant = findDateField(template) && sight.seesEntry(after.listId, after.uuid)
+          return isMeant && (!was || isNewTo(template, before))
             ? applyTemplate(consequence, user, template, field, after)
             : []
         }),

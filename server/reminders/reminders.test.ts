@@ -108,3 +108,26 @@ test('a default reminder goes to the entries that have a date to come, and to th
   await ask('DELETE users/me/reminders', { elementId })
   expect(await alarms()).toEqual([])
 })
+
+test('a default reminder also goes to a task that comes into the sight of whoever sees only his own, once', async () => {
+  const { act, addEntry, due, elementId, listId, field, share } = await openDates()
+  const { userId } = await share('jonas')
+  const assigned = { elementId: field('assignments').id, filterPersons: [userId], modus: 'contains' }
+  const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter: { AND: { TERMS: [assigned] } } } })
+  const [milk, old] = [await addEntry('Milk', due('2099-01-10')), await addEntry('Old', due('2099-01-10'))]
+  const assign = ({ uuid }: { uuid: string }, persons: number[]) =>
+    act('UPDATE_LIST_ENTRY', { listId, uuid }, toValue(`${field('assignments').uuid}_persons`, persons))
+  await assign(old, [userId])
+  const reminderTemplate = { uuid: createUUID(), listId, elementId, offset: '1 day' }
+  await jonas.ask('POST users/me/reminders/templates', { reminderTemplate })
+  const titles = async () => ((await jonas.ask('GET users/me/reminders')) as Reminder[]).map(({ title }) => title)
+
+  await assign(milk, [userId])
+  // He has seen it before the default, which was not to go to what was there.
+  await act('UPDATE_LIST_ENTRY', { listId, uuid: old.uuid }, toValue(`${field('notes').uuid}_text`, 'Again'))
+  expect(await titles()).toEqual(['Milk'])
+  await assign(milk, [])
+  expect(await titles()).toEqual([])
+  await assign(milk, [userId])
+  expect(await titles()).toEqual(['Milk'])
+})
