@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { TavrikError } from '#shared/errors/errors'
 import { openList } from '../../server/lists/testing'
 import type { TavrikFetch } from '../interfaces'
 import { openStore } from '../sync/testing'
@@ -37,4 +38,13 @@ test('fields of lists that are needed at one moment come in one request, and eac
   })
   expect(foreign).toMatchObject({ status: 'rejected', reason: { key: 'NOT_FOUND' } })
   expect(asked).toEqual(['POST multiple-lists/elements', 'GET lists/:listAllId/elements'])
+})
+
+test('a server that does not know the request for many lists is asked for each', async () => {
+  const older = (async (name: string, { listAllId }: { listAllId: number }) => {
+    if (name === 'POST multiple-lists/elements') throw new TavrikError('NOT_FOUND')
+    return [{ listId: listAllId }]
+  }) as unknown as TavrikFetch
+  const { ask } = makeAskForFields({ tavrikFetch: older })
+  expect(await Promise.all([ask(1), ask(2)])).toEqual([[{ listId: 1 }], [{ listId: 2 }]])
 })

@@ -5,6 +5,7 @@
 import { chunk, uniq } from 'es-toolkit'
 import { maxListsPerRequest } from '#contract/elements'
 import type { ListElement } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
 import type { Collaborators } from '../interfaces'
 
 interface Question {
@@ -29,10 +30,17 @@ export function makeAskForFields({ tavrikFetch }: Pick<Collaborators, 'tavrikFet
 
   const askAlone = (listId: number) => tavrikFetch('GET lists/:listAllId/elements', { listAllId: listId })
 
+  /** A server that doesn't know this request yet is asked for each list alone. */
+  const askTogether = (listIds: number[]): Promise<Record<number, ListElement[]>> =>
+    tavrikFetch('POST multiple-lists/elements', { listIds }).catch(error => {
+      if (TavrikError.from(error).key === 'NOT_FOUND') return {}
+      throw error
+    })
+
   async function send(questions: readonly Question[]): Promise<void> {
     const listIds = uniq(questions.map(({ listId }) => listId))
     try {
-      const found = listIds.length > 1 ? await tavrikFetch('POST multiple-lists/elements', { listIds }) : {}
+      const found = listIds.length > 1 ? await askTogether(listIds) : {}
       // The server leaves out what it refuses. Asked alone, it says why.
       for (const { listId, resolve } of questions) resolve(found[listId] ?? askAlone(listId))
     } catch (error) {
