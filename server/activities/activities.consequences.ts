@@ -86,26 +86,29 @@ function draftActivities(
   return [...drafts, ...ofEntries]
 }
 
+/** Of all that one write changed, or of what a consequence of it has made. */
+export function recordActivities(consequence: Consequence): Change[] {
+  const { database, causeOf } = consequence
+  const changes = withoutVanished(consequence.changes)
+  const namesOfList = memoize((listId: number) => findNames(database, { listId }))
+  const [continued, drafts] = partition(
+    draftActivities({ ...consequence, changes }, namesOfList),
+    ({ activity, entries = [] }) => activity.isBulk === true && entries.some(each => causeOf(each)?.isContinued),
+  )
+  const recorded = drafts.flatMap(({ activity, entries }) => {
+    const names = activity.listId ? namesOfList(activity.listId) : findNames(database, activity)
+    return names ? { change: addActivity(consequence, activity, names), entries } : []
+  })
+  const written = changes.filter(isActivityChange).map(change => ({ change }))
+  return [
+    ...continued.flatMap(({ activity }) => countFurther(consequence, activity) ?? []),
+    ...recorded.map(({ change }) => change),
+    ...notifyOf(consequence, [...written, ...recorded]),
+  ]
+}
+
 export default defineConsequences({
-  record(consequence) {
-    const { database, causeOf } = consequence
-    const changes = withoutVanished(consequence.changes)
-    const namesOfList = memoize((listId: number) => findNames(database, { listId }))
-    const [continued, drafts] = partition(
-      draftActivities({ ...consequence, changes }, namesOfList),
-      ({ activity, entries = [] }) => activity.isBulk === true && entries.some(each => causeOf(each)?.isContinued),
-    )
-    const recorded = drafts.flatMap(({ activity, entries }) => {
-      const names = activity.listId ? namesOfList(activity.listId) : findNames(database, activity)
-      return names ? { change: addActivity(consequence, activity, names), entries } : []
-    })
-    const written = changes.filter(isActivityChange).map(change => ({ change }))
-    return [
-      ...continued.flatMap(({ activity }) => countFurther(consequence, activity) ?? []),
-      ...recorded.map(({ change }) => change),
-      ...notifyOf(consequence, [...written, ...recorded]),
-    ]
-  },
+  record: recordActivities,
   tell({ runtime, changes, tell }) {
     const activities = changes.filter(isActivityChange).map(({ after }) => after)
     const moved = changes.flatMap(({ resource, before, after }) =>

@@ -7,6 +7,7 @@ import type { EntryStep } from '#shared/entries/data'
 import { getEntry, readRules } from '#shared/entries/rules'
 import { isDone } from '#shared/tasks/tasks'
 import type { Change } from '../action'
+import { recordActivities } from '../activities/activities.consequences'
 import { followEntries } from '../belongings/follow'
 import { type Consequence, defineConsequences } from '../consequences'
 import { changeEntries, type Step } from '../entries/step'
@@ -75,7 +76,9 @@ function repeatTasks(consequence: Consequence): Change[] {
         takeNextBack(step, rule, before)
       }
   }).changes
-  return [...repeated, ...followEntries(consequence, repeated)]
+  // Others hear of the next one as of any other task. That it is taken back tells nobody anything.
+  const added = repeated.filter(({ before }) => !before)
+  return [...repeated, ...recordActivities({ ...consequence, changes: added }), ...followEntries(consequence, repeated)]
 }
 
 /** Devices have a rule while they see its field: they are to look again when that is archived or comes back. */

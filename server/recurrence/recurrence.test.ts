@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { EntryValues } from '#contract/entries'
 import type { User } from '#contract/users'
+import { activityTypes } from '#shared/constants/data-model/activities'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
@@ -141,3 +142,31 @@ test.each([
   { frequency: 'weekly', byDay: [null] },
   { frequency: 'daily', timezone: 'Nowhere' },
 ])('%j is no rule', rule => expect(repeat('2131-03-05', rule)).rejects.toMatchObject({ key: 'API_VALIDATION_FAILED' }))
+
+test('whoever is assigned hears of the next one when somebody else is done, and its history begins', async () => {
+  const { change, ask, list, share, field, stage, stages, entries } = await repeat('2031-03-03', {
+    type: 'task',
+    frequency: 'weekly',
+  })
+  const jonas = await share('jonas', 'listUser')
+  await change(toValue(`${field('assignments').uuid}_persons`, [jonas.userId]))
+  await jonas.ask('PUT users/me/notifications', { where: {}, update: { isDeprecated: true } })
+  const readInbox = async () =>
+    (await jonas.ask('GET users/me/notifications')).notifications.map(each => [
+      each.notificationType,
+      each.listEntryUUID,
+    ])
+  await change(toValue(stage, [stages[2]]))
+  const [first, next] = (await entries()).map(({ uuid }) => uuid) as [string, string]
+  expect((await readInbox()).sort()).toEqual([
+    ['personAdded', next],
+    ['subscription', first],
+  ])
+  const history = await ask('GET lists/:listAllId/entries/:entryAllId/activities', { ...list, entryAllId: next })
+  expect(history.activities).toMatchObject([{ type: activityTypes.TYPE.CREATED_AT, userDisplayname: 'Mara Lindqvist' }])
+
+  // Whoever takes the tick back leaves nothing of it with others.
+  await change(toValue(stage, [stages[0]]))
+  expect(await entries()).toHaveLength(1)
+  expect((await readInbox()).filter(([, uuid]) => uuid !== first)).toEqual([])
+})
