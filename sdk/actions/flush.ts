@@ -190,7 +190,7 @@ export function makeFlush(
       // On a full device the user would see the saved change vanish.
       await inMemoryDb.update(
         step => {
-          unsure = view.settle(timed, step, merge, { changedNothing: Array.isArray(result) && !result.length })
+          unsure = view.settle(timed, step, merge, { changedNothing: isEmptyAnswer(result) })
         },
         { staysInMemory: true },
       )
@@ -255,6 +255,11 @@ export function makeFlush(
 
 /** It failed, and whoever made it shows that. */
 const isLeftToCaller = ({ error, manualErrorHandling }: QueuedAction) => Boolean(error && manualErrorHandling)
+/** The server names what it has changed: here nothing, since what was meant is gone or archived. */
+function isEmptyAnswer(result: unknown): boolean {
+  const { entry, entries } = (Array.isArray(result) ? { entries: result } : (result ?? {})) as Record<string, unknown>
+  return !entry && Array.isArray(entries) && entries.length === 0
+}
 const priorityOf = ({ priority = 0 }: QueuedAction) => priority
 
 /** In characters. The server refuses larger requests. */

@@ -13,11 +13,14 @@ interface Guess {
   until: string
 }
 
-type Made = Pick<RecordChange, 'resource'> & { before: unknown; after: unknown }
+type Made = Pick<RecordChange, 'resource' | 'identifiers'> & { before: unknown; after: unknown }
 
 export interface Guesses {
-  /** `made`: what was written without being named. `until`: the newest time that the answer has named. */
-  note(made: readonly Made[], until: string): void
+  /**
+   * `made`: what was written without being named. `until`: the newest time that the answer has named. Answers with those
+   * that can be wrong.
+   */
+  note(made: readonly Made[], until: string): readonly Made[]
 }
 
 /** Until when the copy of a list has all that the server has. */
@@ -52,16 +55,19 @@ export function makeGuesses(inMemoryDb: InMemoryDb): Guesses {
 
   return {
     note(made, until) {
-      for (const change of made) {
+      return made.filter(change => {
         const [before, after] = [change.before, change.after] as (ListEntry | undefined)[]
-        if (change.resource !== 'LIST_ENTRY' || !before || !after) continue
+        // Of a list that is not kept here, pages load anew what they show.
+        if (change.resource !== 'LIST_ENTRY' || !before || !after) return false
+        if (!findWatermark(inMemoryDb.getData(), after.listId)) return false
         const guesses = lists.get(after.listId) ?? new Map<string, Guess>()
         const former = guesses.get(after.uuid)
         lists.set(
           after.listId,
           guesses.set(after.uuid, { before: former?.after === before ? former.before : before, after, until }),
         )
-      }
+        return true
+      })
     },
   }
 }

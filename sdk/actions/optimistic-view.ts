@@ -41,7 +41,7 @@ export interface OptimisticView {
    * Lays an answer into the confirmed data, as a part of that step: its actions leave with it. What the answer does not
    * name is written as the actions make it, since the server follows the same rules. But not where what is held may be
    * ahead of them: an entry that the server never changed would be wrong for good. Answers with those that are to be
-   * fetched instead. `changedNothing`: the server has found no entry that was meant.
+   * looked up there. `changedNothing`: the server has found no entry that was meant.
    */
   settle(
     actions: readonly QueuedAction[],
@@ -293,11 +293,11 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
         unnamed,
         change => change.resource === 'LIST_ENTRY' && (isAhead || changedNothing || isUpToDate(change)),
       )
-      if (until !== undefined) guesses.note(sure, until)
+      const guessed = until === undefined ? [] : guesses.note(sure, until)
       for (const { resource, identifiers, after } of [...sure, ...fresh])
         step.set(resource, identifiers, (after ?? null) as never)
       leaving = actions.flatMap(({ uuid }) => layers.get(uuid) ?? [])
-      return unsure
+      return [...unsure, ...guessed]
     },
   }
 }
