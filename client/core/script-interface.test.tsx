@@ -1,5 +1,6 @@
 import { memoryLocationPlugin, RejectType } from '@uirouter/core'
 import { expect, test, vi } from 'vitest'
+import { escapeHtml } from '#shared/text/escape'
 import { type AppRules, makeAppRules } from './app-rules'
 import { Application } from './module'
 import { createRouter } from './router'
@@ -45,6 +46,13 @@ test('scripts reach the store, the present user and every helper', async () => {
     false,
   ])
   expect(isAttributeTruthy({}, 'open')).toBe(false)
+  const { renderJson } = api.utils as unknown as typeof import('./utils/write-html')
+  expect(
+    renderJson([
+      { tag: 'img', attributes: { alt: 'A "b" <c>' } },
+      { classes: ['x', 'y'], style: { marginTop: 0 }, children: [{ tag: 'b', text: '<i>', html: '<u></u>' }] },
+    ]),
+  ).toBe(`<img alt="${escapeHtml("A 'b' <c>")}"/><div class="x y" style="margin-top:0;"><b>&lt;i&gt;</b></div>`)
   const { getTranslateValues } = api.utils as unknown as AppRules
   expect([getTranslateValues().entryType, getTranslateValues({ appType: 'base' }).entryType]).toEqual(['task', 'entry'])
 })

@@ -10,7 +10,12 @@ export const capitaliseFirstLetter = (text: string): string => text.charAt(0).to
 export const normalizePath = (path: string): string => path.replace(/\/$/, '')
 export const matchAll = (text: string, pattern: RegExp): RegExpMatchArray[] => [...text.matchAll(pattern)]
 
-export const isSaturday = (date: Date | number | string): boolean => new Date(date).getDay() === 6
+type Moment = Date | number | string
+export const isSaturday = (date: Moment): boolean => new Date(date).getDay() === 6
+export const isSunday = (date: Moment): boolean => new Date(date).getDay() === 0
+/** Both ends belong to it. */
+export const isDateBetweenMinMax = (date: Moment, minimum: Moment, maximum: Moment): boolean =>
+  Number(new Date(date)) >= Number(new Date(minimum)) && Number(new Date(date)) <= Number(new Date(maximum))
 
 /** Written without a value, as "true", or as its own name. */
 export const isAttributeTruthy = (attributes: Readonly<Record<string, string | undefined>>, name: string): boolean =>
