@@ -24,6 +24,7 @@ import {
   Empty,
   holdTypingForNextField,
   Icon,
+  isFocusFree,
   keptFromToasts,
   Loaded,
   load,
@@ -55,8 +56,7 @@ const keepsFocus = (scope: Scope, isOpen$: Observable<boolean>) =>
     isOpen$.onChange(() =>
       scope.after(0, () => {
         const { activeElement } = document
-        if (activeElement === document.body || activeElement?.matches('.tavrik-chats-button'))
-          title.focus({ preventScroll: true })
+        if (isFocusFree() || activeElement?.matches('.tavrik-chats-button')) title.focus({ preventScroll: true })
       }),
     ),
   )

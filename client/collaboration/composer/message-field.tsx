@@ -10,7 +10,7 @@ import {
   setCaretPositionInContentEditableElement,
   tavrikIsOnMobile,
 } from '#client/core'
-import { type Autofocus, autofocused, mentions } from '#client/ui'
+import { type Autofocus, autofocused, leaveField, mentions } from '#client/ui'
 import type { ComposerState } from './composer-state'
 
 export interface MessageFieldHandle {
@@ -94,7 +94,7 @@ export const MessageField = component<MessageFieldProps>('tavrikMessageField', (
         event.preventDefault()
         event.stopPropagation()
         // What is open around the field hears the next one.
-        if (!props.onEscape()) element.blur()
+        if (!props.onEscape()) leaveField(element)
       }
     })
     life.listen<ClipboardEvent>(element, 'paste', event => props.onPaste(event))

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { Fragment } from 'preact'
 import { component, ignoreCancel, type Observable, peek, text } from '#client/core'
-import { Button, classes, MenuToggle } from '#client/ui'
+import { Button, classes, isFocusFree, MenuToggle } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { type EditorOption, EditorOptions, editorOptionTags } from './editor-options'
 
@@ -32,9 +32,9 @@ export const DocumentEditorToolbar = component<ToolbarProps>(
       }
       if (!option.opensDialog) return
       // The dialog keeps the focus until it is gone. What people write on with may also be elsewhere by then, as in a chat.
-      const isFocusFree = () => document.activeElement === document.body || document.activeElement === button
-      for (let frame = 0; frame < longestClosing && !isFocusFree(); frame++) await new Promise(requestAnimationFrame)
-      if (isFocusFree() && !editor.isDestroyed) editor.view.focus()
+      const canFocus = () => isFocusFree() || document.activeElement === button
+      for (let frame = 0; frame < longestClosing && !canFocus(); frame++) await new Promise(requestAnimationFrame)
+      if (canFocus() && !editor.isDestroyed) editor.view.focus()
     }
     const drawButton = (option: EditorOption) => {
       const editor = editor$.getValue()

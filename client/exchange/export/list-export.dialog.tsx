@@ -18,6 +18,7 @@ import {
   Field,
   Icon,
   type IconName,
+  isFocusFree,
   Loaded,
   load,
   Notice,
@@ -212,8 +213,7 @@ export const ListExportDialog = defineDialog<ExportInput>(
 
     /** The button that was pressed is gone by now, and the focus with it. */
     const leadsOn = directive((actions: HTMLElement): undefined => {
-      if (document.activeElement === document.body)
-        actions.querySelector<HTMLElement>('.tavrik-button--primary')?.focus()
+      if (isFocusFree()) actions.querySelector<HTMLElement>('.tavrik-button--primary')?.focus()
     })
     const renderFoot = () => {
       const [generated, running] = [generated$.getValue(), running$.getValue()]

@@ -1,6 +1,6 @@
 import './form.css'
 import { component, directive, text } from '#client/core'
-import { Button, classes } from '#client/ui'
+import { Button, classes, isFocusFree } from '#client/ui'
 import type { SuccessPage } from '#shared/forms/pages'
 import { MarkdownText } from '../controls/markdown-text'
 
@@ -15,7 +15,7 @@ export const SuccessPageView = component<SuccessPageViewProps>(
   ({ successPage$, onRestart }) => {
     // The button that had the focus went with the questions.
     const takesFocus = directive((element: HTMLElement) => {
-      if (document.activeElement === document.body) element.focus()
+      if (isFocusFree()) element.focus()
       return undefined
     })
     return () => {

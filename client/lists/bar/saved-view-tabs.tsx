@@ -10,7 +10,7 @@ import {
   type StateTarget,
   text,
 } from '#client/core'
-import { Button, type Dialog, type DialogOptions, dragSet, Icon, iconOf, Tab, Tabs } from '#client/ui'
+import { Button, type Dialog, type DialogOptions, dragSet, Icon, iconOf, isFocusFree, Tab, Tabs } from '#client/ui'
 import type { SavedView } from '#contract/views'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { ViewMove } from '#shared/views/order'
@@ -110,8 +110,7 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
     const leaveSet = ref(element.querySelector<HTMLElement>('[role=tablist]'))
     if (openedFromTab === peek(openUuid$))
       scope.after(0, () => {
-        if (document.activeElement === document.body)
-          element.querySelector<HTMLElement>('[role=tab][aria-selected=true]')?.focus()
+        if (isFocusFree()) element.querySelector<HTMLElement>('[role=tab][aria-selected=true]')?.focus()
       })
     openedFromTab = undefined
     return () => {

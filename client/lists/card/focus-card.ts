@@ -4,6 +4,7 @@
  */
 import { sortBy } from 'es-toolkit'
 import type { Scope } from '#client/core'
+import { isFocusFree } from '#client/ui'
 import { findCard, isCardShown } from './card-events'
 
 /**
@@ -57,8 +58,7 @@ export function keepFocusAmongCards(scope: Scope): void {
       // By then the view has drawn what is left. The element of the card may show another entry.
       scope.after(0, () => {
         const { activeElement } = document
-        if (next && (activeElement === document.body || activeElement?.closest('main .tavrik-badge')))
-          focusCard(next.uuid)
+        if (next && (isFocusFree() || activeElement?.closest('main .tavrik-badge'))) focusCard(next.uuid)
       })
     }),
   )

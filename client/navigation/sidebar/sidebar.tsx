@@ -2,7 +2,7 @@
 import './sidebar.css'
 import { AccountMenu } from '#client/account'
 import { component, directive, peek, type Scope, stateLink, text } from '#client/core'
-import { Button, Icon, tip } from '#client/ui'
+import { Button, focusableScreen, Icon, tip } from '#client/ui'
 import { CreateButton, LateButton, NavigationDialogToggle, QuickAddButton } from './buttons'
 import { NavigationContent, OrganizationButton } from './content'
 
@@ -102,21 +102,18 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
   )
   return () => (
     <>
-      <Button key="skip" kind="primary" class="tavrik-navigation-sidebar__skip" onPress={focusScreen}>
+      <Button
+        key="skip"
+        kind="primary"
+        class="tavrik-navigation-sidebar__skip"
+        onPress={() => focusableScreen()?.focus({ preventScroll: true })}
+      >
         {text('NAVIGATION.SKIP')}
       </Button>
       {isDocked$.getValue() ? drawWhole() : drawStrip()}
     </>
   )
 })
-
-/** The next press of Tab leads into it. */
-function focusScreen(): void {
-  const screen = document.querySelector<HTMLElement>('main')
-  if (!screen) return
-  screen.tabIndex = -1
-  screen.focus({ preventScroll: true })
-}
 
 /** In milliseconds: time to see where the entry has gone. */
 const lingering = 300

@@ -1,6 +1,6 @@
 import './page.css'
 import { component, peek, tavrikIsOnMobile, tavrikIsOnMobilePhone } from '#client/core'
-import { DockColumn } from '#client/ui'
+import { DockColumn, keepFocus } from '#client/ui'
 import { DynamicComponent } from '../configuration/dynamic-component'
 import type { ElementName } from '../configuration/elements'
 import { followTurnBesideContent } from '../loading/beside-content'
@@ -20,30 +20,33 @@ const OfAnArea = component<{ component: ElementName; isLate?: boolean }>(
 )
 
 /** The frame of every screen: navigation around it, what concerns all screens above it. */
-export const Page = component('tavrikPage', () => () => (
-  <>
-    <DynamicComponent component="tavrik-background" isDecoration />
-    <OpeningBar />
-    <div class="tavrik-app-container ui-app">
-      {!tavrikIsOnMobilePhone && <OfAnArea component="tavrik-navigation-sidebar" />}
-      <DockColumn mode="outerLeft" />
-      <div class="tavrik-inner-app-container tavrik-mobile-transition-container">
-        <OfflineNotice />
-        <div class="tavrik-main-content">
-          <div class="tavrik-main-view-container">
-            <DockColumn mode="innerLeft" />
-            <div class="tavrik-main-view">
-              <MainView />
+export const Page = component('tavrikPage', (_, scope) => {
+  keepFocus(scope)
+  return () => (
+    <>
+      <DynamicComponent component="tavrik-background" isDecoration />
+      <OpeningBar />
+      <div class="tavrik-app-container ui-app">
+        {!tavrikIsOnMobilePhone && <OfAnArea component="tavrik-navigation-sidebar" />}
+        <DockColumn mode="outerLeft" />
+        <div class="tavrik-inner-app-container tavrik-mobile-transition-container">
+          <OfflineNotice />
+          <div class="tavrik-main-content">
+            <div class="tavrik-main-view-container">
+              <DockColumn mode="innerLeft" />
+              <div class="tavrik-main-view">
+                <MainView />
+              </div>
+              <DockColumn mode="innerRight" />
             </div>
-            <DockColumn mode="innerRight" />
           </div>
+          <OfAnArea component="tavrik-footer" />
+          {tavrikIsInsideAnIframe && <OfAnArea component="tavrik-iframe-footer" isLate />}
+          {!tavrikIsOnMobile && <OfAnArea component="tavrik-docked-chats" isLate />}
         </div>
-        <OfAnArea component="tavrik-footer" />
-        {tavrikIsInsideAnIframe && <OfAnArea component="tavrik-iframe-footer" isLate />}
-        {!tavrikIsOnMobile && <OfAnArea component="tavrik-docked-chats" isLate />}
+        <DockColumn mode="outerRight" />
       </div>
-      <DockColumn mode="outerRight" />
-    </div>
-    {tavrikIsOnMobile && <OfAnArea component="tavrik-mobile-accessory-bar" />}
-  </>
-))
+      {tavrikIsOnMobile && <OfAnArea component="tavrik-mobile-accessory-bar" />}
+    </>
+  )
+})

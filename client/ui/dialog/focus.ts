@@ -1,23 +1,30 @@
 /** Where the focus goes when dialogs come and go. Inside an open one it stays. */
 import { device } from '#client/core'
 
-const pressable = 'a[href], button, input, select, textarea, summary, iframe, [contenteditable], [tabindex]'
-const writable = 'input:not([type=checkbox], [type=radio], [type=button]), textarea, select, [contenteditable]'
+export const pressable = 'a[href], button, input, select, textarea, summary, iframe, [contenteditable], [tabindex]'
+export const writable = 'input:not([type=checkbox], [type=radio], [type=button]), textarea, select, [contenteditable]'
 
 /** Editable text is one without saying so. */
 const isTabStop = (element: HTMLElement) =>
   element.tabIndex >= 0 || (element.isContentEditable && !element.hasAttribute('tabindex'))
 
+export const isReachable = (element: HTMLElement): boolean =>
+  isTabStop(element) &&
+  !element.matches(':disabled, [inert] *') &&
+  element.checkVisibility({ visibilityProperty: true })
+
 function reachable(within: Element, selector = pressable): HTMLElement[] {
-  const isReachable = (element: HTMLElement) =>
-    isTabStop(element) &&
-    !element.matches(':disabled, [inert] *') &&
-    element.checkVisibility({ visibilityProperty: true })
   return [...within.querySelectorAll<HTMLElement>(selector)].filter(isReachable)
 }
 
 export const focusedElement = (): HTMLElement | null =>
   document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null)
+
+/** What `keepFocus` gave the focus to, for want of anything better. */
+export const stopgap: { element?: HTMLElement | undefined } = {}
+
+/** Whoever knows where the focus belongs may put it there. */
+export const isFocusFree = (): boolean => !focusedElement() || document.activeElement === stopgap.element
 
 /** Phones open their keyboard for a field, which hides half of the dialog: there people choose for themselves. */
 export function focusInto(box: HTMLElement, page: Element, isForm: boolean): void {
@@ -34,7 +41,7 @@ export function focusInto(box: HTMLElement, page: Element, isForm: boolean): voi
  */
 export function returnFocus(from: Element, to: Element | null | undefined, around?: HTMLElement | null): void {
   const present = focusedElement()
-  if (present && !from.contains(present)) return
+  if (present && !from.contains(present) && !isFocusFree()) return
   const target = to?.isConnected ? (to.matches(pressable) ? to : reachable(to)[0]) : undefined
   if (target instanceof HTMLElement) target.focus({ preventScroll: true })
   else if (to && !to.isConnected && around?.isConnected)

@@ -1,4 +1,5 @@
 /** Marks the place that is kept for a held item wherever it is drawn, and lets its neighbours glide aside. */
+import { isFocusFree } from '../dialog/focus'
 import type { Drag } from './dragging'
 
 interface SlotOptions {
@@ -23,7 +24,7 @@ export function showSlot(drag: Drag, { containers, findSlot, focused }: SlotOpti
     if (drag.by !== 'keys' || !slot || slot.contains(document.activeElement)) return
     // In another container the item was drawn anew.
     const target = (focused && slot.querySelector<HTMLElement>(focused)) || slot
-    if (document.activeElement === document.body) target.focus({ preventScroll: true })
+    if (isFocusFree()) target.focus({ preventScroll: true })
   }
 
   function afterMove(): void {

@@ -1,0 +1,55 @@
+import { afterEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { Scope } from '#client/core'
+import { keepFocus } from './keep-focus'
+
+const scope = new Scope('page')
+keepFocus(scope)
+afterEach(() => document.body.replaceChildren())
+
+const cases = {
+  'the button of the panel that was closed': {
+    page: '<main><button>Workload</button><aside><button id=pressed>Close</button></aside></main>',
+    press: (button: Element) => button.parentElement?.remove(),
+    next: 'Workload',
+  },
+  'what took the place of the pressed one': {
+    page: '<main><button>Filter</button><p><button id=pressed>Show folders</button></p></main>',
+    press: (button: Element) => {
+      button.outerHTML = '<button>Show dashboard</button>'
+    },
+    next: 'Show dashboard',
+  },
+  'the screen that a link opened': {
+    page: '<nav><button>Search</button></nav><main><button id=pressed>Rebrand</button></main>',
+    press: (button: Element) => {
+      const screen = button.closest('main')
+      screen?.remove()
+      setTimeout(() => document.body.append(document.createElement('main')), 300)
+    },
+    next: 'main',
+  },
+}
+
+const focused = () => {
+  const element = document.activeElement
+  return element?.matches('button') ? element.textContent : element?.localName
+}
+
+test.each(Object.entries(cases))('keys go on at %s', async (_next, { page, press, next }) => {
+  document.body.innerHTML = page
+  const pressed = document.querySelector('#pressed') as HTMLButtonElement
+  pressed.onclick = () => press(pressed)
+  while (document.activeElement !== pressed) await userEvent.tab()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(focused).toBe(next)
+})
+
+test('whoever uses the mouse finds no control that keys would press', async () => {
+  document.body.innerHTML = '<main><button>Workload</button><aside><button id=pressed>Close</button></aside></main>'
+  const pressed = document.querySelector('#pressed') as HTMLButtonElement
+  pressed.onclick = () => pressed.parentElement?.remove()
+  await userEvent.click(pressed)
+  await new Promise(resolve => setTimeout(resolve, 300))
+  expect(document.activeElement).toBe(document.body)
+})

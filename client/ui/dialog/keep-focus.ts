@@ -1,0 +1,100 @@
+/** Keeps the focus of those who work by keys on the page. */
+import { type Scope, tavrikIsOnMobile } from '#client/core'
+import { focusedElement, isReachable, pressable, stopgap, writable } from './focus'
+
+/** In milliseconds: time for whoever knows better where the focus belongs, and for a new screen to come. */
+const graceMs = 100
+const longestSearchMs = 3000
+const maxVisited = 12
+
+/** The last one first. */
+let visited: readonly Visited[] = []
+
+interface Visited {
+  element: HTMLElement
+  /** From the inside out. */
+  parents: readonly Element[]
+  rect: DOMRect
+}
+
+/**
+ * A control can go while it has the focus, such as the button that closes a panel, or a link with its whole screen. Who
+ * works by keys then goes on at what took its place, at what they were at before, or at the beginning of the new screen.
+ */
+export function keepFocus(scope: Scope): void {
+  if (tavrikIsOnMobile) return
+  let isByKeys = false
+
+  function search(timeLeft: number): void {
+    const last = visited[0]
+    if (!last || !isByKeys || focusedElement() || isReachable(last.element)) return
+    const next = findNext(visited)
+    stopgap.element = next
+    if (next) next.focus({ preventScroll: next.matches('main') })
+    else if (timeLeft > 0) scope.after(graceMs, () => search(timeLeft - graceMs))
+  }
+  const notePointer = () => {
+    isByKeys = false
+  }
+  scope.listen(window, 'pointerdown', notePointer, { capture: true })
+  const noteKey = ({ key }: KeyboardEvent) => {
+    // Not every browser tells that the focus went with its element.
+    if (key === 'Tab') search(0)
+    isByKeys = true
+  }
+  scope.listen<KeyboardEvent>(window, 'keydown', noteKey, { capture: true })
+  scope.listen<FocusEvent>(document, 'focusin', ({ target }) => {
+    if (!(target instanceof HTMLElement)) return
+    const parents: Element[] = []
+    for (let parent = target.parentElement; parent; parent = parent.parentElement) parents.push(parent)
+    const others = visited.filter(({ element }) => element !== target)
+    visited = [{ element: target, parents, rect: target.getBoundingClientRect() }, ...others].slice(0, maxVisited)
+  })
+  scope.listen<FocusEvent>(document, 'focusout', ({ relatedTarget }) => {
+    if (!relatedTarget) scope.after(graceMs, () => search(longestSearchMs))
+  })
+}
+
+/** Leads from a field that stays back to where people came from. */
+export function leaveField(field: HTMLElement): void {
+  const dialog = field.closest('.tavrik-ui-dialog') ?? document.body
+  field.blur()
+  const isWanted = ({ element }: Visited) =>
+    element !== field && dialog.contains(element) && isReachable(element) && !element.matches(writable)
+  if (!focusedElement()) visited.find(isWanted)?.element.focus({ preventScroll: true })
+}
+
+const screens = 'main, .tavrik-ui-dialog'
+
+function findNext(visited: readonly Visited[]): HTMLElement | undefined {
+  const screen = visited[0]?.parents.find(parent => parent.matches(screens))
+  if (screen?.matches('main') && !screen.isConnected) return focusableScreen()
+  const within = screen?.isConnected ? screen : document.body
+  for (const each of visited) {
+    const isThere = within.contains(each.element) && isReachable(each.element) && !each.element.matches(writable)
+    const next = isThere ? each.element : findSuccessor(each)
+    if (next) return next
+  }
+  return screen?.isConnected && screen instanceof HTMLElement ? focusable(screen) : focusableScreen()
+}
+
+/** What is of the same kind, and now stands where the other one stood. */
+function findSuccessor({ element, parents, rect }: Visited): HTMLElement | undefined {
+  const around = parents.find(parent => parent.isConnected)
+  if (element.isConnected || !around?.closest(screens)) return undefined
+  const { x, y, width, height } = rect
+  const there = document.elementFromPoint(x + width / 2, y + height / 2)?.closest<HTMLElement>(pressable)
+  const isOfSameKind = there?.localName === element.localName && there.classList[0] === element.classList[0]
+  return there && isOfSameKind && around.contains(there) && isReachable(there) ? there : undefined
+}
+
+function focusable(screen: HTMLElement): HTMLElement {
+  if (!screen.hasAttribute('tabindex')) screen.tabIndex = -1
+  return screen
+}
+
+/** The next press of Tab leads into it. */
+export function focusableScreen(): HTMLElement | undefined {
+  const screen = document.querySelector<HTMLElement>('main')
+  return screen ? focusable(screen) : undefined
+}
