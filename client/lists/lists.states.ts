@@ -1,4 +1,4 @@
-import { allIdOf, Scope, type Stop } from '#client/core'
+import { allIdOf, carryOut, Scope, type Stop } from '#client/core'
 import {
   after,
   defineStates,
@@ -54,7 +54,10 @@ async function refuseUnfinished({ service, transition }: StateContext, list: Lis
 /** The address says what the list is called now. */
 const redirectTo = after(['initialList'], (context, { initialList }) => {
   const { params, transition } = context
-  if (present(context, initialList).isBuilding) return void Promise.allSettled([refuseUnfinished(context, initialList)])
+  if (present(context, initialList).isBuilding) {
+    carryOut(refuseUnfinished(context, initialList))
+    return
+  }
   const mended = { ...carryLinkLayout(context), ...namesOf(present(context, initialList)) }
   const isRight = Object.entries(mended).every(([name, value]) => (params[name] ?? '') === value)
   return isRight ? null : { state: transition.to().name ?? 'list', params: { ...params, ...mended } }

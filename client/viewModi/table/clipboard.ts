@@ -4,7 +4,7 @@
  */
 import { chunk, mapValues } from 'es-toolkit'
 import { type FieldView, fieldViewOf, getValueText } from '#client/controls'
-import { peek, type Scope, type Stop, text } from '#client/core'
+import { carryOut, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { type Cell, pickValues } from '#client/viewModi/framework'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
@@ -96,7 +96,8 @@ export const withClipboard =
         const isEmpty = (event.target as HTMLInputElement).value === ''
         if (isOneCell || !isEmpty || !peek(rights.canCreate$)) return
         event.preventDefault()
-        return void Promise.allSettled([createEntries(range, row.groupKey, pasted)])
+        carryOut(createEntries(range, row.groupKey, pasted))
+        return
       }
       if (!peek(rights.canEdit$)) return
       // A press on a text begins to change it, with all of it selected: cells take its place, and more beside it.
