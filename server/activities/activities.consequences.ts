@@ -3,11 +3,10 @@
  * that follow.
  */
 import { groupBy, memoize, partition } from 'es-toolkit'
-import type { ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import { isChatActivity } from '#shared/filters/chat-activities'
 import type { Change } from '../action'
-import { type Consequence, defineConsequences } from '../consequences'
+import { type Cause, type Consequence, defineConsequences } from '../consequences'
 import { heldLists } from '../entries/held-lists'
 import { findRecords } from '../lists/records'
 import { notifyOf } from '../notifications/receivers'
@@ -47,7 +46,7 @@ function draftActivities(
     change.resource === 'WORKSPACE' && !change.before ? change.after?.id : [],
   )
   const drafts: Draft[] = []
-  const byCause = new Map<ActionObject | undefined, EntryChange[]>()
+  const byCause = new Map<Cause | undefined, EntryChange[]>()
   for (const change of changes) {
     if (change.resource === 'LIST_ENTRY') {
       const others = byCause.get(causeOf(change)) ?? []
@@ -97,7 +96,9 @@ export function recordActivities(consequence: Consequence): Change[] {
   )
   const recorded = drafts.flatMap(({ activity, entries }) => {
     const names = activity.listId ? namesOfList(activity.listId) : findNames(database, activity)
-    return names ? { change: addActivity(consequence, activity, names), entries } : []
+    const change = names && addActivity(consequence, activity, names)
+    // Others hear of them together.
+    return change && !activity.isPart ? { change, entries } : []
   })
   const written = changes.filter(isActivityChange).map(change => ({ change }))
   return [

@@ -224,6 +224,48 @@ test('nobody reads of fields, entries or titles that are hidden from him', async
   expect(JSON.stringify(await history()).match(/secret (plan|note|word|list)/g)).toHaveLength(4)
 })
 
+test('what happens to many at once stands in the history of each, and in the feed of whoever sees only some', async () => {
+  const { act, ask, list, listId, field, stages, share, history, milk, jam, both } = await openTasks()
+  const first = { elementId: field('title').id, text: 'Milk', modus: 'contains' }
+  const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter: { AND: { TERMS: [first] } } } })
+  const isNew = await history().then(former => {
+    const known = new Set(former.map(({ id }) => id))
+    return ({ id }: Activity) => !known.has(id)
+  })
+  await act(
+    'BULK_ACTION_LIST_ENTRIES',
+    { listId },
+    { ...both, listElementId: field('stage').id, bulkAction: 'set', value: [stages[1]] },
+  )
+  await act('DEPRECATE_LIST_ENTRIES', { listId }, both)
+  await act('RESTORE_LIST_ENTRIES', { listId }, both)
+
+  const ofEach = [
+    {
+      type: TYPE.UPDATED_AT,
+      isBulk: false,
+      changedData: { categories: { valueToAsStrings: ['In progress'], bulkAction: 1 } },
+    },
+    { type: TYPE.DEPRECATED_AT },
+    { type: TYPE.RESTORED_AT },
+  ]
+  for (const { uuid } of [milk, jam]) {
+    const { activities } = await ask('GET lists/:listAllId/entries/:entryAllId/activities', {
+      ...list,
+      entryAllId: uuid,
+    })
+    expect(activities.filter(isNew).reverse()).toMatchObject(ofEach)
+  }
+  expect((await history()).filter(isNew)).toMatchObject([
+    bulk(TYPE.BULK_COUNT),
+    bulk(TYPE.DELETED_ENTRIES),
+    bulk(TYPE.BULK_COUNT),
+  ])
+  expect((await history(jonas.ask)).filter(isNew)).toMatchObject(
+    ofEach.map(each => ({ ...each, listEntryDisplayString: 'Milk' })),
+  )
+})
+
 async function addListWith(talk: Talk, name: 'jonas') {
   const { id } = await talk.ask(
     'POST workspaces/:workspaceAllId/lists',

@@ -1,16 +1,17 @@
 /** What is recorded when entries change: an activity for each value, or one for all where many change at once. */
-import { groupBy } from 'es-toolkit'
+import { groupBy, mapValues } from 'es-toolkit'
 import type { ActionName, ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import { type ActivityType, activityTypes } from '#shared/constants/data-model/activities'
 import type { Change } from '../action'
+import type { Cause } from '../consequences'
 import type { HeldList } from '../entries/held-lists'
 import { describeChecklists } from './checklists'
 import { aboutElement, describeValueChange } from './entry-values'
 import { aboutEntry, type NewActivity } from './records'
 import { findReleased } from './released'
 
-const { TYPE, CREATED_IN } = activityTypes
+const { TYPE, CREATED_IN, BULK_ACTIONS } = activityTypes
 
 export type EntryChange = Change & { resource: 'LIST_ENTRY' }
 /** An activity that is to be added, with the changes of entries that it tells of. */
@@ -32,6 +33,8 @@ const bulkTypes: { readonly [Name in ActionName]?: ActivityType } = {
 }
 /** So is what any other action does to more than these. */
 const mostToldAlone = 25
+/** Up to so many at once, the history of each entry tells of it as well. */
+const mostWithHistory = 500
 
 interface Moved {
   id: number
@@ -46,7 +49,7 @@ export interface EntryHappenings {
   list: HeldList
   listType: string
   changes: readonly EntryChange[]
-  cause: ActionObject | undefined
+  cause: Cause | undefined
   nameList(listId: number): { name?: string; shortId?: string }
 }
 
@@ -71,6 +74,14 @@ function describeArchiving({ cause, list, nameList }: EntryHappenings): object |
 
 type Told = Pick<NewActivity, 'type'> & Partial<NewActivity>
 
+/** What was chosen for many entries says how it was written. */
+function markBulk(changedData: object, cause: ActionObject | undefined): object {
+  if (cause?.action !== 'BULK_ACTION_LIST_ENTRIES') return changedData
+  const { bulkAction } = (cause as ActionObject<'BULK_ACTION_LIST_ENTRIES'>).payload
+  const mark = BULK_ACTIONS[bulkAction.toUpperCase() as keyof typeof BULK_ACTIONS]
+  return mapValues(changedData as Record<string, object>, value => ({ ...value, bulkAction: mark }))
+}
+
 function describe(happenings: EntryHappenings, change: EntryChange): Told[] {
   const { before, after } = change
   if (!after) return [{ type: TYPE.DELETED_AT, listEntryId: null }]
@@ -80,7 +91,9 @@ function describe(happenings: EntryHappenings, change: EntryChange): Told[] {
   if (before.deprecated_at && !after.deprecated_at) return [{ type: TYPE.RESTORED_AT }]
   const values = happenings.list.elements.flatMap(element => {
     const changedData = describeValueChange(element, before, after)
-    return changedData ? { type: TYPE.UPDATED_AT, ...aboutElement(element), changedData } : []
+    return changedData
+      ? { type: TYPE.UPDATED_AT, ...aboutElement(element), changedData: markBulk(changedData, happenings.cause) }
+      : []
   })
   return [...values, ...describeChecklists(before.checklists ?? undefined, after.checklists ?? undefined)]
 }
@@ -111,7 +124,12 @@ function together({ list, cause }: EntryHappenings, kind: string, described: Des
     bulk_rowcount: described.length,
     ...field,
   }
-  return [{ activity, entries: described.map(({ change }) => change) }]
+  const isSmall = described.length <= mostWithHistory && !cause?.isContinued
+  const ofEach = isSmall ? described.filter(({ change }) => change.after) : []
+  return [
+    { activity, entries: described.map(({ change }) => change) },
+    ...ofEach.flatMap(alone).map(({ activity }) => ({ activity: { ...activity, isPart: true } as const })),
+  ]
 }
 
 /** Of one list, by one action. */

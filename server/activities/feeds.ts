@@ -100,7 +100,7 @@ function readPage(database: Database, { show }: ActivitySight, where: Where, que
 
 export function readFeed(
   from: ReadContext,
-  places: Places & { entry?: { id?: number } },
+  places: Places,
   question: FeedQuestion,
   level: ChatLevel,
   isWithoutActions = false,
@@ -108,12 +108,7 @@ export function readFeed(
   const sight = openActivitySight(from)
   const allSeen = sight.whereSeen(places)
   const seen = isWithoutActions ? withoutActions(allSeen, question.filter) : allSeen
-  return readPage(
-    from.database,
-    sight,
-    withQuestion(places.entry ? and(seen, 'listEntryId = ?', places.entry.id as number) : seen, question, level),
-    question,
-  )
+  return readPage(from.database, sight, withQuestion(seen, question, level), question)
 }
 
 /**

@@ -30,7 +30,11 @@ export type ActivityChange = Change & {
   after: StoredActivity
 }
 /** It names its list, or else its workspace or its organization. */
-export type NewActivity = Pick<Activity, 'type' | 'created_in'> & Partial<Omit<Activity, 'id' | 'updated_at'>>
+export type NewActivity = Pick<Activity, 'type' | 'created_in'> &
+  Partial<Omit<Activity, 'id' | 'updated_at'>> & {
+    /** One of many at once, of which another activity tells together: it stands in the history of its entry alone. */
+    isPart?: true
+  }
 
 export const isActivityChange = (change: Change): change is ActivityChange =>
   change.resource.endsWith('_ACTIVITY') && change.after !== undefined
@@ -88,6 +92,8 @@ function findAuthor({ database, caller }: WriteContext): Pick<Activity, 'userId'
   }
 }
 
+/** In the column that says of others whether they are about many entries. */
+export const partOfBulk = 2
 const insert = `INSERT INTO activities (uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, isChat,
   searchText, content, happened_at, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`
 
@@ -127,6 +133,7 @@ export function addActivity(
     elementId,
     userId,
     isBulk,
+    isPart,
     created_at,
     ...content
   } = activity
@@ -141,7 +148,7 @@ export function addActivity(
   ]
   const { lastInsertRowid } = database
     .prepare(insert)
-    .run(uuid, type, created_in, ...ids, Number(isBulk ?? false), Number(isChat), ...texts)
+    .run(uuid, type, created_in, ...ids, isPart ? partOfBulk : Number(isBulk ?? false), Number(isChat), ...texts)
   const known = caller.user && caller.user.id === userId && authorFieldsOf(caller.user)
   return changeOf(Object.assign(activity, known, { id: Number(lastInsertRowid), updated_at: now, deprecated_at: null }))
 }

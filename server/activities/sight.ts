@@ -15,6 +15,7 @@ import { getVisibleList } from '../entries/visible-list'
 import { seesElement } from '../lists/restrictions'
 import { findRight, listTarget, permits, type ReadContext, type Right, workspaceTarget } from '../rights/rights'
 import { findReceivers, isChatMessage } from './message-receivers'
+import { partOfBulk } from './records'
 
 const { LIST_ENTRY } = activityTypes.CREATED_IN
 
@@ -60,6 +61,8 @@ export interface Places {
   listIds?: readonly number[]
   /** Their own activities, without those of their lists. */
   workspaceIds?: readonly number[]
+  /** Only what is about this one. */
+  entry?: { id?: number }
 }
 
 const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
@@ -111,15 +114,19 @@ export function openActivitySight(from: ReadContext) {
     const reaches = listIds.map(listId => ({ listId, ...(reachOf(listId) as Reach) }))
     const hidden = reaches.flatMap(({ hiddenElementIds }) => hiddenElementIds)
     const narrowed = reaches.filter(({ someEntries }) => someEntries)
+    const narrowedIds = narrowed.map(({ listId }) => listId)
     const where = wherePlaced(listIds, workspaceIds)
-    const add = (condition: string, ...ids: number[][]) => {
+    const add = (condition: string, ...ids: (number | number[])[]) => {
       where.conditions.push(condition)
-      where.values.push(...ids.map(each => JSON.stringify(each)))
+      where.values.push(...ids.map(each => (Array.isArray(each) ? JSON.stringify(each) : each)))
     }
+    if (places.entry) add('listEntryId = ?', places.entry.id as number)
+    // Whoever is not told of many entries at once reads of those in sight one by one.
+    else if (narrowed.length) add(`(isBulk != ${partOfBulk} OR ${among('listId')})`, narrowedIds)
+    else add(`isBulk != ${partOfBulk}`)
     if (hidden.length) add(`(elementId IS NULL OR NOT ${among('elementId')})`, hidden)
     if (narrowed.length) {
       const entryIds = narrowed.flatMap(({ someEntries }) => someEntries?.findIds() ?? [])
-      const narrowedIds = narrowed.map(({ listId }) => listId)
       add(
         `(listId IS NULL OR NOT ${among('listId')} OR ${among('listEntryId')} OR (created_in != ${LIST_ENTRY} AND NOT isBulk))`,
         narrowedIds,
