@@ -80,7 +80,7 @@ function makeAccessAccessors({ makeLoader, makeLoaders, makeSubscribe, makeActio
     }),
 
     listUsers({ listId }: IdentifiersFor<'ACCESSES_PER_LIST'>) {
-      const { resolveUsers } = listAccesses({ listId })
+      const resolveUsers = makeLoader('resolveUsers', 'ACCESSES_PER_LIST', { listId }, 'short')
       return {
         ...usersOf('ACCESSES_PER_LIST', { listId }, resolveUsers),
         replace: makeActionBuilder({ listId }, 'REPLACE_LIST_USER'),
@@ -101,7 +101,11 @@ function makeAccessAccessors({ makeLoader, makeLoaders, makeSubscribe, makeActio
       }
     },
     workspaceUsers: ({ workspaceId }: IdentifiersFor<'ACCESSES_PER_WORKSPACE'>) =>
-      usersOf('ACCESSES_PER_WORKSPACE', { workspaceId }, workspaceAccesses({ workspaceId }).resolveUsers),
+      usersOf(
+        'ACCESSES_PER_WORKSPACE',
+        { workspaceId },
+        makeLoader('resolveUsers', 'ACCESSES_PER_WORKSPACE', { workspaceId }, 'short'),
+      ),
   }
 }
 export default makeAccessAccessors

@@ -58,6 +58,14 @@ test.each([
   expect(tell([change])).toEqual([{ name: 'resourceChanged', resource, identifiers, changes }])
 })
 
+test.each([
+  ['the first answer is no news', undefined, []],
+  ['a change is', [], ['changed']],
+])('the people of a list: %s', (_case, before, kinds) => {
+  const change = { resource: 'ACCESSES_PER_LIST', identifiers: { listId: 7 }, before, after: [{ id: 1 }] }
+  expect(kindsOf([change as unknown as RecordChange])).toEqual(kinds)
+})
+
 test('pages hear of a list that is not wanted on this device as if there were no copy', () => {
   const identifiers = { listId: 7 }
   const after = { ...identifiers, deactivated_at: '2031-01-01T00:00:00.000Z' }

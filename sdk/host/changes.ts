@@ -26,6 +26,10 @@ const toldByRecord = new Set<string>([
 ])
 /** Pages follow each of these by itself, although it lies in a collection. */
 const toldAlone = new Set<string>(['ACCESS', 'CATEGORY_SORT_ORDER', 'LIST', 'ORGANIZATION', 'USER', 'WORKSPACE'])
+/**
+ * Whoever follows who is in a place has loaded it. The first answer is no news: each follower would load again for it.
+ */
+const readWhole = new Set<string>(['ACCESSES_PER_LIST', 'ACCESSES_PER_WORKSPACE'])
 /** Naming more costs every page more than loading what it shows. */
 const mostNamed = 1000
 
@@ -93,6 +97,7 @@ export function eventsOf(
     if (resource === 'LIST_SYNCHRONIZATION' || resource === 'WORKSPACE_SYNCHRONIZATION')
       events.push(synchronizationEvent(change), ...eventsOfNewSource(change))
     else if (toldAlone.has(resource)) tell(resource, identifiers, { [kindOf(change)]: after ?? before })
+    else if (readWhole.has(resource) && before === undefined) continue
     else if (!toldByRecord.has(home))
       tell(home, cell, home === resource ? { changed: after ?? null } : { reloadNeeded: true })
     else if (home !== resource) {
