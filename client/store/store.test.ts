@@ -139,6 +139,21 @@ test('what is undone can be redone, until something else is done', async () => {
   expect(restored, 'where each change was made').toEqual(['Suppliers', 'Suppliers', 'Suppliers', 'Rebrand'])
 })
 
+test('a paste of many rows is one step, before which the former ones are still there', async () => {
+  const undone: string[] = []
+  const { note, undo } = makeHistory(async ({ uuid }) => {
+    undone.push(uuid)
+    return { removeFromSourceStack: [uuid], addToTargetStack: [] }
+  })
+  for (let step = 1; step <= 1001; step++) note({ uuid: `typed ${step}`, action: 'UPDATE_LIST' })
+  for (let row = 1; row <= 1200; row++) note({ uuid: `row ${row}`, action: 'UPDATE_LIST_ENTRY', step: 'paste' })
+  await undo()
+  expect(undone).toHaveLength(1200)
+  for (let step = 0; step < 999; step++) await undo()
+  expect(undone.at(-1)).toBe('typed 3')
+  await expect(undo()).rejects.toThrow('Nothing to undo.')
+})
+
 test('what has no way back is said once and leaves the way free; what only failed stays on top', async () => {
   const failures = [new TavrikError('BAD_REQUEST'), new TavrikError('UNKNOWN_ERROR')]
   const revert = vi.fn(async ({ uuid }: { uuid: string }) => {

@@ -2,10 +2,12 @@
  * What this page has done, and can take back or do again. What taking back means is decided by the store.
  * Always true: nothing stays on top that can never be taken back, or nobody would reach what lies below it.
  */
+import { uniq } from 'es-toolkit'
 import type { CommandResultOf } from '#contract/define'
 import { TavrikError } from '#shared/errors/errors'
 
-const mostKept = 1000
+/** Each may be thousands of changes. */
+const mostSteps = 1000
 
 export interface History {
   note(change: Change): void
@@ -88,11 +90,21 @@ export function makeHistory(
     }
   }
 
+  const getStep = (uuid: string | undefined) => changes.get(uuid ?? '')?.step ?? uuid
+  /** Makes room for one more. Whole steps go: half of one can't be taken back. */
+  const forgetOldest = (stack: readonly string[]): string[] => {
+    const steps = uniq(stack.map(getStep))
+    if (steps.length < mostSteps) return [...stack]
+    const kept = new Set(steps.slice(1 - mostSteps))
+    return stack.filter(uuid => kept.has(getStep(uuid)))
+  }
+
   return {
     note({ uuid, ...change }) {
-      done = [...done, uuid].slice(-mostKept)
-      undone = []
       changes.set(uuid, { ...change, place: context?.getCurrent() })
+      if (done.length >= mostSteps && getStep(uuid) !== getStep(done.at(-1))) done = forgetOldest(done)
+      done = [...done, uuid]
+      undone = []
     },
     followChangeContext(given) {
       context = given
