@@ -11,7 +11,7 @@ import { readElements } from '../server/elements/elements'
 import type { Runtime } from '../server/runtime'
 import { entries as manyEntries } from './entries'
 
-export interface Board {
+export interface MeasuredBoard {
   list: List
   /** Below the app's own. */
   address: string
@@ -30,7 +30,7 @@ export async function makeBoard(
   runtime: Runtime,
   tokens: readonly string[],
   { columns, sections = 0, count }: { columns: number; sections?: number; count: number },
-): Promise<Board> {
+): Promise<MeasuredBoard> {
   const [owner, ...others] = tokens.map(token => accounts(runtime).findCaller(token)?.user)
   const act = runtime.actAs({ user: owner })
   const { id: workspaceId } = await act('CREATE_WORKSPACE', {}, { name: 'Boards' })

@@ -5,7 +5,7 @@ import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { makeRandom } from '#shared/utils/random'
 import { findChromium } from '../scripts/chromium.mjs'
-import { type Board, idsOf, makeBoard } from './boards'
+import { idsOf, type MeasuredBoard, makeBoard } from './boards'
 import type { Figure } from './measure'
 import { openApp } from './reads/app'
 import { watchTraffic } from './reads/traffic'
@@ -21,7 +21,12 @@ const countEntries = (answer: unknown): number => {
 }
 
 /** Without a shared worker, whose requests no browser tells of. */
-async function visit<T>({ port, token }: App, board: Board, run: (page: Page) => Promise<T>, before = (_: Page) => {}) {
+async function visit<T>(
+  { port, token }: App,
+  board: MeasuredBoard,
+  run: (page: Page) => Promise<T>,
+  before = (_: Page) => {},
+) {
   const browser = await chromium.launch({ executablePath: findChromium() })
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
   const address = `http://localhost:${port}`
@@ -38,7 +43,7 @@ async function visit<T>({ port, token }: App, board: Board, run: (page: Page) =>
   }
 }
 
-async function countFetched(app: App, board: Board): Promise<number> {
+async function countFetched(app: App, board: MeasuredBoard): Promise<number> {
   let fetched = 0
   const counting: Promise<void>[] = []
   await visit(
@@ -62,7 +67,7 @@ async function countFetched(app: App, board: Board): Promise<number> {
   return fetched
 }
 
-async function countRequests(app: App, { list, x, uuids }: Board, page: Page): Promise<number> {
+async function countRequests(app: App, { list, x, uuids }: MeasuredBoard, page: Page): Promise<number> {
   const traffic = watchTraffic(app.port)
   await page.waitForTimeout(3000)
   traffic.take()

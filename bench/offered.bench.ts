@@ -1,7 +1,7 @@
 /** Presses what the screens offer to each of eight people. A sample of it is `journeys/offered.test.ts`. */
 import { join } from 'node:path'
 import { chromium } from 'playwright'
-import { type Person, people } from '../journeys/offered/people'
+import { type OfferedPerson, people } from '../journeys/offered/people'
 import { pressAll } from '../journeys/offered/press'
 import { findTestChromium } from '../scripts/chromium.mjs'
 import { build } from '../scripts/prepare.mjs'
@@ -15,7 +15,9 @@ const atOnce = 2
  */
 export default async function offered(given: string[]): Promise<Figure[]> {
   const most = given.map(Number).find(Number.isFinite)
-  const chosen = given.filter(name => !Number.isFinite(Number(name))).map(name => name.replaceAll('-', ' ') as Person)
+  const chosen = given
+    .filter(name => !Number.isFinite(Number(name)))
+    .map(name => name.replaceAll('-', ' ') as OfferedPerson)
   const unknown = chosen.find(name => !people.includes(name))
   if (unknown) throw new Error(`There is no ${unknown}. There are ${people.join(', ')}`)
   const client = join(build(), 'client')

@@ -3,7 +3,7 @@ import type { Page, Route } from 'playwright'
 import { anja, registerAnja } from '../server/accounts/testing'
 import { openApp } from './testing'
 
-export type App = Awaited<ReturnType<typeof openApp>>
+export type OpenedApp = Awaited<ReturnType<typeof openApp>>
 export const devices = [
   ['a computer', {}],
   ['a phone', 'phone'],
@@ -15,7 +15,7 @@ export const endTour = (page: Page) =>
   page.getByRole('dialog').filter({ hasText: 'Getting started' }).getByRole('button', { name: 'End the tour' }).click()
 export const reads = (page: Page, words: string | RegExp) => page.getByText(words).first().waitFor()
 export const accountMenu = (page: Page) => page.getByRole('button', { name: /^(Account of|Konto von) / }).first()
-export const follow = (page: Page, app: App, link: URL) => page.goto(app.url + link.pathname + link.search)
+export const follow = (page: Page, app: OpenedApp, link: URL) => page.goto(app.url + link.pathname + link.search)
 
 export async function choose(page: Page, name: string): Promise<void> {
   await page.getByRole('menu').getByText(name, { exact: true }).click()
@@ -41,7 +41,7 @@ export async function openWithAnja() {
   return { app, elsewhere, nameOnServer: async () => (await elsewhere('GET auth/currentuser')).fullname }
 }
 
-export async function makeList(app: App) {
+export async function makeList(app: OpenedApp) {
   const ask = app.signIn()
   const { id } = await ask('POST workspaces', { name: 'Team' })
   return {

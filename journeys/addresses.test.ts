@@ -6,7 +6,7 @@ import type { Page } from 'playwright'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { isWorkspaceFolder } from '#shared/lists/resource-types'
 import { viewTypes } from '#shared/views/view-types'
-import { browser, longestWait, openApp } from './testing'
+import { browser, maxTestWaitMs, openApp } from './testing'
 
 async function openSample() {
   const data = await mkdtemp(join(tmpdir(), 'tavrik-addresses-'))
@@ -19,7 +19,7 @@ async function openSample() {
   if (!folder || !rebrand) throw new Error('The sample has changed')
   async function visitAsGuest(path: string): Promise<Page> {
     const context = await browser.newContext({ locale: 'en' })
-    context.setDefaultTimeout(longestWait)
+    context.setDefaultTimeout(maxTestWaitMs)
     onTestFinished(() => context.close())
     const page = await context.newPage()
     await page.goto(`${app.url}${path}`)

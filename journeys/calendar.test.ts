@@ -8,7 +8,7 @@ import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { openList } from '../server/lists/testing'
-import { browser, client, longestWait, tokenCookieFor } from './testing'
+import { browser, client, maxTestWaitMs, tokenCookieFor } from './testing'
 
 type DateValues = { date?: string; endDate?: string; duration?: string; hasTime?: boolean }
 
@@ -25,7 +25,7 @@ async function openCalendar(today: string, timezoneId: string, view: 'week' | 'm
   )
   const { shortId } = await ask('GET lists/:listAllId', list)
   const context = await browser.newContext({ locale: 'en', timezoneId, viewport: { width: 1600, height: 1000 } })
-  context.setDefaultTimeout(longestWait)
+  context.setDefaultTimeout(maxTestWaitMs)
   onTestFinished(() => context.close())
   await context.addCookies([tokenCookieFor(url, signInSample('mara'))])
   const page = await context.newPage()

@@ -6,7 +6,7 @@ import { makeVirtualDesktop, type VirtualDesktop } from '../client/shell/desktop
 import { startProvider } from '../server/identity/testing-provider'
 import { openSite } from '../server/links/testing'
 import { accountMenu, makeList, press, reads, withGlobals } from './account-steps'
-import { browser, longestWait, openApp } from './testing'
+import { browser, maxTestWaitMs, openApp } from './testing'
 
 declare global {
   var virtualDesktop: VirtualDesktop
@@ -159,7 +159,7 @@ test('whoever has an account elsewhere signs in through the browser of the syste
   expect(page.url()).toBe(`${app.url}/login`)
 
   const systemBrowser = await browser.newContext()
-  systemBrowser.setDefaultTimeout(longestWait)
+  systemBrowser.setDefaultTimeout(maxTestWaitMs)
   onTestFinished(() => systemBrowser.close())
   /** The app opens where the system's browser has ended. */
   async function comeBack(begin: string) {

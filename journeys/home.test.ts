@@ -9,7 +9,7 @@ import { createUUID } from '#shared/utils/random'
 import type { SampleName } from '../server/accounts/samples'
 import { openApp } from './testing'
 
-type Way = 'mouse' | 'keys' | 'finger'
+type HomeInput = 'mouse' | 'keys' | 'finger'
 const soon = <T>(read: () => Promise<T>) => expect.poll(read)
 
 /** Mara's folders, each with its lists. */
@@ -28,7 +28,7 @@ async function openHome(
       ).id
   }
   const errors: string[] = []
-  const visit = (way: Way = 'mouse', name: SampleName = 'mara') =>
+  const visit = (way: HomeInput = 'mouse', name: SampleName = 'mara') =>
     app.visitAs(name, '/home', way === 'finger' ? 'phone' : {}, async page => {
       await page.emulateMedia({ reducedMotion: 'reduce', colorScheme: way === 'keys' ? 'dark' : 'light' })
       page.on('pageerror', ({ message }) => errors.push(message))
@@ -57,7 +57,7 @@ async function openHome(
 /** In milliseconds. Of two taps closer than that, browsers make one double tap, and the second presses nothing. */
 const betweenTaps = 350
 
-function screenOf(page: Page, way: Way = 'mouse') {
+function screenOf(page: Page, way: HomeInput = 'mouse') {
   const main = page.getByRole('main')
   const front = page.locator('[role=dialog], [role=alertdialog]').last()
 
@@ -139,7 +139,7 @@ function screenOf(page: Page, way: Way = 'mouse') {
   }
 }
 
-test.each<Way>(['mouse', 'keys', 'finger'])(
+test.each<HomeInput>(['mouse', 'keys', 'finger'])(
   'by %s, lists and folders are made, named, moved, nested and archived',
   async way => {
     const { ask, idOf, errors, visit, stored } = await openHome()

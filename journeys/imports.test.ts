@@ -1,7 +1,7 @@
 /** A list that comes from a file and leaves as one: what needs the built page, its threads and its frames. */
 import { expect, onTestFinished, test } from 'vitest'
 import { openList } from '../server/lists/testing'
-import { browser, client, longestWait, tokenCookieFor } from './testing'
+import { browser, client, maxTestWaitMs, tokenCookieFor } from './testing'
 
 test('pasted rows become a list, which is then exported as a PDF and printed', async () => {
   const { url, signInSample, workspaceId, ask } = await openList({ client })
@@ -10,7 +10,7 @@ test('pasted rows become a list, which is then exported as a PDF and printed', a
     viewport: { width: 1440, height: 900 },
     acceptDownloads: true,
   })
-  context.setDefaultTimeout(longestWait)
+  context.setDefaultTimeout(maxTestWaitMs)
   onTestFinished(() => context.close())
   await context.addCookies([tokenCookieFor(url, signInSample('mara'))])
   const page = await context.newPage()

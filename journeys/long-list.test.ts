@@ -10,7 +10,7 @@ import { keepOffline } from '../bench/reads/app'
 import { watchTraffic } from '../bench/reads/traffic'
 import { accounts } from '../server/accounts'
 import { start } from '../server/server'
-import { browser, client, longestWait, tokenCookieFor } from './testing'
+import { browser, client, maxTestWaitMs, tokenCookieFor } from './testing'
 
 test('12,000 entries are all there without the server, and once it is back only what has changed is fetched', {
   timeout: 600_000,
@@ -20,7 +20,7 @@ test('12,000 entries are all there without the server, and once it is back only 
   const { port } = server
   const traffic = watchTraffic(port)
   const context = await browser.newContext({ locale: 'en' })
-  context.setDefaultTimeout(longestWait)
+  context.setDefaultTimeout(maxTestWaitMs)
   onTestFinished(async () => {
     traffic.stop()
     await context.close()

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { toValue } from '#shared/entries/rules'
 import { keepOffline } from '../bench/reads/app'
 import { openList } from '../server/lists/testing'
-import { browser, client, longestWait, tokenCookieFor } from './testing'
+import { browser, client, maxTestWaitMs, tokenCookieFor } from './testing'
 
 async function choose(page: Page, opener: string | RegExp, option: string): Promise<void> {
   await page.getByRole('button', { name: opener }).first().click()
@@ -27,7 +27,7 @@ async function openTasks(onTestFinished: (end: () => Promise<void>) => void, cou
 
   const context = await browser.newContext({ locale: 'en', viewport: { width: 1600, height: 900 } })
   onTestFinished(() => context.close())
-  context.setDefaultTimeout(longestWait)
+  context.setDefaultTimeout(maxTestWaitMs)
   await context.addCookies([tokenCookieFor(url, signInSample('mara'))])
   const page = await context.newPage()
   const { shortId } = await ask('GET lists/:listAllId', list)

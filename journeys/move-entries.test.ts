@@ -4,7 +4,7 @@ import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/el
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../server/lists/testing'
-import { browser, client, longestWait, tokenCookieFor } from './testing'
+import { browser, client, maxTestWaitMs, tokenCookieFor } from './testing'
 
 /** How the fields of the other list are called, and under which key an entry holds their main value. */
 const otherFields = {
@@ -62,7 +62,7 @@ test('the 50 of 80 tasks that a filter leaves move into a database, with the val
 
   const context = await browser.newContext({ locale: 'en', viewport: { width: 1600, height: 900 } })
   onTestFinished(() => context.close())
-  context.setDefaultTimeout(longestWait)
+  context.setDefaultTimeout(maxTestWaitMs)
   await context.addCookies([tokenCookieFor(url, signInSample('mara'))])
   const page = await context.newPage()
   const { shortId } = await ask('GET lists/:listAllId', list)

@@ -4,7 +4,7 @@ import type { StoredFile } from '#contract/files'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../server/lists/testing'
-import { browser, client, longestWait, tokenCookieFor } from './testing'
+import { browser, client, maxTestWaitMs, tokenCookieFor } from './testing'
 
 const note = '<p>Two words</p><table><tbody><tr><td>1</td></tr></tbody></table><p><img src="/favicon.png"></p>'
 
@@ -21,7 +21,7 @@ test('a note keeps its table and picture, and a file that is picked offline arri
   const read = (): Promise<ListEntry> => ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid })
   const context = await browser.newContext({ locale: 'en' })
   onTestFinished(() => context.close())
-  context.setDefaultTimeout(longestWait)
+  context.setDefaultTimeout(maxTestWaitMs)
   const page = await context.newPage()
   await context.addCookies([tokenCookieFor(url, signInSample())])
   await page.goto(`${url}/c/${listId}/i/${uuid}`)

@@ -8,7 +8,7 @@ import type { EntryValues } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../server/lists/testing'
-import { browser, client, longestWait, putOnDevice, tokenCookieFor } from './testing'
+import { browser, client, maxTestWaitMs, putOnDevice, tokenCookieFor } from './testing'
 
 /** The store runs in the page, so that a test can reach its database and its requests. Jonas works in Mara's list. */
 async function openDevice() {
@@ -22,7 +22,7 @@ async function openDevice() {
   }
   const context = await browser.newContext({ locale: 'en' })
   onTestFinished(() => context.close())
-  context.setDefaultTimeout(longestWait)
+  context.setDefaultTimeout(maxTestWaitMs)
   await context.addInitScript(() => localStorage.setItem('tavrik-sdk-thread', 'page'))
   const logged: Promise<unknown>[] = []
   context.on('console', message =>

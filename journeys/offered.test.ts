@@ -1,7 +1,7 @@
 import { chunk } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import { people } from './offered/people'
-import { type Pressing, pressAll } from './offered/press'
+import { type PressResult, pressAll } from './offered/press'
 import { browser, client } from './testing'
 
 /** `npm run bench -- offered` presses all of it. */
@@ -9,7 +9,7 @@ const presses = 4
 const atOnce = 4
 
 test('whatever the screens offer to somebody, the server lets them do', { timeout: 0 }, async () => {
-  const runs: Pressing[] = []
+  const runs: PressResult[] = []
   for (const some of chunk([...people], atOnce))
     runs.push(...(await Promise.all(some.map(person => pressAll(browser, client, person, { most: presses })))))
   expect(runs.flatMap(({ refusals }) => refusals)).toEqual([])

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { openList } from '../server/lists/testing'
-import { browser, client, longestWait, tokenCookieFor } from './testing'
+import { browser, client, maxTestWaitMs, tokenCookieFor } from './testing'
 
 const headerOn = (page: Page) => page.getByRole('columnheader').filter({ hasText: 'Status' })
 const widthOn = async (page: Page) => Math.round((await headerOn(page).boundingBox())?.width ?? 0)
@@ -27,7 +27,7 @@ test('a column that was widened stays so for everybody; who only reads widens it
   async function visit(token: string): Promise<Page> {
     const context = await browser.newContext({ locale: 'en', viewport: { width: 1600, height: 900 } })
     onTestFinished(() => context.close())
-    context.setDefaultTimeout(longestWait)
+    context.setDefaultTimeout(maxTestWaitMs)
     const page = await context.newPage()
     await context.addCookies([tokenCookieFor(url, token)])
     await page.goto(`${url}/c/${shortId}/tasks`)

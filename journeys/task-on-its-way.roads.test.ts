@@ -12,7 +12,7 @@ import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openTask } from '../server/belongings/testing'
 import { openDevice } from './actions/device'
-import type { World } from './actions/world'
+import type { ActionWorld } from './actions/world'
 
 async function openRichTask() {
   const opened = await openTask()
@@ -26,7 +26,7 @@ async function openRichTask() {
   await act('CREATE_LIST_ENTRY', { listId: garden.id, uuid: createUUID() }, { ...fern, ...named })
   const subentry = { uuid: createUUID(), ...toValue(`${field('title').uuid}_text`, 'Water') }
   await act('CREATE_SUBENTRY', place, { subentry, listElementUuid: field('subtasks').uuid })
-  const device = await openDevice({ ...opened, owner: { token } } as unknown as World)
+  const device = await openDevice({ ...opened, owner: { token } } as unknown as ActionWorld)
 
   const lists = { tasks: listId, autumn: target.id, garden: garden.id }
   const people = { Mara: { ask, token }, Jonas: jonas }

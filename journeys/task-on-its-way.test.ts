@@ -2,7 +2,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { openTask } from '../server/belongings/testing'
-import { browser, client, longestWait, tokenCookieFor } from './testing'
+import { browser, client, maxTestWaitMs, tokenCookieFor } from './testing'
 
 const details = (page: Page) => page.locator('.tavrik-entry-details')
 const feed = (page: Page) => page.getByRole('region', { name: 'Activities' })
@@ -14,7 +14,7 @@ test('an answer, the reminders, the followers and the repetition go along with a
   const visit = async (name: 'mara' | 'jonas') => {
     const context = await browser.newContext({ locale: 'en', viewport: { width: 1600, height: 900 } })
     onTestFinished(() => context.close())
-    context.setDefaultTimeout(longestWait)
+    context.setDefaultTimeout(maxTestWaitMs)
     await context.addCookies([tokenCookieFor(url, signInSample(name))])
     const page = await context.newPage()
     const { shortId } = await ask('GET lists/:listAllId', list)

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { connect } from './connect'
-import { type Call, type FromThread, lineName, pageLock, storeName, type ToThread } from './host/lines'
+import { lineName, pageLock, type StoreCall, type StoreThreadMessage, storeName, type ToThread } from './host/lines'
 
 /**
  * A page whose own thread waits, while the store of another tab serves it. Messages arrive at once, or never where
@@ -24,7 +24,7 @@ async function open(others?: LockInfo[], isKeeper = false) {
   }
   const takeOvers: number[] = []
   const build = JSON.stringify([new URL('./connect.ts', import.meta.url), {}])
-  const hello: FromThread = isKeeper ? { type: 'here', store: 'own', build } : { type: 'waiting' }
+  const hello: StoreThreadMessage = isKeeper ? { type: 'here', store: 'own', build } : { type: 'waiting' }
   let threads = 0
   class SilentThread extends EventTarget {
     terminate = () => {}
@@ -55,7 +55,7 @@ async function open(others?: LockInfo[], isKeeper = false) {
   })
 
   const everybody = new Channel(storeName)
-  const call = (message: Call) => everybody.postMessage(message)
+  const call = (message: StoreCall) => everybody.postMessage(message)
   let page = ''
   everybody.addEventListener('message', event => {
     page = (event as MessageEvent).data.page

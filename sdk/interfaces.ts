@@ -3,7 +3,7 @@
  * `Collaborators`; it may use them only once it runs, so that the order in which parts are built does not matter.
  *
  * Always true: nobody changes a record in place. What people see is the confirmed data with the queued actions on top;
- * every write of either is a `Step`, and what steps wrote is all that storage, events and kept results need to know.
+ * every write of either is a `DataStep`, and what steps wrote is all that storage, events and kept results need to know.
  */
 import type {
   ActionName,
@@ -32,7 +32,7 @@ import type { ToClient, ToServer } from '#contract/socket'
 import type {
   ActionErrorDetails,
   ChangedEntry,
-  Changes,
+  ChangedRecords,
   DispatchedAction,
   QueuedAction,
   StoreEvent,
@@ -54,11 +54,11 @@ export interface Data {
 /** From which further states can be made. */
 export interface DataState extends Data {
   /** All that `write` does, or nothing when it throws. */
-  change(write: (step: Step) => void): { state: DataState; changes: RecordChange[] }
+  change(write: (step: DataStep) => void): { state: DataState; changes: RecordChange[] }
 }
 
 /** One change being made. Reads see what it has written so far; null takes a record away. */
-export interface Step extends Data {
+export interface DataStep extends Data {
   set<Name extends ResourceName>(resource: Name, identifiers: IdentifiersFor<Name>, value: Resources[Name] | null): void
 }
 
@@ -87,7 +87,7 @@ export interface InMemoryDb {
    * keep is taken back, unless it `staysInMemory`: then the next synchronisation has to bring it to the device.
    */
   update(
-    write: (step: Step) => void,
+    write: (step: DataStep) => void,
     options?: { forcePersist?: boolean; user?: User | undefined; staysInMemory?: boolean },
   ): Promise<void>
   /** Told after every update, with all that it wrote. */
@@ -197,10 +197,10 @@ export interface ConnectionChecker {
   checkConnection(): Promise<void>
 }
 
-type Told = Extract<ToClient, { messagetype: 'sync' | 'push' | 'broadcast' }>
+type SocketMessage = Extract<ToClient, { messagetype: 'sync' | 'push' | 'broadcast' }>
 /** What the socket tells the store, with its detail. What the server said has its kind and subject in the name. */
 export type SocketEvents = {
-  [Message in Told as `socket::${Message['messagetype']}::${Message['modelName']}`]: Message
+  [Message in SocketMessage as `socket::${Message['messagetype']}::${Message['modelName']}`]: Message
 } & {
   online: undefined
   /**
@@ -289,7 +289,7 @@ export interface ErrorMessage {
 export type AnyAction = { [Name in ActionName]: ActionObject<Name> }[ActionName]
 
 /** An action as its handler sees it. Whatever it sets to "now" has its `timestamp`. */
-export type Acted<Name extends ActionName> = {
+export type AppliedAction<Name extends ActionName> = {
   identifiers: IdentifiersOf<Name>
   payload: PayloadOf<Name>
   timestamp: string
@@ -303,26 +303,26 @@ export interface ActionHandler<Name extends ActionName = ActionName> {
    * Shows the change at once. Runs again whenever the view is worked out: it reads nothing but its arguments. Without
    * it the action waits for the server.
    */
-  optimistic?(step: Step, action: Acted<Name>): void
+  optimistic?(step: DataStep, action: AppliedAction<Name>): void
   /** False: what it needs is not held here, so it waits for the server. */
-  isOptimisticUpdatePossible?(data: Data, action: Acted<Name>): boolean
+  isOptimisticUpdatePossible?(data: Data, action: AppliedAction<Name>): boolean
   /** What a caller gets who does not wait for the server; else the action's own record. */
-  optimisticServerResponse?(data: Data, action: Acted<Name>): ResultOf<Name> | null
+  optimisticServerResponse?(data: Data, action: AppliedAction<Name>): ResultOf<Name> | null
   save(call: SaveCall<Name>): Promise<ResultOf<Name> | null>
   /** Lays the server's answer into the confirmed data; else the answer is the action's own record. */
-  merge?(step: Step, result: ResultOf<Name>, action: Acted<Name>): void
+  merge?(step: DataStep, result: ResultOf<Name>, action: AppliedAction<Name>): void
   /** What is left of the payload when it says nothing that is so already. Worked out once, before the action applies. */
-  narrow?(data: Data, action: Acted<Name>): PayloadOf<Name>
+  narrow?(data: Data, action: AppliedAction<Name>): PayloadOf<Name>
   /** Worked out before the action applies. Several are sent together. Null: it can't be undone. */
-  getUndoAction?(data: DataState, action: Acted<Name>): AnyAction | AnyAction[] | null
+  getUndoAction?(data: DataState, action: AppliedAction<Name>): AnyAction | AnyAction[] | null
   /**
    * A later action of the same name on the same record makes this one needless: it is laid under that one, or 'wholly'
    * left out.
    */
   isReplacedByLater?: boolean | 'wholly'
-  getErrorMessage?(data: Data, action: Acted<Name>, error: ErrorRecord): ErrorMessage
+  getErrorMessage?(data: Data, action: AppliedAction<Name>, error: ErrorRecord): ErrorMessage
 }
-export interface SaveCall<Name extends ActionName> extends Acted<Name> {
+export interface SaveCall<Name extends ActionName> extends AppliedAction<Name> {
   data: Data
   ask: Ask
   /** As `ask`, without the change coming back over the socket. */
@@ -341,9 +341,9 @@ export type LoaderFunctions<R extends LoadedResource> = {
     params: LoadParamsOf<R, Name>,
   ) => Promise<LoadedOf<R, Name>> | LoadedOf<R, Name>
 }
-export type Loaders = { [R in LoadedResource]?: LoaderFunctions<R> }
+export type LoadersByResource = { [R in LoadedResource]?: LoaderFunctions<R> }
 /** Files `<area>.loaders.ts`, in any folder of the store. */
-export const defineLoaders = (make: (collaborators: Collaborators) => Loaders) => make
+export const defineLoaders = (make: (collaborators: Collaborators) => LoadersByResource) => make
 
 export type CommandTable = {
   [Name in CommandName]?: (params: CommandParamsOf<Name>) => Promise<CommandResultOf<Name>> | CommandResultOf<Name>
@@ -408,7 +408,7 @@ export interface AbortRequestService {
 
 // ---- The whole
 
-export interface Settings {
+export interface StoreSettings {
   /** The server's address; empty: the one that the page came from. */
   serverUrl: string
   appType: string
@@ -417,7 +417,7 @@ export interface Settings {
 }
 
 export interface Collaborators {
-  settings: Settings
+  settings: StoreSettings
   tavrikFetch: TavrikFetch
   connectionChecker: ConnectionChecker
   SocketService: SocketService
@@ -439,7 +439,7 @@ export interface Collaborators {
  * How the parts are made. A file `parts.ts` in any folder of the store names those that lie there; each is made when
  * first needed.
  */
-export type Parts = { [Name in keyof Collaborators]?: (collaborators: Collaborators) => Collaborators[Name] }
-export const defineParts = (parts: Parts): Parts => parts
+export type PartFactories = { [Name in keyof Collaborators]?: (collaborators: Collaborators) => Collaborators[Name] }
+export const defineParts = (parts: PartFactories): PartFactories => parts
 
-export type { Changes, TavrikError }
+export type { ChangedRecords, TavrikError }

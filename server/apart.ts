@@ -7,7 +7,7 @@ import { Semaphore } from 'es-toolkit'
 import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
 
 /** It says "ready" first: loading its code doesn't count as reading. */
-export type FromThread<Answer> = 'ready' | { answer: Answer } | { error: ErrorRecord }
+export type ReaderThreadMessage<Answer> = 'ready' | { answer: Answer } | { error: ErrorRecord }
 
 interface Reading {
   script: URL
@@ -26,7 +26,7 @@ export function makeReaderApart<Question, Answer>({ script, timeLimitMs, tooMuch
     let timer: NodeJS.Timeout | undefined
     return new Promise<Answer>((resolve, reject) => {
       const giveUp = () => reject(new TavrikError('BAD_REQUEST', tooMuch, tooMuch))
-      thread.on('message', (message: FromThread<Answer>) => {
+      thread.on('message', (message: ReaderThreadMessage<Answer>) => {
         if (message === 'ready') {
           timer = setTimeout(giveUp, limitMs)
           thread.postMessage(question, transfer)

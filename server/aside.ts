@@ -19,7 +19,7 @@ const stepsPerMinute = 500_000
 /** Besides, for each record that the other one has changed himself. */
 const stepsPerChange = 200
 const minuteMs = 60_000
-const mostKnown = 10_000
+const maxKnown = 10_000
 
 interface Account {
   stepsLeft: number
@@ -30,7 +30,7 @@ function openAccount(whose: string): Account {
   const known = accounts.get(whose)
   if (known && known.endsAt > performance.now()) return known
   const account = { stepsLeft: stepsPerMinute, endsAt: performance.now() + minuteMs }
-  if (accounts.size >= mostKnown) accounts.clear()
+  if (accounts.size >= maxKnown) accounts.clear()
   accounts.set(whose, account)
   return account
 }

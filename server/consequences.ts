@@ -1,6 +1,6 @@
 import type { ActionObject } from '#contract/define'
 import type { User } from '#contract/users'
-import type { Change } from './action'
+import type { ResourceChange } from './action'
 import type { Caller, Database, Runtime, Tell } from './runtime'
 
 export type Cause = ActionObject & {
@@ -14,13 +14,13 @@ export interface Consequence {
   runtime: Runtime
   database: Database
   /** Everything that one request changed, in order. */
-  changes: readonly Change[]
+  changes: readonly ResourceChange[]
   /** Who changed it; nobody for a guest. */
   user: User | undefined
   caller: Caller
   now: string
   /** The action that made a change: it tells many at once from single ones, and a copy from what is new. */
-  causeOf(change: Change): Cause | undefined
+  causeOf(change: ResourceChange): Cause | undefined
 }
 
 export interface Consequences {
@@ -28,7 +28,7 @@ export interface Consequences {
    * In the same commit: records that must be there exactly when the change is, such as history and notifications.
    * Returns its own changes.
    */
-  record?(what: Consequence): Change[]
+  record?(what: Consequence): ResourceChange[]
   /** In the same commit, when all that follows is recorded: work that is due because of any of it. */
   schedule?(what: Consequence): void
   /**

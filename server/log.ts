@@ -1,6 +1,6 @@
 /** An error that somebody causes again and again must not fill the disk. */
 const saidAgainAfter = 60_000
-const mostKnown = 200
+const maxKnown = 200
 const known = new Map<string, { saidAt: number; unsaid: number }>()
 
 /**
@@ -30,7 +30,7 @@ export function logText(what: string): void {
     said.unsaid++
     return
   }
-  if (known.size >= mostKnown) known.clear()
+  if (known.size >= maxKnown) known.clear()
   known.set(what, { saidAt: now, unsaid: 0 })
   write(said?.unsaid ? `${what}\n    (${said.unsaid} times more since the last time)` : what)
 }

@@ -5,7 +5,7 @@ import type { Access } from '#contract/accesses'
 import type { ActionName, IdentifiersFor, IdentifiersOf, PayloadOf, ResourceName, ResultOf } from '#contract/define'
 import type { ToClient } from '#contract/socket'
 import type { User } from '#contract/users'
-import type { Change } from './action'
+import type { ResourceChange } from './action'
 
 /**
  * The package exports the class as a value only. `prepare` keeps its statements: asking twice for the same text costs
@@ -34,7 +34,7 @@ export interface Runtime {
   database: Database
   /** Where files lie. It goes with the server when the database lies in memory. */
   folder: string
-  settings: Settings
+  settings: ServerSettings
   /** The end of whatever was opened: timers, threads, connections. Ended in reverse order when the server stops. */
   own(end: () => unknown): void
   /** Acts outside of a request, as timers and automations do. Resolves after the commit. */
@@ -45,7 +45,7 @@ export interface Runtime {
   onLoss(forget: () => void): void
 }
 
-export interface Settings {
+export interface ServerSettings {
   /** The folder of the data, or `:memory:`. */
   data: string
   /** Where people find the server, as far as whoever started it has said. */
@@ -78,7 +78,7 @@ export type ActAlone = <Name extends ActionName>(
  * unless `onRepeat` says what to answer when the same request comes again.
  */
 export type Write = <T>(
-  change: (step: { act: Act; now: string }) => { result: T; changes?: Change[] },
+  change: (step: { act: Act; now: string }) => { result: T; changes?: ResourceChange[] },
   options?: { onRepeat(): T },
 ) => Promise<T>
 

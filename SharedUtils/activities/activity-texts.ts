@@ -19,7 +19,7 @@ import { withoutMarkup } from '../text/without-markup'
 
 const { TYPE, CREATED_IN, BULK_ACTIONS } = activityTypes
 /** Of a changed value and of a comment, in characters. */
-const [longestValue, longestComment] = [250, 1000]
+const [maxValueLength, maxCommentLength] = [250, 1000]
 
 export type ActivityTextHead = `ACTIVITIES.${'ENTRY' | 'LIST' | 'WORKSPACE' | 'USER' | 'ORGANIZATION'}_ACTIVITIES.`
 const subscriptionHead = 'NOTIFICATIONS.TEXTS.SUBSCRIPTION.'
@@ -68,8 +68,11 @@ interface NotificationOptions extends SentenceOptions {
 }
 
 type Row = Partial<Activity>
-type Told = [tail: string, values?: Record<string, unknown>]
-type Changed = Record<string, { name?: string; text?: string; fullname?: string; isAllUsers?: boolean } | undefined>
+type SentenceEnd = [tail: string, values?: Record<string, unknown>]
+type ChangedThings = Record<
+  string,
+  { name?: string; text?: string; fullname?: string; isAllUsers?: boolean } | undefined
+>
 
 /** Whoever acted where no user did: a guest by the name of his access, or a part of the system. */
 export function nameProvider(
@@ -126,14 +129,17 @@ const bulkTails: { readonly [Type in ActivityType]?: string } = {
   [TYPE.IMPORTED_AT]: 'IMPORT_ENTRIES_BULK',
 }
 
-function nameGroup({ group }: Changed, { defaultValues, unknownNames = englishUnknown }: SentenceOptions): string {
+function nameGroup(
+  { group }: ChangedThings,
+  { defaultValues, unknownNames = englishUnknown }: SentenceOptions,
+): string {
   if (group?.isAllUsers) return String(defaultValues?.allUsersGroup ?? 'All Users')
   return group?.name || unknownNames.group
 }
-const nameUser = ({ user }: Changed, { unknownNames = englishUnknown }: SentenceOptions) =>
+const nameUser = ({ user }: ChangedThings, { unknownNames = englishUnknown }: SentenceOptions) =>
   user?.fullname || unknownNames.user
 
-type Tell = (changed: Changed, activity: Row, options: SentenceOptions) => Told
+type Tell = (changed: ChangedThings, activity: Row, options: SentenceOptions) => SentenceEnd
 const member =
   (tail: string, key: 'added' | 'removed', name: typeof nameGroup): Tell =>
   (changed, _, options) => [tail, { [key]: name(changed, options) }]
@@ -212,10 +218,10 @@ function writeValue(key: string, change: Value, side: 'From' | 'To', activity: R
   const plain = typeof value === 'object' ? '' : String(value ?? '')
   const text =
     texts ?? (severalKeys.includes(key) ? '' : change[`textType${side}`] === 'html' ? withoutMarkup(plain) : plain)
-  return shortenStrings ? shorten(text, longestValue) : text
+  return shortenStrings ? shorten(text, maxValueLength) : text
 }
 
-function tellChecklists({ valueFrom, valueTo }: Value): Told {
+function tellChecklists({ valueFrom, valueTo }: Value): SentenceEnd {
   type Named = { uuid: string; name: string }
   const [before, after] = [valueFrom, valueTo].map(value => (value ?? []) as Named[]) as [Named[], Named[]]
   const lacking = (some: Named[], others: Named[]) =>
@@ -235,7 +241,7 @@ function bulkTailOf({ bulkAction }: Value, added: string[], removed: string[]): 
   return bulkAction === BULK_ACTIONS.REPLACE ? 'UPDATE_ENTRY.BULK.REPLACE' : undefined
 }
 
-function tellUpdate(_: Changed, activity: Row, options: SentenceOptions): Told {
+function tellUpdate(_: ChangedThings, activity: Row, options: SentenceOptions): SentenceEnd {
   if (options.withoutValues) return ['UPDATE_ENTRY.ELEMENT_ONLY']
   const changes = Object.entries((activity.changedData ?? {}) as Record<string, Value>)
   const [key, change] = changes[0] ?? []
@@ -288,7 +294,7 @@ const organizationTails: { readonly [Type in ActivityType]?: readonly [tail: str
 }
 
 function tellInOrganization(activity: Row, head: string, options: SentenceOptions): SentenceParameters {
-  const changed = (activity.changedData ?? {}) as Record<string, unknown> & Changed
+  const changed = (activity.changedData ?? {}) as Record<string, unknown> & ChangedThings
   const from = initiatorOf(activity, options)
   if (activity.type === TYPE.AUTOMATION_RUN) {
     const outcome = changed.failedAction ? 'FAILED' : 'SUCCESS'
@@ -323,7 +329,7 @@ function tellActivity(activity: Row, head: string, options: SentenceOptions): Se
   const bulkTail = bulkTails[activity.type as ActivityType]
   if (bulkTail)
     return { translateId: head + bulkTail, translateValues: { ...common, count: activity.bulk_rowcount ?? 0 } }
-  const changed = (activity.changedData ?? {}) as Changed
+  const changed = (activity.changedData ?? {}) as ChangedThings
   if (activity.type === TYPE.MEETING)
     return { translateId: `ACTIVITIES.MEETING_${changed.ended ? 'ENDED' : 'STARTED'}`, translateValues: common }
   const tell = tellByType[activity.type as ActivityType]
@@ -382,7 +388,7 @@ export const activityOfNotification = (notification: Partial<Notification>): Par
   }
 }
 
-function tellReminder(notification: Partial<Notification>, options: NotificationOptions): Told {
+function tellReminder(notification: Partial<Notification>, options: NotificationOptions): SentenceEnd {
   const { reminderTitle: title, reminderDate, reminderChecked_at: checked, listEntryDisplayString } = notification
   const moment = Date.parse(reminderDate ?? '')
   const name = title || listEntryDisplayString || options.defaultValues?.entry
@@ -406,7 +412,7 @@ export function getTranslationParamsForNotification({
   const activity = activityOfNotification(notification)
   const short = (value: unknown, length?: number) =>
     options.shortenStrings === false ? String(value ?? '') : shorten(String(value ?? ''), length)
-  const message = short(notification.activityMessage, longestComment)
+  const message = short(notification.activityMessage, maxCommentLength)
   const sender = short(initiatorOf({ ...activity, originData: null }, options))
   if (notification.notificationType === notificationTypes.SUBSCRIPTION) {
     const { translateId, translateValues } = tellActivity(activity, subscriptionHead, options)
@@ -426,7 +432,7 @@ export function getTranslationParamsForNotification({
     message,
     parentMessage: short(notification.activityParentMessage),
   }
-  const simple: Record<Exclude<Notification['notificationType'], 'subscription' | 'reminder'>, Told> = {
+  const simple: Record<Exclude<Notification['notificationType'], 'subscription' | 'reminder'>, SentenceEnd> = {
     listShare: ['LIST_SHARE'],
     workspaceShare: ['WORKSPACE_SHARE'],
     personAdded: ['PERSON_ADDED'],

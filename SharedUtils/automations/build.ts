@@ -30,7 +30,7 @@ import {
 import type { ExpressionNode } from '../expressions/nodes'
 import type { FilterTree } from '../filters/filter-tree'
 import { createUUID } from '../utils/random'
-import type { Steps } from './steps'
+import type { AutomationSteps } from './steps'
 
 const { triggers, actions } = constants
 type ListId = number | null | undefined
@@ -38,7 +38,7 @@ type Filter = FilterTree | null | undefined
 
 /** What an action can refer to: the trigger, and the actions before it. */
 export interface ExpressionContext {
-  readonly automation: Partial<Steps> & { readonly organizationId?: number }
+  readonly automation: Partial<AutomationSteps> & { readonly organizationId?: number }
 }
 
 // Triggers

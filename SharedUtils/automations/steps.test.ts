@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AutomationAction } from '#contract/automations'
 import { createUUID } from '#shared/utils/random'
-import { findFaultInSteps, getListIdsOfSteps, type Steps } from './steps'
+import { type AutomationSteps, findFaultInSteps, getListIdsOfSteps } from './steps'
 import { archive, constant, createIn, whenCreatedIn } from './testing'
 
 const matched = (filters: object) => ({
@@ -41,7 +41,7 @@ test.each<[string, object, string | undefined]>([
   ],
   ['nodes without end', { actions: [createIn(2, [{ elementUUID: constant('a'), value: deep }])] }, 'Action 1'],
 ])('%s', (_case, given, fault) => {
-  expect(findFaultInSteps({ trigger: whenCreatedIn(1), actions: [archive()], ...given } as Steps)).toEqual(
+  expect(findFaultInSteps({ trigger: whenCreatedIn(1), actions: [archive()], ...given } as AutomationSteps)).toEqual(
     fault && expect.stringContaining(fault),
   )
 })

@@ -7,14 +7,14 @@ import type { Automation, AutomationAction, AutomationTrigger, Expression } from
 import { automation, expressions } from '#shared/constants/data-model/expressions'
 import { isFilterTree } from '#shared/filters/check-tree'
 
-export type Steps = Pick<Automation, 'trigger' | 'actions'>
+export type AutomationSteps = Pick<Automation, 'trigger' | 'actions'>
 type Node = Expression | null | undefined
 
 const { EXPRESSION_TYPES: TYPES } = expressions
 const { triggers, actions } = automation
 const nodeTypes: readonly unknown[] = Object.values(TYPES)
 /** Nobody builds trees that deep, and reading one takes a step into each node. */
-const deepest = 50
+const maxDepth = 50
 
 const constantOf = (node: unknown): unknown =>
   (node as Node)?.type === TYPES.CONSTANT ? (node as Expression).value : undefined
@@ -25,12 +25,15 @@ function asListId(node: unknown): number | undefined {
 const isUuid = (value: unknown) => typeof value === 'string' && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(value)
 
 /** An action can use the entries of those before it, and of no other: so nothing leads in a circle. */
-const stepsBefore = (action: object, { trigger, actions: all = [] }: Partial<Steps>): Partial<Steps> => {
+const stepsBefore = (
+  action: object,
+  { trigger, actions: all = [] }: Partial<AutomationSteps>,
+): Partial<AutomationSteps> => {
   const at = all.findIndex(({ uuid }) => uuid === (action as AutomationAction).uuid)
   return { trigger, actions: at < 0 ? all : all.slice(0, at) }
 }
 
-export function getListIdFromExpression(node: Node, steps: Partial<Steps> = {}): number | undefined {
+export function getListIdFromExpression(node: Node, steps: Partial<AutomationSteps> = {}): number | undefined {
   if (node?.type === TYPES.ENTRY_IDENTIFIERS) return asListId(node.listId)
   if (node?.type === TYPES.AUTOMATION_TRIGGER_ENTRY) return asListId(steps.trigger?.inputs?.listId)
   if (node?.type !== TYPES.AUTOMATION_ACTION_ENTRY) return asListId(node)
@@ -40,7 +43,7 @@ export function getListIdFromExpression(node: Node, steps: Partial<Steps> = {}):
 
 export function getListIdFromStep(
   step: AutomationTrigger | AutomationAction,
-  steps: Partial<Steps> = {},
+  steps: Partial<AutomationSteps> = {},
 ): number | undefined {
   const isOnEntry =
     step.type === actions.UPDATE_ENTRY ||
@@ -52,7 +55,7 @@ export function getListIdFromStep(
 }
 
 /** The list that it watches, and those that it changes. */
-export const getListIdsOfSteps = (steps: Steps): number[] =>
+export const getListIdsOfSteps = (steps: AutomationSteps): number[] =>
   uniq([steps.trigger, ...steps.actions].flatMap(step => getListIdFromStep(step, steps) ?? []))
 
 /** Also those from which it only takes values. */
@@ -68,7 +71,7 @@ export function getNamedListIds(part: unknown): number[] {
 /** Operands are nodes, lists of them, or pairs of a field and its value. Plain data lies in constants. */
 function isOperand(part: unknown, depth = 0): boolean {
   if (part === null || part === undefined) return true
-  if (depth > deepest) return false
+  if (depth > maxDepth) return false
   if (Array.isArray(part)) return part.every(inner => isOperand(inner, depth + 1))
   if (!isPlainObject(part)) return false
   const { type, ...operands } = part
@@ -105,7 +108,10 @@ const isPrototype = (node: Node) =>
     pair => typeof constantOf(pair?.elementUUID) === 'string' && nodeTypes.includes(pair.value?.type),
   )
 
-export function isValidAction(action: AutomationAction | null | undefined, steps: Partial<Steps> = {}): boolean {
+export function isValidAction(
+  action: AutomationAction | null | undefined,
+  steps: Partial<AutomationSteps> = {},
+): boolean {
   if (!action || !hasInputs(action) || !getListIdFromStep(action, steps)) return false
   const { entryIdentifiers: entry, entryPrototype } = action.inputs
   if (action.type === actions.CREATE_ENTRY) return isPrototype(entryPrototype)
@@ -117,7 +123,7 @@ export function isValidAction(action: AutomationAction | null | undefined, steps
 }
 
 /** What keeps them from being saved, if anything. */
-export function findFaultInSteps(steps: Steps): string | undefined {
+export function findFaultInSteps(steps: AutomationSteps): string | undefined {
   const { length } = steps.actions
   if (!isValidTrigger(steps.trigger)) return 'The trigger is not complete'
   if (length < 1 || length > automation.MAX_ACTIONS_COUNT)

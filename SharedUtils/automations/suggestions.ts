@@ -58,7 +58,7 @@ export interface AutomationSuggestion {
   automation: { name: string; trigger: AutomationTrigger; actions: readonly AutomationAction[] }
 }
 
-interface Given {
+interface Input {
   list: List
   listElements: readonly ListElement[]
   userId: number | null | undefined
@@ -69,7 +69,7 @@ type Draft = readonly [icons: [trigger: string, action: string], trigger: Automa
 /** Where the title stands in the sentence, whatever the language. */
 const marker = 'automation-suggestions-when-entry-in-progress-create-comment-message-title-placeholder'
 
-export function getSuggestionsForList({ list, listElements, userId, say }: Given): AutomationSuggestion[] {
+export function getSuggestionsForList({ list, listElements, userId, say }: Input): AutomationSuggestion[] {
   const listId = list.id
   const { term, dateTerm, filterTree } = makeFilterTreeBuilder({ listElements })
   const find = (role: string) => listElements.find(({ resourceRole }) => resourceRole === role)

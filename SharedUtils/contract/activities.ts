@@ -123,9 +123,9 @@ export interface LatestActivities {
   byListAndEntry: Record<number, Record<string, Activity | null>>
 }
 
-export const longestMessage = 100_000
-const longestEmoji = 64
-const mostEnrichments = 100
+export const maxMessageLength = 100_000
+const maxEmojiLength = 64
+const maxEnrichments = 100
 
 const isOptional = (value: unknown, kind: 'string' | 'object') => value == null || typeof value === kind
 function isEnrichment(given: Enrichment | null): boolean {
@@ -139,10 +139,10 @@ const areEnrichments = (given: Enrichment[] = []) => given.every(isEnrichment)
 const namesActivity = ({ uuid, listId, workspaceId }: Partial<Activity>) =>
   typeof uuid === 'string' && Number.isInteger(listId ?? workspaceId)
 
-const message = { type: 'string', customCheck: (text: string) => text.length <= longestMessage } as const
+const message = { type: 'string', customCheck: (text: string) => text.length <= maxMessageLength } as const
 const optionalString = { type: ['string', 'absent'] } as const
 const otherActivity = { type: 'object', isAnyJson: true, customCheck: namesActivity } as const
-const emoji = { type: 'string', customCheck: (text: string) => text !== '' && text.length <= longestEmoji } as const
+const emoji = { type: 'string', customCheck: (text: string) => text !== '' && text.length <= maxEmojiLength } as const
 const numbers = { ...ids, type: ['array', 'null', 'absent'] } as const
 
 const newComment = {
@@ -151,7 +151,7 @@ const newComment = {
   message,
   created_at: { type: ['date', 'string', 'absent'] },
   parentUUID: { type: ['string', 'null', 'absent'] },
-  enrichments: { type: ['array', 'absent'], items: anyJson, max: mostEnrichments, customCheck: areEnrichments },
+  enrichments: { type: ['array', 'absent'], items: anyJson, max: maxEnrichments, customCheck: areEnrichments },
 } as const
 
 export const activityResources = resources({

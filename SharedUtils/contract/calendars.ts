@@ -1,6 +1,6 @@
 /** Calendars of other systems. The server reads their feeds, since a page may not read other sites. */
 import { requests, type } from '#contract/define'
-import { longestAddress } from '#contract/links'
+import { maxAddressLength } from '#contract/links'
 
 /** As the feed has it: a page works out the occurrences that it shows. */
 export interface FeedEvent {
@@ -27,7 +27,7 @@ export interface FeedEvent {
 
 /** Calendars give out addresses of their own kind, which mean the usual one. */
 export const isFeedAddress = (text: string): boolean =>
-  text.length <= longestAddress && /^(https?|webcals?):\/\/\S+$/i.test(text) && URL.canParse(text)
+  text.length <= maxAddressLength && /^(https?|webcals?):\/\/\S+$/i.test(text) && URL.canParse(text)
 
 export const calendarRequests = requests({
   /** The address can be a secret: it appears in no log. */

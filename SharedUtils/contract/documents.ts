@@ -38,7 +38,7 @@ export interface DocumentVersion extends Stored {
 export type SentVersion = Omit<DocumentVersion, 'snapshot'> & { snapshot: string }
 
 /** In bytes. The whole must fit into one message of the socket. */
-export const longestDocument = 8 * 1024 * 1024
+export const maxDocumentBytes = 8 * 1024 * 1024
 
 const ofDocument = { workspaceId: integer } as const
 export const documentResources = resources({

@@ -30,14 +30,14 @@ const elementFields = {
   elementData: optionalObject,
   formulaData: optionalObject,
 } as const
-export const mostChangedSettings = 10_000
+export const maxChangedSettings = 10_000
 const changedFields = {
   ...elementFields,
   /**
    * The names of the settings that change, and what changes of the categories: the `uuid` of a new one, and such as
    * `<uuid>_name`. All others stay as they are stored. Absent: all are replaced.
    */
-  changedSettings: { type: ['array', 'absent'], items: string, max: mostChangedSettings },
+  changedSettings: { type: ['array', 'absent'], items: string, max: maxChangedSettings },
 } as const
 export const elementKeys = ['name', 'description', 'businessData', 'elementData', 'formulaData'] as const
 const elementIdentifiers = { listId: integer, uuid } as const

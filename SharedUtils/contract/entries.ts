@@ -124,12 +124,12 @@ export interface EntryMap {
 export type FilterTree = object
 export const isFilter = (filter: unknown): boolean => filter == null || isFilterTree(filter)
 /** So many can be named, or made, in one request. */
-export const mostEntries = 200_000
+export const maxEntriesPerRequest = 200_000
 /** What an entry holds is checked against the fields of its list. */
-const newEntries = { type: 'array', items: anyJson, max: mostEntries } as const
+const newEntries = { type: 'array', items: anyJson, max: maxEntriesPerRequest } as const
 /** Which entries an action means: those named, or with the flag all that match the filter but those named. */
 const selection = {
-  listEntryUuids: { ...uuids, max: mostEntries },
+  listEntryUuids: { ...uuids, max: maxEntriesPerRequest },
   filter: { type: ['object', 'null', 'absent'], isAnyJson: true, customCheck: isFilter },
   /**
    * Beside a flag or a filter: until when the user knew the list, in the server's time. What others have made or changed
@@ -140,7 +140,7 @@ const selection = {
    * What the user has changed since then, and saw. Without it, all counts that they changed last: also what somebody put
    * below an entry that they archived.
    */
-  changedSince: { ...uuids, type: ['array', 'absent'], max: mostEntries },
+  changedSince: { ...uuids, type: ['array', 'absent'], max: maxEntriesPerRequest },
 } as const
 export const flag = { type: 'boolean', default: false } as const
 
@@ -169,7 +169,7 @@ const criterion = {
     direction: { type: ['string', 'null', 'absent'], customCheck: isDirection },
   },
 } as const
-const mostCriteria = 50
+const maxCriteria = 50
 
 export const entryActions = actions({
   CREATE_LIST_ENTRY: {
@@ -306,7 +306,7 @@ export const entryActions = actions({
       ...selection,
       shouldRestoreAll: flag,
       /** By the uuid of an entry what its References fields get back: for those that let go of it when they were archived. */
-      references: { type: ['object', 'absent'], values: anyJson, max: mostEntries },
+      references: { type: ['object', 'absent'], values: anyJson, max: maxEntriesPerRequest },
     },
     result: type<ListEntry[]>(),
   },
@@ -326,7 +326,7 @@ export const entryActions = actions({
       targetListId: integer,
       shouldMoveAll: flag,
       /** From each entry to its copy in the other list. */
-      listEntryUuidMap: { type: ['object', 'null', 'absent'], values: uuid, max: mostEntries },
+      listEntryUuidMap: { type: ['object', 'null', 'absent'], values: uuid, max: maxEntriesPerRequest },
       /** From field to field, by uuid. */
       suggestionsMap: { type: ['object', 'null', 'absent'], values: { ...uuid, type: ['string', 'null'] } },
       deprecateSourceEntries: flag,
@@ -341,7 +341,7 @@ export const entryActions = actions({
       ...selection,
       shouldCopyAll: flag,
       /** From each named entry to its copy. */
-      listEntryUuidMap: { type: ['object', 'absent'], values: uuid, max: mostEntries },
+      listEntryUuidMap: { type: ['object', 'absent'], values: uuid, max: maxEntriesPerRequest },
     },
     result: type<ListEntry[]>(),
   },
@@ -364,7 +364,7 @@ export const entryActions = actions({
        * With "set": what the field held when the user said so, by the uuid of the entry; nothing where an entry is not
        * named. What others have written there since stays.
        */
-      seen: { type: ['object', 'absent'], values: { type: 'any' }, max: mostEntries },
+      seen: { type: ['object', 'absent'], values: { type: 'any' }, max: maxEntriesPerRequest },
       keepsSubtasks,
     },
     result: type<ListEntry[]>(),
@@ -384,7 +384,7 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
-    payload: { orderBy: { type: 'array', items: criterion, max: mostCriteria } },
+    payload: { orderBy: { type: 'array', items: criterion, max: maxCriteria } },
     result: type<{ isSaved: true }>(),
   },
 })
@@ -403,7 +403,7 @@ export const orderBy = {
   default: null,
   items: criterion,
   fields: criterion.fields,
-  max: mostCriteria,
+  max: maxCriteria,
 } as const
 export const filter = { type: ['object', 'null'], default: null, isAnyJson: true, customCheck: isFilter } as const
 /** How many to leave out, or to take. */
@@ -558,7 +558,7 @@ export const entryRequests = requests({
   'POST lists/:listAllId/filter/listEntryIds': {
     ...largeBody,
     isOpenToGuests,
-    body: { listEntryIds: { ...ids, max: mostEntries }, filter },
+    body: { listEntryIds: { ...ids, max: maxEntriesPerRequest }, filter },
     answer: type<number[]>(),
   },
 })

@@ -42,8 +42,8 @@ const optionalId = { type: ['number', 'null', 'absent'] } as const
 const isDay = (day?: string) => day === undefined || /^\d{4}-\d\d-\d\d$/.test(day)
 const day = { type: ['string', 'absent'], customCheck: isDay } as const
 /** In milliseconds: each day becomes a group. */
-const longestRange = 1000 * 86_400_000
-const isRange = (from: string, to: string) => Date.parse(to) - Date.parse(from) <= longestRange
+const maxRangeMs = 1000 * 86_400_000
+const isRange = (from: string, to: string) => Date.parse(to) - Date.parse(from) <= maxRangeMs
 const isGrouping = ({ by, elementId, from, to }: Partial<Extract<Grouping, { by: 'day' }>>) =>
   (by as string) === 'taskStatus' ||
   (elementId !== undefined &&

@@ -23,7 +23,7 @@ export interface StoredFile extends Stored {
   userDisplayName: string | null
 }
 
-export const largestFile = 512 * 1024 * 1024
+export const maxFileBytes = 512 * 1024 * 1024
 
 /**
  * The page's address of a file. `?dl=true` downloads it, `/convert?w=…&h=…` scales a picture to these pixels. Pictures

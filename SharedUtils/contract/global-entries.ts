@@ -10,7 +10,7 @@ import { ids, uuids } from '#contract/values'
 import type { VirtualOccurrence } from '#shared/recurrence/rule'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 
-export interface Source {
+export interface ListSource {
   listId: number
   filter?: FilterTree | null
   orderBy?: OrderBy
@@ -130,21 +130,21 @@ export interface CountedList extends Pick<List, 'id' | 'shortId' | 'name'> {
 const optionalFilter = { ...filter, type: ['object', 'null', 'absent'], default: undefined } as const
 const optionalOrder = { ...orderBy, type: ['array', 'object', 'null', 'absent'], default: undefined } as const
 /** Each list is read once for each of its sources. */
-const mostSources = 2000
-const mostSourcesPerList = 20
+const maxSources = 2000
+const maxSourcesPerList = 20
 const isSpread = (given: readonly { listId: number }[]) =>
-  Object.values(countBy(given, ({ listId }) => listId)).every(count => count <= mostSourcesPerList)
+  Object.values(countBy(given, ({ listId }) => listId)).every(count => count <= maxSourcesPerList)
 const sources = {
   type: 'array',
   items: { type: 'object', fields: { listId: integer, filter: optionalFilter, orderBy: optionalOrder } },
-  max: mostSources,
+  max: maxSources,
   customCheck: isSpread,
 } as const
 const calendarSources = {
   type: 'array',
   default: [],
   items: { type: 'object', fields: { listId: integer, dateElementId: integer, filter: optionalFilter } },
-  max: mostSources,
+  max: maxSources,
   customCheck: isSpread,
 } as const
 

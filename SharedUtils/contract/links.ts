@@ -9,9 +9,9 @@ export interface LinkMetadata {
   image?: string
 }
 
-export const longestAddress = 2000
+export const maxAddressLength = 2000
 export const isWebAddress = (text: string): boolean =>
-  text.length <= longestAddress && /^https?:\/\/\S+$/i.test(text) && URL.canParse(text)
+  text.length <= maxAddressLength && /^https?:\/\/\S+$/i.test(text) && URL.canParse(text)
 export const webAddress = { type: 'string', customCheck: isWebAddress } as const
 
 export const linkRequests = requests({

@@ -23,17 +23,17 @@ export interface ElementMapSuggestions {
   targetListElements: ListElement[]
 }
 
-type Described = 'uuid' | 'name' | 'description' | 'resourceType' | 'created_at'
+type ExportedListKey = 'uuid' | 'name' | 'description' | 'resourceType' | 'created_at'
 /** What one person sees of a list. Comments stand oldest first, and name their entry in `listEntryUUID`. */
 export interface ExportedList {
-  list: Pick<List, Described>
+  list: Pick<List, ExportedListKey>
   elements: readonly ListElement[]
   entries: ListEntry[]
   comments?: Activity[]
   recurrenceRules?: RecurrenceRule[]
 }
 export interface ExportedWorkspace {
-  workspace: Pick<Workspace, Described>
+  workspace: Pick<Workspace, ExportedListKey>
   comments?: Activity[]
   lists: ExportedList[]
   workspaces: ExportedWorkspace[]

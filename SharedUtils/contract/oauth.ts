@@ -4,7 +4,7 @@
  * speak as the standard does; described here is what our own screens ask.
  */
 import { commands, integer, requests, type } from '#contract/define'
-import { isWebAddress, longestAddress } from '#contract/links'
+import { isWebAddress, maxAddressLength } from '#contract/links'
 
 export interface OAuthClient {
   id: number
@@ -43,7 +43,7 @@ export interface OAuthRequestData {
 export const isRedirectAddress = (text: string): boolean =>
   !text.includes('#') &&
   (isWebAddress(text) ||
-    (text.length <= longestAddress && /^[a-z][a-z\d-]*(\.[a-z\d-]+)+:\/\S*$/i.test(text) && URL.canParse(text)))
+    (text.length <= maxAddressLength && /^[a-z][a-z\d-]*(\.[a-z\d-]+)+:\/\S*$/i.test(text) && URL.canParse(text)))
 
 const isName = (given?: string) => given === undefined || (given.trim() !== '' && given.length <= 100)
 const name = { type: 'string', customCheck: isName } as const

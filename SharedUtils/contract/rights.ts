@@ -19,7 +19,7 @@ export type PlaceOfAction = { [Kind in PlaceKind]?: number | null | undefined }
 
 type NeededRight = Permission | { all: readonly Permission[] } | { oneOf: readonly Permission[] }
 /** One for all kinds of places, or one for each kind in which it can be done. */
-type Needed = NeededRight | { [Kind in PlaceKind]?: Permission }
+type Dependencies = NeededRight | { [Kind in PlaceKind]?: Permission }
 
 const ofMembers = 'updateOrganizationGroupMemberships'
 const ofAutomations = { organizationId: 'updateOrganizationAutomations', listId: 'updateListAutomations' } as const
@@ -172,7 +172,7 @@ export const neededRights = {
   UPDATE_AUTOMATION: ofAutomations,
   DEPRECATE_AUTOMATION: ofAutomations,
   RESET_AUTOMATION_ERRORS: ofAutomations,
-} as const satisfies { [Name in ActionName]?: Needed } & { [Name in ActionInPlace]: Needed }
+} as const satisfies { [Name in ActionName]?: Dependencies } & { [Name in ActionInPlace]: Dependencies }
 
 type NamesPlace = { [Kind in PlaceKind]: Record<Kind, number> }[PlaceKind]
 /** A new action in a list, workspace or organization doesn't compile without its line. */
@@ -187,7 +187,7 @@ const placeKinds: readonly PlaceKind[] = ['listId', 'workspaceId', 'organization
 export function permitsAction(roleId: string | null | undefined, action: GuardedAction, place: PlaceOfAction): boolean {
   const held: readonly Permission[] = findRole(roleId)?.permissions ?? []
   const isHeld = (permission: Permission) => held.includes(permission)
-  const needed: Needed = neededRights[action]
+  const needed: Dependencies = neededRights[action]
   if (typeof needed === 'string') return isHeld(needed)
   if ('all' in needed) return needed.all.every(isHeld)
   if ('oneOf' in needed) return needed.oneOf.some(isHeld)

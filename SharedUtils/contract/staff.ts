@@ -86,7 +86,7 @@ export interface RetentionRow {
 }
 
 /** As the drawing library takes it. */
-export interface ChartData {
+export interface StaffChartData {
   labels: string[]
   datasets: { label: string; data: number[]; backgroundColor: string }[]
 }
@@ -199,7 +199,7 @@ export const staffRequests = requests({
   'PUT admin/organizations/:organizationId/unfreeze': { answer: type<void>() },
   'PUT admin/transfer/organizations/:organizationId/users/:userId': organization,
   'PUT workspaces/:workspaceId/organizations/:organizationId': { answer: type<StaffWorkspace>() },
-  'GET admin/cold-storage-data': { answer: type<{ graphConfig: { data: ChartData; options: object } }>() },
+  'GET admin/cold-storage-data': { answer: type<{ graphConfig: { data: StaffChartData; options: object } }>() },
 
   'GET admin/backgrounds': { answer: type<Background[]>() },
   'POST admin/backgrounds': background,
@@ -234,7 +234,7 @@ export const staffRequests = requests({
   },
   'GET admin/automations': {
     query: { durationUnit: { type: 'string', customCheck: isAmong(automationUnits) }, startDate: time, endDate: time },
-    answer: type<{ data: ChartData }>(),
+    answer: type<{ data: StaffChartData }>(),
   },
 
   'GET admin/user-activity-info-from-date': {

@@ -2,9 +2,9 @@
 import { integer } from '#contract/define'
 
 /** Names go along with everything that is told of a record. */
-const longestName = 10_000
-export const isName = (name?: string) => name === undefined || (name.trim() !== '' && name.length <= longestName)
-export const name = { type: 'string', customCheck: isName, max: longestName } as const
+const maxNameLength = 10_000
+export const isName = (name?: string) => name === undefined || (name.trim() !== '' && name.length <= maxNameLength)
+export const name = { type: 'string', customCheck: isName, max: maxNameLength } as const
 export const optionalText = { type: ['string', 'null', 'absent'], max: 100_000 } as const
 
 /** The form that `createUUID` gives. Any other text could be a short id, or the name of something that every object has. */

@@ -4,7 +4,7 @@ import type { ListElement, Stored } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import type { SourceFilter } from '#shared/filters/source-filter'
-import { areWidgetChanges, mostWidgets } from '#shared/views/changed-widgets'
+import { areWidgetChanges, maxWidgets } from '#shared/views/changed-widgets'
 import { areBranchColors, areNodeOffsets } from '#shared/views/map-nodes'
 import {
   isListViewType,
@@ -71,7 +71,7 @@ const changedFields = {
   /** Of a dashboard, by their uuids; null removes one. All others stay. */
   changedWidgets: { ...anyJson, type: ['object', 'absent'], customCheck: areWidgetChanges },
   /** What the dashboard shows as long as no widgets are stored: these are changed then. */
-  usualWidgets: { type: ['array', 'absent'], items: anyJson, max: mostWidgets },
+  usualWidgets: { type: ['array', 'absent'], items: anyJson, max: maxWidgets },
 } as const
 /** Merged into the settings by entry, or by page and question, so that each change is about its own only. */
 const listViewFields = {

@@ -10,7 +10,7 @@ import { documentMarks, documentNodes } from './schema-names'
 /** Where the editor keeps its text. */
 export const fragmentName = 'default'
 /** Nobody nests that deep, and reading takes a step into each node. */
-const deepest = 100
+const maxDepth = 100
 
 export const emptyContent: Uint8Array = Y.encodeStateAsUpdate(new Y.Doc())
 export const isEmpty = (update: Uint8Array): boolean => update.length <= emptyContent.length
@@ -37,15 +37,15 @@ const refuse = (why: string): never => {
 const markNameOf = (key: string): string => key.replace(/--[\w+/=]{8}$/, '')
 
 /** Over a table of millions of columns every editor would hang. */
-const mostColumns = 1000
+const maxColumns = 1000
 
 /** Attributes are plain values. */
 function isAttribute({ content, parentSub }: Y.Item): boolean {
   if (!(content instanceof Y.ContentAny)) return false
   const value: unknown = content.arr[0]
-  if (parentSub === 'colspan') return Number.isInteger(value) && Number(value) >= 1 && Number(value) <= mostColumns
+  if (parentSub === 'colspan') return Number.isInteger(value) && Number(value) >= 1 && Number(value) <= maxColumns
   // Editors take a table away whose widths are none.
-  if (parentSub === 'colwidth') return value === null || (Array.isArray(value) && value.length <= mostColumns)
+  if (parentSub === 'colwidth') return value === null || (Array.isArray(value) && value.length <= maxColumns)
   return true
 }
 
@@ -69,7 +69,7 @@ function check(item: Y.Item): void {
     item.parentSub !== null ? isAttribute(item) : parent instanceof Y.XmlText ? isTextPart(item) : isNode(item, parent)
   if (!isKnown) refuse('A document holds text, and the blocks that its editor knows')
   for (let depth = 0; parent; depth++) {
-    if (depth > deepest) refuse('A document is nested too deep')
+    if (depth > maxDepth) refuse('A document is nested too deep')
     parent = (parent._item?.parent ?? null) as typeof parent
   }
 }
@@ -136,7 +136,7 @@ export function openContent(updates: readonly Uint8Array[]) {
 }
 
 function childrenOf(parent: Y.XmlFragment, depth: number): RichText[] {
-  if (depth > deepest) refuse('A document is nested too deep')
+  if (depth > maxDepth) refuse('A document is nested too deep')
   return parent.toArray().flatMap(node => {
     if (node instanceof Y.XmlText) return node.toDelta().map(toText)
     if (!(node instanceof Y.XmlElement)) return refuse('A document holds elements and texts only')

@@ -6,7 +6,7 @@
  * name of their setting stands for their order.
  */
 import { isEqual, isPlainObject, omitBy, pick, union, uniq } from 'es-toolkit'
-import { mostChangedSettings } from '#contract/elements'
+import { maxChangedSettings } from '#contract/elements'
 import type { Category, ElementData, ListElement } from '#contract/lists'
 import { replaceSettings } from '../views/map-nodes'
 
@@ -16,7 +16,7 @@ interface FieldChange {
   businessData?: object | null | undefined
   changedSettings?: unknown[] | undefined
 }
-type Held = Pick<ListElement, 'elementData' | 'businessData'>
+type FieldSettings = Pick<ListElement, 'elementData' | 'businessData'>
 
 const parts = ['elementData', 'businessData'] as const
 const order = 'predefinedCategories'
@@ -54,7 +54,7 @@ function findChangedCategories(held: readonly Category[], given: readonly Catego
 }
 
 /** Leaves out what is no change of this field, and names the settings that are. */
-export function narrowFieldChange<Change extends FieldChange>(held: Held, change: Change): Change {
+export function narrowFieldChange<Change extends FieldChange>(held: FieldSettings, change: Change): Change {
   const settings = parts.filter(part => change[part])
   const areNamed = categoriesOf(change.elementData).every(({ uuid }) => uuid)
   if (change.changedSettings || !areNamed) return change
@@ -65,8 +65,8 @@ export function narrowFieldChange<Change extends FieldChange>(held: Held, change
     )
     return order in after ? [...names, ...findChangedCategories(categoriesOf(before), categoriesOf(after))] : names
   })
-  const narrowed = omitBy(change, (value, name) => isEqual(value, held[name as keyof Held])) as Change
-  const isNamed = settings.length > 0 && changedSettings.length <= mostChangedSettings
+  const narrowed = omitBy(change, (value, name) => isEqual(value, held[name as keyof FieldSettings])) as Change
+  const isNamed = settings.length > 0 && changedSettings.length <= maxChangedSettings
   return isNamed ? { ...narrowed, changedSettings } : narrowed
 }
 
@@ -91,7 +91,7 @@ function changeCategories(held: readonly Category[], given: readonly Category[],
 
 /** The change with all settings that the field has after it. */
 export function withOtherSettings<Change extends FieldChange>(
-  held: Held,
+  held: FieldSettings,
   { changedSettings, ...change }: Change,
 ): Omit<Change, 'changedSettings'> {
   if (!changedSettings) return change
@@ -117,5 +117,9 @@ export function joinFieldChanges<Change extends FieldChange>(earlier: Change, la
   const isPartial = both.every(change => change.changedSettings || !parts.some(part => change[part]))
   const changedSettings = both.flatMap(change => change.changedSettings ?? [])
   if (!isPartial || !changedSettings.length) return joined as Change
-  return { ...joined, ...withOtherSettings({ ...later, ...earlier } as Held, later), changedSettings } as Change
+  return {
+    ...joined,
+    ...withOtherSettings({ ...later, ...earlier } as FieldSettings, later),
+    changedSettings,
+  } as Change
 }

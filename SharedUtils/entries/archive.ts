@@ -14,7 +14,7 @@ import {
   getEntry,
   type ListRules,
   readRules,
-  type Tree,
+  type SubentryTree,
   typeNameOf,
   uuidsOf,
   writeEntry,
@@ -43,11 +43,11 @@ function changeEach(
   }
 }
 
-interface Named {
+interface NamedEntries {
   listId: number
   listEntryUuids: readonly string[]
 }
-interface Archiving extends Named {
+interface Archiving extends NamedEntries {
   /** Now, unless another time is given. */
   deprecatedAt?: string
   /** The entries let go of all that their References fields hold, or only these of them. */
@@ -80,7 +80,7 @@ const referenceKeysIn = ({ elements }: ListRules) =>
 
 /** What the References fields of entries held, and their places in a series, by the uuids of these. */
 export type HeldReferences = Readonly<Record<string, EntryValues & Pick<ListEntry, 'occurrence'>>>
-interface Restoring extends Named {
+interface Restoring extends NamedEntries {
   /** The entries get it back. */
   references?: HeldReferences | undefined
 }
@@ -158,7 +158,7 @@ export function restoreEntries(step: EntryStep, { listId, listEntryUuids, refere
  * Puts an entry back to where it stood below its parent. False where there is no parent, or it is still archived: then
  * the entry stands at the top.
  */
-function putBack(step: EntryStep, tree: Tree, { uuid }: ListEntry): boolean {
+function putBack(step: EntryStep, tree: SubentryTree, { uuid }: ListEntry): boolean {
   const entry = getEntry(step, tree.listId, uuid)
   const parent = findParent(step, tree, entry)
   if (parent && !parent.deprecated_at) {
@@ -174,7 +174,10 @@ function putBack(step: EntryStep, tree: Tree, { uuid }: ListEntry): boolean {
 }
 
 /** Answers with those that were deleted. Live entries stay: they are archived first. */
-export function deleteEntries(step: EntryStep, { listId, listEntryUuids }: Named): { listId: number; uuid: string }[] {
+export function deleteEntries(
+  step: EntryStep,
+  { listId, listEntryUuids }: NamedEntries,
+): { listId: number; uuid: string }[] {
   const rules = readRules(step, listId)
   const deleted = findEntries(step, listId, listEntryUuids).filter(entry => entry.deprecated_at)
   if (rules.tree) settleBelowAll(step, rules.tree, removeFromParents(step, rules.tree, deleted))

@@ -9,8 +9,8 @@ import { findCategory } from '../elements/find-category'
 type Test = (value: unknown) => boolean
 
 /** In letters: a long novel. Each is also kept in small letters for searches, and titles wherever somebody refers to them. */
-const longestText = 5_000_000
-const isText: Test = value => typeof value === 'string' && value.length <= longestText
+const maxTextLength = 5_000_000
+const isText: Test = value => typeof value === 'string' && value.length <= maxTextLength
 const isFlag: Test = value => typeof value === 'boolean'
 const isNumber: Test = value => typeof value === 'number' && Number.isFinite(value)
 const isRecord: Test = value => typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -18,7 +18,7 @@ import {
   getEntry,
   type ListRules,
   readRules,
-  type Tree,
+  type SubentryTree,
   toValue,
   typeNameOf,
   uuidsOf,
@@ -112,14 +112,14 @@ function linkChildren(step: EntryStep, { to, uuids }: Copying, entry: ListEntry,
   writeEntry(step, copy, withReferences(copy, to.tree, references))
 }
 
-interface Chosen {
+interface EntriesToCopy {
   listId: number
   listEntryUuids: readonly string[]
   /** Where store and server shall make the same copies: see `makeUuidsFrom`. */
   makeUuid?: () => string
 }
 
-export interface CopyInList extends Chosen {
+export interface CopyInList extends EntriesToCopy {
   /** From an entry to its copy. Others are named here. */
   listEntryUuidMap?: Readonly<Record<string, string>> | undefined
 }
@@ -151,21 +151,21 @@ export function copyEntries(
   return originals.map(copyOf)
 }
 
-function placeBranches(step: EntryStep, tree: Tree, roots: readonly string[]): void {
+function placeBranches(step: EntryStep, tree: SubentryTree, roots: readonly string[]): void {
   // What lies below them must not be taken for roots itself.
   settleBelowAll(step, tree, roots)
   settleRoots(step, tree, roots)
 }
 
 /** False for a root. */
-function placeBeside(step: EntryStep, tree: Tree, original: ListEntry, copy: ListEntry): boolean {
+function placeBeside(step: EntryStep, tree: SubentryTree, original: ListEntry, copy: ListEntry): boolean {
   const parent = findParent(step, tree, original)
   if (!parent || parent.deprecated_at) return false
   addChildren(step, tree, parent, [copy], (parent[tree.references] ?? []).indexOf(original.uuid) + 1)
   return true
 }
 
-export interface MoveToList extends Chosen {
+export interface MoveToList extends EntriesToCopy {
   targetListId: number
   listEntryUuidMap?: Readonly<Record<string, string>> | null
   suggestionsMap?: Readonly<Record<string, string | null>> | null
@@ -180,7 +180,7 @@ export interface MoveToList extends Chosen {
 /** All that lies below the entries, without hidden branches. */
 function findSeenBelow(
   step: EntryStep,
-  tree: Tree,
+  tree: SubentryTree,
   entries: readonly ListEntry[],
   sees: (entry: ListEntry) => boolean,
 ): ListEntry[] {
@@ -190,7 +190,7 @@ function findSeenBelow(
 }
 
 /** What lies below entries that leave, and does not go with them, stands by itself from now on. */
-function leaveChildren(step: EntryStep, tree: Tree, leaving: readonly ListEntry[]): void {
+function leaveChildren(step: EntryStep, tree: SubentryTree, leaving: readonly ListEntry[]): void {
   const uuids = new Set(uuidsOf(leaving))
   const children = findEntries(
     step,
@@ -205,7 +205,12 @@ function leaveChildren(step: EntryStep, tree: Tree, leaving: readonly ListEntry[
 }
 
 /** Nobody names the copies of what goes along: their uuids follow from that of the copy above. */
-function nameCopiesBelow(step: EntryStep, tree: Tree, below: readonly ListEntry[], uuids: Map<string, string>): void {
+function nameCopiesBelow(
+  step: EntryStep,
+  tree: SubentryTree,
+  below: readonly ListEntry[],
+  uuids: Map<string, string>,
+): void {
   const unnamed = new Set(uuidsOf(below))
   for (const [uuid, copyUuid] of [...uuids]) {
     const makeUuid = makeUuidsFrom(copyUuid)

@@ -9,7 +9,7 @@ import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import type { ListEnds } from './ends'
 
-export type Person = Pick<PublicUser, 'id' | 'displayname' | 'initials'> & Partial<PublicUser>
+export type EntryPerson = Pick<PublicUser, 'id' | 'displayname' | 'initials'> & Partial<PublicUser>
 
 export interface EntryData {
   /** When the person did what is being carried out, ISO in UTC. */
@@ -24,7 +24,7 @@ export interface EntryData {
   /** Where somebody keeps them. */
   ends?(listId: number): ListEnds
   /** How a person is shown inside an entry. */
-  person(userId: number): Person | undefined
+  person(userId: number): EntryPerson | undefined
   /**
    * How a file is shown inside an entry, where that is known. Files that an entry holds already are taken from there.
    */

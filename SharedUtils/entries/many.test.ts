@@ -7,14 +7,14 @@ import { changeValuesOfEntries } from './bulk'
 import { copyEntries, type MoveToList, moveEntriesToList } from './copy'
 import { createEntry, createSubentries } from './create'
 import { compareOrder } from './reorder'
-import { areAffectedListEntriesCached, getAffectedListEntryUuids, type Selection } from './selection'
+import { areAffectedListEntriesCached, type EntrySelection, getAffectedListEntryUuids } from './selection'
 import { aField, aList, openData, type TestData, taskFields } from './testing'
 import { updateEntry } from './update'
 
 const listId = 1
 const numbered = (elements: readonly ListElement[]) => elements.map((element, index) => ({ ...element, id: index + 1 }))
 
-test.each<[string, Omit<Selection, 'listId'>, string[] | null]>([
+test.each<[string, Omit<EntrySelection, 'listId'>, string[] | null]>([
   ['named entries, known or not', { listEntryUuids: ['c', 'x'] }, ['c', 'x']],
   [
     'named entries that match',

@@ -5,8 +5,8 @@ import { hasAllId } from '#contract/lists'
 import { TavrikError } from '../errors/errors'
 import type { EntryData, EntryStep } from './data'
 import { findRoots, settleRoots } from './roots'
-import { findEntries, findEntry, getEntry, readRules, type Tree, toValue, writeEntry } from './rules'
-import { makeOrderBehind, type Row } from './sort-order'
+import { findEntries, findEntry, getEntry, readRules, type SubentryTree, toValue, writeEntry } from './rules'
+import { makeOrderBehind, type SortableRow } from './sort-order'
 import { compareRoots, makeHierarchyError } from './subentry-paths'
 import { addChildren, findParent, numberAtFirst, removeFromParents, settleBelow, settleBelowAll } from './tree'
 
@@ -16,7 +16,7 @@ interface Move extends PayloadOf<'UPDATE_PATH_OF_LIST_ENTRY'> {
   uuid: string
 }
 
-function getTree(data: EntryData, { listId, elementAllId }: Move): Tree {
+function getTree(data: EntryData, { listId, elementAllId }: Move): SubentryTree {
   const { tree } = readRules(data, listId)
   if (!tree || !hasAllId(tree.element, elementAllId))
     throw new TavrikError('LIST_ELEMENT_NOT_FOUND', `ListElement ${elementAllId} could not be found.`)
@@ -32,7 +32,7 @@ function findByAllId(data: EntryData, listId: number, allId: AllId): ListEntry |
  * The entry above only says where, so one that somebody has archived or deleted meanwhile refuses no move: the nearest one
  * that is left above it takes its place. Nothing comes deeper than it stood.
  */
-function findPlace(data: EntryData, tree: Tree, move: Move): { anchor: ListEntry | undefined; depth: number } {
+function findPlace(data: EntryData, tree: SubentryTree, move: Move): { anchor: ListEntry | undefined; depth: number } {
   const { beforeAnchorAllId, anchorParents = [], uuid, targetDepth: depth } = move
   if (beforeAnchorAllId == null) return { anchor: undefined, depth }
   const anchor = findByAllId(data, tree.listId, beforeAnchorAllId)
@@ -60,7 +60,7 @@ export function withPlaceOfAnchor<Given extends Omit<Move, 'listId' | 'uuid'>>(
 
 function findRootAbove(
   data: EntryData,
-  tree: Tree,
+  tree: SubentryTree,
   entry: ListEntry,
   isMeant: (root: ListEntry) => unknown = () => true,
 ): ListEntry | undefined {
@@ -88,7 +88,13 @@ export function moveInTree(step: EntryStep, move: Move): ListEntry {
 }
 
 /** Right behind a sibling, without one as the first child. */
-function moveBelow(step: EntryStep, tree: Tree, uuid: string, parent: ListEntry, sibling: string | undefined): void {
+function moveBelow(
+  step: EntryStep,
+  tree: SubentryTree,
+  uuid: string,
+  parent: ListEntry,
+  sibling: string | undefined,
+): void {
   if (sibling === uuid) return
   if (parent.uuid === uuid || parent[tree.parents]?.includes(uuid)) throw makeHierarchyError()
   const entry = getEntry(step, tree.listId, uuid)
@@ -108,7 +114,7 @@ const rootStep = 1e-7
  */
 function moveToTop(
   step: EntryStep,
-  tree: Tree,
+  tree: SubentryTree,
   uuid: string,
   before: ListEntry | undefined,
   wanted: boolean | null | undefined,
@@ -118,7 +124,7 @@ function moveToTop(
   const others = () => [...findRoots(step, tree)].filter(root => root.uuid !== uuid)
   const neighbour = before ?? minOf(others(), compare)
   const connected = (before ? undefined : wanted) ?? neighbour?.[tree.connected] ?? false
-  const row: Row = {
+  const row: SortableRow = {
     neighbours: () => others().filter(root => root[tree.connected] === connected),
     orderOf: root => root[tree.sortOrder] ?? 0,
     compare,
@@ -162,7 +168,7 @@ export function undoOfMoveInTree(data: EntryData, move: Move): ActionObject<'UPD
  * The sibling before the entry, or its parent where it is the first. Nothing is above the first root that is not
  * connected: it would become connected like the one before it.
  */
-function findAbove(data: EntryData, tree: Tree, entry: ListEntry): ListEntry | undefined {
+function findAbove(data: EntryData, tree: SubentryTree, entry: ListEntry): ListEntry | undefined {
   const parent = findParent(data, tree, entry)
   if (parent) {
     const siblings = parent[tree.references] ?? []

@@ -6,7 +6,7 @@ import { listEntryReorderConfig } from '../formats/entries'
 import { compareHeld } from '../sorting/held-order'
 import type { EntryData, EntryStep } from './data'
 import { findEntry, getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
-import { makeOrderBehind, type Row } from './sort-order'
+import { makeOrderBehind, type SortableRow } from './sort-order'
 import { keepingSubtasks, undosOfSubtasks } from './undo-update'
 import { changeValues } from './update'
 
@@ -22,7 +22,7 @@ function* findNeighbours(data: EntryData, { listId, uuid }: Pick<Move, 'listId' 
   for (const entry of data.entries(listId)?.values() ?? []) if (entry.uuid !== uuid && !entry.deprecated_at) yield entry
 }
 
-const rowOf = (step: EntryStep, move: Move): Row => ({
+const rowOf = (step: EntryStep, move: Move): SortableRow => ({
   neighbours: () => findNeighbours(step, move),
   orderOf: sortOrderOf,
   compare: compareOrder,

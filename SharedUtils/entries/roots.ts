@@ -5,7 +5,7 @@
 import { difference } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { EntryData, EntryStep } from './data'
-import { findEntries, getEntry, type Tree, writeEntry } from './rules'
+import { findEntries, getEntry, type SubentryTree, writeEntry } from './rules'
 import { compareRoots, hasValues, makeHierarchyError, makeSegmentBetween, valuesOfRoot } from './subentry-paths'
 import { removeFromParents, settleBelow, settleBelowAll } from './tree'
 
@@ -13,17 +13,17 @@ import { removeFromParents, settleBelow, settleBelowAll } from './tree'
  * Up to here the roots are numbered without gaps. Beyond, one entry that leaves would rewrite the whole list, for
  * everybody who has it.
  */
-const mostNumberedRoots = 1000
+const maxNumberedRoots = 1000
 /** Each entry more at the same place makes paths longer: from here on all are numbered anew. */
-const longestSegment = 64
+const maxSegmentLength = 64
 
 /**
  * Gives the roots their places after some came, moved or left. Who comes without a `sortOrder` stands behind those that
  * are there.
  */
-export function settleRoots(step: EntryStep, tree: Tree, coming: readonly string[] = []): void {
+export function settleRoots(step: EntryStep, tree: SubentryTree, coming: readonly string[] = []): void {
   // Where people read the places as numbers, a gap would show.
-  const isNumbered = tree.element.elementData?.showPath === true || !hasMore(findRoots(step, tree), mostNumberedRoots)
+  const isNumbered = tree.element.elementData?.showPath === true || !hasMore(findRoots(step, tree), maxNumberedRoots)
   if (!isNumbered && coming.length === 0) return
 
   if (!isNumbered && appendRoots(step, tree, coming)) return
@@ -36,7 +36,7 @@ export function settleRoots(step: EntryStep, tree: Tree, coming: readonly string
 }
 
 /** New entries come last. Where everybody else has a place, theirs follow from the ends alone. */
-function appendRoots(step: EntryStep, tree: Tree, coming: readonly string[]): boolean {
+function appendRoots(step: EntryStep, tree: SubentryTree, coming: readonly string[]): boolean {
   const ends = step.ends?.(tree.listId)
   const arrived = findEntries(step, tree.listId, coming).filter(entry => isRoot(tree, entry))
   const isNew = (root: ListEntry) =>
@@ -47,7 +47,7 @@ function appendRoots(step: EntryStep, tree: Tree, coming: readonly string[]): bo
     path = makeSegmentBetween(path, '')
     return path
   })
-  if (paths.some(segment => segment.length > longestSegment)) return false
+  if (paths.some(segment => segment.length > maxSegmentLength)) return false
   for (const [place, root] of arrived.entries()) {
     const placed = { ...root, [tree.sortOrder]: ends.lastRootOrder + 1 + place }
     placeRoot(step, tree, placed, { ...valuesOfRoot(tree, placed, 0, undefined), [tree.path]: paths[place] })
@@ -55,8 +55,8 @@ function appendRoots(step: EntryStep, tree: Tree, coming: readonly string[]): bo
   return true
 }
 
-const isRoot = (tree: Tree, entry: ListEntry) => !entry.deprecated_at && !entry[tree.parents]?.length
-export function* findRoots(data: EntryData, tree: Tree) {
+const isRoot = (tree: SubentryTree, entry: ListEntry) => !entry.deprecated_at && !entry[tree.parents]?.length
+export function* findRoots(data: EntryData, tree: SubentryTree) {
   for (const entry of data.entries(tree.listId)?.values() ?? []) if (isRoot(tree, entry)) yield entry
 }
 function hasMore(values: Iterable<unknown>, limit: number): boolean {
@@ -65,7 +65,7 @@ function hasMore(values: Iterable<unknown>, limit: number): boolean {
   return false
 }
 
-function withOrders(tree: Tree, staying: readonly ListEntry[], coming: readonly ListEntry[]): ListEntry[] {
+function withOrders(tree: SubentryTree, staying: readonly ListEntry[], coming: readonly ListEntry[]): ListEntry[] {
   const last = new Map<unknown, number>()
   const lastOf = (root: ListEntry) => last.get(root[tree.connected]) ?? 0
   for (const root of staying) last.set(root[tree.connected], Math.max(lastOf(root), root[tree.sortOrder] ?? 0))
@@ -76,14 +76,14 @@ function withOrders(tree: Tree, staying: readonly ListEntry[], coming: readonly 
   })
 }
 
-function placeRoot(step: EntryStep, tree: Tree, root: ListEntry, values: EntryValues): ListEntry {
+function placeRoot(step: EntryStep, tree: SubentryTree, root: ListEntry, values: EntryValues): ListEntry {
   if (hasValues(root, values)) return root
   const placed = writeEntry(step, root, values)
   settleBelow(step, tree, placed)
   return placed
 }
 
-function numberRoots(step: EntryStep, tree: Tree, roots: ListEntry[]): void {
+function numberRoots(step: EntryStep, tree: SubentryTree, roots: ListEntry[]): void {
   let previous: ListEntry | undefined
   for (const [index, root] of roots.sort(compareRoots(tree)).entries()) {
     previous = placeRoot(step, tree, root, valuesOfRoot(tree, root, index + 1, previous))
@@ -93,7 +93,7 @@ function numberRoots(step: EntryStep, tree: Tree, roots: ListEntry[]): void {
 /** Places a few among many that stay as they are. False where all have to be numbered for that. */
 function placeBetween(
   step: EntryStep,
-  tree: Tree,
+  tree: SubentryTree,
   staying: readonly ListEntry[],
   coming: readonly ListEntry[],
 ): boolean {
@@ -107,14 +107,14 @@ function placeBetween(
     last = makeSegmentBetween(gaps[place]?.last || last, gaps[place + 1]?.first)
     return last
   })
-  if (segments.some(segment => segment.length > longestSegment)) return false
+  if (segments.some(segment => segment.length > maxSegmentLength)) return false
   for (const [place, root] of inOrder.entries())
     placeRoot(step, tree, root, { ...valuesOfRoot(tree, root, 0, undefined), [tree.path]: segments[place] })
   return true
 }
 
 /** The first and the last path before, between and behind those that come. Undefined where somebody has none. */
-function measureGaps(tree: Tree, staying: readonly ListEntry[], inOrder: readonly ListEntry[]) {
+function measureGaps(tree: SubentryTree, staying: readonly ListEntry[], inOrder: readonly ListEntry[]) {
   const compare = compareRoots(tree)
   const gaps = Array.from({ length: inOrder.length + 1 }, () => ({ first: '', last: '' }))
   for (const root of staying) {
@@ -137,7 +137,7 @@ function measureGaps(tree: Tree, staying: readonly ListEntry[], inOrder: readonl
  * Entries that lose their parent stand at the top from now on, unconnected and behind the others. They still need
  * places there.
  */
-export function makeRoots(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): void {
+export function makeRoots(step: EntryStep, tree: SubentryTree, entries: readonly ListEntry[]): void {
   const values: EntryValues = {}
   values[tree.parents] = []
   values[tree.sortOrder] = null
@@ -149,7 +149,12 @@ export function makeRoots(step: EntryStep, tree: Tree, entries: readonly ListEnt
  * After an entry names other children than before: those that came leave their former parents, those that went become
  * roots.
  */
-export function adoptChildren(step: EntryStep, tree: Tree, before: ListEntry | undefined, entry: ListEntry): void {
+export function adoptChildren(
+  step: EntryStep,
+  tree: SubentryTree,
+  before: ListEntry | undefined,
+  entry: ListEntry,
+): void {
   const old = before?.[tree.references] ?? []
   const held = entry[tree.references] ?? []
   const came = difference(held, old).map(uuid => getEntry(step, tree.listId, uuid))

@@ -8,7 +8,7 @@ import type { EntryData, EntryStep } from './data'
 import { type SubentryKeys, subentryKeysOf } from './subentry-paths'
 
 /** The list's Subentries field; a list has one at most. */
-export interface Tree extends SubentryKeys {
+export interface SubentryTree extends SubentryKeys {
   readonly listId: number
   readonly element: ListElement
   readonly taskData: TaskData | null
@@ -20,7 +20,7 @@ export interface ListRules extends SubtasksOption {
   readonly elements: readonly ListElement[]
   /** Null in lists without tasks. */
   readonly taskData: TaskData | null
-  readonly tree: Tree | undefined
+  readonly tree: SubentryTree | undefined
   readonly dependencies: ListElement | undefined
 }
 

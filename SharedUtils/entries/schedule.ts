@@ -10,7 +10,7 @@ import { elementcategoriesByName, type FieldTypeName } from '../elements/element
 import { TavrikError } from '../errors/errors'
 
 /** Of the start and of the finish. */
-export type Days = { s: number; f: number }
+export type DependencyDays = { s: number; f: number }
 
 export function getField(elements: readonly ListElement[], allId: AllId, type: FieldTypeName): ListElement {
   const element = elements.find(each => hasAllId(each, allId))
@@ -42,7 +42,7 @@ export function makeSchedule(
   timezone: string | null | undefined,
 ) {
   const zone = getZone(timezone)
-  function daysOf(listEntry: ListEntry): Days | undefined {
+  function daysOf(listEntry: ListEntry): DependencyDays | undefined {
     const question = { listEntry, listElement: dates, timezone }
     const [start, end] = [getStartDate(question), getEndDate(question)]
     return start === null || end === null
@@ -56,13 +56,13 @@ export function makeSchedule(
   function spareDays(
     entry: ListEntry,
     awaited: ListEntry,
-    own: Days | undefined = daysOf(entry),
-    theirs: Days | undefined = daysOf(awaited),
+    own: DependencyDays | undefined = daysOf(entry),
+    theirs: DependencyDays | undefined = daysOf(awaited),
   ): number {
     if (!own || !theirs || awaited.deprecated_at) return Number.POSITIVE_INFINITY
     const { lag } = entry[`${dependencies.uuid}_tags`]?.[awaited.uuid] ?? {}
     const type = getDependencyType(entry, dependencies, awaited.uuid)
-    const [ownEnd, theirEnd] = [...type] as [keyof Days, keyof Days]
+    const [ownEnd, theirEnd] = [...type] as [keyof DependencyDays, keyof DependencyDays]
     return own[ownEnd] - addLag(theirs[theirEnd], lag) - getMinDiffForDependencyType(type)
   }
   return { daysOf, spareDays }

@@ -7,7 +7,7 @@ import { compareHeld } from '../sorting/held-order'
 import type { EntryData } from './data'
 import { findEntry } from './rules'
 
-export interface Selection {
+export interface EntrySelection {
   listId: number
   listEntryUuids: readonly string[]
   filter?: FilterTree | null
@@ -20,10 +20,10 @@ export interface Selection {
   isListComplete?: boolean
 }
 
-const isNamedOnly = ({ filter, invert }: Selection) => !invert && isFilterEmpty(filter)
+const isNamedOnly = ({ filter, invert }: EntrySelection) => !invert && isFilterEmpty(filter)
 
 /** Null where that can't be told without the rest of the list. Entries that are only named are not looked at. */
-export function getAffectedListEntryUuids(data: EntryData, selection: Selection): string[] | null {
+export function getAffectedListEntryUuids(data: EntryData, selection: EntrySelection): string[] | null {
   const {
     listId,
     listEntryUuids,
@@ -51,19 +51,19 @@ export function getAffectedListEntryUuids(data: EntryData, selection: Selection)
 }
 
 /** Whether enough is at hand to show the action at once. */
-export const areAffectedListEntriesCached = (data: EntryData, selection: Selection): boolean =>
+export const areAffectedListEntriesCached = (data: EntryData, selection: EntrySelection): boolean =>
   isNamedOnly(selection)
     ? selection.listEntryUuids.some(uuid => findEntry(data, selection.listId, uuid))
     : (selection.isListComplete ?? true)
 
-export interface Known {
+export interface SelectionVersion {
   knownUntil?: string | undefined
   changedSince?: readonly unknown[] | undefined
 }
 /**
  * Tells what somebody knew of who means all entries. What they did since counts as known: it waited in the same queue.
  */
-export function makeIsKnown({ knownUntil, changedSince }: Known, userId: number | undefined) {
+export function makeIsKnown({ knownUntil, changedSince }: SelectionVersion, userId: number | undefined) {
   const own = changedSince && new Set(changedSince)
   return (entry: ListEntry): boolean => {
     const { updated_at, updated_by, deprecated_at, deprecated_by, created_at, created_by } = entry

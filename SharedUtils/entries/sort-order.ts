@@ -6,7 +6,7 @@
 import type { ListEntry } from '#contract/entries'
 
 /** Entries that stand in one order. */
-export interface Row {
+export interface SortableRow {
   /** All but the one that is moved, in any order. */
   neighbours(): Iterable<ListEntry>
   orderOf(entry: ListEntry): number
@@ -28,7 +28,11 @@ export const stepFrom = (order: number, step: number): number =>
  * The number with which an entry stands right behind its anchor; without an anchor at an end. The anchor itself may
  * have left the row.
  */
-export function makeOrderBehind(row: Row, anchor: ListEntry | undefined, end: 'first' | 'last' = 'first'): number {
+export function makeOrderBehind(
+  row: SortableRow,
+  anchor: ListEntry | undefined,
+  end: 'first' | 'last' = 'first',
+): number {
   const direction = end === 'last' && !anchor ? -1 : 1
   let nearest: ListEntry | undefined
   for (const entry of row.neighbours()) {
@@ -46,22 +50,22 @@ export function makeOrderBehind(row: Row, anchor: ListEntry | undefined, end: 'f
  * So many at most keep their distance when one more comes, half of them on each side. Only where more stand at the same
  * number more are moved.
  */
-const mostSpread = 100
+const maxSpread = 100
 /** Afterwards there is room for some more between any two. */
-const leastDistance = 1024 * Number.EPSILON
+const minDistance = 1024 * Number.EPSILON
 
-function spreadAround(row: Row, anchor: ListEntry): number {
+function spreadAround(row: SortableRow, anchor: ListEntry): number {
   const inOrder = [...row.neighbours()].sort(row.compare)
   const place = inOrder.filter(entry => row.compare(entry, anchor) <= 0).length
   const orderAt = (index: number) => row.orderOf(inOrder[index] as ListEntry)
-  for (let reach = mostSpread / 2; ; reach *= 2) {
+  for (let reach = maxSpread / 2; ; reach *= 2) {
     const [from, to] = [Math.max(place - reach, 0), Math.min(place + reach, inOrder.length)]
     const spread = inOrder.slice(from, to)
     // At the ends of the row there is all the room one needs.
     const lowest = from > 0 ? orderAt(from - 1) : orderAt(0) - spread.length
     const highest = to < inOrder.length ? orderAt(to) : orderAt(inOrder.length - 1) + spread.length
     const distance = (highest - lowest) / (spread.length + 2)
-    if (distance <= Math.max(Math.abs(lowest), Math.abs(highest)) * leastDistance) continue
+    if (distance <= Math.max(Math.abs(lowest), Math.abs(highest)) * minDistance) continue
     const orderOfNth = (nth: number) => lowest + distance * (nth + 1)
     for (const [index, entry] of spread.entries())
       row.write(entry, orderOfNth(from + index < place ? index : index + 1))

@@ -2,7 +2,7 @@
 import type { EntryMap, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
-import type { EntryStep, Person } from './data'
+import type { EntryPerson, EntryStep } from './data'
 
 export const aList = (list: Partial<List> = {}): List => ({
   id: 1,
@@ -70,10 +70,10 @@ export interface TestData extends EntryStep {
   copy(): TestData
 }
 
-interface Given {
+interface TestRecords {
   lists?: readonly List[]
   elements?: readonly ListElement[]
-  people?: readonly Person[]
+  people?: readonly EntryPerson[]
   entries?: Iterable<ListEntry>
 }
 export function openData({
@@ -81,7 +81,7 @@ export function openData({
   elements = taskFields,
   people = [{ id: 1, displayname: 'Mara', initials: 'M' }],
   entries = [],
-}: Given = {}): TestData {
+}: TestRecords = {}): TestData {
   const held = new Map(lists.map(({ id }) => [id, new Map<string, ListEntry>()]))
   const fields = new Map(
     lists.map(({ id }) => [

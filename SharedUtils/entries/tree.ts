@@ -7,14 +7,14 @@ import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { EntryData, EntryStep } from './data'
 import { getReferenceInList, withoutReferences, withReferences } from './references'
-import { findEntries, findEntry, getEntry, readRules, type Tree, uuidsOf, writeEntry } from './rules'
+import { findEntries, findEntry, getEntry, readRules, type SubentryTree, uuidsOf, writeEntry } from './rules'
 import { evaluateSubentryPathsForElement, hasValues, makeHierarchyError, valuesBelow } from './subentry-paths'
 
-export const findParent = (data: EntryData, tree: Tree, entry: ListEntry): ListEntry | undefined =>
+export const findParent = (data: EntryData, tree: SubentryTree, entry: ListEntry): ListEntry | undefined =>
   findEntry(data, tree.listId, entry[tree.parents]?.at(-1))
 
 /** The entries that stand for whole branches: none of the others lies above them. */
-export function findTops(tree: Tree, entries: readonly ListEntry[]): ListEntry[] {
+export function findTops(tree: SubentryTree, entries: readonly ListEntry[]): ListEntry[] {
   const uuids = new Set(uuidsOf(entries))
   return entries.filter(entry => !entry[tree.parents]?.some(uuid => uuids.has(uuid)))
 }
@@ -22,7 +22,7 @@ export function findTops(tree: Tree, entries: readonly ListEntry[]): ListEntry[]
 /** Everything below one or several entries, the upper levels first. */
 export function getAllChildrenOfListEntry(
   data: EntryData,
-  tree: Tree,
+  tree: SubentryTree,
   ...parentEntries: readonly ListEntry[]
 ): ListEntry[] {
   const found = new Map(parentEntries.map(entry => [entry.uuid, entry]))
@@ -35,7 +35,7 @@ export function getAllChildrenOfListEntry(
 }
 
 /** Works out what follows for the entries below one, as far down as anything is other than before. */
-export function settleBelow(step: EntryStep, tree: Tree, entry: ListEntry): void {
+export function settleBelow(step: EntryStep, tree: SubentryTree, entry: ListEntry): void {
   const changed = [entry]
   for (let parent = changed.pop(); parent; parent = changed.pop()) {
     const ancestors = new Set([...(parent[tree.parents] ?? []), parent.uuid])
@@ -54,7 +54,7 @@ export function settleBelow(step: EntryStep, tree: Tree, entry: ListEntry): void
  */
 export function addChildren(
   step: EntryStep,
-  tree: Tree,
+  tree: SubentryTree,
   parent: ListEntry,
   children: readonly ListEntry[],
   place?: number,
@@ -65,7 +65,7 @@ export function addChildren(
   settleBelow(step, tree, writeEntry(step, held, withReferences(held, tree, copies, place)))
 }
 
-const byParent = (tree: Tree, entries: readonly ListEntry[]) =>
+const byParent = (tree: SubentryTree, entries: readonly ListEntry[]) =>
   Object.entries(groupBy(entries, entry => entry[tree.parents]?.at(-1) ?? ''))
 
 /**
@@ -74,7 +74,7 @@ const byParent = (tree: Tree, entries: readonly ListEntry[]) =>
  * Until then nobody else is moved, so that an entry that changes its place among its siblings moves only those in
  * between.
  */
-export function removeFromParents(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): string[] {
+export function removeFromParents(step: EntryStep, tree: SubentryTree, entries: readonly ListEntry[]): string[] {
   return byParent(tree, entries).flatMap(([uuid, children]) => {
     const parent = findEntry(step, tree.listId, uuid)
     const uuids = new Set(uuidsOf(children))
@@ -83,12 +83,12 @@ export function removeFromParents(step: EntryStep, tree: Tree, entries: readonly
     return [uuid]
   })
 }
-export function settleBelowAll(step: EntryStep, tree: Tree, uuids: readonly string[]): void {
+export function settleBelowAll(step: EntryStep, tree: SubentryTree, uuids: readonly string[]): void {
   for (const uuid of uuids) settleBelow(step, tree, getEntry(step, tree.listId, uuid))
 }
 
 /** Lets the parents of changed entries show them as they are now. */
-export function refreshCopiesInParents(step: EntryStep, tree: Tree, uuids: readonly string[]): void {
+export function refreshCopiesInParents(step: EntryStep, tree: SubentryTree, uuids: readonly string[]): void {
   for (const [uuid, children] of byParent(tree, findEntries(step, tree.listId, uuids))) {
     const parent = findEntry(step, tree.listId, uuid)
     if (!parent) continue
@@ -119,6 +119,6 @@ export function evaluateSubentryPathsForList(step: EntryStep, listId: number): v
 }
 
 /** Entries that are older than the field have no place in its tree before the first of them moves. */
-export function numberAtFirst(step: EntryStep, tree: Tree, entry: ListEntry): void {
+export function numberAtFirst(step: EntryStep, tree: SubentryTree, entry: ListEntry): void {
   if (!entry[tree.path] && !entry.deprecated_at) evaluateSubentryPathsForList(step, tree.listId)
 }

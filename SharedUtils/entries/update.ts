@@ -7,20 +7,20 @@ import { refuseCyclicDependencies } from './dependencies'
 import { updateMirrorReferencesForEntry } from './mirrors'
 import { getReferenceInList } from './references'
 import { adoptChildren, settleRoots } from './roots'
-import { findEntry, getEntry, type ListRules, readRules, type Tree, writeEntry } from './rules'
+import { findEntry, getEntry, type ListRules, readRules, type SubentryTree, writeEntry } from './rules'
 import { handleSubtasksAfterCategoryValueChanged } from './subtasks'
 import { refreshCopiesInParents, settleBelow } from './tree'
 import { computeListEntryProperties, pickFieldValues } from './values'
 
 /** In characters, of all that is compared. Longer ones replace each other: a text must not grow with each save for ever. */
-const longestJoined = 1_000_000
+const maxJoinedLength = 1_000_000
 
 /** What a user began with, what is stored by now, and what the user made of it. */
 type Versions = readonly [began: unknown, stored: unknown, written: unknown]
 
 function joinTexts(versions: Versions, isUndo: boolean): unknown {
   const texts = versions.map(text => text ?? '')
-  const canBeJoined = texts.every(text => typeof text === 'string') && texts.join('').length <= longestJoined
+  const canBeJoined = texts.every(text => typeof text === 'string') && texts.join('').length <= maxJoinedLength
   return (canBeJoined && keepBothTexts(...(texts as [string, string, string]), { isUndo })) || versions[2]
 }
 
@@ -117,7 +117,7 @@ export function changeValues(
 }
 
 /** Leaves out what can't hold. */
-function dropForTree(step: EntryStep, tree: Tree, entry: ListEntry, values: EntryValues): void {
+function dropForTree(step: EntryStep, tree: SubentryTree, entry: ListEntry, values: EntryValues): void {
   // Somebody may have archived a child that was meant to come here.
   const children = values[tree.references]?.filter(uuid => !findEntry(step, tree.listId, uuid)?.deprecated_at)
   if (children) values[tree.references] = children
@@ -127,7 +127,7 @@ function dropForTree(step: EntryStep, tree: Tree, entry: ListEntry, values: Entr
   delete values[tree.sortOrder]
 }
 
-function changeTree(step: EntryStep, rules: ListRules, tree: Tree, before: ListEntry, after: ListEntry): void {
+function changeTree(step: EntryStep, rules: ListRules, tree: SubentryTree, before: ListEntry, after: ListEntry): void {
   if (!isEqual(getReferenceInList(before, tree.taskData), getReferenceInList(after, tree.taskData)))
     refreshCopiesInParents(step, tree, [after.uuid])
   if (areSubtasksChecked(rules)) handleSubtasksAfterCategoryValueChanged(step, rules, before, after)

@@ -8,11 +8,11 @@ import { elementcategoriesById, type FieldTypeName, type ValueKey } from '../ele
 import { hasFormula } from '../elements/elements'
 import { findCategory } from '../elements/find-category'
 import { unescapeHtml } from '../text/escape'
-import type { EntryData, Person } from './data'
+import type { EntryData, EntryPerson } from './data'
 import { getMinimalEntryForReferencesSort, getReferenceInList, referenceKeysOf } from './references'
 import { findEntry, type ListRules, typeNameOf } from './rules'
 
-export const getPerson = (data: EntryData, id: number): Person =>
+export const getPerson = (data: EntryData, id: number): EntryPerson =>
   data.person(id) ?? { id, displayname: 'User not cached', initials: '' }
 
 /** Nobody decides on these, although they are stored. */
@@ -45,7 +45,7 @@ export function pickFieldValues(elements: readonly ListElement[], given: NewEntr
   return holdOnePerson(named, Object.fromEntries(values))
 }
 
-interface Given {
+interface Input {
   data: EntryData
   rules: ListRules
   element: ListElement
@@ -68,7 +68,7 @@ const asSearchText = (text: string, textType: unknown) =>
 const findAll = <T>(ids: readonly (number | string)[] | null | undefined, find: (id: never) => T | undefined): T[] =>
   (ids ?? []).flatMap(id => find(id as never) ?? [])
 
-function copyReferences({ data, rules, element, entry }: Given, listId: number | undefined): object {
+function copyReferences({ data, rules, element, entry }: Input, listId: number | undefined): object {
   const keys = referenceKeysOf(element)
   const copies = findAll(entry[keys.references], (uuid: string) => {
     if (listId === undefined) return undefined
@@ -82,7 +82,7 @@ function copyReferences({ data, rules, element, entry }: Given, listId: number |
 }
 
 /** For each type what follows from its main values, for whoever shows, sorts or searches entries. */
-const deriveByType: { readonly [Name in FieldTypeName]?: (given: Given) => object } = {
+const deriveByType: { readonly [Name in FieldTypeName]?: (given: Input) => object } = {
   Textfield({ element: { uuid, isPrimary }, entry }) {
     const text = entry[`${uuid}_text`] ?? null
     const words = text && asSearchText(text, entry[`${uuid}_textType`])

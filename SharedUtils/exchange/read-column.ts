@@ -16,22 +16,22 @@ import type { Notation } from './write-values'
 
 /** Categories by their names: they get their ids with the field. */
 export type CellValue = Partial<EntryValueTypes> & { categoryNames?: string[]; checklists?: Checklist[] }
-export interface Column {
+export interface ReadColumn {
   type: FieldTypeName | 'checklists'
   elementData?: ElementData
   /** One a row; none for an empty cell. */
   values: (CellValue | undefined)[]
 }
-type Guess = (cells: readonly string[], notation: Notation) => Column | undefined
+type Guess = (cells: readonly string[], notation: Notation) => ReadColumn | undefined
 
 /** With the first reader that can read them all. */
 function readAll(
-  type: Column['type'],
+  type: ReadColumn['type'],
   cells: readonly string[],
   ...readers: ((cell: string) => CellValue | undefined)[]
-): Column | undefined {
+): ReadColumn | undefined {
   for (const read of readers) {
-    const values: Column['values'] = []
+    const values: ReadColumn['values'] = []
     if (cells.every(cell => values.push(cell ? read(cell) : undefined) && (!cell || values.at(-1))))
       return { type, values }
   }
@@ -90,7 +90,7 @@ const guessChecklists: Guess = cells => {
   return column?.values.some(value => value?.checklists?.some(({ items }) => items.length)) ? column : undefined
 }
 
-const mostCategories = 20
+const maxCategories = 20
 const isCategoryName = (name: string) => /^[^\s<][^\n]{0,39}$/.test(name) && name === name.trim()
 
 /** A few short words that come again and again. */
@@ -104,7 +104,7 @@ const guessCategories: Guess = cells => {
   const used = column?.values.flatMap(value => value?.categoryNames ?? []) ?? []
   const names = uniq(used)
   const filled = cells.filter(Boolean).length
-  if (!column || names.length > mostCategories || names.length * 2 > used.length || filled < 2) return undefined
+  if (!column || names.length > maxCategories || names.length * 2 > used.length || filled < 2) return undefined
   const predefinedCategories = names.map(
     (name, index) => ({ name, colorHex: getColorForNewCategory(index).colorHex }) as Category,
   )
@@ -122,7 +122,7 @@ const guesses: readonly Guess[] = [
 
 const isMarkup = (text: string) => /^<(p|h\d|ul|ol|div|pre|table|blockquote)[\s>]/.test(text) && text.endsWith('>')
 
-export const readTexts = (cells: readonly string[], { mayBeMarkup = true } = {}): Column => ({
+export const readTexts = (cells: readonly string[], { mayBeMarkup = true } = {}): ReadColumn => ({
   type: 'Textfield',
   values: cells.map(cell =>
     cell ? { text: undoDisarm(cell), textType: mayBeMarkup && isMarkup(cell) ? 'html' : 'plain' } : undefined,
@@ -130,7 +130,7 @@ export const readTexts = (cells: readonly string[], { mayBeMarkup = true } = {})
 })
 
 /** `findPeople` knows those who will see the list: a column of nobody else becomes a field of people. */
-export function readColumn(cells: readonly string[], notation: Notation, findPeople?: FindPeople): Column {
+export function readColumn(cells: readonly string[], notation: Notation, findPeople?: FindPeople): ReadColumn {
   const trimmed = cells.map(cell => cell.replace(/^ +/, '')).map(cell => (cell.includes('\n') ? cell : cell.trimEnd()))
   const people =
     findPeople &&

@@ -75,14 +75,14 @@ function findReferences({ references, filter }: ExpressionNode, { data, ...scope
   })
 }
 /** Texts that are made of texts could grow without end. */
-const longestText = 10_000
+const maxTextLength = 10_000
 function join(pieces: readonly unknown[], write: (piece: never) => unknown, separator = ''): string {
   let text = ''
   for (const [index, piece] of pieces.entries()) {
     const written = (index ? separator : '') + String(write(piece as never) ?? '')
     spendLetters(written)
     text += written
-    if (text.length > longestText) return text.slice(0, longestText)
+    if (text.length > maxTextLength) return text.slice(0, maxTextLength)
   }
   return text
 }
@@ -173,7 +173,7 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
   'format-textfield-element-value'({ value }, scope) {
     const field = findField(value, scope)
     const key = field && read(field.entry, field.element, 'textType') === 'html' ? 'searchText' : 'text'
-    return field && scope.escape((read<string>(field.entry, field.element, key) ?? '').slice(0, longestText))
+    return field && scope.escape((read<string>(field.entry, field.element, key) ?? '').slice(0, maxTextLength))
   },
   'format-number-element-value'({ value }, scope) {
     const number = evaluate(value, scope) as number | null | undefined

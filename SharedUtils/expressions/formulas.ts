@@ -16,7 +16,7 @@ import {
 import { type ExpressionNode, kindsByName } from './nodes'
 import { type Fields, type Reads, readExpression, referencedListIdOf } from './reads'
 
-type Named = Pick<Elementcategory, 'name'>
+type NamedType = Pick<Elementcategory, 'name'>
 type Field = ListElement | null | undefined
 
 const beginnings: { readonly [Name in FieldTypeName]?: () => ExpressionNode } = {
@@ -27,7 +27,7 @@ const beginnings: { readonly [Name in FieldTypeName]?: () => ExpressionNode } = 
 }
 
 /** Null where values are not worked out. */
-export const buildFormulaExpressionForElementcategory = ({ name }: Named): ExpressionNode | null =>
+export const buildFormulaExpressionForElementcategory = ({ name }: NamedType): ExpressionNode | null =>
   beginnings[name]?.() ?? null
 
 /** A text that tells each entry from the others. */
@@ -38,7 +38,7 @@ export const buildEntryIdentifierFormulaExpression = (): ExpressionNode =>
     ]),
   })
 
-export const isEntryReferencesElementcategory = ({ name }: Named): boolean =>
+export const isEntryReferencesElementcategory = ({ name }: NamedType): boolean =>
   kindsByName.references.fields?.includes(name) ?? false
 export const isEntryReferencesElement = (element: Field): element is ListElement =>
   Boolean(element && isEntryReferencesElementcategory({ name: typeNameOf(element) }))

@@ -31,7 +31,7 @@ export const findNamedField = (fields: Fields | undefined, uuid: unknown): ListE
   fields && typeof uuid === 'string' && Object.hasOwn(fields, uuid) ? fields[uuid] : undefined
 
 /** Each is worked out for every entry. */
-const mostNodes = 1000
+const maxNodes = 1000
 
 function refuse(what: string): never {
   throw new TavrikError('API_VALIDATION_FAILED', `A formula can’t be worked out: ${what}`)
@@ -76,7 +76,7 @@ export function readExpression(
 
   function read(node: unknown, kind: KindName, through: ReadThrough | undefined): void {
     if (!isNode(node)) refuse(`${kind} is no node`)
-    if (++count > mostNodes) refuse('it is too long')
+    if (++count > maxNodes) refuse('it is too long')
     if (node.type === 'constant') {
       if (!kindsByName[kind].fits?.(node.value)) refuse(`a fixed value can’t stand for ${kind}`)
       return

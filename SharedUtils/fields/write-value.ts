@@ -10,21 +10,21 @@ import { elementcategoriesById, type FieldTypeName } from '../elements/element-c
 import { formatSubentryPath } from '../entries/subentry-paths'
 
 type ValueParts<Key extends keyof EntryValueTypes> = { readonly [Part in Key]?: EntryValueTypes[Part] | undefined }
-type Written = string | null | undefined
+type TextOrNothing = string | null | undefined
 
 export interface WritingManner {
-  text(text: ValueParts<'text' | 'textType' | 'searchText'>): Written
-  number(number: unknown, element: ListElement): Written
+  text(text: ValueParts<'text' | 'textType' | 'searchText'>): TextOrNothing
+  number(number: unknown, element: ListElement): TextOrNothing
   /** What a formula gives, where that is written otherwise than a typed number. */
-  result?(result: unknown, element: ListElement): Written
-  date(date: ValueParts<'date' | 'endDate' | 'duration' | 'hasTime'>): Written
+  result?(result: unknown, element: ListElement): TextOrNothing
+  date(date: ValueParts<'date' | 'endDate' | 'duration' | 'hasTime'>): TextOrNothing
   checked: string
   unchecked: string
   /** Where their names are not read from the entry. */
   categories?(entry: ListEntry, element: ListElement): readonly Pick<Category, 'name'>[]
   person?(person: PublicUser): string
   /** Null leaves the reference out. Without this function, those that have a title are named. */
-  reference?(reference: EntryReference, type: FieldTypeName): Written
+  reference?(reference: EntryReference, type: FieldTypeName): TextOrNothing
 }
 
 interface FieldOfEntry {
@@ -32,7 +32,7 @@ interface FieldOfEntry {
   element: ListElement
   read<Key extends keyof EntryValueTypes>(key: Key): EntryValueTypes[Key] | undefined
 }
-type Write = (field: FieldOfEntry, manner: WritingManner) => Written | readonly string[]
+type Write = (field: FieldOfEntry, manner: WritingManner) => TextOrNothing | readonly string[]
 
 const writeReferences =
   (type: FieldTypeName): Write =>

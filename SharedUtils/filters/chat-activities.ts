@@ -34,12 +34,15 @@ export const isPrivateChatActivity = ({ activity }: { activity: { type: number }
   activity.type === TYPE.COMMENT || activity.type === TYPE.MEETING
 
 /** A WHERE that is being put together: all its conditions must hold. */
-export interface Where {
+export interface WhereClause {
   conditions: string[]
   values: (number | string)[]
 }
 /** Asks the same of a table of activities. */
-export function whereActivityChatFilter(query: Where, { createdInForChatFilter = null }: ChatFilter = {}): Where {
+export function whereActivityChatFilter(
+  query: WhereClause,
+  { createdInForChatFilter = null }: ChatFilter = {},
+): WhereClause {
   const types = `type IN (${chatTypes.join()})`
   if (createdInForChatFilter === null) query.conditions.push(types)
   else {

@@ -2,17 +2,17 @@ import { isPlainObject } from 'es-toolkit'
 import { type FilterTerm, type FilterTree, getAllFilterTerms } from './filter-tree'
 
 /** Each term is asked of each entry, so no request brings more. */
-const mostTerms = 1000
-const mostMembers = 10_000
+const maxTerms = 1000
+const maxMembers = 10_000
 /** Nobody builds trees that deep, and reading one takes a step into each node. */
-const deepest = 100
+const maxDepth = 100
 
 /** Numbers may be written as text, and whoever compares with nothing sends null. */
 const isSingle = (value: unknown) => value == null || (typeof value !== 'object' && typeof value !== 'function')
 const isText = (value: unknown) => value == null || typeof value === 'string' || typeof value === 'number'
 const isDate = (value: unknown) => isSingle(value) || value instanceof Date
 const isList = (value: unknown) =>
-  value == null || (Array.isArray(value) && value.length <= mostMembers && value.every(isSingle))
+  value == null || (Array.isArray(value) && value.length <= maxMembers && value.every(isSingle))
 /** It is compared with true, and never read further. */
 const isAnything = () => true
 
@@ -52,10 +52,10 @@ const isTerm = (value: unknown): value is FilterTerm =>
 function isNode(value: unknown, depth = 0): value is FilterTree {
   return (
     isPlainObject(value) &&
-    depth < deepest &&
+    depth < maxDepth &&
     Object.entries(value).every(([key, inner]) => {
       if (inner === undefined) return true
-      if (key === 'TERMS') return Array.isArray(inner) && inner.length <= mostTerms && inner.every(isTerm)
+      if (key === 'TERMS') return Array.isArray(inner) && inner.length <= maxTerms && inner.every(isTerm)
       return (key === 'AND' || key === 'OR') && isNode(inner, depth + 1)
     })
   )
@@ -66,4 +66,4 @@ function isNode(value: unknown, depth = 0): value is FilterTree {
  * never fails. A key that no node has is refused: overlooked, it would let every entry pass.
  */
 export const isFilterTree = (value: unknown): value is FilterTree =>
-  isNode(value) && getAllFilterTerms(value).length <= mostTerms
+  isNode(value) && getAllFilterTerms(value).length <= maxTerms

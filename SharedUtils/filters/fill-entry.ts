@@ -18,7 +18,7 @@ import { compileFieldTerm } from './field-tests'
 import { type FilterTerm, type FilterTree, getAllFilterTerms } from './filter-tree'
 import { getFilterKeyForTerm } from './filter-tree-builder'
 
-interface Surroundings {
+interface FillContext {
   /** For terms on whoever is asking. */
   userId?: number
   timezone?: string | null
@@ -51,7 +51,7 @@ const distances: Readonly<Record<number, Temporal.DurationLike>> = {
 
 function findDate(
   { dateType = dateTimeFilterModi.EVERYTIME, dateFrom, dateTo }: FilterTerm,
-  { timezone, now = Date.now() }: Surroundings,
+  { timezone, now = Date.now() }: FillContext,
 ) {
   const read = getUniversalDateTime({ timezone })
   if (dateType === dateTimeFilterModi.CUSTOM) return read(dateFrom ?? dateTo ?? '')
@@ -60,7 +60,7 @@ function findDate(
 }
 
 /** Undefined where nothing should be written. */
-function findValue(term: FilterTerm, element: ListElement, entry: NewEntry, surroundings: Surroundings): unknown {
+function findValue(term: FilterTerm, element: ListElement, entry: NewEntry, surroundings: FillContext): unknown {
   const type = elementcategoriesById[element.elementcategory as FieldTypeId]
   const modus = term.modus ?? filterTermModi.EQUALS
   if (modus === EMPTY && term.negated) return type.name === 'Textfield' ? 'Not Empty' : undefined
@@ -101,7 +101,7 @@ export function tryToMatchEntryForFilter<Entry extends NewEntry>({
   filter,
   elementsById,
   ...surroundings
-}: Surroundings & { entry: Entry; filter: FilterTree; elementsById: Readonly<Record<number, ListElement>> }): Entry {
+}: FillContext & { entry: Entry; filter: FilterTree; elementsById: Readonly<Record<number, ListElement>> }): Entry {
   const filled = { ...entry } as Entry & Record<string, unknown>
   const findEmptyText = () =>
     // Keys that are whole numbers come in ascending order.

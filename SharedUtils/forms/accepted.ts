@@ -2,7 +2,7 @@
  * What a form takes from people who may only write. The page keeps to it by itself; the server leaves out or refuses
  * everything else, since anybody can send anything.
  */
-import { type FormControl, isInputControl, largestDrawing, usualFileSize } from './controls'
+import { type FormControl, isInputControl, maxDrawingBytes, usualFileSize } from './controls'
 import { controlsOf, type FormPage } from './pages'
 
 /** The ids of the fields that its questions fill. */
@@ -17,7 +17,7 @@ export interface FileRule {
 }
 
 function ruleOf({ type, maxFileSize, accept }: FormControl): FileRule | undefined {
-  if (type === 'drawingInput') return { maxSize: largestDrawing, accept: ['image/png'] }
+  if (type === 'drawingInput') return { maxSize: maxDrawingBytes, accept: ['image/png'] }
   if (type !== 'fileInput') return undefined
   const patterns = (accept ?? '').split(',').flatMap(pattern => pattern.trim().toLowerCase() || [])
   return { maxSize: Number.isFinite(maxFileSize) ? (maxFileSize as number) : usualFileSize, accept: patterns }

@@ -6,7 +6,7 @@ import type { ChoiceOption } from './controls'
 export const customKey = 'CUSTOM'
 const between = ', '
 
-export interface Chosen {
+export interface ChoiceAnswer {
   /** In the order in which they were chosen. */
   keys: readonly string[]
   custom: string
@@ -52,7 +52,7 @@ export function findChosenOptions(text: string, options: readonly ChoiceOption[]
 }
 
 /** Several choices are found again, also with an answer of their own among them. */
-export function readChosen(text: string, options: readonly ChoiceOption[]): Chosen {
+export function readChosen(text: string, options: readonly ChoiceOption[]): ChoiceAnswer {
   const chosen = findChosenOptions(text, options)
   if (chosen) return { keys: chosen.map(({ key }) => key), custom: '' }
   const keys: string[] = []
@@ -67,19 +67,19 @@ export function readChosen(text: string, options: readonly ChoiceOption[]): Chos
   return writeChosen({ keys, custom }, options) === text ? { keys, custom } : { keys: [customKey], custom: text }
 }
 
-export const writeChosen = ({ keys, custom }: Chosen, options: readonly ChoiceOption[]): string =>
+export const writeChosen = ({ keys, custom }: ChoiceAnswer, options: readonly ChoiceOption[]): string =>
   keys
     .flatMap(key => (key === customKey ? custom : (options.find(option => option.key === key)?.value ?? [])))
     .filter(Boolean)
     .join(between)
 
-export function toggleChoice({ keys, custom }: Chosen, key: string, isMultiple: boolean): Chosen {
+export function toggleChoice({ keys, custom }: ChoiceAnswer, key: string, isMultiple: boolean): ChoiceAnswer {
   if (keys.includes(key)) return { keys: keys.filter(each => each !== key), custom }
   return { keys: isMultiple ? [...keys, key] : [key], custom }
 }
 
 /** Writing an own answer chooses it, and emptying it takes the choice back. */
-export function changeCustom(chosen: Chosen, custom: string, isMultiple: boolean): Chosen {
+export function changeCustom(chosen: ChoiceAnswer, custom: string, isMultiple: boolean): ChoiceAnswer {
   const isChosen = chosen.keys.includes(customKey)
   const next = { keys: chosen.keys, custom }
   return isChosen === Boolean(custom.trim()) ? next : toggleChoice(next, customKey, isMultiple)

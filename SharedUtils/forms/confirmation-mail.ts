@@ -61,13 +61,13 @@ function fill(written: string, { successTitle, successHtml, summary, answers, fi
 }
 
 /** In characters. Whoever names a long text thousands of times would have a mail written that no memory holds. */
-const longestFilled = 2_000_000
+const maxFilledLength = 2_000_000
 
 /** Markup with its places filled. `textHtml`: the text of the template as HTML. */
 export function fillMailText(textHtml: string, contents: MailContents): string {
   let filled = 0
   return textHtml.replace(placePattern, (_, name: string) => {
-    if (filled > longestFilled) return ''
+    if (filled > maxFilledLength) return ''
     const { html } = fill(readTitle(name), contents)
     filled += html.length
     return html

@@ -76,7 +76,7 @@ interface ControlType {
 const megabyte = 1_000_000
 export const usualFileSize = 2 * megabyte
 /** Nobody sets a limit for drawings: one on a large screen has about a tenth of it. */
-export const largestDrawing = 10 * megabyte
+export const maxDrawingBytes = 10 * megabyte
 
 export const controlTypes = {
   textInput: {

@@ -95,14 +95,14 @@ export const readSuccessPage = (stored: Partial<SuccessPage> | null | undefined,
   centered: stored?.centered !== false,
 })
 
-interface Given {
+interface Input {
   settings: object | null | undefined
   list: Pick<List, 'id' | 'name'>
   listElements: readonly ListElement[]
 }
 
 /** A form that nobody has designed yet asks for the title of the entry. */
-function makeFirstPage({ list, listElements }: Given, read: ReadWord): FormPage {
+function makeFirstPage({ list, listElements }: Input, read: ReadWord): FormPage {
   const element = listElements.find(({ isPrimary }) => isPrimary)
   const control = makeControl('textInput', {
     // The same each time that it is read: nobody loses what they type.
@@ -116,7 +116,7 @@ function makeFirstPage({ list, listElements }: Given, read: ReadWord): FormPage 
 }
 
 /** Each control with its field, and with what its type has by default. */
-export function readPages(given: Given, read: ReadWord): readonly FormPage[] {
+export function readPages(given: Input, read: ReadWord): readonly FormPage[] {
   const pages = readStoredPages((given.settings as FormSettings | null | undefined)?.pages)
   if (pages.length === 0) return [makeFirstPage(given, read)]
   const elements = new Map(given.listElements.map(element => [element.id, element]))

@@ -44,7 +44,7 @@ export function readListEmailAddress(address: string) {
 }
 
 /** So many people are named with an address of their own. */
-export const mostEmailExamples = 10
+export const maxEmailExamples = 10
 
 const hashDigits = '0123456789abcdefghijklmnopqrstuv'
 /** Whoever knows it writes into the list: nobody shall guess it. Short, because mail programs cut long addresses. */

@@ -14,7 +14,7 @@ const isBlank = (character: string | undefined): boolean =>
  * Signs that nothing closes each look through all of the text behind them: thousands of them would take minutes. Beyond so
  * many steps in one paragraph they stay as they are written.
  */
-const mostSteps = 100_000
+const maxSteps = 100_000
 const stepsOf = new WeakMap<StateInline, number>()
 
 const parsePair =
@@ -29,7 +29,7 @@ const parsePair =
     state.pos = opening + 2
     let open = 1
     let steps = stepsOf.get(state) ?? 0
-    while (state.pos + 1 < end && steps++ < mostSteps) {
+    while (state.pos + 1 < end && steps++ < maxSteps) {
       if (isPair(state.pos)) {
         if (!isBlank(src[state.pos - 1])) open--
         else if (!isBlank(src[state.pos + 2])) open++

@@ -24,7 +24,7 @@ function readColumns(line: string): Alignment[] | undefined {
  * A short line can announce thousands of columns, and each short row below it would get as many cells: a text of a few
  * pages would fill all memory. So many are added in one text.
  */
-const mostFilled = 50_000
+const maxFilled = 50_000
 const filledIn = new WeakMap<StateBlock, number>()
 
 function parseTable(state: StateBlock, startLine: number, endLine: number, isSilent: boolean): boolean {
@@ -35,7 +35,7 @@ function parseTable(state: StateBlock, startLine: number, endLine: number, isSil
   if (startLine + 2 > endLine || indentOf(startLine) >= 4 || indentOf(startLine + 1) < 0 || !isRow(startLine))
     return false
   const columns = readColumns(lineAt(startLine + 1))
-  const isFull = () => (filledIn.get(state) ?? 0) > mostFilled
+  const isFull = () => (filledIn.get(state) ?? 0) > maxFilled
   if (!columns || isFull()) return false
   if (isSilent) return true
 

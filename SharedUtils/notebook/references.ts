@@ -11,23 +11,23 @@
 import { isUuid } from '#contract/values'
 import { foldTitle } from './titles'
 
-interface Place {
+interface ReferenceRange {
   /** Its first character in the text, and the one behind it. */
   start: number
   end: number
   /** As it is written, with its alias. */
   trimmedMatch: string
 }
-export interface PageReference extends Place {
+export interface PageReference extends ReferenceRange {
   type: 'page'
   title: string
   alias: string | undefined
 }
-export interface BlockReference extends Place {
+export interface BlockReference extends ReferenceRange {
   type: 'block'
   uuid: string
 }
-export interface TaskReference extends Place {
+export interface TaskReference extends ReferenceRange {
   type: 'task'
   uuid: string
   /** Empty where somebody has emptied it. */

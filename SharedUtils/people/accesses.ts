@@ -6,19 +6,19 @@ import type { Access } from '#contract/accesses'
 import { findRole } from '#shared/people/roles'
 import { byId, findGroupsWithin, type NestedGroup, userIdsIn } from './groups'
 
-type Given = Pick<Access, 'userId' | 'groupId' | 'provider' | 'roleId'>
+type Input = Pick<Access, 'userId' | 'groupId' | 'provider' | 'roleId'>
 
 /** A role that is not known has none. */
 export const strengthOf = ({ roleId }: Pick<Access, 'roleId'>): number => findRole(roleId)?.permissions.length ?? 0
 
 /** Sorts the one that counts to the front. Of two equally strong groups the older one wins. */
-export const byPrecedence = (a: Given, b: Given): number =>
+export const byPrecedence = (a: Input, b: Input): number =>
   Number(Boolean(b.userId)) - Number(Boolean(a.userId)) ||
   strengthOf(b) - strengthOf(a) ||
   (a.groupId ?? 0) - (b.groupId ?? 0)
 
 /** Two accesses are for the same recipient when this is equal. */
-export function stringifyAccessRecipient(access: Given): string | null {
+export function stringifyAccessRecipient(access: Input): string | null {
   const { userId, groupId, provider } = access
   if (Number.isFinite(userId)) return `user-${userId}`
   if (Number.isFinite(groupId)) return `group-${groupId}`
@@ -30,7 +30,7 @@ export function stringifyAccessRecipient(access: Given): string | null {
 /**
  * The known people whom these accesses reach, by their ids. Of two accesses for the same recipient the later one holds.
  */
-export function resolveUsersForAccesses<A extends Given, U extends { id: number }>(given: {
+export function resolveUsersForAccesses<A extends Input, U extends { id: number }>(given: {
   accesses: readonly A[]
   availableUsers: readonly U[]
   availableGroups?: readonly NestedGroup[]

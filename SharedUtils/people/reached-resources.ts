@@ -1,7 +1,7 @@
 import { strengthOf } from './accesses'
 import { type NestedGroup, resolveGroupMembershipsForUser } from './groups'
 
-interface Given {
+interface Input {
   accessType: string
   listId?: number
   workspaceId?: number
@@ -21,19 +21,19 @@ export function resolveWorkspacesAndListsForUser<
 >(given: {
   userId: number
   groups?: readonly NestedGroup[]
-  accesses?: readonly Given[]
+  accesses?: readonly Input[]
   lists?: readonly L[]
   workspaces?: readonly W[]
 }): { workspaces: WithRole<W>[]; lists: WithRole<L>[] } {
   const { userId, groups = [], accesses = [], lists = [], workspaces = [] } = given
   const groupIds = resolveGroupMembershipsForUser({ userId, groups })
-  const strongest = new Map<string, Given>()
+  const strongest = new Map<string, Input>()
   for (const access of accesses.filter(each => each.userId === userId || groupIds.has(each.groupId as number))) {
     const key = `${access.accessType} ${access.accessType === 'List' ? access.listId : access.workspaceId}`
     const held = strongest.get(key)
     if (!held || strengthOf(access) > strengthOf(held)) strongest.set(key, access)
   }
-  const withRole = <T>(record: T, access: Given | undefined) => (access ? [{ ...record, roleId: access.roleId }] : [])
+  const withRole = <T>(record: T, access: Input | undefined) => (access ? [{ ...record, roleId: access.roleId }] : [])
   const inherited = ({ visibility, workspaceId }: L) =>
     visibility === 1 ? strongest.get(`Workspace ${workspaceId}`) : undefined
   return {

@@ -1,27 +1,27 @@
 /** Where lists and workspaces stand after a move. Store and server both ask here, and write what comes back. */
 import { moveObjectInArrayInFrontOfAnchor } from '../utils/collections'
 
-interface Placed {
+interface OrderedPlace {
   id: number
   sortOrder?: number
 }
 
 /** By their numbers; of two with the same the older one first. */
-export const inOrder = <T extends Placed>(places: readonly T[]): T[] =>
+export const inOrder = <T extends OrderedPlace>(places: readonly T[]): T[] =>
   places.toSorted((a, b) => (a.sortOrder ?? Number.MAX_VALUE) - (b.sortOrder ?? Number.MAX_VALUE) || a.id - b.id)
 
 /** The number of one that joins these as the last. */
-export const sortOrderBehind = (places: readonly Placed[]): number =>
+export const sortOrderBehind = (places: readonly OrderedPlace[]): number =>
   Math.floor(Math.max(0, ...places.map(({ sortOrder }) => sortOrder ?? 0))) + 1
 
 /** The anchor that puts one back where it stands among these. */
-export function anchorOf(places: readonly Placed[], id: number): number {
+export function anchorOf(places: readonly OrderedPlace[], id: number): number {
   const ordered = inOrder(places)
   return ordered[ordered.findIndex(place => place.id === id) - 1]?.id ?? -1
 }
 
 /** All of them with new numbers, one directly behind the anchor, or first where none is the anchor. */
-export function withMoved<T extends Placed>(
+export function withMoved<T extends OrderedPlace>(
   places: readonly T[],
   id: number,
   beforeAnchorId: number,
@@ -33,7 +33,7 @@ export function withMoved<T extends Placed>(
 }
 
 /** The lists of a workspace when this one has come there. Without an anchor it is the last, or stays where it was. */
-export function withArrivedList<T extends Placed & { workspaceId: number }>(
+export function withArrivedList<T extends OrderedPlace & { workspaceId: number }>(
   lists: readonly T[],
   list: T,
   workspaceId: number,

@@ -13,7 +13,7 @@ import { joinComputedValuesToVirtualOccurrences } from '../recurrence/templates'
 import { compileListFilter, findEntries, type ReadableList } from './readable-list'
 
 /** Moments; both belong to it. */
-export interface Span {
+export interface CalendarSpan {
   from: number
   to: number
 }
@@ -45,7 +45,7 @@ const dateOf = ({ list, dateElement }: OpenCalendarSource, listEntry: ListEntry)
 })
 
 /** Whatever the filter says. */
-function findDated(source: OpenCalendarSource, { from, to }: Span): ListEntry[] {
+function findDated(source: OpenCalendarSource, { from, to }: CalendarSpan): ListEntry[] {
   const key = `${source.dateElement.uuid}_date` as const
   return findEntries(source.list)
     .slice()
@@ -55,7 +55,7 @@ function findDated(source: OpenCalendarSource, { from, to }: Span): ListEntry[] 
     })
 }
 
-export const findCalendarEntries = (sources: readonly OpenCalendarSource[], span: Span): ListEntry[] =>
+export const findCalendarEntries = (sources: readonly OpenCalendarSource[], span: CalendarSpan): ListEntry[] =>
   sources.flatMap(source => findDated(source, span).filter(compileListFilter(source.list, source.filter)))
 
 /**
@@ -64,7 +64,7 @@ export const findCalendarEntries = (sources: readonly OpenCalendarSource[], span
  */
 export async function readCalendarDays(
   sources: readonly OpenCalendarSource[],
-  span: Span,
+  span: CalendarSpan,
   { skipPerDay = 0, limitPerDay = 0 } = {},
   pause: () => Promise<void> = async () => {},
 ): Promise<TotalsPerDay & { listEntries: ListEntry[] }> {
@@ -109,7 +109,7 @@ export async function readCalendarDays(
 export function findRepeating(
   { dateElement }: OpenCalendarSource,
   rules: readonly RecurrenceRule[],
-  { from, to }: Span,
+  { from, to }: CalendarSpan,
 ): RecurrenceRule[] {
   const margin = 2 * dayLength
   const repeating = rules.filter(
@@ -134,7 +134,7 @@ export function findOccurrences(
     span,
     utils,
     ...joining
-  }: Joining & { rules: readonly RecurrenceRule[]; span: Span; utils: RecurrenceRuleUtils },
+  }: Joining & { rules: readonly RecurrenceRule[]; span: CalendarSpan; utils: RecurrenceRuleUtils },
 ): VirtualOccurrence[] {
   const keyOf = ({ ruleId, sequence }: { ruleId: number; sequence: number }) => `${ruleId} ${sequence}`
   const stored = new Set<string>()

@@ -15,9 +15,9 @@ type ReadKeys = (entry: ListEntry) => readonly GroupKey[]
 /** In days from today. */
 const lastDayOfWeek = 6
 /** Nobody reads a chart with more parts. */
-const mostGroups = 50_000
+const maxGroups = 50_000
 /** Of all entries together, each in every group that it belongs to. Long dates on several levels multiply them. */
-const mostPlaces = 10_000_000
+const maxPlaces = 10_000_000
 
 const none: ReadKeys = () => []
 
@@ -94,7 +94,7 @@ export function groupEntries(
       group.sum += amount
       return
     }
-    if (groups.size >= mostGroups) throw refuse()
+    if (groups.size >= maxGroups) throw refuse()
     groups.set(name, { keys, count: 1, sum: amount })
   }
   // In one order on every side: sums of fractions depend on it.
@@ -106,11 +106,11 @@ export function groupEntries(
       const keys = readKeys(entry)
       const grouping = groupBy[level]
       if (grouping?.by === 'field' && grouping.isShared) parts *= Math.max(keys.length, 1)
-      if (places.length * keys.length > mostGroups) throw refuse()
+      if (places.length * keys.length > maxGroups) throw refuse()
       places = places.flatMap(place => keys.map(key => [...place, key]))
     }
     placeCount += places.length
-    if (placeCount > mostPlaces) throw refuse()
+    if (placeCount > maxPlaces) throw refuse()
     for (const place of places) add(place, amount / parts)
   }
   return [...groups.values()]

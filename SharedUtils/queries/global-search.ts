@@ -12,7 +12,7 @@ import { askedOf, type ReadableList } from './readable-list'
 
 const weightOfPreferred = 10
 
-interface Surroundings {
+interface SearchContext {
   /** All that the reader has, with their lists. */
   workspaces: readonly Workspace[]
   appType: AppType
@@ -22,7 +22,7 @@ interface Surroundings {
 
 export async function searchLists(
   question: QueryOf<'GET entries/search'>,
-  { workspaces, appType, open }: Surroundings,
+  { workspaces, appType, open }: SearchContext,
 ): Promise<SearchResult> {
   const { listIds, preferredListIds = [], searchInArchive = false, searchInAllApps, skip = 0, limit = 20 } = question
   const { includeRelatedLists = true, includeRelatedListElements = true, includeRelatedWorkspaces = true } = question

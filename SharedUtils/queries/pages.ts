@@ -6,7 +6,7 @@ import type { Counts, ListViewData } from '#contract/entry-queries'
 import { filterTermModi } from '../constants/data-model/filters'
 import { compileSearch } from '../search/matches'
 import { isDoneFirst, type TaskData } from '../tasks/tasks'
-import { askedOf, byHand, findEntries, type Question, type ReadableList } from './readable-list'
+import { askedOf, byHand, type EntryQuery, findEntries, type ReadableList } from './readable-list'
 
 export function withoutEntries(entries: ListEntry[], uuids: readonly unknown[] = []): ListEntry[] {
   const excluded = new Set(uuids)
@@ -27,7 +27,7 @@ export function readPage(
   return withoutEntries(entries.slice(0, skip + limit + excluded.length), excluded).slice(skip, skip + limit)
 }
 
-export const countEntries = (list: ReadableList, { filter, allowDeprecated }: Question): Counts => ({
+export const countEntries = (list: ReadableList, { filter, allowDeprecated }: EntryQuery): Counts => ({
   total: findEntries(list, { allowDeprecated }).length,
   filteredTotal: findEntries(list, { filter, allowDeprecated }).length,
 })

@@ -17,13 +17,13 @@ export interface Choice {
   order: EntryOrder
   isWanted(entry: ListEntry): boolean
 }
-export type Reader = Pick<User, 'id' | 'timezone' | 'settings'>
+export type EntryReader = Pick<User, 'id' | 'timezone' | 'settings'>
 
 export interface ReadableList {
   readonly listId: number
   /** The live fields, in their order. */
   readonly elements: readonly ListElement[]
-  readonly currentUser: Reader | null
+  readonly currentUser: EntryReader | null
   getUserTagAssignments(): readonly UserTagAssignment[]
   /** Archived ones too, in no order. */
   values(): Iterable<ListEntry>
@@ -69,7 +69,7 @@ export function keepFor(
   return list.keep(JSON.stringify([reader, isFilterEmpty(filter) ? null : filter, question]), choose)
 }
 
-export interface Question {
+export interface EntryQuery {
   filter?: FilterTree | null
   /** Without criteria the entries stand as the server numbered them. */
   orderBy?: object | null
@@ -81,7 +81,7 @@ export const byHand = { column: 'sortOrder', direction: 'asc' } as const
 
 export function findEntries(
   list: ReadableList,
-  { filter, orderBy, allowDeprecated = false, onlyDeprecated = false }: Question = {},
+  { filter, orderBy, allowDeprecated = false, onlyDeprecated = false }: EntryQuery = {},
 ): KeptEntries {
   const criteria = [orderBy ?? []].flat() as OrderBy
   const takesLive = !(allowDeprecated && onlyDeprecated)

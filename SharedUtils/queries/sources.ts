@@ -1,6 +1,6 @@
 /** The entries of several lists as one: each list through its own filter, all in one order. */
 import type { ListEntry } from '#contract/entries'
-import type { EntriesOfSources, Source } from '#contract/global-entries'
+import type { EntriesOfSources, ListSource } from '#contract/global-entries'
 import type { ListElement } from '#contract/lists'
 import { makeTextReader } from '../search/readable-values'
 import { readSearchQuery } from '../search/scores'
@@ -35,7 +35,7 @@ function compileWords(query: string, elements: readonly ListElement[]): (entry: 
  */
 export function openSources(
   lists: readonly ReadableList[],
-  sources: readonly Source[],
+  sources: readonly ListSource[],
   query: string | null | undefined,
 ) {
   const listElementsByListId = Object.fromEntries(lists.map(({ listId, elements }) => [listId, elements]))
@@ -46,7 +46,7 @@ export function openSources(
   function prepare(list: ReadableList): KeptEntries {
     // Of two sources of one list the later one holds.
     const place = sources.findLastIndex(({ listId }) => listId === list.listId)
-    const { filter, orderBy } = sources[place] as Source
+    const { filter, orderBy } = sources[place] as ListSource
     return keepFor(list, filter, ['share', orderBy, context.query, directions], () => {
       const matches = compileListFilter(list, filter)
       const holdsWords = askedOf(list, compileWords(context.query, list.elements))

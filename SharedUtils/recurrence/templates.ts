@@ -3,7 +3,7 @@ import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeName } from '../elements/element-categories'
 import { findCategory } from '../elements/find-category'
-import type { Person } from '../entries/data'
+import type { EntryPerson } from '../entries/data'
 import { getMinimalEntryForReferencesSort } from '../entries/references'
 import { toValue } from '../entries/rules'
 import type { VirtualOccurrence } from './rule'
@@ -33,7 +33,7 @@ const unknownPerson = {
 
 interface Sources {
   elements: readonly ListElement[]
-  usersById: Readonly<Record<number, Person>>
+  usersById: Readonly<Record<number, EntryPerson>>
   getEntryForIdentifiers(identifiers: { listId: number; uuid: string }): ListEntry | null | undefined
 }
 

@@ -16,7 +16,7 @@ export type SettingsChange = Omit<StoredSettings, 'chats'> & {
 }
 
 /** So many chats can a user keep records of. */
-export const mostChats = 5000
+export const maxChats = 5000
 
 interface ChatPlace {
   workspaceId?: number | null
@@ -44,7 +44,7 @@ export function mergeChats(
     if (isRemoved) chats.delete(change.uuid)
     else chats.set(change.uuid, { ...chats.get(change.uuid), ...change } as ChatSettings)
   }
-  return [...chats.values()].slice(-mostChats)
+  return [...chats.values()].slice(-maxChats)
 }
 
 /** What a change of settings comes to: each key replaces the stored one, only chats are merged. */

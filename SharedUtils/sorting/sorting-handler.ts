@@ -128,13 +128,13 @@ export function getListEntrySortingHandler({
   return handler
 }
 
-export interface EntrySource {
+export interface SortedSource {
   listId: number
   orderBy?: OrderBy
 }
 export interface SourcesContext {
   /** In the order of the lists as people see them. */
-  sources: readonly EntrySource[]
+  sources: readonly SortedSource[]
   listElementsByListId: Readonly<Record<number, readonly ListElement[]>>
   query?: string
 }

@@ -9,7 +9,7 @@ import { compileOrder, orderListEntries, orderListEntriesForSources } from './en
 import { keepEntries } from './kept-entries'
 import { getPrimaryColumn } from './primary-column'
 import { reorderPart } from './reorder-part'
-import { type EntrySource, getListEntrySortingHandler, type OrderBy } from './sorting-handler'
+import { getListEntrySortingHandler, type OrderBy, type SortedSource } from './sorting-handler'
 
 const someCategories = [31, 32, 33].map(id => ({
   id,
@@ -161,7 +161,7 @@ test('a criterion on a field that is gone is skipped', () => {
   warn.mockRestore()
 })
 
-test.each<[what: string, sources: EntrySource[], sorted: number[]]>([
+test.each<[what: string, sources: SortedSource[], sorted: number[]]>([
   [
     'list by list, each by its own criteria',
     [

@@ -19,12 +19,12 @@ const endsWord = (character: string) =>
 const isPartOfWord = (character: string) => isLetter(character) && !endsWord(character)
 
 /** In characters. What is longer is no word, and would take its time. */
-const longestWord = 1000
+const maxWordLength = 1000
 
 /** The end of the word that goes on from here, over what stands between its letters, as in "1.5". Nothing: none does. */
 function findEndOfWord(text: string, from: number, step: 1 | -1): number | undefined {
   let end: number | undefined
-  for (let count = 0; count < longestWord; count++) {
+  for (let count = 0; count < maxWordLength; count++) {
     const at = step > 0 ? from + count : from - 1 - count
     const character = text[at]
     if (character === undefined || endsWord(character)) break
@@ -44,7 +44,7 @@ function changeOf(began: string, written: string): Change {
   if (start + same === shorter) {
     const longer = began.length > shorter ? began : written
     let back = 0
-    while (start > back && back < longestWord && !endsWord(longer[start - back - 1] as string)) {
+    while (start > back && back < maxWordLength && !endsWord(longer[start - back - 1] as string)) {
       if (longer[start - back - 1] !== longer.at(-1 - same - back)) break
       back++
     }

@@ -47,15 +47,15 @@ export type Descriptions = Readonly<Record<string, Description>>
 
 const usualMaxItems = 10_000
 
-type Named<Name> = Name extends TypeName
+type TypeNamed<Name> = Name extends TypeName
   ? TypeChecks[Name] extends (value: unknown) => value is infer T
     ? T
     : never
   : never
 type ValueOf<D extends Description> = D['type'] extends readonly (infer Name)[]
-  ? Named<Name>
+  ? TypeNamed<Name>
   : D['type'] extends TypeName
-    ? Named<D['type']>
+    ? TypeNamed<D['type']>
     : unknown
 type Optional<D extends Descriptions> = {
   [Name in keyof D]: D[Name] extends { default: unknown }

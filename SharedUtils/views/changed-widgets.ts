@@ -10,7 +10,7 @@ interface Widget {
 /** Each by its uuid as it is to be; null removes it. */
 export type WidgetChanges = Readonly<Record<string, Widget | null>>
 
-export const mostWidgets = 1000
+export const maxWidgets = 1000
 
 const isWidget = (given: unknown): given is Widget =>
   isPlainObject(given) && typeof (given as Partial<Widget>).uuid === 'string'

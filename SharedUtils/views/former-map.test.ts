@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import {
   addNode,
   begin,
-  deepestNode,
   type FormerMap,
   type FormerNode,
   foldNode,
@@ -11,6 +10,7 @@ import {
   isFormerMap,
   listNodes,
   type MapEdit,
+  maxNodeDepth,
   moveNodes,
   removeNode,
 } from './former-map'
@@ -51,8 +51,8 @@ const nest = (depth: number): FormerNode => ({ id: `n${depth}`, ...(depth && { c
 const mapOf = (root: unknown) => ({ mindmapDocument: { mindmap: { root } } })
 test.each([
   ['an empty one', {}, true],
-  ['as deep as one can be', mapOf(nest(deepestNode)), true],
-  ['deeper', mapOf(nest(deepestNode + 1)), false],
+  ['as deep as one can be', mapOf(nest(maxNodeDepth)), true],
+  ['deeper', mapOf(nest(maxNodeDepth + 1)), false],
   ['the same node twice', mapOf({ id: 'a', children: [{ id: 'b' }, { id: 'b' }] }), false],
   ['a name that ends an attribute', mapOf({ id: 'a"><b' }), false],
   ['a colour that loads something', mapOf({ id: 'a', branchColor: 'url(//x)' }), false],

@@ -32,7 +32,7 @@ export interface FormerMap {
 }
 
 /** So many levels fit into a request, and so many nodes into a map that can still be drawn. */
-export const [deepestNode, mostNodes] = [25, 20_000]
+export const [maxNodeDepth, maxNodes] = [25, 20_000]
 const usualArea: NodeOffset = { x: 4000, y: 2000 }
 
 /** Ids stand in attributes of the page. */
@@ -61,7 +61,7 @@ function isTree(root: unknown): boolean {
   const waiting: [unknown, number][] = [[root, 0]]
   for (let next = waiting.pop(); next; next = waiting.pop()) {
     const [given, depth] = next
-    if (!isPlainObject(given) || depth > deepestNode || ids.size >= mostNodes) return false
+    if (!isPlainObject(given) || depth > maxNodeDepth || ids.size >= maxNodes) return false
     const { id, branchColor, offset, children } = given as unknown as FormerNode
     const isSound = isNodeId(id) && !ids.has(id) && isOr(isBranchColor, branchColor) && isOr(isNodeOffset, offset)
     if (!isSound || !isOr(Array.isArray, children)) return false

@@ -31,8 +31,8 @@ interface SettingsChange {
 export const mapNodeSettings = ['nodePositions', 'branchColors'] as const
 
 /** In pixels. A map that needs more room is no map any more. */
-export const farthestOffset = 1_000_000
-const isNear = (value: unknown) => Number.isFinite(value) && Math.abs(value as number) <= farthestOffset
+export const maxOffsetPx = 1_000_000
+const isNear = (value: unknown) => Number.isFinite(value) && Math.abs(value as number) <= maxOffsetPx
 
 export const isNodeOffset = (given: unknown): given is NodeOffset =>
   isPlainObject(given) && isNear((given as Partial<NodeOffset>).x) && isNear((given as Partial<NodeOffset>).y)

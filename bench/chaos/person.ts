@@ -7,7 +7,7 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
 import type { ThreadKind } from '#sdk/connect'
 import { TavrikError } from '#shared/errors/errors'
-import type { Platform } from './platform'
+import type { ChaosPlatform } from './platform'
 
 declare global {
   /** Hears of the page's queue whenever that changes. */
@@ -52,8 +52,8 @@ const valueWrittenBy = ({ kind, value }: Deed) =>
 
 export async function openPerson(
   browser: Browser,
-  platform: Pick<Platform, 'url' | 'listId' | 'fields' | 'elements'>,
-  { name, token }: Platform['accounts'][number],
+  platform: Pick<ChaosPlatform, 'url' | 'listId' | 'fields' | 'elements'>,
+  { name, token }: ChaosPlatform['accounts'][number],
   place: ThreadKind,
 ) {
   const { url, listId, fields, elements } = platform
@@ -173,7 +173,7 @@ export async function openPerson(
     close: () => context.close(),
   }
 }
-export type Person = Awaited<ReturnType<typeof openPerson>>
+export type SimulatedPerson = Awaited<ReturnType<typeof openPerson>>
 
 /** Runs in the page. */
 async function actInPage({
@@ -186,8 +186,8 @@ async function actInPage({
   deed: Deed
   written: unknown
   listId: number
-  fields: Platform['fields']
-  elements: Platform['elements']
+  fields: ChaosPlatform['fields']
+  elements: ChaosPlatform['elements']
 }): Promise<string> {
   const { kind, which, where, uuid } = deed
   // What stands on the screen is there without a connection, too.

@@ -19,9 +19,9 @@ const names = ['mara', 'jonas'] as const
  * Notes which write each committed change came from, by the server that made it. The server's own record of writes
  * can't tell of a repeat: it holds each once, whatever was carried out.
  */
-const carriedOut = new WeakMap<Runtime, Write[]>()
+const carriedOut = new WeakMap<Runtime, PlatformWrite[]>()
 /** `changed`: the entries, by uuid. */
-export type Write = Cause & { changed: readonly string[] }
+export type PlatformWrite = Cause & { changed: readonly string[] }
 consequences.push({
   tell({ runtime, changes, causeOf }) {
     for (const cause of new Set(changes.map(causeOf))) {
@@ -40,7 +40,7 @@ export async function openPlatform(client: string) {
   let running = await start({ port: 0, data, client })
   const { port } = running
   /** The writes that changed something, in the order in which they were committed. */
-  const writes: Write[] = []
+  const writes: PlatformWrite[] = []
   carriedOut.set(running.runtime, writes)
   const url = `http://localhost:${port}`
   const people = names.map(name => ({ name, token: accounts(running.runtime).signInSample(name) }))
@@ -108,4 +108,4 @@ export async function openPlatform(client: string) {
     },
   }
 }
-export type Platform = Awaited<ReturnType<typeof openPlatform>>
+export type ChaosPlatform = Awaited<ReturnType<typeof openPlatform>>

@@ -7,8 +7,8 @@ import { delay, isEqual } from 'es-toolkit'
 import type { Browser } from 'playwright'
 import type { ListEntry } from '#contract/entries'
 import { makeRandom } from '#shared/utils/random'
-import { type Deed, openPerson, type Person, takesBack } from './person'
-import { openPlatform, type Platform } from './platform'
+import { type Deed, openPerson, type SimulatedPerson, takesBack } from './person'
+import { type ChaosPlatform, openPlatform } from './platform'
 
 const steps = 40
 const kinds: readonly Deed['kind'][] = [
@@ -31,9 +31,9 @@ const kindsOfMany: readonly Deed['kind'][] = ['paste', 'countMany', 'archiveMany
 const places = ['shared', 'dedicated', 'page'] as const
 /** Ends a run that hangs. A sound one needs a few seconds, on a very busy machine a minute. */
 const patience = 300_000
-const leastInterruptions = 5
+const minInterruptions = 5
 
-type Trouble = (platform: Platform, person: Person) => unknown
+type Trouble = (platform: ChaosPlatform, person: SimulatedPerson) => unknown
 const troubles: Readonly<Record<string, Trouble>> = {
   'the connection is cut': ({ faults }) => faults.cut(true),
   'a request is lost': ({ faults }) => faults.cutNext('*'),
@@ -53,7 +53,7 @@ const refusals = ['the disk fails once', 'a change is refused']
 /** Half of these come while somebody is at work. What they cut off of taking changes back nobody could tell. */
 const crashes = ['a browser crashes', 'the server starts anew']
 /** In milliseconds: by then a change is stored, on its way or answered. */
-const longestHeadStart = 40
+const maxHeadStartMs = 40
 
 /** Says what was wrong in the end; nothing when all was right. */
 export async function run(
@@ -64,14 +64,14 @@ export async function run(
   const interruptions = makeRandom(seed)
   const ofMany = makeRandom(seed)
   const platform = await openPlatform(client)
-  let people: Person[] = []
+  let people: SimulatedPerson[] = []
   const log: string[] = []
   const happens = async (what: string, happening: unknown) => {
     log.push(what)
     const outcome = await inTime(happening)
     if (outcome) log.push(`  ${outcome}`)
   }
-  let refusalsLeft = steps / 5 - leastInterruptions
+  let refusalsLeft = steps / 5 - minInterruptions
   function pickTrouble(): [name: string, trouble: Trouble] {
     const possible = Object.entries(troubles).filter(([name]) => refusalsLeft > 0 || !refusals.includes(name))
     const picked = random.pick(possible)
@@ -105,7 +105,7 @@ export async function run(
       const isInterrupted = crashes.includes(troubleName) && !takesBack(deed.kind) && interruptions.next() < 0.5
       if (isInterrupted) {
         const acting = person.act(deed).catch(String)
-        await delay(interruptions.below(longestHeadStart))
+        await delay(interruptions.below(maxHeadStartMs))
         await happens(`${troubleName} during:`, trouble?.(platform, person))
         await happens(deedName, acting)
         continue
@@ -134,7 +134,7 @@ const inTime = <T>(answer: T): Promise<Awaited<T>> =>
     ),
   ])
 
-async function findDifferences(platform: Platform, people: readonly Person[]): Promise<string[]> {
+async function findDifferences(platform: ChaosPlatform, people: readonly SimulatedPerson[]): Promise<string[]> {
   let differences: string[] = []
   for (const until = Date.now() + patience; Date.now() < until; ) {
     const waiting = (await inTime(Promise.all(people.map(person => person.send())))).flat()
@@ -162,7 +162,7 @@ async function findDifferences(platform: Platform, people: readonly Person[]): P
 }
 
 /** All that stood in this person's queue, in its order. */
-const tellHistory = ({ name, noted }: Person, known: ReadonlySet<string>) =>
+const tellHistory = ({ name, noted }: SimulatedPerson, known: ReadonlySet<string>) =>
   [...noted.values()].map(({ uuid, joined = [], action, identifiers, payload }) =>
     [
       `  ${name}: ${uuid} ${known.has(uuid) ? 'is' : 'is not'} on the server: ${action}`,
@@ -178,7 +178,12 @@ const fieldsOf = (payload: unknown) => (payload ?? {}) as Fields
  * The store lays changes of one record that follow each other into the last of them. A page that crashes at that moment
  * does not hear of it.
  */
-function wentWithLater(uuid: string, { noted }: Person, platform: Platform, known: ReadonlySet<string>): boolean {
+function wentWithLater(
+  uuid: string,
+  { noted }: SimulatedPerson,
+  platform: ChaosPlatform,
+  known: ReadonlySet<string>,
+): boolean {
   const actions = [...noted.values()]
   const place = actions.findIndex(action => action.uuid === uuid)
   const lost = actions[place]
@@ -192,7 +197,7 @@ function wentWithLater(uuid: string, { noted }: Person, platform: Platform, know
 }
 
 /** What was written to each field last, against what stands there and what people have written to it at all. */
-async function findWrongValues(platform: Platform, people: readonly Person[]): Promise<string[]> {
+async function findWrongValues(platform: ChaosPlatform, people: readonly SimulatedPerson[]): Promise<string[]> {
   const names = Object.values(platform.fields)
   const last = new Map<string, unknown>()
   const isOfMany = (payload: unknown) => fieldsOf(payload).listElementId === platform.elements.numberId
@@ -210,7 +215,7 @@ async function findWrongValues(platform: Platform, people: readonly Person[]): P
         ((identifiers as { uuid?: string }).uuid === uuid && isEqual(fieldsOf(payload)[name] ?? null, value)) ||
         (isOfMany(payload) && fieldsOf(payload).value === value),
     )
-  const shown = await platform.show((people[0] as Person).token)
+  const shown = await platform.show((people[0] as SimulatedPerson).token)
   return shown.flatMap(entry =>
     names.flatMap(name => {
       const key = `${entry.uuid} ${name}`
@@ -221,7 +226,7 @@ async function findWrongValues(platform: Platform, people: readonly Person[]): P
   )
 }
 
-async function compare(platform: Platform, people: readonly Person[]): Promise<string[]> {
+async function compare(platform: ChaosPlatform, people: readonly SimulatedPerson[]): Promise<string[]> {
   const differences = people.map(async person => {
     // The last fault may hit this very look: then the next one tells.
     const found = await inTime(compareOne(platform, person)).catch(error => [String(error)])
@@ -230,7 +235,7 @@ async function compare(platform: Platform, people: readonly Person[]): Promise<s
   return (await Promise.all(differences)).flat()
 }
 
-async function compareOne(platform: Platform, person: Person): Promise<string[]> {
+async function compareOne(platform: ChaosPlatform, person: SimulatedPerson): Promise<string[]> {
   const [{ entries, since }, shown] = await Promise.all([person.see(), platform.show(person.token)])
   const seen = new Map(entries.map(entry => [entry.uuid, entry]))
   /** What was archived before a copy began is no part of it. It must not stand there as live, though. */

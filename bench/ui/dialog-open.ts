@@ -23,7 +23,7 @@ function countFrames(): Promise<number> {
   })
 }
 
-interface Opened {
+interface DialogOpening {
   frames: number
   /** Milliseconds of the thread's own time: what others do on the machine does not count. */
   busy: number
@@ -33,13 +33,13 @@ interface Opened {
  * From the click to the painted dialog, five times; the opening before them loads its code.
  * A few long frames count as the many that their work would fill.
  */
-export async function openDialogs(page: Page): Promise<Opened[]> {
+export async function openDialogs(page: Page): Promise<DialogOpening[]> {
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
   const busyTime = async () =>
     ((await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) *
     1000
-  const runs: Opened[] = []
+  const runs: DialogOpening[] = []
   for (let run = 0; run <= 5; run++) {
     await page.getByRole('button', { name: 'Open' }).hover()
     await page.mouse.down()

@@ -12,14 +12,14 @@ export const providers = {
   FACEBOOK: { name: 'facebook', displayName: 'Facebook', icon: 'brand-facebook', sortOrder: 4 },
   TRELLO: { name: 'trello', displayName: 'Trello', icon: 'brand-trello', sortOrder: 5 },
 } as const
-export type Provider = (typeof providers)[keyof typeof providers]
+export type SignInProvider = (typeof providers)[keyof typeof providers]
 
 interface Leaving {
   nextState?: string | null
 }
 export interface ThirdPartyAuthenticationService {
   providers: typeof providers
-  authenticate(given: { provider: Provider; isLogin: boolean } & Leaving): Promise<void>
+  authenticate(given: { provider: SignInProvider; isLogin: boolean } & Leaving): Promise<void>
   /** Where the organizations of this person sign them in. */
   findSignOnUrls(emailOrUsername: string): Promise<string[]>
   /** `url`: one of those. */

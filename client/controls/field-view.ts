@@ -101,7 +101,7 @@ export interface FieldSettingsProps {
 }
 
 /** A component that loads when it is first shown. */
-export type Later<Props> = () => Promise<FunctionComponent<Props>>
+export type LazyComponent<Props> = () => Promise<FunctionComponent<Props>>
 
 export interface FieldView {
   iconClassNames: string
@@ -117,9 +117,9 @@ export interface FieldView {
   toggle?(props: CellProps): NewEntry
   /** The dialog that a cell of this type opens, where a line can't hold the value. */
   dialog?: 'date' | 'text' | 'categories' | 'persons' | 'row'
-  Row?: Later<RowProps>
-  Input?: Later<FieldInputProps>
-  Settings?: Later<FieldSettingsProps>
+  Row?: LazyComponent<RowProps>
+  Input?: LazyComponent<FieldInputProps>
+  Settings?: LazyComponent<FieldSettingsProps>
 }
 
 export type FieldViews = { readonly [Name in FieldTypeName]?: FieldView }

@@ -1,21 +1,21 @@
 import type { FunctionComponent } from 'preact'
 import { component, peek } from '#client/core'
 import { Loaded, load } from '#client/ui'
-import type { Later } from './field-view'
+import type { LazyComponent } from './field-view'
 
 // biome-ignore lint/suspicious/noExplicitAny: whatever its props are
 type Any = any
 
 /** What was opened once stands there at once the next time. */
-const opened = new Map<Later<Any>, FunctionComponent<Any>>()
+const opened = new Map<LazyComponent<Any>, FunctionComponent<Any>>()
 
 /** Where several stand below each other, they come together: one by one they would push the others down. */
-export const openTogether = (all: readonly Later<Any>[]): Promise<unknown> =>
+export const openTogether = (all: readonly LazyComponent<Any>[]): Promise<unknown> =>
   Promise.allSettled(all.map(async open => opened.has(open) || opened.set(open, await open())))
 
 interface LaterProps {
   /** In an object, since it is no event's handler. */
-  of: { open: Later<Any> }
+  of: { open: LazyComponent<Any> }
   attributes: object
 }
 

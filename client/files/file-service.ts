@@ -39,7 +39,7 @@ interface ElementPreview extends Pick<FilePreviewInput, 'handleAnnotations'> {
   element: Pick<ListElement, 'uuid'>
 }
 
-type Needed = Needs<
+type Dependencies = Needs<
   | 'TavrikUrlService'
   | 'HttpService'
   | 'DesktopShell'
@@ -52,7 +52,7 @@ type Needed = Needs<
   | 'ToastService'
 >
 
-export function makeFileService(needed: Needed) {
+export function makeFileService(needed: Dependencies) {
   const { TavrikUiDialogService } = needed
   const kinds = makeFileKinds(needed)
   const transfers = makeTransfers(needed)

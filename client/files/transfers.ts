@@ -10,7 +10,7 @@ import { readFileAsBase64 } from './read-files'
 export type FileAddress = Pick<StoredFile, 'shortId'> & Partial<Pick<StoredFile, 'listId'>>
 type ImageAddress = Parameters<Services['TavrikUrlService']['fileUrl']>[0] & { width?: number; height?: number }
 
-type Needed = Needs<
+type Dependencies = Needs<
   | 'TavrikUrlService'
   | 'HttpService'
   | 'DesktopShell'
@@ -33,7 +33,7 @@ export function makeTransfers({
   Injector,
   TavrikConfirmService,
   ToastService,
-}: Needed) {
+}: Dependencies) {
   const fileUrl = ({ shortId, listId }: FileAddress): string =>
     urls.fileUrl({ fileShortId: shortId, listId, relative: true })
   const fetchBlob = async (url: string, signal?: AbortSignal) => (await HttpService.fetch(url, { signal })).blob()

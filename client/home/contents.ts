@@ -29,7 +29,7 @@ export function findFolders(workspaces: readonly Workspace[], query: string): Wo
 }
 
 /** What lies in no folder, by kind. */
-export function findOutsideFolders(workspaces: readonly Workspace[], query: string): Group<Workspace>[] {
+export function findOutsideFolders(workspaces: readonly Workspace[], query: string): ResourceGroup<Workspace>[] {
   const ids = new Set(workspaces.map(({ id }) => id))
   const isAtTop = ({ parentWorkspaceId: parent }: Workspace) => parent === null || !ids.has(parent)
   return grouped(inOrder(workspaces).filter(isAtTop).filter(matching(query)), ['viewContainer', 'document'])
@@ -39,16 +39,16 @@ export type Children = Readonly<Partial<Record<number, readonly Workspace[]>>>
 export const childrenByParent = (workspaces: readonly Workspace[]): Children =>
   groupBy(inOrder(workspaces), ({ parentWorkspaceId }) => parentWorkspaceId ?? Number.NaN)
 
-export interface Group<T> {
+export interface ResourceGroup<T> {
   resourceType: string
   members: readonly T[]
 }
 export interface Contents {
-  workspaceGroups: Group<Workspace>[]
-  listGroups: Group<List>[]
+  workspaceGroups: ResourceGroup<Workspace>[]
+  listGroups: ResourceGroup<List>[]
 }
 
-const grouped = <T extends List | Workspace>(all: readonly T[], kinds: readonly string[]): Group<T>[] =>
+const grouped = <T extends List | Workspace>(all: readonly T[], kinds: readonly string[]): ResourceGroup<T>[] =>
   kinds
     .map(resourceType => ({ resourceType, members: all.filter(each => each.resourceType === resourceType) }))
     .filter(({ members }) => members.length)

@@ -28,7 +28,7 @@ export { type EntryQuestion, type OpenEntries, openEntries } from './open-entrie
 export { followEntryCounts } from './open-list/follow-entry-counts'
 export { revealOpenEntry } from './open-list/reveal-open-entry'
 export { openListEntries, reportVisibleEntries } from './open-list-entries'
-export { type ElementConfig, elementConfigOf, type ListView, type ViewSettings } from './open-view'
+export { type ElementConfig, elementConfigOf, type OpenListView, type ViewSettings } from './open-view'
 export { selectionOf } from './selection/list-selection'
 export { offerSelection } from './selection/offer-selection'
 export {

@@ -38,7 +38,7 @@ import { listenForListShortcuts } from './list-shortcuts'
 import { nameInSentence } from './name-in-sentence'
 import { openElements } from './open-elements'
 import { forgetOpenList } from './open-list/forget-open-list'
-import { type ListView, openView } from './open-view'
+import { type OpenListView, openView } from './open-view'
 import { findListView } from './views/found-views'
 
 interface ListPageProps {
@@ -133,7 +133,7 @@ interface ListInViewProps {
   list$: Observable<List>
   listElements$: Observable<readonly ListElement[]>
   views$: Observable<readonly StoredView[]>
-  view: ListView
+  view: OpenListView
   /** With which it opens. */
   filter: ListFilter
   rights: EntryRights

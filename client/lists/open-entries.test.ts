@@ -4,7 +4,7 @@ import type { ListEntry } from '#contract/entries'
 import { anEntry } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
 import { compileOrder } from '#shared/sorting/entry-order'
-import type { Step } from '../../sdk/interfaces'
+import type { DataStep } from '../../sdk/interfaces'
 import { openTestStore } from '../store/testing'
 import { type EntryQuestion, openEntries } from './open-entries'
 
@@ -21,10 +21,10 @@ type TestStore = Awaited<ReturnType<typeof openTestStore>>
 const at = (uuid: string) => ({ listId, uuid })
 const many = (length: number) => Array.from({ length }, (_, index) => anEntry(`e${index}`, { sortOrder: index }))
 
-const put = (uuid: string, values: Partial<ListEntry>) => (step: Step) =>
+const put = (uuid: string, values: Partial<ListEntry>) => (step: DataStep) =>
   step.set('LIST_ENTRY', at(uuid), { ...(step.get('LIST_ENTRY', at(uuid)) as ListEntry), ...values })
 /** Too many changes to name them. */
-const replaceAll = (uuids: readonly string[]) => (step: Step) =>
+const replaceAll = (uuids: readonly string[]) => (step: DataStep) =>
   step.set(
     'LIST_ENTRIES',
     { listId },

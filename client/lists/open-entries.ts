@@ -42,7 +42,7 @@ const pageLength = 5000
 /** Each page begins among the last entries of the one before: when entries go meanwhile, the others move up. */
 const overlap = 50
 /** In milliseconds, for each part of a filter; the clock is read after so many entries. */
-const longest = 8
+const maxBlockingMs = 8
 const checked = 200
 
 type Ask = (skip: number, limit: number) => Promise<ListEntry[]>
@@ -132,7 +132,7 @@ export function openEntries(
     let began = performance.now()
     for (const [index, entry] of entries.entries()) {
       if (held.has(entry.uuid) || exempt.has(entry.uuid) || question.isWanted(entry)) shown.push(entry)
-      if (index % checked !== 0 || performance.now() - began < longest) continue
+      if (index % checked !== 0 || performance.now() - began < maxBlockingMs) continue
       await new Promise<void>(resolve => life.after(0, resolve))
       if (life.isEnded) return
       began = performance.now()

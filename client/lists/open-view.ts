@@ -6,9 +6,9 @@ import { isHiddenAtFirst } from '#shared/views/hidden-fields'
 import { viewTypes } from '#shared/views/view-types'
 
 /** Changes show at once; `save` keeps them. */
-export type ListView = InstanceType<Services['ViewModel']>
-export type ViewSettings = ListView['settings']
-export type ElementConfig = ReturnType<ListView['getElementConfig']>
+export type OpenListView = InstanceType<Services['ViewModel']>
+export type ViewSettings = OpenListView['settings']
+export type ElementConfig = ReturnType<OpenListView['getElementConfig']>
 
 /** For drawings: unlike the view's own member it writes nothing. */
 export const elementConfigOf = (
@@ -23,7 +23,7 @@ export const elementConfigOf = (
 export function openView<Prepared>(
   scope: Scope,
   list: List,
-  prepare: (view: ListView) => Promise<Prepared>,
+  prepare: (view: OpenListView) => Promise<Prepared>,
 ): Load<Prepared> {
   const store = scope.service('TavrikStore')
   const ViewModel = scope.service('ViewModel')

@@ -14,7 +14,7 @@ declare module '#client/core' {
 
 const key = 'navigationPanel'
 /** In pixels. A narrower window needs all its room for the screen. */
-const leastWidth = 800
+const minWidthPx = 800
 
 export function makeNavigationDialogService({
   TavrikUiDialogService: dialogs,
@@ -22,7 +22,7 @@ export function makeNavigationDialogService({
 }: Needs<'TavrikUiDialogService' | 'DimensionsService'>) {
   const scope = new Scope('NavigationDialogService')
   const canDock$ = scope.ComputedObservableValue(
-    () => app$.getValue().width >= leastWidth && dialogs.enabledDockModes$.getValue().includes('outerLeft'),
+    () => app$.getValue().width >= minWidthPx && dialogs.enabledDockModes$.getValue().includes('outerLeft'),
   )
   return {
     /** Of the dialog. Setting it opens or closes that. */

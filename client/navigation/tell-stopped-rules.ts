@@ -1,7 +1,7 @@
 import { type Scope, text } from '#client/core'
 
 /** In milliseconds: so long the news of the automations may be on its way. */
-const longestWay = 30_000
+const maxNavigationMs = 30_000
 
 /**
  * Before lists go to another organization. An automation that works on lists of both is switched off by that: whoever
@@ -26,5 +26,5 @@ export async function tellOfStoppedRules(scope: Scope): Promise<void> {
       })
   })
   scope.own(stop)
-  scope.after(longestWay, stop)
+  scope.after(maxNavigationMs, stop)
 }

@@ -12,6 +12,6 @@ export type { EmbedRenderService } from './embeds/embed-service'
 export const loadInstantMarkdown = () =>
   import('./markdown/render-markdown').then(({ makeInstantMarkdown }) => makeInstantMarkdown)
 export type { MarkdownService } from './texts/markdown-service'
-export { MultilineTextService, type SplittingStrategy, type SubentryWrapper } from './texts/multiline-text'
+export { MultilineTextService, type SplittingStrategy, type TextLineEntry } from './texts/multiline-text'
 export type { TextfieldControlService, TextType, TextTypeOption } from './texts/text-service'
 export { EmbedRenderer, RichText } from './view/rich-text'

@@ -15,12 +15,12 @@ import {
   Tabs,
 } from '#client/ui'
 import { makeEntryFilter } from './entry-filter'
-import type { Order } from './find-places'
+import type { PlaceOrder } from './find-places'
 import { findResources } from './resource-results'
 import { SearchPane } from './search-pane'
 import { getGlobalResourceSearchTabs, type TabId } from './tabs'
 
-type OrderName = 'best' | Order['column']
+type OrderName = 'best' | PlaceOrder['column']
 
 /** Finds lists, folders, entries, documents, comments and people from one field. */
 export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: boolean }, undefined>(
@@ -37,7 +37,7 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
     const tab$ = ObservableValue<TabId>('all')
     const orderName$ = ObservableValue<OrderName>('best')
     const tabs = getGlobalResourceSearchTabs(scope)
-    const order$ = scope.ComputedObservableValue((): Order | null => {
+    const order$ = scope.ComputedObservableValue((): PlaceOrder | null => {
       const column = orderName$.getValue()
       return column === 'best' ? null : { column, direction: 'desc' }
     })

@@ -19,9 +19,9 @@ interface GlobalSearchInput {
   /** What the entry is wanted for. */
   title?: string
 }
-type Place = 'searchEverywhere' | 'searchInArchive'
+type SearchRange = 'searchEverywhere' | 'searchInArchive'
 
-const shortest = 2
+const minQueryLength = 2
 const page = 12
 
 /** Finds one entry, in use or archived: to open it, or to link, embed or attach it. */
@@ -41,7 +41,7 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
     const { getListName, getWorkspaceName } = scope.service('SharedAppLogic')
     const { listsById$, workspacesById$, getWorkspacesWithLists } = scope.service('WorkspacesAndListsLiveCache')
     const query$ = ObservableValue('')
-    const selectedTab$ = ObservableValue<Place>('searchEverywhere')
+    const selectedTab$ = ObservableValue<SearchRange>('searchEverywhere')
     const results$ = ObservableValue<readonly ListEntry[]>([])
     const [isLoading$, thereAreMoreResults$] = [ObservableValue(false), ObservableValue(false)]
     const hasFailed$ = ObservableValue(false)
@@ -49,7 +49,7 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
     /** Of the latest search. What an older one finds is dropped. */
     let stamp = 0
     let stopWaiting = () => {}
-    const isTooShort = () => peek(query$).length < shortest
+    const isTooShort = () => peek(query$).length < minQueryLength
     const isInArchive = () => peek(selectedTab$) === 'searchInArchive'
     $dialog.setCloseHandler(({ reject }) => reject())
 
@@ -175,7 +175,8 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
     )
     function drawPlaceholder() {
       if (isLoading$.getValue() || hasFailed$.getValue()) return null
-      if (query$.getValue().length >= shortest) return <Empty icon="search" title={text('UI.NOTHING_FOUND.TITLE')} />
+      if (query$.getValue().length >= minQueryLength)
+        return <Empty icon="search" title={text('UI.NOTHING_FOUND.TITLE')} />
       return selectedTab$.getValue() === 'searchInArchive' ? (
         <Empty icon="archive" title={text('GLOBAL_SEARCH.SEARCH_ARCHIVE_CONTENT_PLACEHOLDER')} />
       ) : (

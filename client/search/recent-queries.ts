@@ -20,7 +20,7 @@ declare module '#client/core' {
   }
 }
 
-const most = 10
+const maxQueries = 10
 const lower = ({ value }: Pick<RecentQuery, 'value'>) => value.toLowerCase()
 
 export function makeRecentGlobalSearchQueriesService({
@@ -37,7 +37,7 @@ export function makeRecentGlobalSearchQueriesService({
       const [newest] = peek(recent$)
       if (isGuest() || (newest && lower(newest) === value.toLowerCase())) return null
       const all = [{ value, created_at: new Date().toISOString() }, ...peek(recent$)]
-      return write(uniqBy(all, lower).slice(0, most))
+      return write(uniqBy(all, lower).slice(0, maxQueries))
     },
     deleteRecentGlobalSearchQuery: ({ value }) => write(peek(recent$).filter(query => query.value !== value)),
     deleteAllRecentGlobalSearchQueries: () => write([]),

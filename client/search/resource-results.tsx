@@ -45,7 +45,7 @@ import { findNotebookElements, notebookKeysOf } from '#shared/notebook/fields'
 import { isConnected } from '#shared/notebook/outline'
 import { toPlainText } from '#shared/notebook/plain-text'
 import { type EntrySection, restOfTyping, type SearchSource, searchEntries } from './entry-section'
-import { findPlaces, type Order } from './find-places'
+import { findPlaces, type PlaceOrder } from './find-places'
 import { findText } from './find-text'
 import type { Result, Section } from './results'
 import type { TabId } from './tabs'
@@ -54,7 +54,7 @@ interface Question {
   /** As it is typed. */
   query$: Observable<string>
   tab$: Observable<TabId>
-  order$: Observable<Order | null>
+  order$: Observable<PlaceOrder | null>
   /** What narrows the entries of a list; a list without an answer is not searched. */
   filterFor: (list: List) => FilterTree | null | undefined
   tabs: readonly TabId[]
@@ -62,13 +62,13 @@ interface Question {
 }
 
 /** Of the search, in frames. */
-const longestClosing = 60
+const maxClosingMs = 60
 
 /** Unless people are at work elsewhere by then. */
 async function focusScreen(): Promise<void> {
   const isIn = (selector: string) => document.activeElement?.closest(selector)
   // A dialog keeps the focus until it is gone, and gives it back.
-  for (let frame = 0; frame < longestClosing && (frame === 0 || isIn('.tavrik-ui-dialog')); frame++)
+  for (let frame = 0; frame < maxClosingMs && (frame === 0 || isIn('.tavrik-ui-dialog')); frame++)
     await new Promise(requestAnimationFrame)
   const screen = document.querySelector<HTMLElement>('main')
   if (!screen || isIn('main, .tavrik-ui-dialog, .tavrik-docked-chat')) return

@@ -2,7 +2,7 @@
 import type { ApplicationEventName, ApplicationEvents } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement, Workspace } from '#contract/lists'
-import type { Changes, ResourceChanged } from '#contract/store'
+import type { ChangedRecords, ResourceChanged } from '#contract/store'
 import type { User } from '#contract/users'
 
 type ByUser<Records> = [records: Records, user: User | undefined]
@@ -33,9 +33,11 @@ declare module '#client/core' {
   }
 }
 
-export type Told = { [Name in ApplicationEventName]: readonly [Name, ...ApplicationEvents[Name]] }[ApplicationEventName]
+export type ApplicationEvent = {
+  [Name in ApplicationEventName]: readonly [Name, ...ApplicationEvents[Name]]
+}[ApplicationEventName]
 type Row = (
-  changes: Changes,
+  changes: ChangedRecords,
   identifiers: { listId?: number; id?: number },
 ) => (readonly [name: string, ...values: unknown[]])[]
 
@@ -46,7 +48,7 @@ const each =
   (
     name: string,
     carried: (records: unknown, user: unknown) => unknown[],
-    kinds: readonly (keyof Changes)[] = ['added', 'changed', 'removed'],
+    kinds: readonly (keyof ChangedRecords)[] = ['added', 'changed', 'removed'],
   ): Row =>
   changes =>
     kinds
@@ -71,5 +73,9 @@ const rows: Readonly<Record<string, Row>> = {
   ORGANIZATION: (_, { id }) => (id === undefined ? [] : [['tavrik-organization-changed', id]]),
 }
 
-export const applicationEventsOf = ({ resource, identifiers, changes }: Omit<ResourceChanged, 'name'>): Told[] =>
-  (rows[resource]?.(changes, identifiers) ?? []) as unknown as Told[]
+export const applicationEventsOf = ({
+  resource,
+  identifiers,
+  changes,
+}: Omit<ResourceChanged, 'name'>): ApplicationEvent[] =>
+  (rows[resource]?.(changes, identifiers) ?? []) as unknown as ApplicationEvent[]

@@ -22,15 +22,15 @@ import type { BroadcastAddress, ResourceChanged } from '#contract/store'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import type { Channel } from './channel'
-import type { StoreEvents } from './events'
+import type { StoreEventHub } from './events'
 
 /** Left out where there is nothing that must be given. */
-type Given<Params> = undefined extends Params ? [] : object extends Params ? [params?: Params] : [params: Params]
-export type Load<R extends LoadedResource, Name extends LoaderName<R>> = (
-  ...params: Given<LoadParamsOf<R, Name>>
+type Input<Params> = undefined extends Params ? [] : object extends Params ? [params?: Params] : [params: Params]
+export type LoadFunction<R extends LoadedResource, Name extends LoaderName<R>> = (
+  ...params: Input<LoadParamsOf<R, Name>>
 ) => Promise<LoadedOf<R, Name>>
 export type Command<Name extends CommandName> = (
-  ...params: Given<CommandParamsOf<Name>>
+  ...params: Input<CommandParamsOf<Name>>
 ) => Promise<CommandResultOf<Name>>
 
 /** How long an answer serves others who ask the same: while it is on its way, or until the resource changes. */
@@ -62,7 +62,7 @@ export interface Blocks {
     resource: R,
     identifiers: LoadIdentifiersOf<R, Name>,
     cache?: Cache,
-  ): Load<R, Name>
+  ): LoadFunction<R, Name>
   /**
    * Several loads of a resource under their own names, without a cache. Those that the contract does not describe yet
    * are not offered.
@@ -71,13 +71,13 @@ export interface Blocks {
     resource: R,
     identifiers: LoadIdentifiersOf<R, LoaderName<R>>,
     names: readonly Name[],
-  ): { [Known in Name & LoaderName<R>]: Load<R, Known> }
+  ): { [Known in Name & LoaderName<R>]: LoadFunction<R, Known> }
   makeSubscribe<T>(subscription: Subscription<T>): (callback: (value: T) => void) => Stop
   makeActionBuilder<Name extends ActionName>(
     identifiers: IdentifiersOf<Name>,
     action: Name,
     complete?: (payload: PayloadOf<Name>) => PayloadOf<Name>,
-  ): (...payload: Given<PayloadOf<Name>>) => ActionObject<Name>
+  ): (...payload: Input<PayloadOf<Name>>) => ActionObject<Name>
   makeBroadcast(address: BroadcastAddress): {
     broadcast(message: object): Promise<unknown>
     onBroadcastMessage(callback: (message: object) => void): Stop
@@ -138,7 +138,7 @@ export function makeLoads(ask: Channel['ask'], page: string) {
   }
 }
 
-export function makeBlocks({ ask }: Channel, events: StoreEvents, loads: ReturnType<typeof makeLoads>): Blocks {
+export function makeBlocks({ ask }: Channel, events: StoreEventHub, loads: ReturnType<typeof makeLoads>): Blocks {
   const makeLoader =
     (name: string, resource: string, identifiers: object, cache?: Cache) =>
     (params?: object): Promise<unknown> =>

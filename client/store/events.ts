@@ -4,11 +4,11 @@ import type { Stop } from '#client/core'
 import type { ResourceName } from '#contract/define'
 import type { BroadcastAddress, QueuedAction, ResourceChanged, StoreEvent } from '#contract/store'
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
-import { applicationEventsOf, type Told } from './application-events'
+import { type ApplicationEvent, applicationEventsOf } from './application-events'
 
 type Event<Name extends StoreEvent['name']> = Omit<Extract<StoreEvent, { name: Name }>, 'name'>
 
-export type StoreEvents = ReturnType<typeof makeStoreEvents>
+export type StoreEventHub = ReturnType<typeof makeStoreEvents>
 
 /** `dropLoads`: what was loaded of this resource is outdated. */
 export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
@@ -31,7 +31,7 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
   const listSynchronizations = ChangeCallbackMixin<Event<'listSynchronizationChanged'>>()
   const workspaceSynchronizations = ChangeCallbackMixin<Event<'workspaceSynchronizationChanged'>>()
   const broadcasts = ChangeCallbackMixin<Event<'broadcastMessage'>>()
-  const applicationEvents = ChangeCallbackMixin<Told>()
+  const applicationEvents = ChangeCallbackMixin<ApplicationEvent>()
 
   /** In this order, so that whoever loads anew when he hears of it gets what is new. */
   function changeResource(event: ResourceChanged): void {
@@ -68,7 +68,7 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
       listSynchronizations.triggerChange({ listId, synchronization }),
     workspaceSynchronizationChanged: ({ workspaceId, synchronization }) =>
       workspaceSynchronizations.triggerChange({ workspaceId, synchronization }),
-    legacyEvent: ({ args }) => applicationEvents.triggerChange(args as unknown as Told),
+    legacyEvent: ({ args }) => applicationEvents.triggerChange(args as unknown as ApplicationEvent),
     broadcastMessage: event => broadcasts.triggerChange(event),
   }
 

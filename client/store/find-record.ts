@@ -1,9 +1,9 @@
-import type { Changes } from '#contract/store'
+import type { ChangedRecords } from '#contract/store'
 import { unconcerned } from './building-blocks'
 
 /** Finds one record among the changes of its collection, as it is now, or as it was when it went. */
 export function findRecord<T extends object>(
-  { added, changed, removed }: Changes,
+  { added, changed, removed }: ChangedRecords,
   identifiers: Partial<T>,
 ): T | typeof unconcerned {
   const isMeant = (record: T) =>
@@ -18,5 +18,5 @@ export function findRecord<T extends object>(
 /**
  * Of what is told alone: the record as it is now, or as it was when it went. A store that has taken over names none.
  */
-export const oneOf = <T>({ added, changed, removed }: Changes, load: () => Promise<T>) =>
+export const oneOf = <T>({ added, changed, removed }: ChangedRecords, load: () => Promise<T>) =>
   ((added ?? changed ?? removed) as T | undefined) ?? load()

@@ -3,13 +3,13 @@ import type { AllOf } from '#contract/define'
 
 type Accessor = (...identifiers: never[]) => object
 type NamesIn<Areas> = Areas extends unknown ? keyof Areas : never
-type Offered<Areas, Name extends PropertyKey> = Areas extends Record<Name, infer Member> ? Member : never
+type AreaMember<Areas, Name extends PropertyKey> = Areas extends Record<Name, infer Member> ? Member : never
 type One<Members> = [Members] extends [AllOf<Members>]
   ? Members
   : [Members] extends [(...identifiers: infer Identifiers) => infer Parts]
     ? (...identifiers: Identifiers) => AllOf<Parts>
     : never
-export type Joined<Areas> = { [Name in NamesIn<Areas>]: One<Offered<Areas, Name>> }
+export type Joined<Areas> = { [Name in NamesIn<Areas>]: One<AreaMember<Areas, Name>> }
 
 export function joinAccessors(areas: readonly object[]): object {
   const joined: Record<string, Accessor> = {}

@@ -13,7 +13,7 @@ import { aList, taskFields } from '#shared/entries/testing'
 import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 import { viewTypes } from '#shared/views/view-types'
 import type { Store } from '../../sdk/host/store'
-import type { Step } from '../../sdk/interfaces'
+import type { DataStep } from '../../sdk/interfaces'
 import { openMemoryStore } from '../../sdk/testing/memory-store'
 import { openStore } from '.'
 import type { MakeAccessors } from './building-blocks'
@@ -33,7 +33,7 @@ export interface StoreContents {
   /** In each list, and the like in each workspace: "readOnlyListUser" there reads only. */
   roleId?: string
   /** Whatever else the device holds. */
-  more?(step: Step): void
+  more?(step: DataStep): void
 }
 
 export const testUser: User = {
@@ -91,7 +91,7 @@ const byUuid = <Item extends { uuid: string }>(records: readonly Item[]): Record
   keyBy(records, ({ uuid }) => uuid)
 
 /** What a device has that holds all of this. */
-function fill(step: Step, contents: StoreContents): void {
+function fill(step: DataStep, contents: StoreContents): void {
   const { user = {}, workspaces = [aHome], lists = [aList()], elements = taskFields, entries = [], more } = contents
   const { views = lists.map(aTable), roleId = 'listOwner' } = contents
   step.set(
@@ -113,7 +113,7 @@ function fill(step: Step, contents: StoreContents): void {
 }
 
 type Places = Required<Pick<StoreContents, 'workspaces' | 'lists' | 'roleId'>>
-function fillAccount(step: Step, user: User, { workspaces, lists, roleId }: Places): void {
+function fillAccount(step: DataStep, user: User, { workspaces, lists, roleId }: Places): void {
   const access = { userId: user.id, updated_at: user.updated_at }
   const workspaceRoleId = roleId.replace('List', 'Workspace').replace('list', 'workspace')
   step.set('ACCESS_TOKEN', {}, 'token')

@@ -7,14 +7,14 @@ import type { CommandResultOf } from '#contract/define'
 import { TavrikError } from '#shared/errors/errors'
 
 /** Each may be thousands of changes. */
-const mostSteps = 1000
+const maxSteps = 1000
 
 export interface History {
-  note(change: Change): void
+  note(change: UndoableChange): void
   undo(): Promise<null>
   redo(): Promise<null>
   /** What the next step back or forward is about, to be said after it. */
-  getNextChange(direction: Direction): Pick<Change, 'action' | 'identifiers'> | undefined
+  getNextChange(direction: Direction): Pick<UndoableChange, 'action' | 'identifiers'> | undefined
   /** Whoever knows the screens says what they are about. */
   followChangeContext(context: ChangeContext): void
 }
@@ -26,7 +26,7 @@ export interface ChangeContext {
 }
 
 /** The action that was dispatched, by its name. */
-export interface Change {
+export interface UndoableChange {
   uuid: string
   action: string
   /** What it was about. */
@@ -47,7 +47,7 @@ export function makeHistory(
   let undone: string[] = []
   /** Those that never reached the server are brought back under their own uuid. */
   const dropped = new Set<string>()
-  const changes = new Map<string, Omit<Change, 'uuid'> & { place: unknown }>()
+  const changes = new Map<string, Omit<UndoableChange, 'uuid'> & { place: unknown }>()
   let context: ChangeContext | undefined
   let isReverting = false
   const getStack = (direction: Direction) => (direction === 'undo' ? done : undone)
@@ -94,15 +94,15 @@ export function makeHistory(
   /** Makes room for one more. Whole steps go: half of one can't be taken back. */
   const forgetOldest = (stack: readonly string[]): string[] => {
     const steps = uniq(stack.map(getStep))
-    if (steps.length < mostSteps) return [...stack]
-    const kept = new Set(steps.slice(1 - mostSteps))
+    if (steps.length < maxSteps) return [...stack]
+    const kept = new Set(steps.slice(1 - maxSteps))
     return stack.filter(uuid => kept.has(getStep(uuid)))
   }
 
   return {
     note({ uuid, ...change }) {
       changes.set(uuid, { ...change, place: context?.getCurrent() })
-      if (done.length >= mostSteps && getStep(uuid) !== getStep(done.at(-1))) done = forgetOldest(done)
+      if (done.length >= maxSteps && getStep(uuid) !== getStep(done.at(-1))) done = forgetOldest(done)
       done = [...done, uuid]
       undone = []
     },

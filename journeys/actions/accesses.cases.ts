@@ -4,7 +4,7 @@ import { createUUID } from '#shared/utils/random'
 import { admins, defineCases } from './cases'
 import type { Device } from './device'
 import { entriesOn } from './entries.cases'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
 /** Who has which role, and whether something is hidden from him. */
 export const rolesIn = (accesses: readonly Access[] | undefined) =>
@@ -16,7 +16,7 @@ export const rolesIn = (accesses: readonly Access[] | undefined) =>
   ])
 
 /** Kenji is a member of list and workspace; Amira is known from another workspace. */
-async function addPeople(world: World) {
+async function addPeople(world: ActionWorld) {
   const { act, listId, workspaceId } = world
   const [kenji, amira] = [world.person('kenji').user, world.person('amira').user]
   const [onList, onWorkspace] = [createUUID(), createUUID()]
@@ -43,12 +43,12 @@ async function addPeople(world: World) {
 type People = Awaited<ReturnType<typeof addPeople>>
 
 const usual = { allowed: admins, offline: 'shown', canBeUndone: false } as const
-const withPeople = <Prepared>(prepare: (people: People, world: World) => Prepared) => ({
+const withPeople = <Prepared>(prepare: (people: People, world: ActionWorld) => Prepared) => ({
   ...usual,
-  prepare: async (world: World) => prepare(await addPeople(world), world),
+  prepare: async (world: ActionWorld) => prepare(await addPeople(world), world),
 })
 
-const ofPublicList = ({ listId: id }: World) => ({
+const ofPublicList = ({ listId: id }: ActionWorld) => ({
   identifiers: { id },
   look: (device: Device) => [device.get('LIST', { id })?.isPublic, device.get('LIST', { id })?.publicAccess?.roleId],
 })

@@ -2,18 +2,18 @@ import { archive, whenCreatedIn } from '#shared/automations/testing'
 import { createUUID } from '#shared/utils/random'
 import { admins, defineCases } from './cases'
 import type { Device } from './device'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
 const look = (device: Device) =>
   device
     .get('AUTOMATIONS', {})
     ?.map(({ name, active, actions, consecutiveErrorCount }) => [name, active, actions, consecutiveErrorCount])
-const planned = ({ owner, listId }: World) => ({
+const planned = ({ owner, listId }: ActionWorld) => ({
   identifiers: { organizationId: owner.user.organizationId as number, uuid: createUUID() },
   payload: { name: 'Tidy up', trigger: whenCreatedIn(listId), actions: [archive()] },
   look,
 })
-async function made(world: World) {
+async function made(world: ActionWorld) {
   const { identifiers, payload } = planned(world)
   await world.act('CREATE_AUTOMATION', identifiers, payload)
   return { identifiers, payload: {}, look }

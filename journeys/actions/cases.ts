@@ -7,9 +7,9 @@
  */
 import type { ActionName, IdentifiersOf, PayloadOf } from '#contract/define'
 import type { Device } from './device'
-import type { Role, World } from './world'
+import type { ActionRole, ActionWorld } from './world'
 
-export interface Prepared<Name extends ActionName> {
+export interface PreparedAction<Name extends ActionName> {
   identifiers: IdentifiersOf<Name>
   payload: PayloadOf<Name>
   /**
@@ -22,12 +22,12 @@ export interface Prepared<Name extends ActionName> {
 
 export interface Case<Name extends ActionName = ActionName> {
   /** Makes on the server what the action needs, as the owner. No device is there yet. */
-  prepare(world: World): Prepared<Name> | Promise<Prepared<Name>>
+  prepare(world: ActionWorld): PreparedAction<Name> | Promise<PreparedAction<Name>>
   /**
    * Who gets it done. For all others the server changes nothing. What the owner has prepared is hers: who may change
    * it?
    */
-  allowed: readonly Role[]
+  allowed: readonly ActionRole[]
   /** 'shown': at once, and sent later. 'refused': it needs the server's answer. */
   offline: 'shown' | 'refused'
   canBeUndone: boolean
@@ -43,9 +43,9 @@ export type Cases = { [Name in ActionName]?: Case<Name> }
 export const defineCases = (cases: Cases): Cases => cases
 
 /** The usual answers to "who may?". */
-export const owner: readonly Role[] = ['owner']
-export const admins: readonly Role[] = [...owner, 'admin']
-export const members: readonly Role[] = [...admins, 'member']
+export const owner: readonly ActionRole[] = ['owner']
+export const admins: readonly ActionRole[] = [...owner, 'admin']
+export const members: readonly ActionRole[] = [...admins, 'member']
 /** All whose role on the list is that of a member, the restricted ones too. */
-export const listMembers: readonly Role[] = [...members, 'twoFields', 'ownEntries']
-export const signedIn: readonly Role[] = [...listMembers, 'commentOnly', 'readOnly', 'stranger']
+export const listMembers: readonly ActionRole[] = [...members, 'twoFields', 'ownEntries']
+export const signedIn: readonly ActionRole[] = [...listMembers, 'commentOnly', 'readOnly', 'stranger']

@@ -5,10 +5,10 @@ import { isComment, newestFirst } from '#shared/activities/feed'
 import { createUUID } from '#shared/utils/random'
 import { admins, type Case, defineCases, listMembers, members, owner } from './cases'
 import type { Device } from './device'
-import type { Role, World } from './world'
+import type { ActionRole, ActionWorld } from './world'
 
-const inWorkspace: readonly Role[] = [...members, 'commentOnly']
-const inList: readonly Role[] = [...listMembers, 'commentOnly']
+const inWorkspace: readonly ActionRole[] = [...members, 'commentOnly']
+const inList: readonly ActionRole[] = [...listMembers, 'commentOnly']
 /** The entry is assigned to nobody. */
 const inEntry = inList.filter(role => role !== 'ownEntries')
 
@@ -29,7 +29,7 @@ const inShort = ({
 })
 
 /** The list, its entry and the workspace each have a comment of the owner with a file and a heart. */
-async function addComments(world: World) {
+async function addComments(world: ActionWorld) {
   const { act, listId, workspaceId, field } = world
   const entry = await world.addEntry('Milk')
   const written = async (path: string) => {
@@ -71,7 +71,7 @@ type Comments = Awaited<ReturnType<typeof addComments>>
 const acting = <Name extends ActionName>(
   on: Exclude<keyof Comments, 'look'>,
   payload: (comments: Comments) => PayloadOf<Name>,
-  allowed: readonly Role[],
+  allowed: readonly ActionRole[],
   canBeUndone = false,
 ): Case<Name> => ({
   allowed,

@@ -5,7 +5,7 @@ import { codeAt, stepAt } from '../../server/accounts/one-time-codes'
 import { hashPassword } from '../../server/accounts/passwords'
 import { defineCases, owner, signedIn } from './cases'
 import type { Device } from './device'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
 const lookAt = (show: (user: User) => unknown) => (device: Device) =>
   show(device.get('CURRENT_USER', {}) as User) ?? null
@@ -17,7 +17,7 @@ const guarded = { offline: 'refused', canBeUndone: false, allowed: owner } as co
 
 export const password = 'green7kettle'
 const hashed = hashPassword(password)
-export async function givePassword({ runtime, owner }: World): Promise<void> {
+export async function givePassword({ runtime, owner }: ActionWorld): Promise<void> {
   runtime.database.prepare('INSERT INTO credentials (userId, password) VALUES (?, ?)').run(owner.user.id, await hashed)
 }
 

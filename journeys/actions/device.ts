@@ -7,13 +7,13 @@ import { openDisk } from '../../sdk/actions/testing'
 import type { Ask, Collaborators } from '../../sdk/interfaces'
 import { openStore } from '../../sdk/sync/testing'
 import { makeTavrikFetch } from '../../sdk/transport/tavrik-fetch'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
 /** Gets each write of a save, and a way to send it: as often as it likes. */
 export type Meddle = (name: string, send: () => Promise<unknown>) => Promise<unknown>
 
 /** `former`: the disk of one that has ended. */
-export async function openDevice(world: World, former?: ReturnType<typeof openDisk>) {
+export async function openDevice(world: ActionWorld, former?: ReturnType<typeof openDisk>) {
   const disk = former ?? openDisk()
   let meddle: Meddle | undefined
   let isSetUp = false

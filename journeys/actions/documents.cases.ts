@@ -3,16 +3,16 @@ import { openText } from '#shared/documents/testing'
 import { createUUID } from '#shared/utils/random'
 import { admins, defineCases } from './cases'
 import type { Device } from './device'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
-async function addDocument({ act, workspaceId: parentWorkspaceId }: World): Promise<number> {
+async function addDocument({ act, workspaceId: parentWorkspaceId }: ActionWorld): Promise<number> {
   const id = (await act('CREATE_WORKSPACE', {}, { name: 'Minutes', resourceType: 'document', parentWorkspaceId })).id
   await act('UPDATE_WORKSPACE_VISIBILITY', { id }, { visibility: 1 })
   return id
 }
 const written = () => toBase64(openText().addLine('Agenda'))
 
-async function planVersion(world: World) {
+async function planVersion(world: ActionWorld) {
   const workspaceId = await addDocument(world)
   const look = async (device: Device) =>
     (await device.load('DOCUMENT_VERSIONS_PER_WORKSPACE', 'load', { workspaceId })).map(({ name, snapshot }) => [
@@ -21,7 +21,7 @@ async function planVersion(world: World) {
     ])
   return { identifiers: { workspaceId, uuid: createUUID() }, payload: { snapshot: written() }, look }
 }
-async function addVersion(world: World) {
+async function addVersion(world: ActionWorld) {
   const planned = await planVersion(world)
   await world.act('CREATE_DOCUMENT_VERSION', planned.identifiers, planned.payload)
   return { ...planned, payload: {} }

@@ -4,11 +4,11 @@ import { createUUID } from '#shared/utils/random'
 import { admins, defineCases } from './cases'
 import type { Device } from './device'
 import { editorsOfAll, entriesOn } from './entries.cases'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
 /** Every field in its order, with the names of its categories and what the entries hold in it. */
 const lookAtFields =
-  ({ listId }: World) =>
+  ({ listId }: ActionWorld) =>
   async (device: Device) =>
     (await device.load('LIST_ELEMENTS', 'load', { listId }, undefined)).map(({ uuid, name, elementData }) => [
       name,
@@ -20,7 +20,7 @@ const lookAtFields =
       ),
     ])
 
-async function onField(world: World, role: string) {
+async function onField(world: ActionWorld, role: string) {
   await world.addEntry('Milk, Bread')
   return { identifiers: { listId: world.listId, uuid: world.field(role).uuid }, payload: {}, look: lookAtFields(world) }
 }

@@ -3,20 +3,20 @@ import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { defineCases, listMembers, members } from './cases'
 import type { Device } from './device'
-import type { Role, World } from './world'
+import type { ActionRole, ActionWorld } from './world'
 
-export const creators: readonly Role[] = [...listMembers, 'passwordGuest']
+export const creators: readonly ActionRole[] = [...listMembers, 'passwordGuest']
 /** The entries that are prepared are assigned to nobody. */
-export const editors: readonly Role[] = [...members, 'passwordGuest', 'twoFields']
+export const editors: readonly ActionRole[] = [...members, 'passwordGuest', 'twoFields']
 /** For what needs a field besides title and due date. */
-export const editorsOfAll: readonly Role[] = [...members, 'passwordGuest']
+export const editorsOfAll: readonly ActionRole[] = [...members, 'passwordGuest']
 
 export const entriesOn = (device: Device, listId: number): ListEntry[] => [
   ...(device.get('LIST_ENTRIES', { listId })?.values() ?? []),
 ]
 
 /** Three tasks, and how they look to somebody: in their order, with what `show` picks. */
-export async function addTasks({ addEntry, listId, field }: World) {
+export async function addTasks({ addEntry, listId, field }: ActionWorld) {
   const [milk, bread, jam] = [await addEntry('Milk'), await addEntry('Bread'), await addEntry('Jam')]
   return {
     milk,
@@ -36,7 +36,7 @@ export async function addTasks({ addEntry, listId, field }: World) {
 }
 
 export const lookAtArchive =
-  ({ listId }: World) =>
+  ({ listId }: ActionWorld) =>
   (device: Device) =>
     entriesOn(device, listId)
       .filter(({ deprecated_at }) => deprecated_at)
@@ -44,7 +44,7 @@ export const lookAtArchive =
 
 const usual = { offline: 'shown', canBeUndone: true } as const
 const checklists = [{ uuid: createUUID(), name: 'Needed', items: [{ text: 'Spoon', checked: false }] }]
-const pathIn = (world: World) => (entry: ListEntry) => entry[`${world.field('subtasks').uuid}_path`]
+const pathIn = (world: ActionWorld) => (entry: ListEntry) => entry[`${world.field('subtasks').uuid}_path`]
 
 export default defineCases({
   CREATE_LIST_ENTRY: {

@@ -2,12 +2,12 @@ import type { StoredFile } from '#contract/files'
 import { createUUID } from '#shared/utils/random'
 import { defineCases } from './cases'
 import { addTasks, editorsOfAll } from './entries.cases'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
 const aFile = () => new File(['2 cups of flour'], 'recipe.txt', { type: 'text/plain' })
 
 /** Milk has a recipe. */
-async function addRecipe(world: World) {
+async function addRecipe(world: ActionWorld) {
   const tasks = await addTasks(world)
   const elementUuid = world.field('files').uuid
   const file = await world.upload<StoredFile>(

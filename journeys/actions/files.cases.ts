@@ -1,10 +1,10 @@
 import type { StoredFile } from '#contract/files'
 import { admins, defineCases, listMembers, members } from './cases'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
 const aFile = () => new File(['Milk'], 'shopping.txt', { type: 'text/plain' })
 const gallery =
-  ({ ask, listId, workspaceId }: World) =>
+  ({ ask, listId, workspaceId }: ActionWorld) =>
   async () =>
     (await ask('POST users/me/files', { listIds: [listId], workspaceIds: [workspaceId] })).files.map(file => [
       file.fileName,

@@ -4,7 +4,7 @@ import { createUUID } from '#shared/utils/random'
 import { admins, type Case, defineCases, owner } from './cases'
 import { aPicture } from './current-user.cases'
 import type { Device } from './device'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
 /** Every workspace with its lists in their order. */
 export const tree = (device: Device) =>
@@ -25,7 +25,7 @@ const order = (device: Device) =>
   )
 
 /** Somebody with whom Mara works on the list. */
-export async function addColleague(world: World) {
+export async function addColleague(world: ActionWorld) {
   const { user } = world.person('amira')
   await world.act(
     'CREATE_WORKSPACE_ACCESS',
@@ -35,7 +35,7 @@ export async function addColleague(world: World) {
   return user
 }
 
-const addList = async ({ act, workspaceId }: World, name: string, values: object = {}) =>
+const addList = async ({ act, workspaceId }: ActionWorld, name: string, values: object = {}) =>
   (await act('CREATE_LIST', {}, { workspaceId, name, ...values })).id
 const ofList = (id: number, show: (list: List) => unknown) => ({
   identifiers: { id },

@@ -3,10 +3,10 @@ import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { type Case, defineCases, listMembers, owner } from './cases'
 import type { Device } from './device'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
 /** Milk is due in many years, and the owner wants to hear of it a day before. */
-async function addReminder(world: World) {
+async function addReminder(world: ActionWorld) {
   const { listId, field } = world
   const { id: elementId, uuid } = field('dueDate')
   const entry = await world.addEntry('Milk', {

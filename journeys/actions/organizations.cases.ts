@@ -5,16 +5,16 @@ import { rolesIn } from './accesses.cases'
 import { admins, defineCases } from './cases'
 import { aPicture } from './current-user.cases'
 import type { Device } from './device'
-import type { Role, World } from './world'
+import type { ActionRole, ActionWorld } from './world'
 
-const roleIds: { [Each in Role]?: string } = {
+const roleIds: { [Each in ActionRole]?: string } = {
   admin: 'organizationAdmin',
   member: 'organizationUser',
   readOnly: 'readOnlyOrganizationUser',
 }
 
 /** Mara's own. Kenji and the group Print are in the group Design; Amira and the group Sales are in none. */
-async function openOrganization(world: World) {
+async function openOrganization(world: ActionWorld) {
   const { ask, act, asker } = world
   const organizationId = world.owner.user.organizationId as number
   const at = { organizationId }
@@ -50,14 +50,16 @@ async function openOrganization(world: World) {
     }),
   }
 }
-type Opened = Awaited<ReturnType<typeof openOrganization>>
+type OpenedOrganization = Awaited<ReturnType<typeof openOrganization>>
 
-const inOrganization = <Prepared>(prepare: (opened: Opened, world: World) => Prepared | Promise<Prepared>) =>
+const inOrganization = <Prepared>(
+  prepare: (opened: OpenedOrganization, world: ActionWorld) => Prepared | Promise<Prepared>,
+) =>
   ({
     allowed: admins,
     offline: 'refused',
     canBeUndone: false,
-    prepare: async (world: World) => prepare(await openOrganization(world), world),
+    prepare: async (world: ActionWorld) => prepare(await openOrganization(world), world),
   }) as const
 
 const uploading = (field: 'imageId' | 'coverImageId') =>

@@ -2,9 +2,9 @@ import { toValue } from '#shared/entries/rules'
 import { defineCases } from './cases'
 import type { Device } from './device'
 import { editors, entriesOn } from './entries.cases'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
-async function prepareEntry({ listId, field, addEntry }: World) {
+async function prepareEntry({ listId, field, addEntry }: ActionWorld) {
   const date = `${field('dueDate').uuid}_date` as const
   const entry = await addEntry('Water the plants', toValue(date, '2131-03-05'))
   return {
@@ -28,7 +28,7 @@ async function prepareEntry({ listId, field, addEntry }: World) {
 
 const onRule =
   <Payload>(payloadFor: (entryId: number) => Payload) =>
-  async (world: World) => {
+  async (world: ActionWorld) => {
     const { identifiers, payload, look } = await prepareEntry(world)
     const { rule } = await world.act('CREATE_RECURRENCE_RULE', identifiers, payload)
     return { identifiers: { ...identifiers, id: rule.id }, payload: payloadFor(payload.entryId), look }

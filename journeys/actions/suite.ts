@@ -10,7 +10,7 @@ import type { Collaborators, Data } from '../../sdk/interfaces'
 import { makeTavrikFetch } from '../../sdk/transport/tavrik-fetch'
 import type { Case, Cases } from './cases'
 import { type Device, openDevice } from './device'
-import { openWorld, type Role, roles, type World } from './world'
+import { type ActionRole, type ActionWorld, openWorld, roles } from './world'
 
 const keysIn = (files: Record<string, object>) => new Set(Object.values(files).flatMap(texts => Object.keys(texts)))
 const english = keysIn(import.meta.glob<object>('../../localization/en/*.json', { eager: true, import: 'default' }))
@@ -19,7 +19,7 @@ const german = keysIn(import.meta.glob<object>('../../localization/de/*.json', {
 const changedTables = (before: Record<string, string>, after: Record<string, string>) =>
   Object.keys(after).filter(name => after[name] !== before[name])
 
-async function begin(name: ActionName, given: Case, role?: Role) {
+async function begin(name: ActionName, given: Case, role?: ActionRole) {
   const world = await openWorld(role)
   const { identifiers, payload, look } = await given.prepare(world)
   const device = await openDevice(world)
@@ -139,7 +139,7 @@ async function tryOffline(name: ActionName, given: Case): Promise<void> {
 }
 
 /** Asks as the store would, for somebody who knows all that the owner knows. */
-function makeRoads(world: World, device: Device, given: ActionObject) {
+function makeRoads(world: ActionWorld, device: Device, given: ActionObject) {
   const action = { ...checkAction(given), uuid: createUUID() }
   const data = { get: (resource: string) => (resource === 'ACCESS_TOKEN' ? world.asker.token : undefined) } as Data
   const tavrikFetch = makeTavrikFetch({ ...device, inMemoryDb: { getData: () => data } } as unknown as Collaborators)
@@ -156,7 +156,7 @@ function makeRoads(world: World, device: Device, given: ActionObject) {
   return { alone: () => handler.save(call), inBatch: () => ask('POST actions', { actions: [action] }) }
 }
 
-async function tryAs(role: Role, name: ActionName, given: Case): Promise<void> {
+async function tryAs(role: ActionRole, name: ActionName, given: Case): Promise<void> {
   const { world, device, action } = await begin(name, given, role)
   const { alone, inBatch } = makeRoads(world, device, action)
   await device.synchronization.whenIdle()

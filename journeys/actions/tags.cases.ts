@@ -1,6 +1,6 @@
 import { defineCases, owner, signedIn } from './cases'
 import type { Device } from './device'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
 const look = (device: Device) => [
   device.get('USER_TAGS', {})?.map(({ name, colorHex }) => [name, colorHex]),
@@ -8,8 +8,8 @@ const look = (device: Device) => [
     .get('USER_TAG_ASSIGNMENTS', {})
     ?.flatMap(({ listEntryId, tagIds }) => (tagIds.length ? [[listEntryId, tagIds]] : [])),
 ]
-const addTag = ({ act }: World, name: string) => act('CREATE_USER_TAG', {}, { name, colorHex: '#34b107' })
-const tagging = async (world: World) => ({
+const addTag = ({ act }: ActionWorld, name: string) => act('CREATE_USER_TAG', {}, { name, colorHex: '#34b107' })
+const tagging = async (world: ActionWorld) => ({
   identifiers: {},
   payload: {
     listId: world.listId,

@@ -3,14 +3,14 @@ import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { admins, defineCases, listMembers, owner, signedIn } from './cases'
 import type { Device } from './device'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
 const show = (views: readonly SavedView[]) =>
   views.map(({ name, type, settings, description, isPublic }) => ({ name, type, settings, description, isPublic }))
 const changed = { name: 'Wide', description: 'For large screens', settings: { frozen: 2 } }
 
 /** Two views on each kind of shelf, and how all there look. */
-async function inList({ act, listId }: World) {
+async function inList({ act, listId }: ActionWorld) {
   const add = (name: string) =>
     act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { name, type: viewTypes.KANBAN, isPublic: true })
   const [first, second] = [await add('First'), await add('Second')]
@@ -21,14 +21,14 @@ async function inList({ act, listId }: World) {
     look: async (device: Device) => show(await device.load('VIEWS', 'load', { listId }, undefined)),
   }
 }
-async function inWorkspace({ act, workspaceId }: World) {
+async function inWorkspace({ act, workspaceId }: ActionWorld) {
   const add = (name: string) =>
     act('CREATE_WORKSPACE_VIEW', { workspaceId, uuid: createUUID() }, { name, type: viewTypes.USER_ALL })
   const [first, second] = [await add('First'), await add('Second')]
   const look = async (device: Device) => show(await device.load('WORKSPACE_VIEWS', 'load', { workspaceId }, undefined))
   return { first, second, all: { workspaceId }, look }
 }
-async function ofPerson({ act }: World) {
+async function ofPerson({ act }: ActionWorld) {
   const add = (name: string) => act('CREATE_USER_VIEW', { uuid: createUUID() }, { name, type: viewTypes.USER_ALL })
   const [first, second] = [await add('First'), await add('Second')]
   return {
@@ -39,13 +39,13 @@ async function ofPerson({ act }: World) {
   }
 }
 type Shelf<All> = (
-  world: World,
+  world: ActionWorld,
 ) => Promise<{ first: SavedView; second: SavedView; all: All; look(device: Device): unknown }>
 
 const creating = <All>(open: Shelf<All>, type: number) => ({
   offline: 'refused' as const,
   canBeUndone: false,
-  prepare: (world: World) =>
+  prepare: (world: ActionWorld) =>
     open(world).then(({ all, look }) => ({
       identifiers: { ...all, uuid: createUUID() },
       payload: { type, name: 'Third' },
@@ -55,13 +55,13 @@ const creating = <All>(open: Shelf<All>, type: number) => ({
 const onFirst = <All, Payload>(open: Shelf<All>, payload: Payload, canBeUndone: boolean) => ({
   offline: 'shown' as const,
   canBeUndone,
-  prepare: (world: World) =>
+  prepare: (world: ActionWorld) =>
     open(world).then(({ first, all, look }) => ({ identifiers: { ...all, uuid: first.uuid }, payload, look })),
 })
 const reordering = <All>(open: Shelf<All>) => ({
   offline: 'shown' as const,
   canBeUndone: true,
-  prepare: (world: World) =>
+  prepare: (world: ActionWorld) =>
     open(world).then(({ second, all, look }) => ({
       identifiers: all,
       payload: { toSortUuid: second.uuid, beforeAnchorUuid: null },
@@ -69,8 +69,10 @@ const reordering = <All>(open: Shelf<All>) => ({
     })),
 })
 
-const filterTree = (text: string, { field }: World) => ({ AND: { TERMS: [{ elementId: field('title').id, text }] } })
-async function withFilter(world: World) {
+const filterTree = (text: string, { field }: ActionWorld) => ({
+  AND: { TERMS: [{ elementId: field('title').id, text }] },
+})
+async function withFilter(world: ActionWorld) {
   const { listId } = world
   const identifiers = { listId, uuid: createUUID() }
   await world.act('CREATE_LIST_FILTER', identifiers, {

@@ -5,9 +5,9 @@ import { admins, type Case, defineCases, listMembers, members, owner } from './c
 import { aPicture } from './current-user.cases'
 import type { Device } from './device'
 import { addColleague, tree } from './lists.cases'
-import type { World } from './world'
+import type { ActionWorld } from './world'
 
-const addWorkspace = async ({ act, workspaceId }: World, name: string, values: object = {}) =>
+const addWorkspace = async ({ act, workspaceId }: ActionWorld, name: string, values: object = {}) =>
   (await act('CREATE_WORKSPACE', {}, { name, parentWorkspaceId: workspaceId, ...values })).id
 const ofWorkspace = (id: number, show: (workspace: Workspace) => unknown) => ({
   identifiers: { id },
@@ -27,7 +27,7 @@ const atOnce = { allowed: admins, offline: 'shown', canBeUndone: false } as cons
 const onServer = { allowed: admins, offline: 'refused', canBeUndone: false } as const
 
 /** Two levels below the workspace, with a list at the bottom. */
-async function addBranch(world: World): Promise<void> {
+async function addBranch(world: ActionWorld): Promise<void> {
   const workspaceId = await addWorkspace(world, 'Innermost', { parentWorkspaceId: await addWorkspace(world, 'Inner') })
   await world.act('CREATE_LIST', {}, { workspaceId, name: 'Notes' })
 }

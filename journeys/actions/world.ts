@@ -24,9 +24,9 @@ export const roles = [
   'ownEntries',
   'stranger',
 ] as const
-export type Role = (typeof roles)[number]
+export type ActionRole = (typeof roles)[number]
 
-const workspaceRoles: { [Each in Role]?: string } = {
+const workspaceRoles: { [Each in ActionRole]?: string } = {
   admin: 'workspaceAdmin',
   member: 'workspaceUser',
   commentOnly: 'commentOnlyWorkspaceUser',
@@ -35,7 +35,7 @@ const workspaceRoles: { [Each in Role]?: string } = {
 /** They change when somebody only asks. */
 const bookkeeping = ['clock', 'sessions', 'limits', 'activeDays', 'writes', 'sqlite_sequence']
 
-export async function openWorld(role: Role = 'owner') {
+export async function openWorld(role: ActionRole = 'owner') {
   const opened = await openList()
   const { runtime, people, listId, workspaceId, field } = opened
   const { database } = runtime
@@ -127,4 +127,4 @@ export async function openWorld(role: Role = 'owner') {
     },
   }
 }
-export type World = Awaited<ReturnType<typeof openWorld>>
+export type ActionWorld = Awaited<ReturnType<typeof openWorld>>

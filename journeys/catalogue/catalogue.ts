@@ -8,14 +8,14 @@ import type { Locator, Page } from 'playwright'
 import { expect } from 'vitest'
 import { openApp } from '../testing'
 
-export type Way = 'mouse' | 'keys' | 'finger'
+export type InputMethod = 'mouse' | 'keys' | 'finger'
 
 export const frames = '.tavrik-catalogue__frame.tavrik-light-theme'
 export const shown = '[role=dialog], [role=alertdialog], .ui-toast, .tavrik-floatable-modal'
 /** In these samples every button opens something, though none says so. */
 const opensByService = /^(Questions|Toasts|Keyboard shortcuts|Floating window)$/
 
-export async function openCatalogue(way: Way): Promise<{ page: Page; errors: string[] }> {
+export async function openCatalogue(way: InputMethod): Promise<{ page: Page; errors: string[] }> {
   const errors: string[] = []
   const page = await (await openApp()).visit('/debug', way === 'finger' ? 'phone' : {}, async page => {
     await page.emulateMedia({ reducedMotion: 'reduce' })
@@ -62,10 +62,10 @@ export async function reachByKeys(control: Locator): Promise<void> {
   await control.focus()
 }
 
-export async function press(control: Locator, way: Way): Promise<void> {
+export async function press(control: Locator, way: InputMethod): Promise<void> {
   if (way === 'mouse') await control.click()
   else if (way === 'finger') await control.tap()
   else await reachByKeys(control).then(() => control.page().keyboard.press('Space'))
 }
 
-export const ways: Way[] = ['mouse', 'keys', 'finger']
+export const ways: InputMethod[] = ['mouse', 'keys', 'finger']

@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
-import { frames, nameOf, openCatalogue, press, reachByKeys, type Way, ways } from './catalogue'
+import { frames, type InputMethod, nameOf, openCatalogue, press, reachByKeys, ways } from './catalogue'
 
 const stateOf = (control: Locator) =>
   control.evaluate(element => {
@@ -18,7 +18,7 @@ const stateOf = (control: Locator) =>
   })
 
 /** The first of each kind in each state of a sample. */
-const kinds: [selector: string, use: (control: Locator, way: Way) => Promise<unknown>][] = [
+const kinds: [selector: string, use: (control: Locator, way: InputMethod) => Promise<unknown>][] = [
   ['[type=checkbox]:not([role=switch])', press],
   ['[role=switch]', press],
   ['[type=radio]:not(:checked)', press],

@@ -1,9 +1,9 @@
 import axe from 'axe-core'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { eachOpener, nameOf, openCatalogue, press, shown, type Way, ways } from './catalogue'
+import { eachOpener, type InputMethod, nameOf, openCatalogue, press, shown, ways } from './catalogue'
 
-async function leave(page: Page, way: Way): Promise<void> {
+async function leave(page: Page, way: InputMethod): Promise<void> {
   // The shortest toasts go by themselves, at any moment; the way of keys to the others is tested beside them.
   const wasToast = await page.locator(shown).evaluateAll(pieces => {
     const last = pieces.at(-1) as HTMLElement | undefined

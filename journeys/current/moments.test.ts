@@ -2,18 +2,18 @@
  * Whatever a store is in the middle of when somebody else changes the open list: the screen ends as the server has it.
  */
 import { expect, test } from 'vitest'
-import { type Looking, lookAtList } from './open-list'
+import { lookAtList, type ObservedList } from './open-list'
 
 /** Apart, since what a store does for the one could hide that it missed the other. */
 const changes = {
-  entries: ({ other }: Looking) =>
+  entries: ({ other }: ObservedList) =>
     Promise.all([
       other.renameEntry('a', 'renamed'),
       other.archiveEntry('b'),
       other.deleteEntry('c'),
       other.addEntry('new'),
     ]),
-  fields: ({ other }: Looking) =>
+  fields: ({ other }: ObservedList) =>
     Promise.all([other.renameField('a', 'renamed'), other.archiveField('b'), other.addField('new')]),
 }
 
@@ -26,23 +26,23 @@ const copiedEntries = /\/entries\/sync$/
 const copiedAccesses = /lists\/\d+\/accesses$/
 
 type Step = () => unknown
-type Moment = (looking: Looking, change: Step) => Promise<unknown>
+type Moment = (looking: ObservedList, change: Step) => Promise<unknown>
 type Copy = 'kept' | 'not kept'
 
-async function prepare({ start, whenKept, dropCopy, network }: Looking, copy: Copy): Promise<void> {
+async function prepare({ start, whenKept, dropCopy, network }: ObservedList, copy: Copy): Promise<void> {
   await start()
   await whenKept()
   if (copy === 'not kept') await dropCopy()
   await network.whenQuiet()
 }
-async function openCalmly({ open, whenShown, network }: Looking): Promise<void> {
+async function openCalmly({ open, whenShown, network }: ObservedList): Promise<void> {
   open()
   await whenShown()
   await network.whenQuiet()
 }
 
 /** Starts on a new device, and answers with what lets the first copy begin. */
-async function startBeforeCopy({ network, start }: Looking): Promise<Step> {
+async function startBeforeCopy({ network, start }: ObservedList): Promise<Step> {
   const first = network.hold(times, 'request')
   await start()
   await first.reached
@@ -50,7 +50,7 @@ async function startBeforeCopy({ network, start }: Looking): Promise<Step> {
 }
 
 /** The server has answered, then comes the change, and the store hears of it before it has that answer. */
-async function overtake({ network }: Looking, address: RegExp, begin: Step, change: Step): Promise<void> {
+async function overtake({ network }: ObservedList, address: RegExp, begin: Step, change: Step): Promise<void> {
   const answer = network.hold(address, 'answer')
   await begin()
   await answer.reached
@@ -174,7 +174,7 @@ const moments: Record<string, Moment> = {
 }
 
 test.each(Object.entries(moments))('a change %s', async (_when, moment) => {
-  async function play([kind, change]: [string, (looking: Looking) => Promise<unknown>]) {
+  async function play([kind, change]: [string, (looking: ObservedList) => Promise<unknown>]) {
     const looking = await lookAtList()
     await moment(looking, () => change(looking))
     await looking.network.whenQuiet()

@@ -86,4 +86,4 @@ export async function lookAtList(delay?: () => number) {
     },
   }
 }
-export type Looking = Awaited<ReturnType<typeof lookAtList>>
+export type ObservedList = Awaited<ReturnType<typeof lookAtList>>

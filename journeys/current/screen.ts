@@ -6,7 +6,7 @@ import { compileOrder } from '#shared/sorting/entry-order'
 import { openElements } from '../../client/lists/open-elements'
 import { openEntries } from '../../client/lists/open-entries'
 import type { TavrikStore } from '../../client/store'
-import type { Told } from '../../client/store/application-events'
+import type { ApplicationEvent } from '../../client/store/application-events'
 import { type MakeAccessors, makeBlocks, makeLoads } from '../../client/store/building-blocks'
 import { makeStoreEvents } from '../../client/store/events'
 import { joinAccessors } from '../../client/store/join-accessors'
@@ -42,7 +42,7 @@ export async function openPage(options: Omit<Parameters<typeof openStore>[0], 'o
   }
   const blocks = makeBlocks({ ask }, events, loads)
   const TavrikStore = { ...events.readers, ...joinAccessors(makers.map(make => make(blocks))) } as TavrikStore
-  const bus = TavrikChangeCallbackMixin<Told>()
+  const bus = TavrikChangeCallbackMixin<ApplicationEvent>()
   events.onApplicationEvent(bus.triggerChange)
   const on = (wanted: string, listener: (value: unknown) => void) =>
     bus.onChange(([name, value]) => name === wanted && listener(value))

@@ -17,9 +17,9 @@ export const people = [
   'restricted to some entries',
   'visitor',
 ] as const
-export type Person = (typeof people)[number]
+export type OfferedPerson = (typeof people)[number]
 
-const workspaceRoles: { [Each in Person]?: string } = {
+const workspaceRoles: { [Each in OfferedPerson]?: string } = {
   administrator: 'workspaceAdmin',
   member: 'workspaceUser',
   contributor: 'workspaceContributor',
@@ -27,7 +27,7 @@ const workspaceRoles: { [Each in Person]?: string } = {
 }
 
 /** The sample workspace belongs to Mara. Amira comes in as the person, or nobody does. */
-export async function openSampleAs(person: Person, client: string) {
+export async function openSampleAs(person: OfferedPerson, client: string) {
   const data = mkdtempSync(join(tmpdir(), 'tavrik-offered-'))
   const server = await start({ port: 0, data, client })
   const url = `http://localhost:${server.port}`

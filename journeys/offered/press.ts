@@ -6,20 +6,20 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Browser, Page, Request, Response } from 'playwright'
 import { unpack } from '#sdk/transport/message-pack'
 import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
-import { openSampleAs, type Person } from './people'
+import { type OfferedPerson, openSampleAs } from './people'
 
 export interface Refusal {
-  person: Person
+  person: OfferedPerson
   /** The screen, and what was pressed there one after the other. */
   path: string
   request: string
 }
-export interface Pressing {
+export interface PressResult {
   pressed: number
   refusals: Refusal[]
 }
 
-interface Way {
+interface PressPath {
   screen: string
   presses: readonly string[]
   /** It may end what others need. */
@@ -46,14 +46,14 @@ interface Front {
 
 /** A menu, the dialog of one of its items, a choice in there, and the question whether it is meant. */
 const maxPresses = 5
-const mostAlike = 15
+const maxAlike = 15
 const settleMs = 40
 /** In milliseconds. A busy machine may take its time. */
-const longestWait = 150_000
+const maxWaitMs = 150_000
 const signOut = 'Sign out'
 const packedType = 'application/msgpack'
 const layers = '.tavrik-ui-dialog:visible'
-const writePath = ({ screen, presses }: Way) => `${screen}: ${presses.join(' › ')}`
+const writePath = ({ screen, presses }: PressPath) => `${screen}: ${presses.join(' › ')}`
 /** A view of a list has its own key in the address. What else stands there opens something in front, as an entry. */
 function screenOf(address: string): string {
   const { pathname, searchParams } = new URL(address)
@@ -150,18 +150,18 @@ export async function findRefusals(response: Response): Promise<string[]> {
 export async function pressAll(
   browser: Browser,
   client: string,
-  person: Person,
+  person: OfferedPerson,
   {
     seed = 1,
     most = Number.POSITIVE_INFINITY,
     note,
   }: { seed?: number; most?: number | undefined; note?: (refusal: string) => void } = {},
-): Promise<Pressing> {
+): Promise<PressResult> {
   const server = await openSampleAs(person, client)
   const random = makeRandom(seed)
   const refusals: Refusal[] = []
   const context = await browser.newContext({ locale: 'en', serviceWorkers: 'block', acceptDownloads: false })
-  context.setDefaultTimeout(longestWait)
+  context.setDefaultTimeout(maxWaitMs)
   // Requests of a worker that pages share are not to be seen from here.
   await context.addInitScript(() => {
     localStorage.setItem('tavrik-sdk-thread', 'page')
@@ -178,17 +178,17 @@ export async function pressAll(
   }
 
   const screens = new Set(server.screens)
-  const waiting: Way[] = server.screens.map(screen => ({ screen, presses: [] }))
+  const waiting: PressPath[] = server.screens.map(screen => ({ screen, presses: [] }))
   function addScreen(screen: string): void {
     if (!screens.has(screen)) waiting.push({ screen, presses: [] })
     screens.add(screen)
   }
   /** The screen, and what opened that which is in front. */
-  let here: Way = { screen: '', presses: [] }
-  let way: Way = here
+  let here: PressPath = { screen: '', presses: [] }
+  let way: PressPath = here
   let asking = 0
   /** Answers may arrive when the next way has begun. */
-  const waysOfRequests = new WeakMap<Request, Way>()
+  const waysOfRequests = new WeakMap<Request, PressPath>()
   context.on('request', request => {
     asking++
     waysOfRequests.set(request, way)
@@ -241,7 +241,7 @@ export async function pressAll(
       const alike = `${place} ${offer.look}`
       counts.set(alike, (counts.get(alike) ?? 0) + 1)
       // They hold data, such as the entries of a list.
-      if (isLayer && (counts.get(alike) ?? 0) > mostAlike) continue
+      if (isLayer && (counts.get(alike) ?? 0) > maxAlike) continue
       waiting.push({ ...here, presses: [...here.presses, name], isLast: isDanger || name === signOut || way.isLast })
     }
   }
@@ -254,12 +254,12 @@ const isSame = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((name, index) => name === other[index])
 
 /** What is in front first, since opening takes longest. Whatever ends something comes when the rest was tried. */
-function takeNext(waiting: Way[], here: Way, random: () => number): Way {
+function takeNext(waiting: PressPath[], here: PressPath, random: () => number): PressPath {
   const harmless = waiting.filter(({ isLast }) => !isLast)
   const onScreen = harmless.filter(({ screen }) => screen === here.screen)
   const inFront = onScreen.filter(({ presses }) => presses.length && isSame(presses.slice(0, -1), here.presses))
-  const choice = [inFront, onScreen, harmless, waiting].find(({ length }) => length) as Way[]
-  const way = choice[Math.floor(random() * choice.length)] as Way
+  const choice = [inFront, onScreen, harmless, waiting].find(({ length }) => length) as PressPath[]
+  const way = choice[Math.floor(random() * choice.length)] as PressPath
   waiting.splice(waiting.indexOf(way), 1)
   return way
 }
@@ -301,7 +301,12 @@ async function press(page: Page, name: string): Promise<boolean> {
 }
 
 /** `isAnew`: what was pressed before may have hidden something, such as the sidebar. */
-async function go(page: Page, server: string, { screen, presses }: Way, { isAnew = false } = {}): Promise<boolean> {
+async function go(
+  page: Page,
+  server: string,
+  { screen, presses }: PressPath,
+  { isAnew = false } = {},
+): Promise<boolean> {
   for (let tries = 0; !isAnew && tries < maxPresses && (await page.locator(layers).count()); tries++) {
     await page.keyboard.press('Escape')
     await delay(settleMs)

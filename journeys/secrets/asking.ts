@@ -9,7 +9,7 @@ import { createUUID } from '#shared/utils/random'
 import type { Descriptions } from '#shared/utils/validate'
 import { viewTypes } from '#shared/views/view-types'
 import { areaRoutes } from '../../server/core/requests'
-import { anyMarker, type World } from './world'
+import { anyMarker, type SecretsWorld } from './world'
 
 const httpFiles = import.meta.glob<object>('../../server/**/*.http.ts', { eager: true, import: 'default' })
 const allRequests = [areaRoutes, ...Object.values(httpFiles)].flatMap(routes => Object.keys(routes))
@@ -33,7 +33,7 @@ export const requestNames = ['POST actions', ...allRequests]
 /** A function gives a new value each time. */
 type Variants = Record<string, readonly unknown[]>
 
-function pathValues(world: World): Variants {
+function pathValues(world: SecretsWorld): Variants {
   const { listId, foreignListId, workspaceId, seen, other, field } = world
   const entries = [seen.entry.uuid, other.entry.uuid, other.entry.id]
   const people = [world.mara.id, world.invited.id]
@@ -58,7 +58,7 @@ function pathValues(world: World): Variants {
 }
 
 /** Of bodies and queries. What may be left out is, unless it stands here. */
-function fieldValues(world: World): Variants {
+function fieldValues(world: SecretsWorld): Variants {
   const { listId, foreignListId, workspaceId, seen, other, field, mara } = world
   const listIds = [listId, foreignListId]
   const uuids = [seen.entry, other.entry, world.archived, world.foreignEntry].map(({ uuid }) => uuid)
@@ -126,7 +126,7 @@ const ofStaff: Variants = {
 }
 
 /** Where a name means something else than above, and for bodies with free keys that an empty object does not fit. */
-const exceptions = (world: World): Record<string, { fields?: Variants; body?: () => unknown }> => ({
+const exceptions = (world: SecretsWorld): Record<string, { fields?: Variants; body?: () => unknown }> => ({
   ...Object.fromEntries(Object.keys(staffRequests).map(name => [name, { fields: ofStaff }])),
   'PUT users/me/notifications': { fields: { update: [{ isRead: true }] } },
   'POST lists/:listAllId/accesses': { fields: { provider: [undefined] } },
@@ -146,7 +146,7 @@ const exceptions = (world: World): Record<string, { fields?: Variants; body?: ()
   },
 })
 
-export interface Asked {
+export interface RequestValues {
   name: string
   /** Of path and query. */
   address: Record<string, unknown>
@@ -164,7 +164,7 @@ const made = (values: Record<string, unknown>) =>
   )
 
 /** Throws for a request that needs a value which has no variants here: add them above. */
-export function listWays(world: World, name: string): Asked[] {
+export function listWays(world: SecretsWorld, name: string): RequestValues[] {
   const described = findRequest(name)
   const { fields, body } = exceptions(world)[name] ?? {}
   const choose = (known: Variants, descriptions: Descriptions = {}): Variants =>
@@ -186,8 +186,8 @@ export function listWays(world: World, name: string): Asked[] {
 
 /** In MessagePack, as the store does: there the bytes of a document can be searched too. */
 export async function send(
-  { url, token, headers, runtime }: World,
-  { name, address: values, body }: Asked,
+  { url, token, headers, runtime }: SecretsWorld,
+  { name, address: values, body }: RequestValues,
 ): Promise<{ status: number; text: string }> {
   const described = findRequest(name)
   const hasBody = described && ('body' in described || 'anyBody' in described)

@@ -6,7 +6,7 @@ import { findRequest } from '#contract/define'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
 import type { Descriptions } from '#shared/utils/validate'
-import { type Asked, isReading, listWays, requestNames, send } from './asking'
+import { isReading, listWays, type RequestValues, requestNames, send } from './asking'
 import { openWorld } from './world'
 
 const odd = [null, -1, 0.5, 1e300, '', 'x', [], [null], [{}], [[]], {}, { x: null }]
@@ -20,7 +20,7 @@ function passes(values: unknown, descriptions: Descriptions): boolean {
   }
 }
 
-function spoil(asked: Asked): Asked[] {
+function spoil(asked: RequestValues): RequestValues[] {
   const described = findRequest(asked.name)
   if (!described || described.isUpload) return []
   const { body = {}, query = {} } = described
@@ -43,7 +43,7 @@ test('odd values in any place of any request', { timeout: 300_000 }, async () =>
   vi.spyOn(console, 'warn').mockReturnValue()
   const world = await openWorld('owner')
   const faults: string[] = []
-  const ways = requestNames.filter(name => !isSlow(name)).map(name => listWays(world, name)[0] as Asked)
+  const ways = requestNames.filter(name => !isSlow(name)).map(name => listWays(world, name)[0] as RequestValues)
   for (const asked of ways.flatMap(spoil)) {
     const { status } = await send(world, asked)
     if (status >= 500) faults.push(`${asked.name} ${JSON.stringify([asked.address, asked.body])}`)

@@ -2,12 +2,12 @@
 import { encode } from '@msgpack/msgpack'
 import { expect, test } from 'vitest'
 import { isReading, listWays, requestNames, send } from './asking'
-import { findSecrets, openWorld, type Role, type Secret, secrets, seenBy, type World } from './world'
+import { findSecrets, openWorld, type Secret, type SecretsRole, type SecretsWorld, secrets, seenBy } from './world'
 
-const others = (Object.keys(seenBy) as Role[]).filter(role => role !== 'owner')
-const findForbidden = (role: Role, text: string) =>
+const others = (Object.keys(seenBy) as SecretsRole[]).filter(role => role !== 'owner')
+const findForbidden = (role: SecretsRole, text: string) =>
   findSecrets(text).filter(secret => !(seenBy[role] as readonly Secret[]).includes(secret))
-const settle = (world: World) => world.settle(isDone => expect.poll(isDone).toBe(true))
+const settle = (world: SecretsWorld) => world.settle(isDone => expect.poll(isDone).toBe(true))
 
 test.each(others)(
   'no answer tells %s what is hidden from him, and none is a fault of the server',

@@ -10,10 +10,10 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { send } from './asking'
-import { findSecrets, openWorld, type Role, type Secret, seenBy, type World } from './world'
+import { findSecrets, openWorld, type Secret, type SecretsRole, type SecretsWorld, seenBy } from './world'
 
 /** In a workspace of his own, where he may do everything. */
-async function addOwnList({ jonas: { ask } }: World) {
+async function addOwnList({ jonas: { ask } }: SecretsWorld) {
   const workspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id
   const { id, uuid } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Mine' }, { workspaceAllId })
   const list = { listAllId: id as number }
@@ -28,12 +28,12 @@ async function addOwnList({ jonas: { ask } }: World) {
   }
   return { workspaceAllId, list, uuid, addField }
 }
-const organizationOf = async ({ jonas }: World) => ({
+const organizationOf = async ({ jonas }: SecretsWorld) => ({
   organizationId: (await jonas.ask('GET auth/currentuser')).organizationId as number,
 })
 
 /** Whoever administers an organization can let himself into all that it has. */
-const takeAlong = (bring: (world: World) => Promise<unknown>) => async (world: World) => {
+const takeAlong = (bring: (world: SecretsWorld) => Promise<unknown>) => async (world: SecretsWorld) => {
   const { jonas, workspaceId, foreignListId: listAllId } = world
   await world.act('UPDATE_WORKSPACE_ACCESS', { workspaceId }, { uuid: jonas.accessUuid, roleId: 'workspaceAdmin' })
   await bring(world)
@@ -41,7 +41,7 @@ const takeAlong = (bring: (world: World) => Promise<unknown>) => async (world: W
   return jonas.ask('POST lists/:listAllId/entries/filter', {}, { listAllId })
 }
 
-test.each<[string, Role, (world: World) => Promise<unknown>]>([
+test.each<[string, SecretsRole, (world: SecretsWorld) => Promise<unknown>]>([
   [
     'copying a list in which he has written the number of a foreign file',
     'stranger',

@@ -53,9 +53,9 @@ export const seenBy = {
   stranger: [],
   guest: [],
 } as const satisfies Record<string, readonly Secret[]>
-export type Role = keyof typeof seenBy
+export type SecretsRole = keyof typeof seenBy
 
-export async function openWorld(role: Role) {
+export async function openWorld(role: SecretsRole) {
   const opened = await openContent({ isBehindProxy: true })
   const { act, ask, field, list, listId, workspaceId, runtime, addEntry, upload } = opened
   const mara = (await ask('GET auth/currentuser')) as User
@@ -68,7 +68,7 @@ export async function openWorld(role: Role) {
     AND: { TERMS: [{ elementId: field('assignments').id, filterPersons: [jonas.userId], modus: 'contains' }] },
   }
   const share = (given: object) => act('CREATE_LIST_ACCESS', { listId }, { ...access, roleId: 'listUser', ...given })
-  const admit: { [Each in Role]?: () => Promise<unknown> } = {
+  const admit: { [Each in SecretsRole]?: () => Promise<unknown> } = {
     member: () => act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { ...access, roleId: 'workspaceUser' }),
     removed: () => act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { ...access, roleId: 'workspaceUser' }),
     async barred() {
@@ -311,4 +311,4 @@ export async function openWorld(role: Role) {
     ...{ webhook, client, invited, reminders },
   }
 }
-export type World = Awaited<ReturnType<typeof openWorld>>
+export type SecretsWorld = Awaited<ReturnType<typeof openWorld>>

@@ -6,17 +6,17 @@ import { omitBy } from 'es-toolkit'
 import { type Access, type ChangedAccess, usualPublicRoleId } from '#contract/accesses'
 import type { PayloadOf } from '#contract/define'
 import type { List } from '#contract/lists'
-import { type AnyAction, type Ask, type Data, defineHandlers, type ErrorMessage, type Step } from '../interfaces'
+import { type AnyAction, type Ask, type Data, type DataStep, defineHandlers, type ErrorMessage } from '../interfaces'
 import { findAccesses, type Holder, setAccesses, takeAccess, takeAccesses, withAccess } from '../storage/people'
 import { askForAccesses } from '../transport/accesses'
 
 type On<Payload> = { identifiers: Holder; payload: Payload }
-type Named = On<{ uuid: string }>
+type OnAccess = On<{ uuid: string }>
 
 /** How the answer behind a result is laid in: it holds more than the result does. */
-const merges = new WeakMap<readonly Access[], (step: Step) => void>()
-const merge = (step: Step, result: readonly Access[]) => merges.get(result)?.(step)
-function resultOf(accesses: readonly Access[], lay: (step: Step) => void): readonly Access[] {
+const merges = new WeakMap<readonly Access[], (step: DataStep) => void>()
+const merge = (step: DataStep, result: readonly Access[]) => merges.get(result)?.(step)
+function resultOf(accesses: readonly Access[], lay: (step: DataStep) => void): readonly Access[] {
   const result = [...accesses]
   merges.set(result, lay)
   return result
@@ -38,9 +38,9 @@ async function answered(
   return resultOf(withAccess(others, answer.access), step => takeAccess(step, identifiers, answer))
 }
 
-const findHeld = (data: Data, { identifiers, payload }: Named) =>
+const findHeld = (data: Data, { identifiers, payload }: OnAccess) =>
   findAccesses(data, identifiers)?.find(({ uuid }) => uuid === payload.uuid)
-const isHeld = (data: Data, action: Named) => Boolean(findHeld(data, action))
+const isHeld = (data: Data, action: OnAccess) => Boolean(findHeld(data, action))
 
 function findRecipient(
   data: Data,
@@ -57,7 +57,7 @@ const creating = (resourceType: 'List' | 'Workspace', usualRoleId: string) => ({
   merge,
   isOptimisticUpdatePossible: (data: Data, { identifiers, payload }: On<PayloadOf<'CREATE_LIST_ACCESS'>>) =>
     Boolean(!payload.provider && findAccesses(data, identifiers) && findRecipient(data, payload)),
-  optimistic(step: Step, action: On<PayloadOf<'CREATE_LIST_ACCESS'>>) {
+  optimistic(step: DataStep, action: On<PayloadOf<'CREATE_LIST_ACCESS'>>) {
     const { identifiers, payload } = action
     const { uuid, roleId = usualRoleId, elementRestrictions, entryRestrictions } = payload
     const [held, recipient] = [findAccesses(step, identifiers), findRecipient(step, payload)]
@@ -71,7 +71,7 @@ const creating = (resourceType: 'List' | 'Workspace', usualRoleId: string) => ({
   getErrorMessage: (): ErrorMessage => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED' }),
 })
 
-function describeRoleChange(data: Data, action: Named): ErrorMessage {
+function describeRoleChange(data: Data, action: OnAccess): ErrorMessage {
   const id = findHeld(data, action)?.userId
   const user = id ? data.get('USER', { id }) : undefined
   return user
@@ -82,7 +82,7 @@ function describeRoleChange(data: Data, action: Named): ErrorMessage {
 const updating = {
   merge,
   isOptimisticUpdatePossible: isHeld,
-  optimistic(step: Step, { identifiers, payload }: Named) {
+  optimistic(step: DataStep, { identifiers, payload }: OnAccess) {
     const changed = findAccesses(step, identifiers)?.map(access =>
       access.uuid === payload.uuid ? { ...access, ...given(payload) } : access,
     )
@@ -95,7 +95,7 @@ const removalFailed = (): ErrorMessage => ({ translateId: 'STORE.ERROR_MESSAGES.
 const deleting = {
   merge,
   isOptimisticUpdatePossible: isHeld,
-  optimistic(step: Step, { identifiers, payload }: Named) {
+  optimistic(step: DataStep, { identifiers, payload }: OnAccess) {
     const left = findAccesses(step, identifiers)?.filter(({ uuid }) => uuid !== payload.uuid)
     if (left) setAccesses(step, identifiers, left)
   },
@@ -105,7 +105,7 @@ const deleting = {
 type OnList = { identifiers: { id: number }; timestamp: string }
 const isListHeld = (data: Data, { identifiers }: OnList) => Boolean(data.get('LIST', identifiers))
 
-function showPublicAccess(step: Step, { identifiers, timestamp }: OnList, roleId: string | null): void {
+function showPublicAccess(step: DataStep, { identifiers, timestamp }: OnList, roleId: string | null): void {
   const list = step.get('LIST', identifiers)
   const publicAccess =
     roleId === null ? null : ({ ...list?.publicAccess, provider: 'public', roleId } as List['publicAccess'])

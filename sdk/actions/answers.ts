@@ -1,5 +1,5 @@
 /** Callers who wait until the server has answered to their action, by its uuid. */
-export interface Answers {
+export interface PendingAnswers {
   wait(uuid: string): Promise<unknown>
   resolve(uuid: string, result: unknown): void
   reject(uuid: string, error: unknown): void
@@ -7,7 +7,7 @@ export interface Answers {
   move(from: string, to: string): void
 }
 
-export function makeAnswers(): Answers {
+export function makeAnswers(): PendingAnswers {
   const waiting = new Map<string, { resolve(result: unknown): void; reject(error: unknown): void }[]>()
   const take = (uuid: string) => {
     const those = waiting.get(uuid) ?? []

@@ -3,18 +3,18 @@ import type { IdentifiersFor } from '#contract/define'
 import { type Data, defineHandlers } from '../interfaces'
 import { takeAutomation } from '../storage/automations.take'
 
-interface Named {
+interface OnAutomation {
   identifiers: IdentifiersFor<'AUTOMATION'>
   payload?: { name?: string }
 }
 const taken = (what: string) => ({
   merge: takeAutomation,
-  getErrorMessage: (data: Data, { identifiers, payload }: Named) => ({
+  getErrorMessage: (data: Data, { identifiers, payload }: OnAutomation) => ({
     translateId: `STORE.ERROR_MESSAGES.${what}_AUTOMATION_FAILED`,
     translateValues: { name: payload?.name ?? data.get('AUTOMATION', identifiers)?.name ?? '' },
   }),
 })
-const pathOf = ({ organizationId, uuid }: Named['identifiers']) => ({ organizationId, automationUUID: uuid })
+const pathOf = ({ organizationId, uuid }: OnAutomation['identifiers']) => ({ organizationId, automationUUID: uuid })
 
 export default defineHandlers(() => ({
   CREATE_AUTOMATION: {

@@ -5,11 +5,11 @@ import type { QueuedAction } from '#contract/store'
 import type { QueueWrites, StoredChange } from '../interfaces'
 
 /** So many pages can take back, too. */
-const mostChanges = 1000
+const maxChanges = 1000
 
 export type ChangeWrites = NonNullable<QueueWrites['changes']>
 
-export interface Changes {
+export interface ChangeHistory {
   load(changes: readonly StoredChange[]): void
   setOwner(owner: string): void
   /** Only those of whoever works here: nobody takes back what somebody else did. */
@@ -23,7 +23,7 @@ export interface Changes {
   forget(isGone: (change: StoredChange) => boolean): ChangeWrites
 }
 
-export function makeChanges(): Changes {
+export function makeChanges(): ChangeHistory {
   const changes = new Map<string, StoredChange>()
   let owner = ''
   /** A transaction is taken back as a whole, however many changes it has: so it also goes as a whole. */
@@ -54,7 +54,7 @@ export function makeChanges(): Changes {
       const former = changes.get(change.uuid)
       changes.delete(change.uuid)
       changes.set(change.uuid, change)
-      const [oldest] = changes.size > mostChanges ? changes.values() : []
+      const [oldest] = changes.size > maxChanges ? changes.values() : []
       const outdated = oldest ? findStep(oldest, change) : []
       for (const { uuid } of outdated) changes.delete(uuid)
       return [...[former ?? [], outdated].flat().map(({ number }) => number), change]

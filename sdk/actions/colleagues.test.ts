@@ -14,7 +14,7 @@ import { openList } from '../../server/lists/testing'
 import type { AnyAction, Collaborators, ConnectionState } from '../interfaces'
 import { openStore } from '../sync/testing'
 
-type Opened = Awaited<ReturnType<typeof openList>>
+type OpenedColleagues = Awaited<ReturnType<typeof openList>>
 
 /** A connection that one person has or has not, while the server serves the others. */
 function makeOwnConnection() {
@@ -37,7 +37,7 @@ function makeOwnConnection() {
   }
 }
 
-async function openPerson({ url, listId }: Opened, token: string) {
+async function openPerson({ url, listId }: OpenedColleagues, token: string) {
   const connection = makeOwnConnection()
   const store = await openStore({ url, token, parts: { connectionChecker: connection.checker } as never })
   const { optimisticState } = store

@@ -15,28 +15,34 @@ import {
 } from '#shared/activities/comments'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { createEntry } from '#shared/entries/create'
-import { countComment, isChatHeld, placeholderUuid, showNewComment, type Target } from '../activities/new-comment'
+import {
+  type CommentTarget,
+  countComment,
+  isChatHeld,
+  placeholderUuid,
+  showNewComment,
+} from '../activities/new-comment'
 import { createOrGetComment, sendComment } from '../activities/send-comment'
 import { findActivity, onActivitiesArrived, putActivity, subjectIn } from '../activities/take'
 import {
-  type Acted,
   type ActionHandler,
   type AnyAction,
+  type AppliedAction,
   type Ask,
   type Data,
+  type DataStep,
   defineHandlers,
   type SaveCall,
-  type Step,
 } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 import { entryStep } from './entry-data'
 import { areFieldsHeld } from './entry-rules'
 
 /** A handler for the list's action serves its twins: it takes the identifiers of any chat. */
-type ForAnyChat<Call> = Omit<Call, 'identifiers'> & { identifiers: Target }
-type Done<Name extends ActionName> = ForAnyChat<Acted<Name>>
-type Saved<Name extends ActionName> = ForAnyChat<SaveCall<Name>>
-type Named = { identifiers: ActivityIdentifiers }
+type ForAnyChat<Call> = Omit<Call, 'identifiers'> & { identifiers: CommentTarget }
+type CommentAction<Name extends ActionName> = ForAnyChat<AppliedAction<Name>>
+type CommentSave<Name extends ActionName> = ForAnyChat<SaveCall<Name>>
+type OnComment = { identifiers: ActivityIdentifiers }
 
 const failing = (what: string) => () => ({ translateId: `STORE.ERROR_MESSAGES.${what}_FAILED` })
 const failingWithText =
@@ -47,12 +53,12 @@ const failingWithText =
   })
 
 /** The entry's count comes with the next synchronisation, and must not fall back until then. */
-function takeNew(step: Step, comment: Activity): void {
+function takeNew(step: DataStep, comment: Activity): void {
   if (findActivity(step, comment as ActivityIdentifiers)) return
   putActivity(step, comment)
   countComment(step, comment, 1)
 }
-function takeChanged(step: Step, comment: Activity): void {
+function takeChanged(step: DataStep, comment: Activity): void {
   const held = findActivity(step, comment as ActivityIdentifiers)
   if (isOutdated(comment, held)) return
   putActivity(step, comment)
@@ -61,7 +67,7 @@ function takeChanged(step: Step, comment: Activity): void {
 
 const create = {
   isOptimisticUpdatePossible: isChatHeld,
-  optimistic: (step: Step, { identifiers, payload, timestamp }: Done<'CREATE_LIST_COMMENT'>) =>
+  optimistic: (step: DataStep, { identifiers, payload, timestamp }: CommentAction<'CREATE_LIST_COMMENT'>) =>
     showNewComment(step, identifiers, { ...payload, enrichments: payload.enrichments as Enrichment[] }, timestamp),
   save: sendComment,
   merge: takeNew,
@@ -69,9 +75,10 @@ const create = {
 }
 
 type Copy = 'COPY_LIST_COMMENT_FROM_ACTIVITY'
-const sourceOf = ({ payload }: Pick<Acted<Copy>, 'payload'>) => payload.sourceActivityIdentifiers as ActivityIdentifiers
+const sourceOf = ({ payload }: Pick<AppliedAction<Copy>, 'payload'>) =>
+  payload.sourceActivityIdentifiers as ActivityIdentifiers
 
-function sendCopy(ask: Ask, target: Target, activityAllId: string): Promise<Activity> {
+function sendCopy(ask: Ask, target: CommentTarget, activityAllId: string): Promise<Activity> {
   const body = { uuid: target.uuid }
   if (!('listId' in target))
     return ask('POST activities/:activityAllId/copy/workspaces/:workspaceAllId', body, {
@@ -89,9 +96,9 @@ function sendCopy(ask: Ask, target: Target, activityAllId: string): Promise<Acti
 }
 
 const copy = {
-  isOptimisticUpdatePossible: (data: Data, action: Done<Copy>) =>
+  isOptimisticUpdatePossible: (data: Data, action: CommentAction<Copy>) =>
     isChatHeld(data, action) && Boolean(findActivity(data, sourceOf(action))),
-  optimistic(step: Step, action: Done<Copy>) {
+  optimistic(step: DataStep, action: CommentAction<Copy>) {
     const { identifiers, timestamp } = action
     const source = findActivity(step, sourceOf(action))
     const enrichments = source?.enrichments?.map((enrichment, place) => ({
@@ -100,18 +107,18 @@ const copy = {
     }))
     if (source) showNewComment(step, identifiers, { message: source.message ?? '', enrichments }, timestamp)
   },
-  save: (call: Saved<Copy>) =>
+  save: (call: CommentSave<Copy>) =>
     createOrGetComment(call.ask, call.identifiers, () => sendCopy(call.ask, call.identifiers, sourceOf(call).uuid)),
   merge: takeNew,
   getErrorMessage: failing('COPY_COMMENT'),
 }
 
 /** What all changes of one comment share. */
-const changing = <Action extends Named & { timestamp: string }>(
+const changing = <Action extends OnComment & { timestamp: string }>(
   findChange: (comment: Activity, action: Action, userId: number) => CommentChange | undefined,
 ) => ({
-  isOptimisticUpdatePossible: (data: Data, { identifiers }: Named) => Boolean(findActivity(data, identifiers)),
-  optimistic(step: Step, action: Action) {
+  isOptimisticUpdatePossible: (data: Data, { identifiers }: OnComment) => Boolean(findActivity(data, identifiers)),
+  optimistic(step: DataStep, action: Action) {
     const [comment, user] = [findActivity(step, action.identifiers), step.get('CURRENT_USER', {})]
     const change = comment && user && findChange(comment, action, user.id)
     if (!change) return
@@ -126,21 +133,21 @@ const twin = (name: `${string}LIST${string}` & ActionName, identifiers: Activity
   ({ action: 'listId' in identifiers ? name : name.replace('LIST', 'WORKSPACE'), identifiers, payload }) as AnyAction
 
 const update = {
-  ...changing((comment, { payload: { message } }: Done<'UPDATE_LIST_COMMENT'>) =>
+  ...changing((comment, { payload: { message } }: CommentAction<'UPDATE_LIST_COMMENT'>) =>
     comment.deprecated_at ? undefined : { message },
   ),
-  getUndoAction(data: Data, { identifiers }: Named) {
+  getUndoAction(data: Data, { identifiers }: OnComment) {
     const comment = findActivity(data, identifiers)
     return comment ? twin('UPDATE_LIST_COMMENT', identifiers, { message: comment.message ?? '' }) : null
   },
   getErrorMessage: failingWithText('UPDATE_COMMENT'),
 }
 const deprecate = {
-  ...changing((comment, { timestamp }: Done<'DEPRECATE_LIST_COMMENT'>) => archiveComment(comment, timestamp)),
+  ...changing((comment, { timestamp }: CommentAction<'DEPRECATE_LIST_COMMENT'>) => archiveComment(comment, timestamp)),
   getErrorMessage: failing('DEPRECATE_COMMENT'),
 }
 
-type React = Done<'ADD_LIST_COMMENT_REACTION'>
+type React = CommentAction<'ADD_LIST_COMMENT_REACTION'>
 function findOwnReaction(data: Data, { identifiers, payload: { emoji } }: React) {
   const [comment, user] = [findActivity(data, identifiers), data.get('CURRENT_USER', {})]
   return comment && user && findReaction(comment, { userId: user.id, emoji })
@@ -162,10 +169,10 @@ const unreact = {
   getErrorMessage: failing('COMMENT_REACTION'),
 }
 
-const convertedOf = ({ payload }: Acted<'CONVERT_COMMENT_TO_ENTRY'>) =>
+const convertedOf = ({ payload }: AppliedAction<'CONVERT_COMMENT_TO_ENTRY'>) =>
   payload.activityIdentifiers as ActivityIdentifiers
 
-function showConversion(step: Step, action: Acted<'CONVERT_COMMENT_TO_ENTRY'>): void {
+function showConversion(step: DataStep, action: AppliedAction<'CONVERT_COMMENT_TO_ENTRY'>): void {
   const { identifiers, timestamp } = action
   const comment = findActivity(step, convertedOf(action))
   if (!comment || step.get('LIST_ENTRY', identifiers)) return

@@ -10,7 +10,7 @@ import { type Manner, makeValueWriter } from '#shared/exchange/write-values'
 import { decimalFormats } from '#shared/formats/numbers'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { shorten } from '#shared/text/shorten'
-import type { Acted, Data } from '../interfaces'
+import type { AppliedAction, Data } from '../interfaces'
 import { findRepeating } from './recurrence.handlers'
 
 /** Their words stand in the change itself, and can be long. */
@@ -27,7 +27,7 @@ type Change = Pick<QueuedAction, 'action' | 'resource' | 'identifiers' | 'payloa
 
 function findEntry(data: Data, change: Change): ListEntry | undefined {
   if (change.action === 'CREATE_RECURRENCE_RULE')
-    return findRepeating(data, change as unknown as Acted<'CREATE_RECURRENCE_RULE'>)
+    return findRepeating(data, change as unknown as AppliedAction<'CREATE_RECURRENCE_RULE'>)
   const named = change.identifiers as { listId?: number; uuid?: string; listEntryUuid?: string }
   const { listId, listEntryUuid: uuid = change.resource === 'LIST_ENTRY' ? named.uuid : undefined } = named
   return listId !== undefined && uuid ? data.get('LIST_ENTRY', { listId, uuid }) : undefined

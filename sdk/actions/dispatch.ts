@@ -5,8 +5,8 @@ import type { DispatchedAction, QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import type { Collaborators, RecordChange, StoredChange } from '../interfaces'
-import type { Answers } from './answers'
-import type { Changes } from './changes'
+import type { PendingAnswers } from './answers'
+import type { ChangeHistory } from './changes'
 import { ensureStatesAreLoaded } from './ensure-states'
 import type { Flush } from './flush'
 import { type AnyHandler, actedOf, canBeShown, type Handlers, nobody } from './handlers'
@@ -17,9 +17,9 @@ import type { Transactions } from './transactions'
 
 interface Parts {
   queue: Queue
-  changes: Changes
+  changes: ChangeHistory
   view: OptimisticView
-  answers: Answers
+  answers: PendingAnswers
   transactions: Transactions
   flush: Flush
   loadHandlers(): Promise<void>

@@ -1,7 +1,7 @@
 import type { DocumentVersion, SentVersion } from '#contract/documents'
 import { fromBase64 } from '#shared/documents/base64'
 import { tellOfVersion } from '../documents/versions'
-import { type Data, defineHandlers, type Step } from '../interfaces'
+import { type Data, type DataStep, defineHandlers } from '../interfaces'
 import { inBackground } from '../sync/in-background'
 
 const failed =
@@ -14,7 +14,7 @@ const read = (sent: SentVersion): DocumentVersion => ({ ...sent, snapshot: fromB
 
 export default defineHandlers(collaborators => {
   const ofVersion = (what: string, isNew = false) => ({
-    merge: (_: Step, version: DocumentVersion) => tellOfVersion(collaborators, isNew, version),
+    merge: (_: DataStep, version: DocumentVersion) => tellOfVersion(collaborators, isNew, version),
     getErrorMessage: failed(`${what}_DOCUMENT_VERSION`),
   })
   return {

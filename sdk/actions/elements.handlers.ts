@@ -9,12 +9,12 @@ import { TavrikErrorCodes } from '#shared/errors/errors'
 import { readColumns } from '#shared/queries/kanban'
 import { mergeCategories } from '#shared/views/categories'
 import { moveColumn, moveElement } from '#shared/views/order'
-import { type Data, defineHandlers, type Step } from '../interfaces'
+import { type Data, type DataStep, defineHandlers } from '../interfaces'
 import { readBoardSurroundings } from '../queries/local-lists'
 import { takeElements } from '../storage/merge'
 
 type Identifiers = IdentifiersFor<'LIST_ELEMENT'>
-interface Named {
+interface OnElement {
   identifiers: Identifiers
 }
 
@@ -24,19 +24,19 @@ const liveOf = (data: Data, listId: number) =>
     allOf(data, listId).filter(({ deprecated_at }) => !deprecated_at),
     ['sortOrder'],
   )
-const isHeld = (data: Data, { identifiers }: Named) => Boolean(data.get('LIST_ELEMENT', identifiers))
-const nameOf = (data: Data, { identifiers }: Named) => data.get('LIST_ELEMENT', identifiers)?.name
+const isHeld = (data: Data, { identifiers }: OnElement) => Boolean(data.get('LIST_ELEMENT', identifiers))
+const nameOf = (data: Data, { identifiers }: OnElement) => data.get('LIST_ELEMENT', identifiers)?.name
 const pathOf = ({ listId, uuid }: Identifiers) => ({ listAllId: listId, elementAllId: uuid })
 const pickOut = (elements: readonly ListElement[], { uuid }: Identifiers) =>
   elements.find(element => element.uuid === uuid) ?? null
 
-const failed = (what: string) => (data: Data, action: Named) => ({
+const failed = (what: string) => (data: Data, action: OnElement) => ({
   translateId: `LIST_ELEMENTS.ERRORS.${what}_ELEMENT_FAILED`,
   translateValues: { listElementName: nameOf(data, action) ?? '' },
 })
 
 /** With the others, so that entries hear of categories that bear other names now. */
-function takeOne(step: Step, element: ListElement | null): void {
+function takeOne(step: DataStep, element: ListElement | null): void {
   if (element)
     takeElements(step, element.listId, [
       ...allOf(step, element.listId).filter(({ uuid }) => uuid !== element.uuid),
@@ -44,8 +44,8 @@ function takeOne(step: Step, element: ListElement | null): void {
     ])
 }
 function change(
-  step: Step,
-  { identifiers, timestamp }: Named & { timestamp: string },
+  step: DataStep,
+  { identifiers, timestamp }: OnElement & { timestamp: string },
   values: (held: ListElement) => Partial<ListElement>,
 ): void {
   const held = step.get('LIST_ELEMENT', identifiers)

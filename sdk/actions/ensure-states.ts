@@ -1,12 +1,14 @@
 import type { InMemoryDb } from '../interfaces'
 
-interface Named {
+interface NamedPlaces {
   listId?: number
   targetListId?: number
   workspaceId?: number
 }
-const idsIn = (named: readonly unknown[], field: keyof Named) =>
-  new Set(named.flatMap(each => (each as Named | null | undefined)?.[field] ?? []).filter(id => Number.isInteger(id)))
+const idsIn = (named: readonly unknown[], field: keyof NamedPlaces) =>
+  new Set(
+    named.flatMap(each => (each as NamedPlaces | null | undefined)?.[field] ?? []).filter(id => Number.isInteger(id)),
+  )
 
 /**
  * Reads the lists and workspaces that are named in these from the device. Nothing may be written to them before, and

@@ -18,14 +18,17 @@ import { findEntries } from '#shared/entries/rules'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { undosOfUpdateEntry } from '#shared/entries/undo-update'
 import { updateEntry } from '#shared/entries/update'
-import { type Acted, type Data, defineHandlers } from '../interfaces'
+import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { at, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
 import { tellOfLostValues } from './lost-values'
 
 /** An entry here and one in another list that it refers to change together: without that list nothing can be shown. */
-const areReferredListsHeld = (data: Data, { identifiers: { listId }, payload }: Acted<'UPDATE_LIST_ENTRY'>): boolean =>
+const areReferredListsHeld = (
+  data: Data,
+  { identifiers: { listId }, payload }: AppliedAction<'UPDATE_LIST_ENTRY'>,
+): boolean =>
   Object.keys(payload).every(name => {
     const childList = data.get('LIST_ELEMENT', { listId, uuid: name.slice(0, name.indexOf('_')) })?.elementData
       ?.childList

@@ -3,7 +3,7 @@ import { pick } from 'es-toolkit'
 import type { PublicUser } from '#contract/accounts'
 import type { ListElement } from '#contract/lists'
 import type { EntryData, EntryStep } from '#shared/entries/data'
-import type { Data, Step } from '../interfaces'
+import type { Data, DataStep } from '../interfaces'
 
 /** Of the person who is signed in the store knows more than entries may hold. */
 const shownToOthers = [
@@ -45,7 +45,7 @@ export const entryData = (data: Data, now: string = new Date().toISOString()): E
   file: () => undefined,
 })
 
-export const entryStep = (step: Step, { timestamp }: { timestamp: string }): EntryStep => ({
+export const entryStep = (step: DataStep, { timestamp }: { timestamp: string }): EntryStep => ({
   ...entryData(step, timestamp),
   put(entry) {
     step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)

@@ -2,7 +2,7 @@
 import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
 import { reduceListEntryCreateOptionsToDatabaseRelevantData } from '#shared/entries/sent-values'
 import { TavrikError } from '#shared/errors/errors'
-import type { Ask, Collaborators, Data, Step } from '../interfaces'
+import type { Ask, Collaborators, Data, DataStep } from '../interfaces'
 import { refreshList } from './refresh'
 
 export interface EntryIdentifiers {
@@ -23,7 +23,7 @@ export const isListKept = (data: Data, { listId }: { listId: number }): boolean 
 /** The place of an entry in addresses. */
 export const at = ({ listId, uuid }: EntryIdentifiers) => ({ listAllId: listId, entryAllId: uuid })
 
-export function takeEntries(step: Step, entries: readonly ListEntry[]): void {
+export function takeEntries(step: DataStep, entries: readonly ListEntry[]): void {
   for (const entry of entries) step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
 }
 
@@ -34,7 +34,7 @@ export const updatingOne = (collaborators: Collaborators) => ({
     entry: data.get('LIST_ENTRY', identifiers) as ListEntry,
     entries: [],
   }),
-  merge(step: Step, { entry, entries }: UpdatedEntry, action: OfEntry): void {
+  merge(step: DataStep, { entry, entries }: UpdatedEntry, action: OfEntry): void {
     takeEntries(step, [entry, ...(entries ?? [])])
     // Too many to name.
     if (!entries) refreshList(collaborators, action)

@@ -2,17 +2,17 @@ import { pick } from 'es-toolkit'
 import { filterKeys } from '#contract/filters'
 import { type Data, defineHandlers } from '../interfaces'
 
-interface Named {
+interface OnFilter {
   identifiers: { listId: number; uuid: string }
   payload?: { name?: string }
 }
 const failed =
   (what: string) =>
-  (data: Data, { identifiers, payload }: Named) => ({
+  (data: Data, { identifiers, payload }: OnFilter) => ({
     translateId: `STORE.ERROR_MESSAGES.${what}_LIST_FILTER_FAILED`,
     translateValues: { name: payload?.name ?? data.get('LIST_FILTER', identifiers)?.name ?? '' },
   })
-const pathOf = ({ listId, uuid }: Named['identifiers']) => ({ listAllId: listId, filterAllId: uuid })
+const pathOf = ({ listId, uuid }: OnFilter['identifiers']) => ({ listAllId: listId, filterAllId: uuid })
 
 export default defineHandlers(() => ({
   CREATE_LIST_FILTER: {

@@ -11,7 +11,7 @@ import { TavrikError } from '#shared/errors/errors'
 import type { Collaborators } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { OfflineError } from '../transport/tavrik-fetch'
-import type { Answers } from './answers'
+import type { PendingAnswers } from './answers'
 import { ensureStatesAreLoaded } from './ensure-states'
 import { isRefusal, judgeFailure } from './failures'
 import type { AnyHandler, Handlers } from './handlers'
@@ -19,7 +19,7 @@ import { findLeftOut, tellOfLeftOut } from './left-out'
 import type { OptimisticView } from './optimistic-view'
 import { isOpen, type Queue } from './queue'
 import { refreshAfter, refreshList } from './refresh'
-import { makeSave, type Saved, type Together } from './save'
+import { makeSave, type QueuedTransaction, type SaveResult } from './save'
 
 export interface Flush {
   /** Sends whatever can be sent now. */
@@ -40,7 +40,7 @@ const beginSession = (owner: string): Session => ({ isGuest: owner === '', isExp
 interface Parts {
   queue: Queue
   view: OptimisticView
-  answers: Answers
+  answers: PendingAnswers
   getHandler(name: string): AnyHandler
   joinRun: Handlers['joinRun']
   /** Takes an action out of the queue, with all that has to go with it, and its change back. */
@@ -101,7 +101,7 @@ export function makeFlush(
     for (const action of actions) own.running.set(action.uuid, action)
     const ready = next !== first ? join(next) : Promise.resolve()
     void ready
-      .then(() => send(actions as unknown as Together, own))
+      .then(() => send(actions as unknown as QueuedTransaction, own))
       .catch(error => console.error('An action could not be sent', next.action, next.uuid, error))
       .finally(() => {
         for (const { uuid } of actions) own.running.delete(uuid)
@@ -117,7 +117,7 @@ export function makeFlush(
     await queue.join(action)
   }
 
-  async function send(actions: Together, own: Session): Promise<void> {
+  async function send(actions: QueuedTransaction, own: Session): Promise<void> {
     const [first] = actions
     const isOver = () => session !== own || isReplaced || ended.aborted
     try {
@@ -134,7 +134,7 @@ export function makeFlush(
   }
 
   /** From here on the server may know of them, whatever happens to this store. */
-  async function mark([first, ...others]: Together): Promise<void> {
+  async function mark([first, ...others]: QueuedTransaction): Promise<void> {
     const marked = [{ ...first, attemptCount: first.attemptCount + 1 }, ...others].map(action => ({
       ...action,
       wasSent: true,
@@ -157,7 +157,7 @@ export function makeFlush(
   }
 
   /** What the server has left out is no part of its answer. */
-  async function settleSaved(actions: Together, saved: Saved, isOver: () => boolean): Promise<void> {
+  async function settleSaved(actions: QueuedTransaction, saved: SaveResult, isOver: () => boolean): Promise<void> {
     const { refused } = saved
     if (!refused?.size) return settle(actions, saved, isOver)
     const [first, ...others] = actions.filter(({ uuid }) => !refused.has(uuid))
@@ -173,7 +173,11 @@ export function makeFlush(
   }
 
   /** The answer takes the place of what the actions showed. */
-  async function settle(actions: Together, { result, merge }: Saved, isOver: () => boolean): Promise<void> {
+  async function settle(
+    actions: QueuedTransaction,
+    { result, merge }: SaveResult,
+    isOver: () => boolean,
+  ): Promise<void> {
     // A clock that is ahead must not make these newer than what the server sends later.
     const now = tavrikFetch.serverTime().toISOString()
     const uuids = actions.map(({ uuid }) => uuid)
@@ -209,7 +213,7 @@ export function makeFlush(
     for (const uuid of uuids) answers.resolve(uuid, result)
   }
 
-  async function fail(actions: Together, error: unknown): Promise<void> {
+  async function fail(actions: QueuedTransaction, error: unknown): Promise<void> {
     // Whether the connection broke is known only after another look.
     if (error instanceof OfflineError && connectionChecker.isOnline()) await connectionChecker.checkConnection()
     // Some may have been dropped meanwhile.
@@ -263,14 +267,14 @@ function isEmptyAnswer(result: unknown): boolean {
 const priorityOf = ({ priority = 0 }: QueuedAction) => priority
 
 /** In characters. The server refuses larger requests. */
-const longestBatch = largeBody.maxBodyBytes / 4
+const maxBatchBytes = largeBody.maxBodyBytes / 4
 
 /** Of actions that don't need each other. */
 function takeAsManyAsFit(actions: readonly QueuedAction[]): readonly QueuedAction[] {
   let length = 0
   const count = actions.findIndex(({ payload }, index) => {
     length += JSON.stringify(payload ?? null).length
-    return index > 0 && (index >= maxActionsAtOnce || length > longestBatch)
+    return index > 0 && (index >= maxActionsAtOnce || length > maxBatchBytes)
   })
   return count < 0 ? actions : actions.slice(0, count)
 }

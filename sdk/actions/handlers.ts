@@ -1,7 +1,7 @@
 /** What the areas say about their actions, for those who carry out any of them. */
 import type { ChangedEntry, QueuedAction } from '#contract/store'
 import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
-import type { AnyAction, Ask, Data, DataState, ErrorMessage, Step } from '../interfaces'
+import type { AnyAction, Ask, Data, DataState, DataStep, ErrorMessage } from '../interfaces'
 import type { describeChange } from './describe-change'
 import type { joinRun } from './join-run'
 
@@ -15,13 +15,13 @@ export interface AnyActed {
 }
 /** `ActionHandler` for the same eyes. */
 export interface AnyHandler {
-  optimistic?(step: Step, action: AnyActed): void
+  optimistic?(step: DataStep, action: AnyActed): void
   isOptimisticUpdatePossible?(data: Data, action: AnyActed): boolean
   optimisticServerResponse?(data: Data, action: AnyActed): unknown
   save(
     call: AnyActed & { data: Data; ask: Ask; askQuietly: Ask; updatePayload(payload: unknown): Promise<void> },
   ): Promise<unknown>
-  merge?(step: Step, result: unknown, action: AnyActed): void
+  merge?(step: DataStep, result: unknown, action: AnyActed): void
   narrow?(data: Data, action: AnyActed): unknown
   getUndoAction?(data: DataState, action: AnyActed): AnyAction | AnyAction[] | null
   isReplacedByLater?: boolean | 'wholly'

@@ -4,11 +4,11 @@ import type { PayloadOf } from '#contract/define'
 import { type List, listFields } from '#contract/lists'
 import { formerValues, givenValues } from '#shared/places/fields'
 import { anchorOf, withArrivedList, withMoved } from '#shared/places/order'
-import { type Data, defineHandlers, type Step } from '../interfaces'
+import { type Data, type DataStep, defineHandlers } from '../interfaces'
 import {
-  type ById,
   changeList,
   formOf,
+  type IdentifiedById,
   isListHeld,
   makePlaceRules,
   renewList,
@@ -16,10 +16,10 @@ import {
   uploadFailure,
 } from './place-rules'
 
-const at = ({ id }: ById['identifiers']) => ({ listAllId: id })
+const at = ({ id }: IdentifiedById['identifiers']) => ({ listAllId: id })
 const listsOf = (data: Data, id: number) => data.get('WORKSPACE', { id })?.lists ?? []
 
-function takeLists(step: Step, lists: readonly List[]): void {
+function takeLists(step: DataStep, lists: readonly List[]): void {
   for (const list of lists) takeList(step, list)
 }
 
@@ -36,17 +36,18 @@ export default defineHandlers(collaborators => {
   const { appType, failure, withAllItBrings } = makePlaceRules(collaborators)
   const naming =
     (translateId: string) =>
-    (data: Data, { identifiers }: ById) =>
+    (data: Data, { identifiers }: IdentifiedById) =>
       failure(data, translateId, { listId: identifiers.id })
   const ofList = { merge: renewList, getErrorMessage: naming('UPDATE_LIST_FAILED') }
   const leaving = {
-    merge: (step: Step, _: unknown, { identifiers }: ById) =>
+    merge: (step: DataStep, _: unknown, { identifiers }: IdentifiedById) =>
       step.get('LIST', identifiers) && step.set('LIST', identifiers, null),
   }
   const without = (image: 'imageId' | 'coverImageId') => ({
     ...ofList,
     isOptimisticUpdatePossible: isListHeld,
-    optimistic: (step: Step, { identifiers }: ById) => changeList(step, identifiers.id, { [image]: null }),
+    optimistic: (step: DataStep, { identifiers }: IdentifiedById) =>
+      changeList(step, identifiers.id, { [image]: null }),
   })
 
   return {

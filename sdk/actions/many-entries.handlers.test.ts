@@ -2,7 +2,7 @@ import { keyBy } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import '#contract/all'
 import { anEntry, taskFields } from '#shared/entries/testing'
-import type { Collaborators, DataState, Step } from '../interfaces'
+import type { Collaborators, DataState, DataStep } from '../interfaces'
 import { State } from '../storage/state'
 import makeHandlers from './many-entries.handlers'
 
@@ -22,11 +22,11 @@ test('a change of more than can be taken back is not worked out to its end for t
       state.change(step =>
         write({
           get: (resource, identifiers) => step.get(resource, identifiers),
-          set(...given: Parameters<Step['set']>) {
+          set(...given: Parameters<DataStep['set']>) {
             set()
             step.set(...given)
           },
-        } as Step),
+        } as DataStep),
       ),
   }
   const undo = (listEntryUuids: string[], value: number) =>

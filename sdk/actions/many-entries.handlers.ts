@@ -1,6 +1,6 @@
 /** Changes of many entries of a list at once: those that are named, or all that match a filter. */
 import { isEqual } from 'es-toolkit'
-import { type EntryValues, type ListEntry, mostEntries } from '#contract/entries'
+import { type EntryValues, type ListEntry, maxEntriesPerRequest } from '#contract/entries'
 import { adjustDates } from '#shared/entries/adjust-dates'
 import {
   archiveEntries,
@@ -16,10 +16,10 @@ import { findEntries } from '#shared/entries/rules'
 import { saveSortOrder } from '#shared/entries/save-sort-order'
 import {
   areAffectedListEntriesCached,
+  type EntrySelection,
   getAffectedListEntryUuids,
-  type Known,
   makeIsKnown,
-  type Selection,
+  type SelectionVersion,
 } from '#shared/entries/selection'
 import { canKeepOthers } from '#shared/entries/update'
 import { pickFieldValues } from '#shared/entries/values'
@@ -28,19 +28,19 @@ import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { getListEntryNameForList } from '#shared/text/names'
 import { createUUID } from '#shared/utils/random'
 import {
-  type Acted,
   type AnyAction,
+  type AppliedAction,
   type Collaborators,
   type Data,
   type DataState,
+  type DataStep,
   defineHandlers,
-  type Step,
 } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, isListKept, takeEntries } from './entry-rules'
-import { mostAtOnce } from './undo'
+import { maxUndoneEntries } from './undo'
 
-interface Selected extends Known {
+interface Selected extends SelectionVersion {
   listEntryUuids: readonly unknown[]
   filter?: object | null | undefined
 }
@@ -54,7 +54,7 @@ function selectionOf(
   { listEntryUuids, filter, ...known }: Selected,
   invert = false,
   isCandidate = isLive,
-): Selection {
+): EntrySelection {
   const named = { listEntryUuids: listEntryUuids as string[], filter: (filter ?? null) as FilterTree | null }
   const userTagAssignments = asksForTags(named.filter) ? (data.get('USER_TAG_ASSIGNMENTS', {}) ?? []) : undefined
   const userId = data.get('CURRENT_USER', {})?.id
@@ -97,7 +97,7 @@ function settleSelection<Payload extends Selected>(
   )
   // What was archived before the copy was made is no part of it.
   const isHeld = isCandidate === isLive
-  if (isHeld && listEntryUuids && listEntryUuids.length <= mostEntries)
+  if (isHeld && listEntryUuids && listEntryUuids.length <= maxEntriesPerRequest)
     return { ...payload, listEntryUuids, filter: null, [flag]: false }
   const knownUntil = payload.knownUntil ?? findTime(data, collaborators, listId)
   return { ...payload, ...(knownUntil && { knownUntil }) }
@@ -110,8 +110,8 @@ function settleSelection<Payload extends Selected>(
 function nameOwnChanges(
   data: Data,
   { inMemoryDb }: Pick<Collaborators, 'inMemoryDb'>,
-  { identifiers: { listId }, timestamp }: Acted<'DELETE_LIST_ENTRIES'>,
-  payload: Acted<'DELETE_LIST_ENTRIES'>['payload'],
+  { identifiers: { listId }, timestamp }: AppliedAction<'DELETE_LIST_ENTRIES'>,
+  payload: AppliedAction<'DELETE_LIST_ENTRIES'>['payload'],
 ): typeof payload {
   const { knownUntil, shouldDeleteAll } = payload
   if (!knownUntil || !isListKept(data, { listId })) return payload
@@ -122,12 +122,12 @@ function nameOwnChanges(
     const entry = data.get('LIST_ENTRY', { listId, uuid })
     return entry && !(isConfirmed(entry) && entry === confirmed.get('LIST_ENTRY', { listId, uuid }))
   })
-  if (!changedSince || changedSince.length > mostEntries) return payload
+  if (!changedSince || changedSince.length > maxEntriesPerRequest) return payload
   if (!shouldDeleteAll) return { ...payload, changedSince }
   // Nor what they see in the list: the server may not have restored it, say.
   const live = [...(data.get('LIST_ENTRIES', { listId })?.values() ?? [])].filter(isLive)
   const isArchivedThere = ({ uuid }: ListEntry) => confirmed.get('LIST_ENTRY', { listId, uuid })?.deprecated_at
-  const spared = live.length <= mostAtOnce ? live : live.filter(isArchivedThere)
+  const spared = live.length <= maxUndoneEntries ? live : live.filter(isArchivedThere)
   const listEntryUuids = [...payload.listEntryUuids, ...spared.map(({ uuid }) => uuid)]
   return { ...payload, listEntryUuids, changedSince }
 }
@@ -135,8 +135,8 @@ function nameOwnChanges(
 /** Nobody changes what they see in the archive, nor takes people or links away where others put them later. */
 function leaveOutUntouched(
   data: Data,
-  { identifiers: { listId } }: Acted<'BULK_ACTION_LIST_ENTRIES'>,
-  payload: Acted<'BULK_ACTION_LIST_ENTRIES'>['payload'],
+  { identifiers: { listId } }: AppliedAction<'BULK_ACTION_LIST_ENTRIES'>,
+  payload: AppliedAction<'BULK_ACTION_LIST_ENTRIES'>['payload'],
 ): typeof payload {
   const { bulkAction, selectAll, filter, listElementId } = payload
   const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(({ id }) => id === listElementId)
@@ -152,11 +152,11 @@ function leaveOutUntouched(
 }
 
 /** In characters. Longer texts are replaced as they are by then. */
-const longestSeen = 5_000_000
+const maxSeenLength = 5_000_000
 /** What a text, or a field for people or links, holds in entries in which a value takes its place. */
 function findSeen(
   data: Data,
-  { identifiers: { listId }, payload }: Acted<'BULK_ACTION_LIST_ENTRIES'>,
+  { identifiers: { listId }, payload }: AppliedAction<'BULK_ACTION_LIST_ENTRIES'>,
 ): object | undefined {
   const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(
     ({ id }) => id === payload.listElementId,
@@ -171,16 +171,16 @@ function findSeen(
     return entry && value?.length ? [[entry.uuid, value] as const] : []
   })
   const length = held.reduce((sum, [, value]) => sum + value.length, 0)
-  return length > longestSeen ? undefined : Object.fromEntries(held)
+  return length > maxSeenLength ? undefined : Object.fromEntries(held)
 }
 
 /** Nothing is changed as quickly here as there. */
-const canBeChanged = (data: Data, selection: Selection): boolean =>
+const canBeChanged = (data: Data, selection: EntrySelection): boolean =>
   (!selection.invert && selection.listEntryUuids.length === 0) ||
   areAffectedListEntriesCached(entryData(data), selection)
 
 /** Sets the former values of everything that such a change changes. */
-function undoOfValues(data: DataState, listId: number, change: (step: Step) => unknown): AnyAction[] | null {
+function undoOfValues(data: DataState, listId: number, change: (step: DataStep) => unknown): AnyAction[] | null {
   const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
   const formerOf = (now: ListEntry, old: ListEntry) =>
     Object.entries(pickFieldValues(elements, now)).flatMap(([name, value]) => {
@@ -191,7 +191,7 @@ function undoOfValues(data: DataState, listId: number, change: (step: Step) => u
   // Where they are too many, the rest is not worked out: that held up the store for seconds.
   const changed = new Set<string>()
   const tooMany = new Error('Too many to take back')
-  const counting = (step: Step): Step => ({
+  const counting = (step: DataStep): DataStep => ({
     get: (resource, identifiers) => step.get(resource, identifiers),
     set(resource, identifiers, value) {
       step.set(resource, identifiers, value)
@@ -199,7 +199,7 @@ function undoOfValues(data: DataState, listId: number, change: (step: Step) => u
       const now = value as ListEntry
       const old = data.get('LIST_ENTRY', { listId: now.listId, uuid: now.uuid })
       if (old && formerOf(now, old).length) changed.add(now.uuid)
-      if (changed.size > mostAtOnce) throw tooMany
+      if (changed.size > maxUndoneEntries) throw tooMany
     },
   })
   try {
@@ -240,7 +240,7 @@ export default defineHandlers(collaborators => ({
       const { deprecatedAt, removeEntriesFromReferences, shouldDeleteAll } = payload
       const listEntryUuids =
         getAffectedListEntryUuids(entryData(step, timestamp), selectionOf(step, listId, payload, shouldDeleteAll)) ?? []
-      if (listEntryUuids.length > mostAtOnce) return
+      if (listEntryUuids.length > maxUndoneEntries) return
       archiveEntries(entryStep(step, { timestamp }), {
         listId,
         // What a colleague has archived meanwhile stays theirs, as on the server: "restore all" means one's own.
@@ -354,7 +354,7 @@ export default defineHandlers(collaborators => ({
     narrow(data, action) {
       const payload = settleSelection(data, collaborators, action, 'shouldCopyAll')
       const named = payload.listEntryUuids as string[]
-      if (payload.listEntryUuidMap || payload.shouldCopyAll || payload.filter || named.length > mostAtOnce)
+      if (payload.listEntryUuidMap || payload.shouldCopyAll || payload.filter || named.length > maxUndoneEntries)
         return payload
       return { ...payload, listEntryUuidMap: Object.fromEntries(named.map(uuid => [uuid, createUUID()])) }
     },
@@ -419,8 +419,8 @@ export default defineHandlers(collaborators => ({
 }))
 
 function changeInBulk(
-  step: Step,
-  { identifiers: { listId }, payload, timestamp }: Acted<'BULK_ACTION_LIST_ENTRIES'>,
+  step: DataStep,
+  { identifiers: { listId }, payload, timestamp }: AppliedAction<'BULK_ACTION_LIST_ENTRIES'>,
 ): void {
   const { listElementId, bulkAction, value, replaceWith, selectAll, keepsSubtasks, seen } = payload
   const listEntryUuids =

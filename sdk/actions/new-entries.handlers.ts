@@ -11,7 +11,7 @@ import {
   type SubentryWrapper,
 } from '#shared/entries/create'
 import { findEntries, uuidsOf } from '#shared/entries/rules'
-import { type AnyAction, type Data, defineHandlers, type Step } from '../interfaces'
+import { type AnyAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, createOrGet, type EntryIdentifiers, isEntryHeld, makeReduce, takeEntries } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
@@ -23,7 +23,7 @@ const archive = (listId: number, listEntryUuids: string[]): AnyAction => ({
   payload: { listEntryUuids },
 })
 
-function create(step: Step, identifiers: EntryIdentifiers, timestamp: string, values: NewEntry): void {
+function create(step: DataStep, identifiers: EntryIdentifiers, timestamp: string, values: NewEntry): void {
   // Its answer may have been lost, and the entry have come with all others since.
   const isThere = Boolean(step.get('LIST_ENTRY', identifiers))
   if (!isThere && areFieldsHeld(step, identifiers))

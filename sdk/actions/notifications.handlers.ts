@@ -3,10 +3,13 @@ import type { Notification, NotificationUpdate } from '#contract/notifications'
 import { findStateChange, updateKeys, updateTo } from '#shared/activities/notification-states'
 import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
 import { notificationsOf, putNotifications, takeNotifications } from '../activities/notifications'
-import { type Acted, defineHandlers, type Step } from '../interfaces'
+import { type AppliedAction, type DataStep, defineHandlers } from '../interfaces'
 
 /** Those that are not held stay as they are until the server answers. */
-function updateHeld(step: Step, { payload: { where, update }, timestamp }: Acted<'UPDATE_NOTIFICATIONS'>): void {
+function updateHeld(
+  step: DataStep,
+  { payload: { where, update }, timestamp }: AppliedAction<'UPDATE_NOTIFICATIONS'>,
+): void {
   const changed = notificationsOf(step).flatMap((held): Notification | [] => {
     const change = doesNotificationMatchFilter(held, where) && findStateChange(held, update, timestamp)
     return change ? { ...held, ...change } : []

@@ -10,7 +10,7 @@ import { isEqual, partition } from 'es-toolkit'
 import type { Stored } from '#contract/lists'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
-import type { ChangeListener, ChangeOrigin, DataState, InMemoryDb, RecordChange, Step, Stop } from '../interfaces'
+import type { ChangeListener, ChangeOrigin, DataState, DataStep, InMemoryDb, RecordChange, Stop } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 import { keyOf } from '../storage/state'
 import { isAsMade, withServerValues } from './as-made'
@@ -24,7 +24,7 @@ interface Layer {
   /** What it read or wrote. */
   reach: ReadWriteSet
 }
-type Named = Pick<RecordChange, 'resource' | 'identifiers'>
+type RecordAddress = Pick<RecordChange, 'resource' | 'identifiers'>
 
 export interface OptimisticView {
   getData(): DataState
@@ -45,10 +45,10 @@ export interface OptimisticView {
    */
   settle(
     actions: readonly QueuedAction[],
-    step: Step,
-    merge: (step: Step) => void,
+    step: DataStep,
+    merge: (step: DataStep) => void,
     options?: { changedNothing?: boolean },
-  ): readonly Named[]
+  ): readonly RecordAddress[]
 }
 
 const withTimeOf = (before: unknown, after: unknown) =>
@@ -60,8 +60,8 @@ const findNewestTime = (answered: readonly RecordChange[]): string | undefined =
     )
     .sort()
     .at(-1)
-const isWholeList = ({ resource }: Named) => resource === 'LIST_ENTRIES'
-const isSame = (record: Named, one: unknown, other: unknown) =>
+const isWholeList = ({ resource }: RecordAddress) => resource === 'LIST_ENTRIES'
+const isSame = (record: RecordAddress, one: unknown, other: unknown) =>
   one === other || (!isWholeList(record) && isEqual(one, other))
 
 export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => AnyHandler): OptimisticView {
@@ -102,7 +102,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
   }
 
   /** Tells which of these records are other than before. */
-  function show(next: DataState, records: readonly Named[], origin: ChangeOrigin = {}): void {
+  function show(next: DataState, records: readonly RecordAddress[], origin: ChangeOrigin = {}): void {
     const before = shown
     shown = next
     const wholes = reachOf(records.filter(isWholeList))
@@ -139,7 +139,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
     state: DataState,
     outdated: ReadWriteSet,
     again = new Set<Layer>(),
-  ): { state: DataState; records: Named[] } {
+  ): { state: DataState; records: RecordAddress[] } {
     gather(outdated, again)
     const replayed: Layer[] = []
     let next = state.change(step => outdated.copy(confirmed, step)).state
@@ -179,7 +179,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
     }
 
     /** Each record as the actions that stay had found it. */
-    const found = new Map<string, { record: Named; value: unknown }>()
+    const found = new Map<string, { record: RecordAddress; value: unknown }>()
     for (const change of changes)
       found.set(keyOf(change.resource, change.identifiers as never), { record: change, value: change.before })
     for (const change of taken)
@@ -196,7 +196,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
   }
 
   /** What all queued actions together read or wrote, and what they wrote. Put together when first asked. */
-  function lookAtLayers(): { isTouched(record: Named): boolean; isChanged(record: Named): boolean } {
+  function lookAtLayers(): { isTouched(record: RecordAddress): boolean; isChanged(record: RecordAddress): boolean } {
     let touched: ReadWriteSet | undefined
     let changed: ReadWriteSet | undefined
     return {
@@ -216,8 +216,8 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
 
   /** Lays what is confirmed now beneath the queued actions. False where they might make something else of it. */
   function layBeneath(
-    step: Step,
-    record: Named,
+    step: DataStep,
+    record: RecordAddress,
     found: unknown,
     { isTouched, isChanged }: ReturnType<typeof lookAtLayers>,
   ): boolean {
@@ -287,7 +287,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
       const until = findNewestTime(answered)
       // So may anything since an earlier attempt.
       const isAhead = fresh.length < answered.length || actions.some(({ wasSent }) => wasSent)
-      const isUpToDate = ({ identifiers }: Named) =>
+      const isUpToDate = ({ identifiers }: RecordAddress) =>
         until !== undefined && findWatermark(held, (identifiers as { listId: number }).listId) >= until
       const [unsure, sure] = partition(
         unnamed,

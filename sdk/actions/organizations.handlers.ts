@@ -4,17 +4,17 @@ import type { Access } from '#contract/accesses'
 import type { Group } from '#contract/groups'
 import type { Organization } from '#contract/organizations'
 import type { User } from '#contract/users'
-import { defineHandlers, type Step } from '../interfaces'
+import { type DataStep, defineHandlers } from '../interfaces'
 import { findAccesses, setAccesses, takeAccess, takeGroup, takeUsers } from '../storage/people'
 
 /** The access that came with a new group. */
 const accessOf = new WeakMap<Group, Access>()
 
-const onGroup = { merge: (step: Step, group: Group) => takeGroup(step, group) }
-const onUser = { merge: (step: Step, user: User) => takeUsers(step, [user]) }
+const onGroup = { merge: (step: DataStep, group: Group) => takeGroup(step, group) }
+const onUser = { merge: (step: DataStep, user: User) => takeUsers(step, [user]) }
 
 /** Pages follow all organizations together. */
-function changeOrganization(step: Step, id: number, values: Partial<Organization>): void {
+function changeOrganization(step: DataStep, id: number, values: Partial<Organization>): void {
   const held = step.get('ORGANIZATIONS_CONTAINER', {})
   if (held)
     step.set(
@@ -24,7 +24,7 @@ function changeOrganization(step: Step, id: number, values: Partial<Organization
     )
 }
 const onOrganization = {
-  merge: (step: Step, organization: Organization) => changeOrganization(step, organization.id, organization),
+  merge: (step: DataStep, organization: Organization) => changeOrganization(step, organization.id, organization),
 }
 
 export default defineHandlers(() => ({

@@ -4,29 +4,30 @@ import type { List, Workspace } from '#contract/lists'
 import { getTranslateValues } from '#shared/apps/app-rules'
 import type { AppType } from '#shared/apps/apps'
 import { textEllipsis } from '#shared/formats/entries'
-import type { Collaborators, Data, ErrorMessage, Step } from '../interfaces'
+import type { Collaborators, Data, DataStep, ErrorMessage } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 
-export interface ById {
+export interface IdentifiedById {
   identifiers: { id: number }
 }
 
 export const heldWorkspaces = (data: Data): readonly Workspace[] => data.get('WORKSPACES_WITH_LISTS', {}) ?? []
-export const isListHeld = (data: Data, { identifiers }: ById): boolean => Boolean(data.get('LIST', identifiers))
-export const isWorkspaceHeld = (data: Data, { identifiers }: ById): boolean =>
+export const isListHeld = (data: Data, { identifiers }: IdentifiedById): boolean =>
+  Boolean(data.get('LIST', identifiers))
+export const isWorkspaceHeld = (data: Data, { identifiers }: IdentifiedById): boolean =>
   Boolean(data.get('WORKSPACE', identifiers))
 
 /**
  * Under its own id, which is not always the action's. What somebody pushed meanwhile may be newer, and a repeat may
  * find nothing.
  */
-export function takeList(step: Step, list: List | null): void {
+export function takeList(step: DataStep, list: List | null): void {
   if (!list) return
   const id = list.id
   const held = step.get('LIST', { id })
   if (!isOutdated(list, held) && !isEqual(list, held)) step.set('LIST', { id }, list)
 }
-export function takeWorkspace(step: Step, workspace: Workspace | null): void {
+export function takeWorkspace(step: DataStep, workspace: Workspace | null): void {
   if (!workspace) return
   const id = workspace.id
   const held = step.get('WORKSPACE', { id })
@@ -38,18 +39,18 @@ export function takeWorkspace(step: Step, workspace: Workspace | null): void {
  * The answer to a change brings nothing back into sight: the person may have given it away with this very change, or
  * look after it for an organization without having a part in it.
  */
-export function renewList(step: Step, list: List | null): void {
+export function renewList(step: DataStep, list: List | null): void {
   if (list && step.get('LIST', { id: list.id })) takeList(step, list)
 }
-export function renewWorkspace(step: Step, workspace: Workspace | null): void {
+export function renewWorkspace(step: DataStep, workspace: Workspace | null): void {
   if (workspace && step.get('WORKSPACE', { id: workspace.id })) takeWorkspace(step, workspace)
 }
 
-export function changeList(step: Step, id: number, values: Partial<List>): void {
+export function changeList(step: DataStep, id: number, values: Partial<List>): void {
   const list = step.get('LIST', { id })
   if (list) takeList(step, { ...list, ...values })
 }
-export function changeWorkspace(step: Step, id: number, values: Partial<Workspace>): void {
+export function changeWorkspace(step: DataStep, id: number, values: Partial<Workspace>): void {
   const workspace = step.get('WORKSPACE', { id })
   if (workspace) takeWorkspace(step, { ...workspace, ...values })
 }

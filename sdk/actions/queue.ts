@@ -20,7 +20,7 @@ export type Addition = StoredAction & {
   changes: ChangeWrites
 }
 /** What was there before has nothing to add. */
-type Kept = StoredAction &
+type QueuedRecord = StoredAction &
   Partial<Addition> & {
     /**
      * Of those that it holds. Where they could not be taken off the device, they go with it: sent later, they would
@@ -69,10 +69,10 @@ const anyone = '*'
 /** What becomes of an action in the queue. */
 const changingFields = ['wasSent', 'retryCount', 'attemptCount', 'error'] as const satisfies (keyof QueuedAction)[]
 
-const isOwnedBy = (owner: string, action: Kept): boolean =>
+const isOwnedBy = (owner: string, action: QueuedRecord): boolean =>
   action.owner === owner || (action.owner === anyone && owner !== '')
 
-const numbersOf = ({ number, joinedNumbers = [] }: Kept) => [number, ...joinedNumbers]
+const numbersOf = ({ number, joinedNumbers = [] }: QueuedRecord) => [number, ...joinedNumbers]
 
 function apart(given: QueuedAction) {
   const { open: action, secrets } = takeSecrets(given)
@@ -92,8 +92,8 @@ const withoutSecrets = (action: QueuedAction, missingSecrets: readonly string[])
 
 /** `onNotKept`: a new change could not be stored. */
 export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => void = () => {}): Queue {
-  let kept = new Map<string, Kept>()
-  let others: Kept[] = []
+  let kept = new Map<string, QueuedRecord>()
+  let others: QueuedRecord[] = []
   let all: readonly QueuedAction[] | undefined
   let owner = ''
   let lastNumber = 0
@@ -103,14 +103,14 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
     all = undefined
     listeners.triggerChange(change)
   }
-  const toStored = ({ number, owner, action, secrets }: Kept): StoredAction => ({
+  const toStored = ({ number, owner, action, secrets }: QueuedRecord): StoredAction => ({
     number,
     owner,
     action,
     ...(secrets && { secretFields: [...Object.keys(secrets.payload), ...(secrets.captcha ? ['captcha'] : [])] }),
   })
 
-  const store = (added: readonly Kept[]) =>
+  const store = (added: readonly QueuedRecord[]) =>
     storage
       .write({ actions: added.map(toStored), changes: added.flatMap(({ changes }) => changes ?? []) })
       .catch(error => {
@@ -138,7 +138,7 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
         .catch(error => console.error('The queue could not be written', error))
     return changes.map(change => (isPasted(change) ? divide(change) : change))
   }
-  const keep = (added: readonly Kept[]) => {
+  const keep = (added: readonly QueuedRecord[]) => {
     for (const each of added) kept.set(each.action.uuid, each)
     tell({ set: added.map(({ action }) => action) })
   }
@@ -168,8 +168,8 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
       const everything = [...kept.values(), ...others].sort((one, other) => one.number - other.number)
       const removed = [...kept.keys()]
       owner = next
-      const isNew = (each: Kept) => each.owner === anyone && owner !== ''
-      const isOwn = (each: Kept) => isOwnedBy(owner, each)
+      const isNew = (each: QueuedRecord) => each.owner === anyone && owner !== ''
+      const isOwn = (each: QueuedRecord) => isOwnedBy(owner, each)
       kept = new Map(everything.filter(isOwn).map(each => [each.action.uuid, { ...each, owner }]))
       others = everything.filter(each => !isOwn(each))
       const taken = everything.filter(isNew)
@@ -240,7 +240,7 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
     async join(action) {
       const gone = (action.joined ?? []).flatMap(uuid => kept.get(uuid) ?? [])
       for (const { action } of gone) kept.delete(action.uuid)
-      const last = kept.get(action.uuid) as Kept
+      const last = kept.get(action.uuid) as QueuedRecord
       const numbers = [...gone.flatMap(numbersOf), ...(last.joinedNumbers ?? [])]
       const joined = { ...last, action, joinedNumbers: numbers }
       kept.set(action.uuid, joined)

@@ -3,7 +3,7 @@
  */
 import type { IdentifiersFor, ResourceName } from '#contract/define'
 import type { EntryMap } from '#contract/entries'
-import type { Data, Step } from '../interfaces'
+import type { Data, DataStep } from '../interfaces'
 import type { Identifiers } from '../storage/layout'
 import { placeOf } from '../storage/state'
 
@@ -67,7 +67,7 @@ export class ReadWriteSet {
   }
 
   /** Puts all of this back to how it stands in other data. */
-  copy(from: Data, to: Step): void {
+  copy(from: Data, to: DataStep): void {
     for (const { home, identifiers, uuids } of this.#cells.values()) {
       const copyOne = (resource: ResourceName, record: object) =>
         to.set(resource, record as never, (from.get(resource, record as never) ?? null) as never)
@@ -84,7 +84,7 @@ export function reachOf(records: Iterable<{ resource: ResourceName; identifiers:
 }
 
 /** The same step, which notes on the way what is read and written. */
-export function watched(step: Step, reach: ReadWriteSet): Step {
+export function watched(step: DataStep, reach: ReadWriteSet): DataStep {
   return {
     get<Name extends ResourceName>(resource: Name, identifiers: IdentifiersFor<Name>) {
       const value = step.get(resource, identifiers)

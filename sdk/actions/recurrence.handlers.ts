@@ -2,12 +2,12 @@
 import type { ListEntry } from '#contract/entries'
 import type { ChangedRule, NewRecurrenceRule } from '#contract/recurrence'
 import { makeProvisionalRuleId, type RecurrenceRule } from '#shared/recurrence/rule'
-import { type Acted, type Data, defineHandlers, type Step } from '../interfaces'
+import { type AppliedAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { takeEntries } from '../storage/merge'
 import { takeSome } from '../storage/views.take'
 
 const changing = {
-  merge(step: Step, { rule, entries }: ChangedRule) {
+  merge(step: DataStep, { rule, entries }: ChangedRule) {
     takeSome(step, 'RECURRENCE_RULES', { listId: rule.listId }, [rule])
     takeEntries(step, rule.listId, entries)
   },
@@ -15,7 +15,7 @@ const changing = {
 }
 const pathOf = ({ listId, id }: { listId: number; id: number }) => ({ listId, ruleId: id })
 
-type Creation = Acted<'CREATE_RECURRENCE_RULE'>
+type Creation = AppliedAction<'CREATE_RECURRENCE_RULE'>
 
 export function findRepeating(
   data: Data,

@@ -2,7 +2,7 @@
 import { uniqBy } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
-import type { Ask, Collaborators, Step } from '../interfaces'
+import type { Ask, Collaborators, DataStep } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { type AnyHandler, actedOf } from './handlers'
 import type { OptimisticView } from './optimistic-view'
@@ -10,15 +10,15 @@ import type { Queue } from './queue'
 import { takeSecrets, withSecrets } from './secrets'
 
 /** One action, or the actions of one transaction in their order. */
-export type Together = readonly [QueuedAction, ...QueuedAction[]]
+export type QueuedTransaction = readonly [QueuedAction, ...QueuedAction[]]
 
-export interface Saved {
+export interface SaveResult {
   /** For whoever waits for it. */
   result: unknown
   /** Those that the server has left out, by their uuid. */
   refused?: ReadonlyMap<string, TavrikError>
   /** Lays the answer into the confirmed data. */
-  merge(step: Step): void
+  merge(step: DataStep): void
 }
 
 interface Parts {
@@ -31,8 +31,8 @@ interface Parts {
 export function makeSave(
   { tavrikFetch }: Collaborators,
   { queue, view, getHandler }: Parts,
-): (actions: Together, isOver: () => boolean) => Promise<Saved> {
-  async function saveAlone(action: QueuedAction, isOver: () => boolean): Promise<Saved> {
+): (actions: QueuedTransaction, isOver: () => boolean) => Promise<SaveResult> {
+  async function saveAlone(action: QueuedAction, isOver: () => boolean): Promise<SaveResult> {
     const { save, merge } = getHandler(action.action)
     /** A save can ask several times: what belongs to one person never goes on as another. */
     const whileHere = (ask: Ask) =>
@@ -59,7 +59,7 @@ export function makeSave(
     }
   }
 
-  async function saveTogether(actions: Together): Promise<Saved> {
+  async function saveTogether(actions: QueuedTransaction): Promise<SaveResult> {
     const captchas = uniqBy(
       actions.flatMap(({ captcha }) => captcha ?? []),
       ({ solution }) => solution,
@@ -84,7 +84,9 @@ export function makeSave(
   }
 
   return (actions, isOver) => {
-    const sent = actions.map(action => withSecrets(action, queue.getSecrets(action.uuid))) as unknown as Together
+    const sent = actions.map(action =>
+      withSecrets(action, queue.getSecrets(action.uuid)),
+    ) as unknown as QueuedTransaction
     return sent[0].transactionId ? saveTogether(sent) : saveAlone(sent[0], isOver)
   }
 }

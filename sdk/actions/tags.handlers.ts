@@ -1,5 +1,5 @@
 import { isEqual, union, without } from 'es-toolkit'
-import { type Acted, type AnyAction, type Data, defineHandlers, type Step } from '../interfaces'
+import { type AnyAction, type AppliedAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { isOfSameEntry, takeAssignment, takeTags } from '../storage/tags.take'
 
 const failed = (what: string) => () => ({ translateId: `STORE.ERROR_MESSAGES.${what}_FAILED` })
@@ -8,7 +8,7 @@ const tagging = (
   change: (tagIds: readonly number[], tagId: number) => number[],
   opposite: 'ASSIGN_USER_TAG' | 'REMOVE_USER_TAG',
 ) => ({
-  optimistic(step: Step, { payload: { tagId, ...entry } }: Acted<'ASSIGN_USER_TAG'>) {
+  optimistic(step: DataStep, { payload: { tagId, ...entry } }: AppliedAction<'ASSIGN_USER_TAG'>) {
     const held = step.get('USER_TAG_ASSIGNMENTS', {})?.find(isOfSameEntry(entry))
     takeAssignment(step, {
       ...entry,
@@ -17,9 +17,9 @@ const tagging = (
       tagIds: change(held?.tagIds ?? [], tagId),
     })
   },
-  optimisticServerResponse: (data: Data, { payload }: Acted<'ASSIGN_USER_TAG'>) =>
+  optimisticServerResponse: (data: Data, { payload }: AppliedAction<'ASSIGN_USER_TAG'>) =>
     data.get('USER_TAG_ASSIGNMENTS', {})?.find(isOfSameEntry(payload)) ?? null,
-  getUndoAction(data: Data, { identifiers, payload }: Acted<'ASSIGN_USER_TAG'>): AnyAction | null {
+  getUndoAction(data: Data, { identifiers, payload }: AppliedAction<'ASSIGN_USER_TAG'>): AnyAction | null {
     const tagIds = data.get('USER_TAG_ASSIGNMENTS', {})?.find(isOfSameEntry(payload))?.tagIds ?? []
     return isEqual(change(tagIds, payload.tagId), tagIds) ? null : { action: opposite, identifiers, payload }
   },

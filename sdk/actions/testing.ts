@@ -22,8 +22,8 @@ import type {
   Collaborators,
   ConnectionState,
   DataState,
+  DataStep,
   QueueStorage,
-  Step,
   StoredAction,
   StoredChange,
   StoredState,
@@ -52,7 +52,7 @@ interface OfEntry {
   listId: number
   uuid: string
 }
-interface Sent {
+interface SentAction {
   uuid: string
   action: string
   identifiers: OfEntry
@@ -125,7 +125,7 @@ export function openServer(entries: Iterable<ListEntry> = []) {
   }
 
   /** All or none, and each once. */
-  function carryOut(sent: readonly Sent[]): string[] {
+  function carryOut(sent: readonly SentAction[]): string[] {
     const done = carriedOut.length
     clock += 1000
     written = new Map()
@@ -145,7 +145,7 @@ export function openServer(entries: Iterable<ListEntry> = []) {
 
   function answer(uuid: string, name: string, asked: readonly unknown[]): () => unknown {
     if (name === 'POST actions') {
-      const changed = carryOut((asked[0] as { actions: Sent[] }).actions)
+      const changed = carryOut((asked[0] as { actions: SentAction[] }).actions)
       return () => ({ entriesPerList: { 1: changed.map(find) } })
     }
     const [action, read] = routes[name] ?? []
@@ -258,7 +258,7 @@ export function openDisk() {
 }
 
 /** What a store has after its start. */
-function fill(step: Step, server: FakeServer): void {
+function fill(step: DataStep, server: FakeServer): void {
   step.set('CURRENT_USER', {}, server.user)
   step.set('WORKSPACES_WITH_LISTS', {}, [
     {

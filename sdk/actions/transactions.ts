@@ -4,7 +4,7 @@ import type { QueuedAction, TooMany } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import type { Collaborators, OptimisticState } from '../interfaces'
-import type { Answers } from './answers'
+import type { PendingAnswers } from './answers'
 import type { Flush } from './flush'
 import { isOpen as isUncommitted, type Queue } from './queue'
 
@@ -19,7 +19,7 @@ export interface Transactions extends Pick<OptimisticState, 'commitTransaction' 
 
 interface Parts extends Pick<Collaborators, 'emitEvent'> {
   queue: Queue
-  answers: Answers
+  answers: PendingAnswers
   flush: Flush
   drop(actions: readonly QueuedAction[], error: unknown): Promise<void>
   /** Settles when all that was dispatched until now has its place. */

@@ -6,14 +6,14 @@ import { isEqual, omit } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import type { OptimisticState, StoredChange } from '../interfaces'
-import type { Changes } from './changes'
+import type { ChangeHistory } from './changes'
 import type { Dispatch } from './dispatch'
 import type { Flush } from './flush'
 import type { Queue } from './queue'
 import { findTransaction, type Transactions } from './transactions'
 
 interface Parts {
-  changes: Changes
+  changes: ChangeHistory
   queue: Queue
   flush: Flush
   transactions: Transactions
@@ -21,11 +21,11 @@ interface Parts {
   drop(actions: readonly QueuedAction[], error: unknown, redoneBy: string): Promise<void>
 }
 
-type Given = Parameters<Dispatch>[0]
+type Input = Parameters<Dispatch>[0]
 const uuidsOf = (records: readonly { uuid: string }[]) => records.map(({ uuid }) => uuid)
 
 /** Archiving more is left to the server, and so is taking more changes back. */
-export const mostAtOnce = 1000
+export const maxUndoneEntries = 1000
 
 /** What takes back a thousand new entries is one change of the archive. */
 function joinArchivings(undos: StoredChange['undos']): StoredChange['undos'] {
@@ -35,7 +35,7 @@ function joinArchivings(undos: StoredChange['undos']): StoredChange['undos'] {
     const isAlike =
       undo.action === 'DEPRECATE_LIST_ENTRIES' &&
       last?.action === 'DEPRECATE_LIST_ENTRIES' &&
-      last.payload.listEntryUuids.length + undo.payload.listEntryUuids.length <= mostAtOnce &&
+      last.payload.listEntryUuids.length + undo.payload.listEntryUuids.length <= maxUndoneEntries &&
       isEqual(last.identifiers, undo.identifiers) &&
       isEqual(omit(last.payload, ['listEntryUuids']), omit(undo.payload, ['listEntryUuids']))
     if (isAlike) {
@@ -58,7 +58,7 @@ export function makeUndo({
   const isOnServer = (action: QueuedAction) => action.wasSent || flush.isRunning(action.uuid)
 
   async function dispatchTogether(
-    make: (transactionId: string) => readonly Given[],
+    make: (transactionId: string) => readonly Input[],
     options: Parameters<Transactions['beginTransaction']>[0],
   ): Promise<void> {
     const transaction = transactions.beginTransaction(options)
@@ -72,7 +72,7 @@ export function makeUndo({
   }
 
   async function bringBack(uuid: string, dropped: readonly QueuedAction[]) {
-    const again: Given[] = dropped.map(action =>
+    const again: Input[] = dropped.map(action =>
       omit(action, ['timestamp', 'retryCount', 'attemptCount', 'availableOffline', 'error', 'committed', 'resource']),
     )
     const [first] = dropped
@@ -91,14 +91,14 @@ export function makeUndo({
   /** Of a large one the server may have the first part already. */
   const isWholeInQueue = ({ transactionId }: StoredChange) =>
     !transactionId || changes.findOfTransaction(transactionId).every(({ uuid }) => queue.find(uuid))
-  const isOpenStill = ({ transactionId, dependentOnTransactionId }: Given) =>
+  const isOpenStill = ({ transactionId, dependentOnTransactionId }: Input) =>
     transactions.isOpen(transactionId ?? dependentOnTransactionId ?? '')
 
   async function takeBackTogether({ undos }: StoredChange, all: readonly StoredChange[]) {
     const [first] = undos
     if (!first || all.some(change => change.undos.length === 0)) throw makeLastingError()
     const joined = joinArchivings(all.flatMap(change => change.undos))
-    await dispatchTogether(transactionId => joined.map(undo => ({ ...undo, transactionId }) as unknown as Given), {
+    await dispatchTogether(transactionId => joined.map(undo => ({ ...undo, transactionId }) as unknown as Input), {
       isDivisible: all.every(change => change.isDivisible),
     })
     const { uuid } = joined.find(undo => undo.uuid === first.uuid) ?? (joined[0] as typeof first)
@@ -124,7 +124,7 @@ export function makeUndo({
     if (!undo) throw makeLastingError()
     if (others.length) return takeBackTogether(change, [change])
     // Behind what is still on its way, also where that waits for more urgent things.
-    await dispatch({ ...(undo as unknown as Given), priority: queued?.priority })
+    await dispatch({ ...(undo as unknown as Input), priority: queued?.priority })
     return { removeFromSourceStack: [uuid], addToTargetStack: [undo.uuid] }
   }
 }

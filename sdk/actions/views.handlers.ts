@@ -6,7 +6,7 @@ import { isUndefined, omit, omitBy, pick } from 'es-toolkit'
 import type { ListView, SavedView } from '#contract/views'
 import { changeView, undoOfView } from '#shared/views/change-view'
 import { findMoveBack, moveView, type ViewMove } from '#shared/views/order'
-import { type AnyAction, type Data, defineHandlers, type Step } from '../interfaces'
+import { type AnyAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { readLive, takeAll, takeSome } from '../storage/views.take'
 
 const kinds = {
@@ -15,7 +15,7 @@ const kinds = {
   USER: { one: 'USER_VIEW', all: 'USER_VIEWS' },
 } as const
 
-interface Acted<Payload = object> {
+interface ViewAction<Payload = object> {
   identifiers: object
   payload: Payload
   timestamp: string
@@ -46,13 +46,13 @@ const asAsked = ({ toSortUuid, beforeAnchorUuid }: ViewMove) => ({
 function handle(kind: keyof typeof kinds) {
   const { one, all } = kinds[kind]
   const find = (data: Data, identifiers: object): SavedView | undefined => data.get(one, identifiers as never)
-  const isHeld = (data: Data, { identifiers }: Pick<Acted, 'identifiers'>) => Boolean(find(data, identifiers))
-  function change(step: Step, identifiers: object, values: object, updated_at: string): void {
+  const isHeld = (data: Data, { identifiers }: Pick<ViewAction, 'identifiers'>) => Boolean(find(data, identifiers))
+  function change(step: DataStep, identifiers: object, values: object, updated_at: string): void {
     const view = find(step, identifiers)
     if (view) step.set(one, identifiers as never, { ...view, ...values, updated_at } as never)
   }
   /** In a list the public views have an order of their own, and so have the private ones. */
-  function findGroup(data: Data, { identifiers, payload }: Acted<ViewMove>): SavedView[] {
+  function findGroup(data: Data, { identifiers, payload }: ViewAction<ViewMove>): SavedView[] {
     const views: SavedView[] = readLive(data, all, identifiers as never) ?? []
     const moved = views.find(({ uuid }) => uuid === payload.toSortUuid)
     return moved ? views.filter(({ isPublic }) => kind !== 'LIST' || isPublic === moved.isPublic) : []
@@ -61,11 +61,11 @@ function handle(kind: keyof typeof kinds) {
   return {
     update: {
       isOptimisticUpdatePossible: isHeld,
-      optimistic(step: Step, { identifiers, payload, timestamp }: Acted) {
+      optimistic(step: DataStep, { identifiers, payload, timestamp }: ViewAction) {
         const settings = changeView(find(step, identifiers)?.settings ?? {}, payload)
         change(step, identifiers, { ...omitBy(omit(payload, mergedFields), isUndefined), settings }, timestamp)
       },
-      getUndoAction(data: Data, { identifiers, payload }: Acted): AnyAction | null {
+      getUndoAction(data: Data, { identifiers, payload }: ViewAction): AnyAction | null {
         const view = find(data, identifiers)
         const before = {
           ...pick(view ?? {}, Object.keys(omit(payload, mergedFields)) as never[]),
@@ -74,28 +74,28 @@ function handle(kind: keyof typeof kinds) {
         return view ? ({ action: `UPDATE_${kind}_VIEW`, identifiers, payload: before } as AnyAction) : null
       },
       isReplacedByLater: true,
-      getErrorMessage: (data: Data, { identifiers, payload }: Acted<{ name?: string }>) =>
+      getErrorMessage: (data: Data, { identifiers, payload }: ViewAction<{ name?: string }>) =>
         failed('UPDATE_LIST_VIEW', payload.name ?? find(data, identifiers)?.name),
     },
     deprecate: {
       isOptimisticUpdatePossible: isHeld,
-      optimistic: (step: Step, { identifiers, timestamp }: Acted) =>
+      optimistic: (step: DataStep, { identifiers, timestamp }: ViewAction) =>
         change(step, identifiers, { deprecated_at: timestamp }, timestamp),
-      getErrorMessage: (data: Data, { identifiers }: Acted) =>
+      getErrorMessage: (data: Data, { identifiers }: ViewAction) =>
         failed('DEPRECATE_LIST_VIEW', find(data, identifiers)?.name),
     },
     reorder: {
-      isOptimisticUpdatePossible: (data: Data, action: Acted<ViewMove>) => findGroup(data, action).length > 0,
-      optimistic(step: Step, action: Acted<ViewMove>) {
+      isOptimisticUpdatePossible: (data: Data, action: ViewAction<ViewMove>) => findGroup(data, action).length > 0,
+      optimistic(step: DataStep, action: ViewAction<ViewMove>) {
         const { identifiers, payload, timestamp } = action
         for (const { uuid, sortOrder } of moveView(findGroup(step, action), payload))
           change(step, { ...identifiers, uuid }, { sortOrder }, timestamp)
       },
-      optimisticServerResponse: (data: Data, { identifiers }: Acted) =>
+      optimisticServerResponse: (data: Data, { identifiers }: ViewAction) =>
         (readLive(data, all, identifiers as never) ?? []) as never[],
-      merge: (step: Step, views: readonly SavedView[], { identifiers }: Acted) =>
+      merge: (step: DataStep, views: readonly SavedView[], { identifiers }: ViewAction) =>
         takeAll(step, all, identifiers as never, views as ListView[]),
-      getUndoAction(data: Data, action: Acted<ViewMove>): AnyAction | null {
+      getUndoAction(data: Data, action: ViewAction<ViewMove>): AnyAction | null {
         const group = findGroup(data, action)
         const payload = findMoveBack(group, action.payload.toSortUuid)
         return group.length

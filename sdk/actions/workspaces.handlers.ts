@@ -6,13 +6,13 @@ import { placeFields } from '#contract/place-values'
 import { formerValues, givenValues } from '#shared/places/fields'
 import { anchorOf, withMoved, withTopWorkspace } from '#shared/places/order'
 import { canMoveWorkspace, findBranch } from '#shared/places/tree'
-import { type Acted, type Data, defineHandlers, type Step } from '../interfaces'
+import { type AppliedAction, type Data, type DataStep, defineHandlers } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 import {
-  type ById,
   changeWorkspace,
   formOf,
   heldWorkspaces,
+  type IdentifiedById,
   isWorkspaceHeld,
   makePlaceRules,
   renewWorkspace,
@@ -20,21 +20,21 @@ import {
   uploadFailure,
 } from './place-rules'
 
-const at = ({ id }: ById['identifiers']) => ({ workspaceAllId: id })
+const at = ({ id }: IdentifiedById['identifiers']) => ({ workspaceAllId: id })
 
 const childrenOf = (data: Data, parentId: number) =>
   heldWorkspaces(data).filter(({ parentWorkspaceId }) => parentWorkspaceId === parentId)
 
-function reorder(step: Step, parentId: number, id: number, beforeAnchorId: number, firstNumber: number): void {
+function reorder(step: DataStep, parentId: number, id: number, beforeAnchorId: number, firstNumber: number): void {
   for (const child of withMoved(childrenOf(step, parentId), id, beforeAnchorId, firstNumber)) takeWorkspace(step, child)
 }
 
 function move(
-  step: Step,
+  step: DataStep,
   {
     identifiers: { id },
     payload: { parentWorkspaceId = null, beforeAnchorId = -1 },
-  }: Acted<'MOVE_WORKSPACE_TO_WORKSPACE'>,
+  }: AppliedAction<'MOVE_WORKSPACE_TO_WORKSPACE'>,
 ): void {
   // Somebody else's move may have come in between; the server will refuse this one.
   if (!canMoveWorkspace(heldWorkspaces(step), id, parentWorkspaceId)) return
@@ -47,7 +47,7 @@ function move(
   }
 }
 
-function takeWorkspaces(step: Step, workspaces: readonly Workspace[]): void {
+function takeWorkspaces(step: DataStep, workspaces: readonly Workspace[]): void {
   for (const workspace of workspaces) takeWorkspace(step, workspace)
 }
 
@@ -56,13 +56,14 @@ export default defineHandlers(collaborators => {
   const { appType, failure, withAllItBrings } = makePlaceRules(collaborators)
   const naming =
     (what: string) =>
-    (data: Data, { identifiers }: ById) =>
+    (data: Data, { identifiers }: IdentifiedById) =>
       failure(data, `STORE.ERROR_MESSAGES.${what}_FAILED`, { workspaceId: identifiers.id })
   const ofWorkspace = { merge: renewWorkspace, getErrorMessage: naming('UPDATE_WORKSPACE') }
   const without = (image: 'imageId' | 'coverImageId') => ({
     ...ofWorkspace,
     isOptimisticUpdatePossible: isWorkspaceHeld,
-    optimistic: (step: Step, { identifiers }: ById) => changeWorkspace(step, identifiers.id, { [image]: null }),
+    optimistic: (step: DataStep, { identifiers }: IdentifiedById) =>
+      changeWorkspace(step, identifiers.id, { [image]: null }),
   })
 
   return {

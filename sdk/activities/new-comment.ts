@@ -2,18 +2,18 @@
 import type { Activity, ActivityIdentifiers, Enrichment } from '#contract/activities'
 import { authorFieldsOf } from '#shared/activities/comments'
 import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
-import type { Data, Step } from '../interfaces'
+import type { Data, DataStep } from '../interfaces'
 import { findActivity, putActivity } from './take'
 
 const { CREATED_IN, TYPE } = activityTypes
 
 /** The chat in which it is written, and the uuid that it gets. */
-export type Target = ActivityIdentifiers & { listEntryUuid?: string }
+export type CommentTarget = ActivityIdentifiers & { listEntryUuid?: string }
 
 /** The same whenever the view is worked out again; the server's answer replaces it. */
 export const placeholderUuid = (ownerUuid: string, place: number): string => `optimistic-uuid-${ownerUuid}-${place}`
 
-export const isChatHeld = (data: Data, { identifiers }: { identifiers: Target }): boolean =>
+export const isChatHeld = (data: Data, { identifiers }: { identifiers: CommentTarget }): boolean =>
   Boolean(
     'listId' in identifiers
       ? data.get('LIST', { id: identifiers.listId })
@@ -27,7 +27,7 @@ function authorIn(data: Data): Pick<Activity, 'userId'> & Partial<Activity> {
   return { userId: null, originProvider: provider, originData: { accessUUID: null, accessName: provider } }
 }
 
-function placeOf(data: Data, target: Target): Pick<Activity, 'created_in'> & Partial<Activity> {
+function placeOf(data: Data, target: CommentTarget): Pick<Activity, 'created_in'> & Partial<Activity> {
   if (!('listId' in target)) {
     const workspace = data.get('WORKSPACE', { id: target.workspaceId })
     return {
@@ -53,7 +53,7 @@ function placeOf(data: Data, target: Target): Pick<Activity, 'created_in'> & Par
  * archived, not by when it last changed: a reaction makes it newer than the entry that counts it. In doubt nothing is
  * added, since the entry is on its way then, while one comment too many would stay.
  */
-export function countComment(step: Step, comment: Activity, difference: 1 | -1): void {
+export function countComment(step: DataStep, comment: Activity, difference: 1 | -1): void {
   const { listId, listEntryUUID, id, created_at = '', deprecated_at } = comment
   if (!listId || !listEntryUUID) return
   const identifiers = { listId, uuid: listEntryUUID }
@@ -77,8 +77,8 @@ interface Content {
 }
 
 export function showNewComment(
-  step: Step,
-  target: Target,
+  step: DataStep,
+  target: CommentTarget,
   { message, parentUUID, enrichments = [], created_at }: Content,
   timestamp: string,
 ): void {

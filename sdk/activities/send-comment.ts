@@ -9,11 +9,11 @@ import { isFileEnrichment } from '#shared/activities/comments'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import type { Ask, SaveCall } from '../interfaces'
-import type { Target } from './new-comment'
+import type { CommentTarget } from './new-comment'
 
-type Call = Omit<SaveCall<'CREATE_LIST_COMMENT'>, 'identifiers'> & { identifiers: Target }
+type Call = Omit<SaveCall<'CREATE_LIST_COMMENT'>, 'identifiers'> & { identifiers: CommentTarget }
 
-function upload(ask: Ask, target: Target, { fileBlob: file, fileUUID: uuid }: Enrichment): Promise<StoredFile> {
+function upload(ask: Ask, target: CommentTarget, { fileBlob: file, fileUUID: uuid }: Enrichment): Promise<StoredFile> {
   if (!file)
     throw new TavrikError('BAD_REQUEST', 'Invalid file enrichment, either a fileId or fileBlob must be passed.')
   return 'listId' in target
@@ -38,7 +38,7 @@ const asSent = (enrichment: Enrichment): Enrichment =>
     ? { ...enrichment, data: { url: enrichment.data?.url } }
     : omit(enrichment, ['file', 'fileBlob'])
 
-function post(ask: Ask, target: Target, body: Call['payload']): Promise<Activity> {
+function post(ask: Ask, target: CommentTarget, body: Call['payload']): Promise<Activity> {
   if (!('listId' in target))
     return ask('POST users/me/workspaces/:workspaceAllId/activities', body, { workspaceAllId: target.workspaceId })
   const { listId: listAllId, listEntryUuid: entryAllId } = target
@@ -48,7 +48,11 @@ function post(ask: Ask, target: Target, body: Call['payload']): Promise<Activity
 }
 
 /** A comment that the server has already was made by this very action. */
-export async function createOrGetComment(ask: Ask, target: Target, create: () => Promise<Activity>): Promise<Activity> {
+export async function createOrGetComment(
+  ask: Ask,
+  target: CommentTarget,
+  create: () => Promise<Activity>,
+): Promise<Activity> {
   try {
     return await create()
   } catch (error) {

@@ -4,13 +4,13 @@ import type { Activity, ActivityIdentifiers } from '#contract/activities'
 import { keptLevels, passesFilter } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { listOrWorkspaceIdOf } from '#shared/places/list-or-workspace'
-import type { Collaborators, Data, Step } from '../interfaces'
+import type { Collaborators, Data, DataStep } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 import { findRecord, isList, type Subject } from '../sync/subjects'
 
 const { CREATED_IN, FILTER, TYPE } = activityTypes
 /** Each single one copies the collection. */
-const mostOneByOne = 200
+const maxOneByOne = 200
 
 export const subjectIn: (activity: Pick<Activity, 'listId' | 'workspaceId'>) => Subject = listOrWorkspaceIdOf
 
@@ -23,7 +23,7 @@ export const activitiesOf = (data: Data, subject: Subject): Activity[] =>
 export const findActivity = (data: Data, named: ActivityIdentifiers): Activity | undefined =>
   findActivities(data, subjectIn(named))?.[named.uuid]
 
-export function putActivity(step: Step, activity: Activity): void {
+export function putActivity(step: DataStep, activity: Activity): void {
   const subject = subjectIn(activity)
   step.set(resourceOf(subject), { ...subject, uuid: activity.uuid } as never, activity)
 }
@@ -43,23 +43,23 @@ function isKept(data: Data, subject: Subject, activity: Activity): boolean {
   )
 }
 
-export function takeActivities(step: Step, subject: Subject, arrived: readonly Activity[]): void {
+export function takeActivities(step: DataStep, subject: Subject, arrived: readonly Activity[]): void {
   const held = findActivities(step, subject) ?? {}
   const taken = arrived
     .filter(activity => isKept(step, subject, activity) && !isOutdated(activity, held[activity.uuid]))
     .map(activity => (isEqual(activity, held[activity.uuid]) ? (held[activity.uuid] as Activity) : activity))
-  const isMuch = taken.filter(activity => activity !== held[activity.uuid]).length > mostOneByOne
+  const isMuch = taken.filter(activity => activity !== held[activity.uuid]).length > maxOneByOne
   if (isMuch) step.set(homeOf(subject), subject as never, { ...held, ...keyBy(taken, ({ uuid }) => uuid) })
   else for (const activity of taken) putActivity(step, activity)
 }
 
 /** With an entry goes all that was said about it, but for the word that it went. */
-export function dropActivitiesOfEntries(step: Step, listId: number, uuids: readonly string[]): void {
+export function dropActivitiesOfEntries(step: DataStep, listId: number, uuids: readonly string[]): void {
   const gone = new Set<unknown>(uuids)
   const goes = ({ listEntryUUID, type }: Activity) => gone.has(listEntryUUID) && type !== TYPE.DELETED_AT
   const held = activitiesOf(step, { listId })
   const going = held.filter(goes)
-  if (going.length > mostOneByOne) {
+  if (going.length > maxOneByOne) {
     const staying = held.filter(activity => !goes(activity))
     step.set(
       'ACTIVITIES',
@@ -69,18 +69,18 @@ export function dropActivitiesOfEntries(step: Step, listId: number, uuids: reado
   } else for (const { uuid } of going) step.set('LIST_ACTIVITY', { listId, uuid }, null)
 }
 
-type Needed = Pick<Collaborators, 'inMemoryDb'>
+type Dependencies = Pick<Collaborators, 'inMemoryDb'>
 
-export const ensureLoaded = ({ inMemoryDb }: Needed, subject: Subject): Promise<void> =>
+export const ensureLoaded = ({ inMemoryDb }: Dependencies, subject: Subject): Promise<void> =>
   isList(subject) ? inMemoryDb.ensureListStateIsLoaded(subject) : inMemoryDb.ensureWorkspaceStateIsLoaded(subject)
 
 export async function onActivitiesArrived(
-  { inMemoryDb }: Needed,
+  { inMemoryDb }: Dependencies,
   subject: Subject,
   activities: readonly Activity[],
 ): Promise<void> {
   if (!activities.length) return
-  const take = (step: Step) => takeActivities(step, subject, activities)
+  const take = (step: DataStep) => takeActivities(step, subject, activities)
   // A list that is kept here need not be read into memory for that.
   if (findRecord(inMemoryDb.getData(), subject)) return inMemoryDb.updateCopy(subject, [], take)
   await ensureLoaded({ inMemoryDb }, subject)

@@ -9,7 +9,7 @@
  */
 import type { StoredDocument } from '#contract/documents'
 import type { Collaborators } from '../interfaces'
-import type { Write } from '../storage/offline-database'
+import type { DatabaseWrite } from '../storage/offline-database'
 import { oneAtATime } from '../sync/one-at-a-time'
 
 export interface DocumentCopies {
@@ -33,7 +33,7 @@ interface LaterUpdate {
 
 const store = 'documents'
 /** Of a document, behind its record. */
-const mostUpdates = 100
+const maxUpdates = 100
 
 export function makeDocumentCopies({ inMemoryDb }: Collaborators): DocumentCopies {
   const { device } = inMemoryDb
@@ -62,7 +62,7 @@ export function makeDocumentCopies({ inMemoryDb }: Collaborators): DocumentCopie
     const { joinUpdates, isReadable, emptyContent } = await loadLibrary()
     const update = joinUpdates(taken)
 
-    async function join(): Promise<Write[]> {
+    async function join(): Promise<DatabaseWrite[]> {
       const [record, later] = await Promise.all([findRecord(workspaceId), findLater(workspaceId)])
       // One that can't be read is left out, and costs no other.
       const all = [record?.content ?? emptyContent, ...later.map(each => each.update), update].filter(isReadable)
@@ -73,8 +73,8 @@ export function makeDocumentCopies({ inMemoryDb }: Collaborators): DocumentCopie
     }
     const generation = inMemoryDb.getGeneration()
     const known = lying.get(workspaceId)
-    const number = known?.generation === generation && known.updates < mostUpdates ? known.updates + 1 : 0
-    const writes: Write[] = number
+    const number = known?.generation === generation && known.updates < maxUpdates ? known.updates + 1 : 0
+    const writes: DatabaseWrite[] = number
       ? [{ store, key: [workspaceId, number], value: { of: workspaceId, number, update } }]
       : await join()
     if (own !== waiting || !own.has(workspaceId)) return

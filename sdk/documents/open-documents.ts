@@ -36,7 +36,7 @@ interface TypedUpdates {
 }
 
 /** They are large. */
-const mostOpen = 4
+const maxOpen = 4
 
 const numberIn = (key: string) => Number(key.split(' ')[1])
 
@@ -140,7 +140,7 @@ export function makeOpenDocuments(collaborators: Collaborators): OpenDocuments {
       found => found || (isOurs() && all.delete(workspaceId)),
       () => isOurs() && all.delete(workspaceId),
     )
-    if (all.size > mostOpen) all.delete(all.keys().next().value as number)
+    if (all.size > maxOpen) all.delete(all.keys().next().value as number)
     return opened
   }
 

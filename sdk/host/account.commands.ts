@@ -59,7 +59,7 @@ declare module '#contract/define' {
 type AccountCommands = typeof accountCommands
 
 /** On a line that has died without a word, nobody is kept from leaving for longer. */
-const longestFarewell = 3000
+const maxFarewellMs = 3000
 
 /** After these the server does not know the token any more, or has nobody for it. */
 const isRefused = (error: unknown) => error instanceof TavrikError && [401, 403].includes(error.toRecord().statusCode)
@@ -153,7 +153,7 @@ export default defineCommands(collaborators => {
     logout: () =>
       inTurn(async () => {
         // Whoever is offline signs out here at least. The server ends the session when nobody uses it.
-        await Promise.race([tavrikFetch('POST auth/logout').catch(() => {}), delay(longestFarewell)])
+        await Promise.race([tavrikFetch('POST auth/logout').catch(() => {}), delay(maxFarewellMs)])
         await optimisticState.clearQueue()
         return internalLogout()
       }),

@@ -3,19 +3,26 @@
  * messages lie in files of any folder here, and are found by how these end.
  */
 import '#contract/all'
-import type { Collaborators, CommandTable, Loaders, Parts, SocketEventName, SocketHandlers } from '../interfaces'
+import type {
+  Collaborators,
+  CommandTable,
+  LoadersByResource,
+  PartFactories,
+  SocketEventName,
+  SocketHandlers,
+} from '../interfaces'
 import { addParts } from './assemble'
 import { joinLoaders } from './join-loaders'
 
 type Made<T> = Record<string, (collaborators: Collaborators) => T>
 
-const partFiles = import.meta.glob<Parts>('../*/parts.ts', { eager: true, import: 'default' })
-const loaderFiles: Made<Loaders> = import.meta.glob('../*/*.loaders.ts', { eager: true, import: 'default' })
+const partFiles = import.meta.glob<PartFactories>('../*/parts.ts', { eager: true, import: 'default' })
+const loaderFiles: Made<LoadersByResource> = import.meta.glob('../*/*.loaders.ts', { eager: true, import: 'default' })
 const commandFiles: Made<CommandTable> = import.meta.glob('../*/*.commands.ts', { eager: true, import: 'default' })
 const socketFiles: Made<SocketHandlers> = import.meta.glob('../*/*.sockets.ts', { eager: true, import: 'default' })
 
 export interface Offers {
-  loaders: Loaders
+  loaders: LoadersByResource
   commands: CommandTable
 }
 

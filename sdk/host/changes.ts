@@ -1,6 +1,6 @@
 /** Says in events what changed for people, so that pages need not ask for it. */
 import type { ResourceName } from '#contract/define'
-import type { Changes, StoreEvent } from '#contract/store'
+import type { ChangedRecords, StoreEvent } from '#contract/store'
 import type { ListSynchronization } from '#contract/synchronization'
 import type { ChangeOrigin, RecordChange } from '../interfaces'
 import { placeOf } from '../storage/state'
@@ -31,7 +31,7 @@ const toldAlone = new Set<string>(['ACCESS', 'CATEGORY_SORT_ORDER', 'LIST', 'ORG
  */
 const readWhole = new Set<string>(['ACCESSES_PER_LIST', 'ACCESSES_PER_WORKSPACE'])
 /** Naming more costs every page more than loading what it shows. */
-const mostNamed = 1000
+const maxNamed = 1000
 
 type Kind = 'added' | 'changed' | 'removed' | 'deleted'
 type Group = Record<Kind, unknown[]>
@@ -86,7 +86,7 @@ export function eventsOf(
   if (isFromDevice) return []
   const events: StoreEvent[] = []
   const groups = new Map<string, { resource: ResourceName; identifiers: object; group: Group }>()
-  const tell = (resource: ResourceName, identifiers: object, changes: Changes) =>
+  const tell = (resource: ResourceName, identifiers: object, changes: ChangedRecords) =>
     events.push({ name: 'resourceChanged', resource, identifiers, changes: user ? { ...changes, user } : changes })
 
   for (const change of changes) {
@@ -112,7 +112,7 @@ export function eventsOf(
   }
 
   for (const { resource, identifiers, group } of groups.values()) {
-    const isTooMuch = kinds.reduce((sum, kind) => sum + group[kind].length, 0) > mostNamed
+    const isTooMuch = kinds.reduce((sum, kind) => sum + group[kind].length, 0) > maxNamed
     if (isTooMuch) tell(resource, identifiers, { reloadNeeded: true })
     else for (const kind of kinds) if (group[kind].length) tell(resource, identifiers, { [kind]: group[kind] })
   }

@@ -3,12 +3,12 @@ import type { StoreRequest } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { makeEndpoint } from './endpoint'
-import type { Line } from './lines'
+import type { MessageLine } from './lines'
 import { makeStore } from './store'
 
 function makeLine() {
   const heard: object[] = []
-  const line: Line = {
+  const line: MessageLine = {
     postMessage: message => void heard.push(structuredClone(message) as object),
     addEventListener: () => {},
   }
@@ -24,7 +24,7 @@ function open(answers: Record<string, () => unknown>) {
   const answer = async (request: StoreRequest) => answers[(request as { function: string }).function]?.()
   const onLeave = vi.fn()
   const endpoint = makeEndpoint({ answer, getState: async () => [{ name: 'reconnectSucceeded' }] }, onLeave)
-  const ask = (line: Line, name: string, more: object = {}) =>
+  const ask = (line: MessageLine, name: string, more: object = {}) =>
     endpoint.hear(line, {
       sentByTavrikSDK: true,
       type: 'commandRequest',

@@ -3,7 +3,7 @@ import type { FromStore, ResponseType, StoreEvent, StoreRequest, ToStore } from 
 import { type ErrorRecord, errorKeyOf, TavrikError } from '#shared/errors/errors'
 import type { Stop } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
-import { type FromLine, type Line, pageLock, type ToLine } from './lines'
+import { type FromLine, type MessageLine, pageLock, type ToLine } from './lines'
 import { makeOpenTransactions } from './open-transactions'
 import type { Store } from './store'
 
@@ -15,7 +15,7 @@ const responseTypes: Readonly<Record<string, ResponseType>> = {
 }
 
 export interface Endpoint {
-  hear(line: Line, message: unknown): void
+  hear(line: MessageLine, message: unknown): void
   emitEvent(event: StoreEvent): void
   end: Stop
 }
@@ -30,14 +30,14 @@ export function makeEndpoint(
   onReplaced = () => {},
 ): Endpoint {
   const transactions = makeOpenTransactions(store)
-  const lines = new Map<Line, { page: string; watch: AbortController }>()
+  const lines = new Map<MessageLine, { page: string; watch: AbortController }>()
   /** What was asked over these may be answered only now, when nobody waits for it. */
-  const left = new WeakSet<Line>()
-  const say = (line: Line, message: FromLine) => {
+  const left = new WeakSet<MessageLine>()
+  const say = (line: MessageLine, message: FromLine) => {
     if (!left.has(line)) line.postMessage(message)
   }
 
-  async function greet(line: Line, page: string): Promise<void> {
+  async function greet(line: MessageLine, page: string): Promise<void> {
     left.delete(line)
     lines.get(line)?.watch.abort()
     const watch = new AbortController()
@@ -48,7 +48,7 @@ export function makeEndpoint(
     for (const event of await store.getState()) say(line, { sentByTavrikSDK: true, type: 'event', event })
   }
 
-  function leave(line: Line): void {
+  function leave(line: MessageLine): void {
     const known = lines.get(line)
     if (!known) return
     lines.delete(line)
@@ -58,7 +58,7 @@ export function makeEndpoint(
     onLeave(known.page)
   }
 
-  async function serve(line: Line, request: ToStore): Promise<void> {
+  async function serve(line: MessageLine, request: ToStore): Promise<void> {
     const type = responseTypes[request.type] as ResponseType
     const reply = (answer: { result: unknown } | Pick<FromStore & { type: ResponseType }, 'error'>) =>
       say(line, { sentByTavrikSDK: true, type, messageId: request.messageId, ...answer } as FromLine)

@@ -5,15 +5,15 @@
 import { delay, once } from 'es-toolkit'
 
 /** In milliseconds. */
-const shortest = 1500
-const longest = 10_000
-const shortestRest = 500
+const minHeadStartMs = 1500
+const maxHeadStartMs = 10_000
+const minRestMs = 500
 const pause = 100
 /** What is answered sooner stood on this device, and says nothing about the first screen. */
 const atOnce = 20
 /** In milliseconds: a screen asks its next question soon after an answer; a copy waits for screens no longer than this. */
 const rest = 100
-const longestCourtesy = 1000
+const maxCourtesyMs = 1000
 
 export function makeHeadStart(ended: AbortSignal) {
   let unanswered = 0
@@ -36,13 +36,13 @@ export function makeHeadStart(ended: AbortSignal) {
     async letPagesGoFirst() {
       const begin = performance.now()
       const isBusy = () => unanswered > 0 || performance.now() - answeredAt < rest
-      while (!ended.aborted && isBusy() && performance.now() - begin < longestCourtesy) await delay(25)
+      while (!ended.aborted && isBusy() && performance.now() - begin < maxCourtesyMs) await delay(25)
     },
     afterHeadStart: once(async () => {
       const begin = performance.now()
-      const needsRest = () => performance.now() - lastAnswer < Math.max(shortestRest, (lastAnswer - begin) / 2)
-      await delay(shortest)
-      while (!ended.aborted && performance.now() - begin < longest && (unanswered > 0 || needsRest()))
+      const needsRest = () => performance.now() - lastAnswer < Math.max(minRestMs, (lastAnswer - begin) / 2)
+      await delay(minHeadStartMs)
+      while (!ended.aborted && performance.now() - begin < maxHeadStartMs && (unanswered > 0 || needsRest()))
         await delay(pause)
     }),
   }

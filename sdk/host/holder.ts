@@ -67,7 +67,7 @@ function holdByLock(begin: () => Stop): Candidate {
 
 const renewEvery = 1000
 /** A holder that has not renewed its record for so many looks is gone. */
-const mostLooks = 3
+const maxLooks = 3
 
 interface HolderRecord {
   holder: string
@@ -90,7 +90,7 @@ function holdByRecord(begin: () => Stop): Candidate {
     looks = record && record.holder === seen?.holder && record.count === seen.count ? looks + 1 : 0
     seen = record
     const isHeldHere = end !== undefined && (!record || record.holder === me)
-    const isFree = end === undefined && (!record || looks >= mostLooks || isTakingOver)
+    const isFree = end === undefined && (!record || looks >= maxLooks || isTakingOver)
     if (isHeldHere || isFree) await store.put({ holder: me, count: (record?.count ?? 0) + 1 }, storeName)
     await done
     if (isFree) end = begin()

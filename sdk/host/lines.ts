@@ -8,7 +8,7 @@
 import type { FromStore, ToStore } from '#contract/store'
 import { isGuestFrame } from '#shared/people/guest-frame'
 import { createUUID } from '#shared/utils/random'
-import type { Settings } from '../interfaces'
+import type { StoreSettings } from '../interfaces'
 
 /** The lock of the one thread that keeps the store, and the channel on which pages and store find each other. */
 export const storeName: string = isGuestFrame() ? `tavrik-store ${createUUID()}` : 'tavrik-store'
@@ -26,7 +26,7 @@ export interface StoreIdentity {
 
 /** From a page to the thread that it started. */
 export type ToThread =
-  | { type: 'open'; page: string; build: string; settings: Settings }
+  | { type: 'open'; page: string; build: string; settings: StoreSettings }
   | { type: 'takeOver' }
   /** The page listens here no longer. */
   | { type: 'leave'; page: string }
@@ -34,10 +34,10 @@ export type ToThread =
  * From that thread: it runs, and another one keeps the store; or it keeps the store itself; or it ends, and a new one
  * is to come.
  */
-export type FromThread = { type: 'waiting' } | { type: 'spent' } | ({ type: 'here' } & StoreIdentity)
+export type StoreThreadMessage = { type: 'waiting' } | { type: 'spent' } | ({ type: 'here' } & StoreIdentity)
 
 /** On the channel that everybody hears. */
-export type Call =
+export type StoreCall =
   /** From a new store: whoever has no line to it, call. */
   | { type: 'started'; store: string }
   | { type: 'page'; page: string }
@@ -50,7 +50,7 @@ export type ToLine = ToStore | { type: 'hello'; page: string } | { type: 'ping' 
 export type FromLine = FromStore | { type: 'pong' } | { type: 'gone' }
 
 /** A port of a worker, a worker's own scope, or a channel. */
-export interface Line {
+export interface MessageLine {
   postMessage(message: unknown): void
   addEventListener(type: 'message', listener: (event: MessageEvent) => void): void
   start?(): void

@@ -3,17 +3,25 @@
  * pages speak to the thread that does.
  */
 import { createUUID } from '#shared/utils/random'
-import type { Settings, Stop } from '../interfaces'
+import type { Stop, StoreSettings } from '../interfaces'
 import { type Endpoint, makeEndpoint } from './endpoint'
 import { type Candidate, holdStore } from './holder'
-import { type Call, type FromThread, type Line, lineName, type StoreIdentity, storeName, type ToThread } from './lines'
+import {
+  lineName,
+  type MessageLine,
+  type StoreCall,
+  type StoreIdentity,
+  type StoreThreadMessage,
+  storeName,
+  type ToThread,
+} from './lines'
 import { makeStore } from './store'
 
 /** In milliseconds: by then a thread knows that another one holds the lock. */
-const longestHandover = 2000
+const maxHandoverMs = 2000
 
 /** The ports of the pages that started this thread. */
-const ports = new Map<string, Line>()
+const ports = new Map<string, MessageLine>()
 let candidate: Candidate | undefined
 let kept: { endpoint: Endpoint; identity: StoreIdentity } | undefined
 
@@ -22,7 +30,7 @@ addEventListener('unhandledrejection', event => {
   if ((event as PromiseRejectionEvent).reason?.name === 'ReplacedStoreError') event.preventDefault()
 })
 
-export function serve(port: Line): void {
+export function serve(port: MessageLine): void {
   port.addEventListener('message', ({ data }: MessageEvent<ToThread>) => {
     if (data?.type === 'open') open(port, data)
     else if (data?.type === 'takeOver') candidate?.takeOver()
@@ -32,21 +40,21 @@ export function serve(port: Line): void {
   port.start?.()
 }
 
-function open(port: Line, { page, build, settings }: ToThread & { type: 'open' }): void {
+function open(port: MessageLine, { page, build, settings }: ToThread & { type: 'open' }): void {
   ports.set(page, port)
   candidate ??= holdStore(() => keep(build, settings))
   introduce(port)
 }
 
-function leave(port: Line, page: string): void {
+function leave(port: MessageLine, page: string): void {
   kept?.endpoint.hear(port, { type: 'disconnect' })
   if (ports.get(page) === port) ports.delete(page)
   // Given up before it was there: it would only keep the store, and the processor, from the thread that is used.
   if (ports.size === 0 && !kept && !('document' in globalThis)) close()
 }
 
-const introduce = (port: Line) =>
-  port.postMessage((kept ? { type: 'here', ...kept.identity } : { type: 'waiting' }) satisfies FromThread)
+const introduce = (port: MessageLine) =>
+  port.postMessage((kept ? { type: 'here', ...kept.identity } : { type: 'waiting' }) satisfies StoreThreadMessage)
 
 /**
  * The lock goes with the thread. A store inside its page has to wait until that is loaded anew, since its files would not
@@ -54,15 +62,15 @@ const introduce = (port: Line) =>
  */
 function retire(): void {
   if ('document' in globalThis) return
-  for (const port of ports.values()) port.postMessage({ type: 'spent' } satisfies FromThread)
+  for (const port of ports.values()) port.postMessage({ type: 'spent' } satisfies StoreThreadMessage)
   close()
 }
 
 /** Begins the store, and returns how to end it. */
-function keep(build: string, settings: Settings): Stop {
+function keep(build: string, settings: StoreSettings): Stop {
   const identity: StoreIdentity = { store: createUUID(), build }
   const everybody = new BroadcastChannel(storeName)
-  const call = (message: Call) => everybody.postMessage(message)
+  const call = (message: StoreCall) => everybody.postMessage(message)
   const lines = new Map<string, BroadcastChannel>()
   const store = makeStore(settings, event => endpoint.emitEvent(event), retire)
   const onLeave = (page: string) => {
@@ -78,7 +86,7 @@ function keep(build: string, settings: Settings): Stop {
       if (kept?.identity !== identity) return
       if ('document' in globalThis) candidate?.beginAnew()
       else retire()
-    }, longestHandover)
+    }, maxHandoverMs)
   const endpoint = makeEndpoint(store, onLeave, onReplaced)
 
   function openLine(page: string): void {
@@ -86,7 +94,7 @@ function keep(build: string, settings: Settings): Stop {
     line.addEventListener('message', ({ data }) => endpoint.hear(line, data))
     lines.set(page, line)
   }
-  everybody.addEventListener('message', ({ data }: MessageEvent<Call>) => {
+  everybody.addEventListener('message', ({ data }: MessageEvent<StoreCall>) => {
     if (data.type !== 'page' || ports.has(data.page)) return
     if (!lines.has(data.page)) openLine(data.page)
     call({ type: 'line', page: data.page, ...identity })

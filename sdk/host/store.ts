@@ -9,7 +9,7 @@ import { findCommand, findLoader } from '#contract/define'
 import type { StoreEvent, StoreRequest } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import type { Descriptions } from '#shared/utils/validate'
-import type { Collaborators, Settings } from '../interfaces'
+import type { Collaborators, StoreSettings } from '../interfaces'
 import { assemble } from './assemble'
 import { broadcast } from './broadcasts'
 import { eventsOf } from './changes'
@@ -52,7 +52,7 @@ const pauseAfterFailure = 3000
  * a new one.
  */
 export function makeStore(
-  settings: Settings,
+  settings: StoreSettings,
   emitEvent: Collaborators['emitEvent'],
   onSpent = () => {},
   parts = firstParts,

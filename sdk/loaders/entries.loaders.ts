@@ -7,14 +7,14 @@ import { tryToMatchEntryForFilter } from '#shared/filters/fill-entry'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { countEntries, readPage, searchEntries } from '#shared/queries/pages'
 import { compileListFilter, findEntries } from '#shared/queries/readable-list'
-import { type Collaborators, defineLoaders, type Loaders } from '../interfaces'
+import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
 import { runAbortable } from '../queries/abortable'
 import { loadAllPages } from '../queries/all-pages'
 import { makeEntryLoader } from './entry.loaders'
 
 export default defineLoaders(collaborators => ({ LIST_ENTRIES: makeEntriesLoader(collaborators) }))
 
-function makeEntriesLoader(collaborators: Collaborators): NonNullable<Loaders['LIST_ENTRIES']> {
+function makeEntriesLoader(collaborators: Collaborators): NonNullable<LoadersByResource['LIST_ENTRIES']> {
   const { inMemoryDb, optimisticState, localLists, tavrikFetch, AbortRequestService } = collaborators
   const entryLoader = makeEntryLoader(collaborators)
   const heldIn = (listId: number) => optimisticState.getData().get('LIST_ENTRIES', { listId })

@@ -1,10 +1,10 @@
 /** One entry: from the device where its list is kept there, else from the server. Each stands in for the other. */
 import { TavrikError } from '#shared/errors/errors'
-import { type Collaborators, defineLoaders, type Loaders } from '../interfaces'
+import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
 
-type Needed = Pick<Collaborators, 'inMemoryDb' | 'optimisticState' | 'merge' | 'tavrikFetch'>
+type Dependencies = Pick<Collaborators, 'inMemoryDb' | 'optimisticState' | 'merge' | 'tavrikFetch'>
 
-export const makeEntryLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetch }: Needed) =>
+export const makeEntryLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetch }: Dependencies) =>
   ({
     async load(identifiers, { loadFromCache = false } = {}) {
       const { listId, uuid } = identifiers
@@ -31,6 +31,6 @@ export const makeEntryLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetc
         throw error
       }
     },
-  }) satisfies Loaders['LIST_ENTRY']
+  }) satisfies LoadersByResource['LIST_ENTRY']
 
 export default defineLoaders(collaborators => ({ LIST_ENTRY: makeEntryLoader(collaborators) }))

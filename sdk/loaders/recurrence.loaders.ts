@@ -1,6 +1,6 @@
 import { isEmptyObject, keyBy } from 'es-toolkit'
 import type { IdentifiersFor } from '#contract/define'
-import type { Person } from '#shared/entries/data'
+import type { EntryPerson } from '#shared/entries/data'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
 import { defineLoaders } from '../interfaces'
 import { takeSome } from '../storage/views.take'
@@ -54,7 +54,7 @@ export default defineLoaders(collaborators => {
           usersById: keyBy(
             [...(data.get('USERS', {}) ?? []), ...[data.get('CURRENT_USER', {}) ?? []].flat()],
             user => user.id,
-          ) as Record<number, Person>,
+          ) as Record<number, EntryPerson>,
           getEntryForIdentifiers: identifiers => data.get('LIST_ENTRY', identifiers),
         })
         return occurrence ?? null

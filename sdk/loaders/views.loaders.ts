@@ -5,7 +5,7 @@ import type { ListView, UserView } from '#contract/views'
 import { TavrikError } from '#shared/errors/errors'
 import { bySortOrder, isSeenBy } from '#shared/views/order'
 import { isUserViewType } from '#shared/views/view-types'
-import { type Collaborators, defineLoaders, type Loaders } from '../interfaces'
+import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
 import { readLive, takeSome } from '../storage/views.take'
 import { makeLoadAll } from './views.sources'
 
@@ -14,7 +14,7 @@ function found<View>(view: View | undefined): View {
   return view
 }
 
-function makeListViewLoaders(collaborators: Collaborators): Loaders {
+function makeListViewLoaders(collaborators: Collaborators): LoadersByResource {
   const { inMemoryDb, optimisticState, tavrikFetch } = collaborators
   const loadAll = makeLoadAll(collaborators)
   const getUser = () => optimisticState.getData().get('CURRENT_USER', {})
@@ -81,7 +81,7 @@ function makeListViewLoaders(collaborators: Collaborators): Loaders {
   }
 }
 
-function makeWorkspaceViewLoaders(collaborators: Collaborators): Loaders {
+function makeWorkspaceViewLoaders(collaborators: Collaborators): LoadersByResource {
   const { optimisticState, tavrikFetch } = collaborators
   const loadAll = makeLoadAll(collaborators)
   const load = async ({ workspaceId }: { workspaceId: number }) =>
@@ -107,7 +107,7 @@ function makeWorkspaceViewLoaders(collaborators: Collaborators): Loaders {
   }
 }
 
-function makeUserViewLoaders({ inMemoryDb, optimisticState, tavrikFetch }: Collaborators): Loaders {
+function makeUserViewLoaders({ inMemoryDb, optimisticState, tavrikFetch }: Collaborators): LoadersByResource {
   async function load(): Promise<UserView[]> {
     await optimisticState.initialLoad
     const views = readLive(optimisticState.getData(), 'USER_VIEWS', {}) ?? []

@@ -1,14 +1,14 @@
 /** The entries of many lists: from this device where it keeps every one of them, else from the server. */
 import { groupBy, keyBy, uniq } from 'es-toolkit'
-import type { CalendarRange, CalendarSource, EntriesOfSources, Source } from '#contract/global-entries'
+import type { CalendarRange, CalendarSource, EntriesOfSources, ListSource } from '#contract/global-entries'
 import type { ListElement } from '#contract/lists'
 import type { AppType } from '#shared/apps/apps'
 import {
+  type CalendarSpan,
   findCalendarEntries,
   findOccurrences,
   findRepeating,
   openCalendarSources,
-  type Span,
   withoutRepeated,
 } from '#shared/queries/calendar'
 import { searchLists } from '#shared/queries/global-search'
@@ -48,7 +48,7 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
   })
 
   async function loadHere(
-    sources: readonly Source[],
+    sources: readonly ListSource[],
     query: string | null | undefined,
     page: { skip?: number; limit?: number },
     checkAborted: () => void,
@@ -72,7 +72,7 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
     return renew().read(page)
   }
 
-  async function loadOccurrences(given: readonly CalendarSource[], span: Span) {
+  async function loadOccurrences(given: readonly CalendarSource[], span: CalendarSpan) {
     const open = () => {
       const lists = listIdsOf(given).map(listId => localLists.read(listId))
       return withoutRepeated(openCalendarSources(lists, given)).map(source => {
@@ -163,14 +163,14 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
     load: (_, { abortKey, ...question }) =>
       runAbortable(AbortRequestService, { name: 'buildEntriesFromSources', abortKey }, async checkAborted => {
         const { query, skip, limit = 1000 } = question
-        const sources = question.sources as Source[]
+        const sources = question.sources as ListSource[]
         if (await localLists.areHere(listIdsOf(sources))) return loadHere(sources, query, { skip, limit }, checkAborted)
         return arrived(await tavrikFetch('POST users/me/entries', question))
       }),
     loadAll: (_, { sources, abortKey }) =>
       runAbortable(AbortRequestService, { name: 'globalEntriesLoader.loadAll', abortKey }, async checkAborted => {
-        if (await localLists.areHere(listIdsOf(sources as Source[])))
-          return loadHere(sources as Source[], null, {}, checkAborted)
+        if (await localLists.areHere(listIdsOf(sources as ListSource[])))
+          return loadHere(sources as ListSource[], null, {}, checkAborted)
         let filteredTotal = 0
         const listEntries = await loadAllPages(async page => {
           const answer = await tavrikFetch('POST users/me/entries', { sources, ...page })

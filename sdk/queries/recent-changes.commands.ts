@@ -1,7 +1,7 @@
 /** Catches up on a list that is shown but not kept on this device. */
 import { uniqBy } from 'es-toolkit'
 import type { Delta } from '#contract/entry-queries'
-import type { Changes } from '#contract/store'
+import type { ChangedRecords } from '#contract/store'
 import { takeActivities } from '../activities/take'
 import { defineCommands } from '../interfaces'
 import { takeElements, takeReadEntries } from '../storage/merge'
@@ -36,7 +36,7 @@ export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, emitE
     const wasOvertaken = inMemoryDb.isListAvailableOffline({ listId })
     const elements = join(listElementsDelta)
     const deleted = listEntriesDelta?.deleted ?? []
-    const tell = (resource: keyof typeof collections, changes: Changes) =>
+    const tell = (resource: keyof typeof collections, changes: ChangedRecords) =>
       emitEvent({ name: 'resourceChanged', resource: collections[resource], identifiers: { listId }, changes })
 
     /**

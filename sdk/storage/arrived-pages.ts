@@ -5,7 +5,7 @@
 import { chunk } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { Watermark } from '#contract/synchronization'
-import type { OfflineDatabase, Write } from './offline-database'
+import type { DatabaseWrite, OfflineDatabase } from './offline-database'
 
 export interface ArrivedPage {
   /** When the copy was begun to which they belong. One that has taken its place begins with its own. */
@@ -27,7 +27,7 @@ const partLength = 250
 
 export function makeArrivedPages(
   database: Pick<OfflineDatabase, 'get'>,
-  write: (writes: Write[]) => Promise<void>,
+  write: (writes: DatabaseWrite[]) => Promise<void>,
 ): ArrivedPages {
   const store = 'arrivedEntries'
 

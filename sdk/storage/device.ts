@@ -1,6 +1,6 @@
 /** The data as it lies on this device, cell by cell. */
 import type { ResourceName } from '#contract/define'
-import type { Step } from '../interfaces'
+import type { DataStep } from '../interfaces'
 import { bucketOf, EntryBuckets } from './entry-buckets'
 import type { CellId, Scope, StorageLayout } from './layout'
 import type { OfflineDatabase } from './offline-database'
@@ -26,7 +26,7 @@ export async function readCells(
   cell: CellId = '',
   uuids: Uuids = 'all',
   places = keptPlaces(scope),
-): Promise<(step: Step) => void> {
+): Promise<(step: DataStep) => void> {
   const identifiers = scope ? { [scope]: cell } : {}
   const cells = await Promise.all(
     places.map(async ([resource, place]) => ({ resource, value: await readCell(database, place, cell, uuids) })),

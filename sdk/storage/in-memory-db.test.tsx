@@ -1,7 +1,7 @@
 import { openDB } from 'idb'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ListEntry } from '#contract/entries'
-import type { RecordChange, Step } from '../interfaces'
+import type { DataStep, RecordChange } from '../interfaces'
 import { makeInMemoryDb } from './in-memory-db'
 import { makeOfflineDatabase, type OfflineDatabase, ReplacedStoreError } from './offline-database'
 
@@ -39,7 +39,7 @@ function open(database: OfflineDatabase = makeOfflineDatabase()) {
     })
   return { db, events, changes, entry, put, database }
 }
-const putEntry = (step: Step, entry: ListEntry) =>
+const putEntry = (step: DataStep, entry: ListEntry) =>
   step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
 const fillDisk = () =>
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {

@@ -10,17 +10,17 @@ import type { ResourceName } from '#contract/define'
 import type { ListSynchronization } from '#contract/synchronization'
 import { TavrikError } from '#shared/errors/errors'
 import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
-import type { ChangeListener, ChangeOrigin, Collaborators, InMemoryDb, RecordChange, Step } from '../interfaces'
+import type { ChangeListener, ChangeOrigin, Collaborators, DataStep, InMemoryDb, RecordChange } from '../interfaces'
 import { type ArrivedPages, makeArrivedPages } from './arrived-pages'
 import { keptPlaces, readCells, type Uuids } from './device'
-import type { OfflineDatabase, Write } from './offline-database'
+import type { DatabaseWrite, OfflineDatabase } from './offline-database'
 import { planWrites } from './plan-writes'
 import { allPlaces, placeOf, State } from './state'
 import { makeTurns } from './turns'
 import { makeWriter } from './writer'
 
 type Owner = { listId: number } | { workspaceId: number }
-type Named = Pick<RecordChange, 'resource' | 'identifiers'>
+type ChangedRecord = Pick<RecordChange, 'resource' | 'identifiers'>
 
 declare module '../interfaces' {
   /** What the synchronisation of lists needs besides. */
@@ -34,9 +34,9 @@ declare module '../interfaces' {
      * changed on the device alone; of its entries the step has those that `uuids` names. Whatever `write` sets goes to
      * the device, also what memory has already: where the disk was full, it may be ahead.
      */
-    updateCopy(owner: Owner, uuids: Uuids, write: (step: Step) => void): Promise<void>
+    updateCopy(owner: Owner, uuids: Uuids, write: (step: DataStep) => void): Promise<void>
     /** Forgets all records of a list or workspace but these kinds, in one with what `write` does. */
-    clearRecordsOf(owner: Owner, staying: readonly ResourceName[], write: (step: Step) => void): Promise<void>
+    clearRecordsOf(owner: Owner, staying: readonly ResourceName[], write: (step: DataStep) => void): Promise<void>
     arrivedPages: ArrivedPages
     /** The lists that somebody has needed so far, kept here or not. */
     getNeededListIds(): number[]
@@ -46,9 +46,9 @@ declare module '../interfaces' {
 }
 
 /** So many lists are read at a time: hundreds at once would keep all other questions waiting. */
-const mostReads = 10
+const maxReads = 10
 /** Whoever needs more than these looks through everything, and lets others go first. */
-const mostUrgent = 20
+const maxUrgent = 20
 
 /** A deactivated one says that the list is not wanted here. */
 const isActive = (synchronization: unknown) =>
@@ -57,7 +57,7 @@ const isActive = (synchronization: unknown) =>
 const keptOfEveryList = keptPlaces('listId').filter(([resource]) => resource === 'LAST_USED_VIEW_UUID_PER_LIST')
 
 /** The same step, which notes what is set. */
-const noting = (step: Step, set: Named[]): Step => ({
+const noting = (step: DataStep, set: ChangedRecord[]): DataStep => ({
   get: (resource, identifiers) => step.get(resource, identifiers),
   set(resource, identifiers, value) {
     set.push({ resource, identifiers })
@@ -77,7 +77,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   /** Lists of which the device has more than memory, since they could not be read. */
   const unread = new Set<number>()
   const writer = makeWriter(database)
-  const reads = makeTurns(mostReads)
+  const reads = makeTurns(maxReads)
   /** Until then the device has what belongs to the one before. */
   let emptied: Promise<unknown> | undefined
 
@@ -91,7 +91,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     }
   }
 
-  function change(write: (step: Step) => void, origin: ChangeOrigin): RecordChange[] {
+  function change(write: (step: DataStep) => void, origin: ChangeOrigin): RecordChange[] {
     const { state: next, changes } = state.change(write)
     state = next
     if (changes.length) tell(changes, origin)
@@ -107,13 +107,13 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     return isSupported && Boolean(placeOf(home).kept) && (forcePersist || scope !== 'listId' || isListKept())
   }
 
-  const cellsOf = (owner: Owner): Named[] =>
+  const cellsOf = (owner: Owner): ChangedRecord[] =>
     keptPlaces('listId' in owner ? 'listId' : 'workspaceId').map(([resource]) => ({
       resource,
       identifiers: owner as never,
     }))
 
-  async function save(writes: readonly Write[]): Promise<void> {
+  async function save(writes: readonly DatabaseWrite[]): Promise<void> {
     try {
       await writer.write(writes)
     } catch (error) {
@@ -126,7 +126,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   async function persist(
     changes: readonly RecordChange[],
     { forcePersist = false, staysInMemory = false }: Parameters<InMemoryDb['update']>[1] = {},
-    held: readonly Named[] = [],
+    held: readonly ChangedRecord[] = [],
   ): Promise<void> {
     const kept = changes.filter(change => isKept(change, forcePersist))
     if (!kept.length && !held.length) return
@@ -160,7 +160,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   const initialLoad = start()
   initialLoad.catch(() => {})
 
-  async function update(write: (step: Step) => void, options: Parameters<InMemoryDb['update']>[1] = {}) {
+  async function update(write: (step: DataStep) => void, options: Parameters<InMemoryDb['update']>[1] = {}) {
     await initialLoad
     await persist(change(write, { user: options.user }), options)
   }
@@ -170,7 +170,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     return Boolean(state.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce)
   }
 
-  async function updateOnDevice(listId: number, uuids: Uuids, write: (step: Step) => void): Promise<void> {
+  async function updateOnDevice(listId: number, uuids: Uuids, write: (step: DataStep) => void): Promise<void> {
     const begunIn = generation
     const changed = (changing.get(listId) ?? initialLoad).then(async () => {
       const lay = await readCells(database, 'listId', listId, uuids)
@@ -193,7 +193,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   }
 
   /** Once for each, and again after a failure. `read` answers nothing where the device has nothing. */
-  function loadOnce(key: string, read: () => Promise<((step: Step) => void) | undefined>): Promise<void> {
+  function loadOnce(key: string, read: () => Promise<((step: DataStep) => void) | undefined>): Promise<void> {
     const present = loading.get(key)
     if (present) return present
     const loaded = Promise.all([initialLoad, emptied])
@@ -248,7 +248,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
         return
       }
       await ('listId' in owner ? ensureListStateIsLoaded(owner) : ensureWorkspaceStateIsLoaded(owner))
-      const set: Named[] = []
+      const set: ChangedRecord[] = []
       const changes = change(step => write(noting(step, set)), {})
       await persist(changes, {}, set)
     },
@@ -302,7 +302,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
       ),
     async ensureStatesAreLoaded({ listIds = [], workspaceIds = [] }) {
       await Promise.all([
-        ...listIds.map(listId => ensureListStateIsLoaded({ listId }, listIds.length <= mostUrgent)),
+        ...listIds.map(listId => ensureListStateIsLoaded({ listId }, listIds.length <= maxUrgent)),
         ...workspaceIds.map(workspaceId => ensureWorkspaceStateIsLoaded({ workspaceId })),
       ])
     },

@@ -32,11 +32,11 @@ export interface StorageLayout {
   get(cells: Pick<Cells, 'read'>, identifiers: Identifiers): unknown
   set(cells: Cells, identifiers: Identifiers, value: unknown): void
   /** Absent: it lives in memory only. */
-  kept?: Kept
+  kept?: CellStorage
 }
 
 /** How a cell is kept on the device. */
-export type Kept =
+export type CellStorage =
   /** One value under this key. */
   | { as: 'value'; key(cell: CellId): string }
   /** One value a record, under the fields named, in a store of its own. */
@@ -53,7 +53,7 @@ const cellBy =
     scope ? (identifiers[scope] as CellId) : ''
 
 /** A value that is read and written as a whole. */
-export const whole = (home: ResourceName, kept?: Kept, scope?: Scope): StorageLayout => {
+export const whole = (home: ResourceName, kept?: CellStorage, scope?: Scope): StorageLayout => {
   const cellOf = cellBy(scope)
   return {
     home,
@@ -68,7 +68,7 @@ export const whole = (home: ResourceName, kept?: Kept, scope?: Scope): StorageLa
 type RecordMap = Readonly<Record<string, object>>
 
 /** Records by one of their fields; given as a list or a map, of two with the same key the later one stays. */
-export const collection = (home: ResourceName, keyField: string, kept?: Kept, scope?: Scope): StorageLayout => ({
+export const collection = (home: ResourceName, keyField: string, kept?: CellStorage, scope?: Scope): StorageLayout => ({
   ...whole(home, kept, scope),
   set(cells, identifiers, value) {
     const byKey =

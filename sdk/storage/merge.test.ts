@@ -16,10 +16,10 @@ async function open() {
   return { ...server, store }
 }
 
-type Opened = Awaited<ReturnType<typeof open>>
+type OpenedStorage = Awaited<ReturnType<typeof open>>
 const names = (records: Iterable<{ name?: string | null }> = []) => Array.from(records, ({ name }) => name)
 
-test.each<[path: string, make: (opened: Opened) => Promise<unknown>, find: (data: Data) => unknown[]]>([
+test.each<[path: string, make: (opened: OpenedStorage) => Promise<unknown>, find: (data: Data) => unknown[]]>([
   [
     'users/me/workspacesWithLists',
     ({ ask, workspaceId }) =>

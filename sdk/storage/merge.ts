@@ -5,7 +5,7 @@
 import { differenceBy, isEqual, keyBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { Category, CategorySortOrder, List, ListElement, Workspace } from '#contract/lists'
-import type { Collaborators, MergeHandlers, Step } from '../interfaces'
+import type { Collaborators, DataStep, MergeHandlers } from '../interfaces'
 import { EditedBuckets, EntryBuckets } from './entry-buckets'
 
 /** Answers overtake each other: what is held may be newer than what arrives. */
@@ -17,7 +17,7 @@ export const isOutdated = (arrived: { updated_at?: string }, held: { updated_at?
  * have been renamed since, for which the server calls no entry changed. And so all entries share them, in memory and on
  * the device.
  */
-function shareCategories(step: Step, listId: number): (entry: ListEntry) => ListEntry {
+function shareCategories(step: DataStep, listId: number): (entry: ListEntry) => ListEntry {
   const fields = Object.values(step.get('LIST_ELEMENTS', { listId }) ?? {}).flatMap(({ uuid, elementData }) =>
     elementData?.predefinedCategories
       ? {
@@ -35,7 +35,7 @@ function shareCategories(step: Step, listId: number): (entry: ListEntry) => List
   }
 }
 
-export function takeEntries(step: Step, listId: number, entries: Iterable<ListEntry>): void {
+export function takeEntries(step: DataStep, listId: number, entries: Iterable<ListEntry>): void {
   const share = shareCategories(step, listId)
   for (const entry of entries) {
     const identifiers = { listId: entry.listId, uuid: entry.uuid }
@@ -49,7 +49,7 @@ export function takeEntries(step: Step, listId: number, entries: Iterable<ListEn
  * For an answer that a copy may have overtaken. A live entry that the copy has passed and does not have is gone since,
  * and would never be taken out again; one that is newer than a complete copy comes with its next update.
  */
-export function takeReadEntries(step: Step, listId: number, entries: readonly ListEntry[]): void {
+export function takeReadEntries(step: DataStep, listId: number, entries: readonly ListEntry[]): void {
   const { nextWatermark, wasSynchronizedAtLeastOnce } = step.get('LIST_SYNCHRONIZATION', { listId }) ?? {}
   const isPassed = (entry: ListEntry) =>
     wasSynchronizedAtLeastOnce || (nextWatermark && !isOutdated(nextWatermark, entry))
@@ -62,7 +62,7 @@ export function takeReadEntries(step: Step, listId: number, entries: readonly Li
  * The same for thousands of them: the list changes as a whole. With `since` these are all that there are, and of the
  * held ones only those stay that changed after that moment.
  */
-export function takeManyEntries(step: Step, listId: number, entries: Iterable<ListEntry>, since?: string): void {
+export function takeManyEntries(step: DataStep, listId: number, entries: Iterable<ListEntry>, since?: string): void {
   const held = (step.get('LIST_ENTRIES', { listId }) ?? new EntryBuckets()) as EntryBuckets
   const staying =
     since === undefined
@@ -88,7 +88,7 @@ export function keepEqual<T extends object>(
 }
 
 /** All fields of a list: those that are missing go. */
-export function takeElements(step: Step, listId: number, elements: readonly ListElement[]): void {
+export function takeElements(step: DataStep, listId: number, elements: readonly ListElement[]): void {
   const held = step.get('LIST_ELEMENTS', { listId }) ?? {}
   const arrived = new Set(elements.map(({ uuid }) => uuid))
   for (const uuid of Object.keys(held)) if (!arrived.has(uuid)) step.set('LIST_ELEMENT', { listId, uuid }, null)
@@ -98,7 +98,7 @@ export function takeElements(step: Step, listId: number, elements: readonly List
 }
 
 function renameCategories(
-  step: Step,
+  step: DataStep,
   listId: number,
   before: ListElement | undefined,
   { uuid, elementData }: ListElement,
@@ -123,7 +123,7 @@ function renameCategories(
 }
 
 export function takeCategorySortOrders(
-  step: Step,
+  step: DataStep,
   listId: number,
   categorySortOrders: readonly CategorySortOrder[],
 ): void {
@@ -138,7 +138,7 @@ export function takeCategorySortOrders(
   if (held.length > orders.length) step.set('CATEGORY_SORT_ORDERS_PER_LIST', { listId }, orders)
 }
 
-const takeLists = (step: Step, lists: readonly List[]) => {
+const takeLists = (step: DataStep, lists: readonly List[]) => {
   for (const list of lists)
     if (list.id !== undefined && !isEqual(list, step.get('LIST', { id: list.id })))
       step.set('LIST', { id: list.id }, list)
@@ -148,7 +148,7 @@ const takeLists = (step: Step, lists: readonly List[]) => {
  * All workspaces of the person with their lists: those that are missing go. People hear of each one that is other than
  * before.
  */
-export function takeWorkspaces(step: Step, workspaces: readonly Workspace[]): void {
+export function takeWorkspaces(step: DataStep, workspaces: readonly Workspace[]): void {
   const held = step.get('WORKSPACES_WITH_LISTS', {})
   if (isEqual(held, workspaces)) return
   if (held) {
@@ -180,7 +180,7 @@ export function makeMergeHandlers({
   /** Into a list that memory has: what is seen and changed here comes through these. */
   async function updateList(
     listId: number,
-    write: (step: Step) => void,
+    write: (step: DataStep) => void,
     options: Parameters<typeof inMemoryDb.update>[1],
   ): Promise<void> {
     await inMemoryDb.ensureListStateIsLoaded({ listId })

@@ -9,9 +9,9 @@ import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import { isGuestFrame } from '#shared/people/guest-frame'
 import { type Bucket, bucketCount } from './entry-buckets'
 
-export type Key = string | number | (string | number)[]
-export type Write = { store: string } & (
-  | { key: Key /** Absent: the record goes. */; value?: unknown }
+export type DatabaseKey = string | number | (string | number)[]
+export type DatabaseWrite = { store: string } & (
+  | { key: DatabaseKey /** Absent: the record goes. */; value?: unknown }
   /** Takes away all whose key begins with this, or all there are. */
   | { without: number | string | 'everything' }
 )
@@ -54,7 +54,7 @@ const stores: Record<string, { keyFields: readonly string[]; indices?: readonly 
 }
 const values = 'keyValue'
 /** Milliseconds for which a long write may keep the thread to itself. */
-const longestTurn = 8
+const maxTurnMs = 8
 const bucketsAtOnce = 16
 const storageVersion = 35
 /** What every reset leaves in place. */
@@ -63,7 +63,7 @@ const lasting = ['db-version', 'writer-term', 'tavrik-offline-storage-queue']
 export interface OfflineDatabase {
   /** False where the browser keeps nothing: then all of it lives in memory. */
   isSupported(): Promise<boolean>
-  get(store: string, key: Key): Promise<unknown>
+  get(store: string, key: DatabaseKey): Promise<unknown>
   getValue(key: string): Promise<unknown>
   /** All of a store, or those whose key begins with `first`, in the order of their keys. */
   getAll(store: string, first?: number | string): Promise<unknown[]>
@@ -76,7 +76,7 @@ export interface OfflineDatabase {
   ): Promise<void>
   /** Those of a list's buckets that have one of these numbers. */
   getBuckets(listId: number, numbers: Iterable<number> | 'all'): Promise<(Bucket | undefined)[]>
-  write(writes: readonly Write[]): Promise<void>
+  write(writes: readonly DatabaseWrite[]): Promise<void>
   /** Empties all but these values, the token where none are named, in one transaction. It needs no room. */
   reset(staying?: readonly string[]): Promise<void>
   /** From now on this store is the one that writes. */
@@ -141,7 +141,7 @@ export function makeOfflineDatabase(): OfflineDatabase {
   /** One transaction over these stores; nothing of it lasts when it fails, or when another store writes by now. */
   async function inTransaction(
     names: readonly string[],
-    plan: (kept: ObjectStore) => readonly Write[] | Promise<readonly Write[]>,
+    plan: (kept: ObjectStore) => readonly DatabaseWrite[] | Promise<readonly DatabaseWrite[]>,
   ): Promise<void> {
     const database = await open()
     const transaction = database.transaction([...new Set([...names, values])], 'readwrite', { durability: 'relaxed' })
@@ -249,11 +249,11 @@ export function makeOfflineDatabase(): OfflineDatabase {
 }
 
 /** What only takes away is carried out on a full disk too. */
-export const needsRoom = (write: Write): boolean => 'value' in write && write.value !== undefined
+export const needsRoom = (write: DatabaseWrite): boolean => 'value' in write && write.value !== undefined
 
 async function putAll(
   transaction: { objectStore(name: string): ObjectStore },
-  writes: readonly Write[],
+  writes: readonly DatabaseWrite[],
 ): Promise<void> {
   let pausedAt = performance.now()
   for (const write of writes) {
@@ -261,22 +261,22 @@ async function putAll(
     // It fails with its transaction, and that one tells why.
     written.catch(() => {})
     // Each record is copied here and now: others get their turn in between.
-    if (performance.now() - pausedAt > longestTurn) {
+    if (performance.now() - pausedAt > maxTurnMs) {
       await written
       pausedAt = performance.now()
     }
   }
 }
 
-function put(store: ObjectStore, write: Write): Promise<unknown> {
+function put(store: ObjectStore, write: DatabaseWrite): Promise<unknown> {
   if ('without' in write)
     return write.without === 'everything' ? store.clear() : store.delete(startingWith(write.without))
   return write.value === undefined ? store.delete(write.key) : store.put(write.value, write.key)
 }
 
 interface ObjectStore {
-  put(value: unknown, key: Key): Promise<unknown>
-  delete(key: Key | IDBKeyRange): Promise<void>
+  put(value: unknown, key: DatabaseKey): Promise<unknown>
+  delete(key: DatabaseKey | IDBKeyRange): Promise<void>
   clear(): Promise<void>
-  getAllKeys(): Promise<Key[]>
+  getAllKeys(): Promise<DatabaseKey[]>
 }

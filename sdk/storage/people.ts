@@ -8,29 +8,29 @@ import type { Group } from '#contract/groups'
 import type { User } from '#contract/users'
 import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
 import { byId } from '#shared/people/groups'
-import type { Data, Step } from '../interfaces'
+import type { Data, DataStep } from '../interfaces'
 import { isOutdated } from './merge'
 
 /** More than so many newcomers are written as one list, and told as one. */
-const mostAlone = 20
+const maxAlone = 20
 
-export function takeUsers(step: Step, users: readonly User[]): void {
+export function takeUsers(step: DataStep, users: readonly User[]): void {
   const held = byId(step.get('USERS', {}) ?? [])
   const news = users.filter(user => !isEqual(user, held.get(user.id)) && !isOutdated(user, held.get(user.id)))
   const [changed, added] = partition(news, ({ id }) => held.has(id))
-  const areMany = added.length > mostAlone
+  const areMany = added.length > maxAlone
   if (areMany) step.set('USERS', {}, [...held.values(), ...added])
   for (const user of areMany ? changed : news) step.set('USER', { id: user.id }, user)
 }
 
-export function takeGroup(step: Step, group: Group): void {
+export function takeGroup(step: DataStep, group: Group): void {
   const identifiers = { id: group.id }
   const held = step.get('GROUP', identifiers)
   if (!isEqual(group, held) && !isOutdated(group, held))
     step.set('GROUP', identifiers, group.deprecated_at ? null : group)
 }
 
-export function takeRecipients(step: Step, { users, groups }: Partial<Recipients>): void {
+export function takeRecipients(step: DataStep, { users, groups }: Partial<Recipients>): void {
   takeUsers(step, users ?? [])
   for (const group of groups ?? []) takeGroup(step, group)
 }
@@ -46,10 +46,10 @@ const resourceOf = (holder: Holder) =>
 
 export const findAccesses = (data: Data, holder: Holder): readonly Access[] | undefined =>
   data.get(resourceOf(holder), holder as never)
-export const setAccesses = (step: Step, holder: Holder, accesses: readonly Access[]): void =>
+export const setAccesses = (step: DataStep, holder: Holder, accesses: readonly Access[]): void =>
   step.set(resourceOf(holder), holder as never, accesses)
 
-export function takeAccesses(step: Step, holder: Holder, { accesses, ...recipients }: Accesses): void {
+export function takeAccesses(step: DataStep, holder: Holder, { accesses, ...recipients }: Accesses): void {
   takeRecipients(step, recipients)
   // Every group has an access to its organization: those that have none are gone.
   if ('organizationId' in holder)
@@ -72,7 +72,7 @@ export function withAccess(accesses: readonly Access[], access: Access): readonl
 
 /** Where the others are not held, it is not kept either: alone it would be taken for all of them. */
 export function takeAccess(
-  step: Step,
+  step: DataStep,
   holder: Holder,
   { access, ...recipients }: { access: Access } & Partial<Recipients>,
 ): void {

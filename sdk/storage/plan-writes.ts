@@ -1,18 +1,18 @@
 /** Says what on the device follows from changes in memory. */
 import type { Data, RecordChange } from '../interfaces'
 import { bucketOf, type EntryBuckets } from './entry-buckets'
-import type { CellId, Identifiers, Kept } from './layout'
-import type { Key, Write } from './offline-database'
+import type { CellId, CellStorage, Identifiers } from './layout'
+import type { DatabaseKey, DatabaseWrite } from './offline-database'
 import { placeOf, type State } from './state'
 
-type Records = Exclude<Kept, { as: 'value' | 'buckets' }>
+type Records = Exclude<CellStorage, { as: 'value' | 'buckets' }>
 
 export function planWrites(
   changes: readonly Pick<RecordChange, 'resource' | 'identifiers'>[],
   state: State & Data,
-): Write[] {
-  const writes = new Map<string, Write>()
-  function plan(write: Write, key: Key): void {
+): DatabaseWrite[] {
+  const writes = new Map<string, DatabaseWrite>()
+  function plan(write: DatabaseWrite, key: DatabaseKey): void {
     const name = `${write.store}-${String(key)}`
     // The last place counts: a record that was planned before its whole collection would be taken away with the old
     // one.
@@ -49,7 +49,7 @@ export function planWrites(
   return [...writes.values()]
 }
 
-function keyIn({ keyFields }: Records, record: Identifiers, cell: CellId): Key {
+function keyIn({ keyFields }: Records, record: Identifiers, cell: CellId): DatabaseKey {
   const parts = keyFields.map((field, index) => (record[field] ?? (index === 0 ? cell : undefined)) as string | number)
-  return parts.length > 1 ? parts : (parts[0] as Key)
+  return parts.length > 1 ? parts : (parts[0] as DatabaseKey)
 }

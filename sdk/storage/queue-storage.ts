@@ -6,7 +6,7 @@ import { isPlainObject, mapValues } from 'es-toolkit'
 import { type IDBPDatabase, openDB } from 'idb'
 import { isGuestFrame } from '#shared/people/guest-frame'
 import type { QueueStorage, QueueWrites, StoredAction, StoredChange } from '../interfaces'
-import { claimTerm, type Key, needsRoom, ReplacedStoreError, type Write } from './offline-database'
+import { claimTerm, type DatabaseKey, type DatabaseWrite, needsRoom, ReplacedStoreError } from './offline-database'
 import { makeWriter } from './writer'
 
 const termKey = 'writer-term'
@@ -67,7 +67,7 @@ export function makeQueueStorage(): QueueStorage {
     }
   }
 
-  async function write(writes: readonly Write[]): Promise<void> {
+  async function write(writes: readonly DatabaseWrite[]): Promise<void> {
     // Nothing else may be waited for once the transaction is open.
     const values = await Promise.all(
       writes.map(async write =>
@@ -85,7 +85,7 @@ export function makeQueueStorage(): QueueStorage {
         transaction.objectStore('values').put(term, termKey).catch(ignore)
       for (const [index, write] of writes.entries()) {
         const store = transaction.objectStore(write.store)
-        const { key } = write as { key: Key }
+        const { key } = write as { key: DatabaseKey }
         const value = values[index]
         ;(value === undefined ? store.delete(key) : store.put(value, key)).catch(ignore)
       }

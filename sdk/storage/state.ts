@@ -4,7 +4,7 @@
  * Steps note what they did to which record: storage, events and kept results follow these notes and compare nothing.
  */
 import type { IdentifiersFor, ResourceName, Resources } from '#contract/define'
-import type { Data, RecordChange, Step } from '../interfaces'
+import type { Data, DataStep, RecordChange } from '../interfaces'
 import { EditedBuckets, EntryBuckets } from './entry-buckets'
 import type { CellId, Cells, Identifiers, StorageLayout, StorageLayouts } from './layout'
 
@@ -41,7 +41,7 @@ export class State implements Data {
   }
 
   /** All of `write`, or nothing when it throws. The same state comes back when nothing was written. */
-  change(write: (step: Step) => void): { state: State; changes: RecordChange[] } {
+  change(write: (step: DataStep) => void): { state: State; changes: RecordChange[] } {
     const draft = new Draft(this)
     write(draft)
     return draft.finish(this.#resources)
@@ -49,7 +49,7 @@ export class State implements Data {
 }
 
 /** Whoever gets what a step has made so far can go on reading it: the step then leaves that as it is. */
-class Draft implements Step, Cells {
+class Draft implements DataStep, Cells {
   readonly #base: State
   #written = new Map<ResourceName, Map<CellId, unknown>>()
   #edited = new Map<number, EditedBuckets>()

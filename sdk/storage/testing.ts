@@ -1,21 +1,27 @@
 /** A disk that outlives its stores, as small as it can be: for tests outside of a browser. */
 import { bucketCount } from './entry-buckets'
-import { type Key, needsRoom, type OfflineDatabase, ReplacedStoreError, type Write } from './offline-database'
+import {
+  type DatabaseKey,
+  type DatabaseWrite,
+  needsRoom,
+  type OfflineDatabase,
+  ReplacedStoreError,
+} from './offline-database'
 
 export function openDisk() {
-  const kept = new Map<string, Map<string, { key: Key; value: unknown }>>()
+  const kept = new Map<string, Map<string, { key: DatabaseKey; value: unknown }>>()
   let term = 0
   let isFull = false
 
   const storeOf = (name: string) => {
-    const store = kept.get(name) ?? new Map<string, { key: Key; value: unknown }>()
+    const store = kept.get(name) ?? new Map<string, { key: DatabaseKey; value: unknown }>()
     kept.set(name, store)
     return store
   }
-  const read = (name: string, key: Key) => structuredClone(storeOf(name).get(JSON.stringify(key))?.value)
-  const isBelow = (key: Key, first: number | string) => (Array.isArray(key) ? key[0] : key) === first
+  const read = (name: string, key: DatabaseKey) => structuredClone(storeOf(name).get(JSON.stringify(key))?.value)
+  const isBelow = (key: DatabaseKey, first: number | string) => (Array.isArray(key) ? key[0] : key) === first
 
-  function put(write: Write): void {
+  function put(write: DatabaseWrite): void {
     const store = storeOf(write.store)
     if ('without' in write) {
       for (const [name, { key }] of store)

@@ -4,7 +4,7 @@
  */
 import { isEqual } from 'es-toolkit'
 import type { IdentifiersFor, Resources } from '#contract/define'
-import type { Data, Step } from '../interfaces'
+import type { Data, DataStep } from '../interfaces'
 import { isOutdated } from './merge'
 
 const collections = {
@@ -30,7 +30,7 @@ export function readLive<Name extends Collection>(
 
 /** Some of them. Archived ones go. */
 export function takeSome<Name extends Collection>(
-  step: Step,
+  step: DataStep,
   resource: Name,
   owner: IdentifiersFor<Name>,
   records: readonly MemberOf<Name>[],
@@ -46,7 +46,7 @@ export function takeSome<Name extends Collection>(
 
 /** All that there are: those that are missing go. */
 export function takeAll<Name extends Collection>(
-  step: Step,
+  step: DataStep,
   resource: Name,
   owner: IdentifiersFor<Name>,
   records: readonly MemberOf<Name>[],

@@ -2,20 +2,20 @@
  * Writes one transaction after the other, in the order in which they were asked for. What is asked for while one is under
  * way goes together into the next: a burst of changes costs one wait for the disk, not many.
  */
-import { type OfflineDatabase, ReplacedStoreError, type Write } from './offline-database'
+import { type DatabaseWrite, type OfflineDatabase, ReplacedStoreError } from './offline-database'
 
 export interface Writer {
   /** All of these, or none. */
-  write(writes: readonly Write[]): Promise<void>
+  write(writes: readonly DatabaseWrite[]): Promise<void>
   /** After all that was asked for before, and before all that comes later. */
   run(job: () => Promise<void>): Promise<void>
 }
 
 /** A longer write has a transaction of its own. */
-const longest = 100
+const maxDelayMs = 100
 
 interface Waiting {
-  writes: readonly Write[]
+  writes: readonly DatabaseWrite[]
   resolve(): void
   reject(error: unknown): void
 }
@@ -45,7 +45,7 @@ export function makeWriter(database: Pick<OfflineDatabase, 'write'>): Writer {
   return {
     run,
     write(writes) {
-      if (writes.length > longest) return run(() => database.write(writes))
+      if (writes.length > maxDelayMs) return run(() => database.write(writes))
       return new Promise((resolve, reject) => {
         const waiting = { writes, resolve, reject }
         if (next) {

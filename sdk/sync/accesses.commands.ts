@@ -1,7 +1,7 @@
 /** Brings up to date where the person has a part: his accesses, and his organizations. */
 import { isEqual, xorBy } from 'es-toolkit'
 import type { OwnAccess } from '#contract/accesses'
-import { defineCommands, type Step } from '../interfaces'
+import { type DataStep, defineCommands } from '../interfaces'
 import { inBackground } from './in-background'
 import { oneAtATime } from './one-at-a-time'
 
@@ -12,7 +12,7 @@ export default defineCommands(({ inMemoryDb, tavrikFetch, command, emitEvent }) 
    * One at a time, so that no answer is laid over a later one. What belongs to somebody who has gone meanwhile is
    * dropped.
    */
-  const synchronize = <T>(load: () => Promise<T>, take: (step: Step, loaded: T) => void) =>
+  const synchronize = <T>(load: () => Promise<T>, take: (step: DataStep, loaded: T) => void) =>
     oneAtATime(async () => {
       await inMemoryDb.initialLoad
       const token = inMemoryDb.getData().get('ACCESS_TOKEN', {})

@@ -5,11 +5,11 @@ import { findRecord, type Subject } from './subjects'
 
 const every = 300_000
 
-type Needed = Pick<Collaborators, 'inMemoryDb' | 'connectionChecker' | 'ended'>
+type Dependencies = Pick<Collaborators, 'inMemoryDb' | 'connectionChecker' | 'ended'>
 type Background = Pick<Synchronization, 'startBackgroundSynchronization' | 'triggerBackgroundSynchronization'>
 
 export function makeBackground(
-  { inMemoryDb, connectionChecker, ended }: Needed,
+  { inMemoryDb, connectionChecker, ended }: Dependencies,
   { queue }: { queue(subjects: readonly Subject[]): void },
 ): Background {
   let isStarted = false

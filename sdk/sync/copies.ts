@@ -1,15 +1,15 @@
 /** Brings the copies of lists and workspaces up to date, kind by kind. */
 import { partition } from 'es-toolkit'
-import type { Collaborators, Data, Step } from '../interfaces'
+import type { Collaborators, Data, DataStep } from '../interfaces'
 import { askUntilCurrent } from '../storage/overtaken'
-import type { Kind, Replica, Replicas } from './replicas'
+import type { Replica, ReplicaKind, Replicas } from './replicas'
 import { findRecord, isList, keyOf, type RecordOf, type Subject, setRecord, type TimesOf } from './subjects'
 
 const files = Object.values(import.meta.glob<Replicas>('../*/*.sync.ts', { eager: true, import: 'default' }))
 const kindsOf = <S extends Subject>(subject: S) => {
   const kinds = files.flatMap(file =>
     Object.entries((isList(subject) ? file.list : file.workspace) ?? {}),
-  ) as unknown as [string, Kind<S>][]
+  ) as unknown as [string, ReplicaKind<S>][]
   return partition(kinds, ([, { isFirst }]) => isFirst === true).flat()
 }
 
@@ -44,7 +44,7 @@ export function makeCopies(
         throw new SupersededError(`${keyOf(subject)} is no longer the copy that it was`)
       return record
     }
-    const checked = (write: (step: Step) => void) => (step: Step) => {
+    const checked = (write: (step: DataStep) => void) => (step: DataStep) => {
       getRecord(step)
       write(step)
     }
@@ -68,7 +68,7 @@ export function makeCopies(
 
   async function fetchKinds<S extends Subject>(
     copy: Replica<S>,
-    kinds: readonly (readonly [string, Kind<S>])[],
+    kinds: readonly (readonly [string, ReplicaKind<S>])[],
     times?: TimesOf<S>,
   ): Promise<void> {
     const failures: unknown[] = []

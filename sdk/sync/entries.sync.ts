@@ -27,12 +27,12 @@ const { Subentries, Dependencies } = elementcategoriesByName
 /** So many are asked for first. From these follows how many the next pages can have. */
 const firstPage = 500
 /** In characters. While it reads a longer answer, the store would say nothing to anybody. */
-const longestPage = 1_000_000
+const maxPageLength = 1_000_000
 
 function fitPage(entries: readonly ListEntry[], pageLength: number): number {
   const some = entries.slice(0, 10)
   const size = JSON.stringify(some).length / some.length
-  return Math.min(pageLength, Math.max(100, Math.floor(longestPage / size)))
+  return Math.min(pageLength, Math.max(100, Math.floor(maxPageLength / size)))
 }
 
 /**

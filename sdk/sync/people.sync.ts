@@ -8,7 +8,7 @@ import { authorFieldsOf } from '#shared/activities/comments'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { byId } from '#shared/people/groups'
 import { activitiesOf, putActivity } from '../activities/take'
-import type { InMemoryDb, Step } from '../interfaces'
+import type { DataStep, InMemoryDb } from '../interfaces'
 import { EditedBuckets, type EntryBuckets } from '../storage/entry-buckets'
 import { takeUsers } from '../storage/people'
 import { defineReplicas } from './replicas'
@@ -16,12 +16,12 @@ import { isList, type ListSubject, type Subject } from './subjects'
 
 type People = ReadonlyMap<number, Person>
 /** Each single one copies its bucket. */
-const mostOneByOne = 200
+const maxOneByOne = 200
 
 /** As the server shows people in entries. */
 const shownInEntries = ({ registered_at, emailCount, organizationId, updated_at, ...shown }: Person) => shown
 
-function renameInEntries(step: Step, { listId }: ListSubject, people: People): void {
+function renameInEntries(step: DataStep, { listId }: ListSubject, people: People): void {
   const fields = Object.values(step.get('LIST_ELEMENTS', { listId }) ?? {})
     .filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id)
     .map(({ uuid }) => ({ ids: `${uuid}_persons`, records: `${uuid}_persons_sort` }) as const)
@@ -42,14 +42,14 @@ function renameInEntries(step: Step, { listId }: ListSubject, people: People): v
   }
   const held = step.get('LIST_ENTRIES', { listId })
   const renamed = Array.from(held?.values() ?? []).flatMap(entry => rename(entry) ?? [])
-  if (renamed.length > mostOneByOne) {
+  if (renamed.length > maxOneByOne) {
     const all = new EditedBuckets(held as EntryBuckets)
     for (const entry of renamed) all.put(entry)
     step.set('LIST_ENTRIES', { listId }, all)
   } else for (const entry of renamed) step.set('LIST_ENTRY', { listId, uuid: entry.uuid }, entry)
 }
 
-function renameIn(step: Step, subject: Subject, people: People): void {
+function renameIn(step: DataStep, subject: Subject, people: People): void {
   if (isList(subject)) renameInEntries(step, subject, people)
   for (const activity of activitiesOf(step, subject)) {
     const author = people.get(activity.userId ?? 0)

@@ -2,7 +2,7 @@
  * Brings up to date what belongs to the person besides the content of lists: one question tells which kinds have
  * changed.
  */
-import type { Collaborators, Step } from '../interfaces'
+import type { Collaborators, DataStep } from '../interfaces'
 import type { Replicas } from './replicas'
 
 const kinds = Object.values(import.meta.glob<Replicas>('../**/*.sync.ts', { eager: true, import: 'default' })).flatMap(
@@ -30,7 +30,7 @@ export async function synchronizePerson(collaborators: Collaborators): Promise<n
   if (!token || !inMemoryDb.getData().get('CURRENT_USER', {})) return null
   // After the copy was emptied, the time stamps would stand for kinds that are no longer here.
   const generation = inMemoryDb.getGeneration()
-  const write = (change: (step: Step) => void) =>
+  const write = (change: (step: DataStep) => void) =>
     inMemoryDb.update(step => getToken() === token && inMemoryDb.getGeneration() === generation && change(step))
 
   const times = await tavrikFetch('GET users/me/resources-updated-at')

@@ -4,7 +4,7 @@
  */
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
-import type { Collaborators, Step } from '../interfaces'
+import type { Collaborators, DataStep } from '../interfaces'
 import {
   type CopyOptions,
   findRecord,
@@ -35,7 +35,7 @@ export function makeRecords({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'in
     }) as unknown as RecordOf<S>
 
   /** The fields of a list serve whoever has it open, as long as it is one of his. */
-  const clear = (subject: Subject, write: (step: Step) => void) =>
+  const clear = (subject: Subject, write: (step: DataStep) => void) =>
     inMemoryDb.clearRecordsOf(subject, isLostList(inMemoryDb.getData(), subject) ? [] : ['LIST_ELEMENTS'], write)
 
   return {

@@ -4,7 +4,7 @@
  */
 import type { ResourceName } from '#contract/define'
 import type { UserResourceTimes } from '#contract/synchronization'
-import type { Ask, Collaborators, InMemoryDb, Step } from '../interfaces'
+import type { Ask, Collaborators, DataStep, InMemoryDb } from '../interfaces'
 import type { Uuids } from '../storage/device'
 import type { ListSubject, RecordOf, Subject, TimesOf, WorkspaceSubject } from './subjects'
 
@@ -25,14 +25,14 @@ export interface Replica<S extends Subject> {
    * Lays in what has come. Of the entries of a list, the step has those that `uuids` names. Set all of it, also what is
    * held already: the device may not have it.
    */
-  write(write: (step: Step) => void, uuids?: Uuids): Promise<void>
+  write(write: (step: DataStep) => void, uuids?: Uuids): Promise<void>
   /** For what comes with it but is no part of the list or workspace, such as people. */
-  writeShared(write: (step: Step) => void): Promise<void>
+  writeShared(write: (step: DataStep) => void): Promise<void>
   /** Notes how far it has come: after what was written until then, so that nothing is taken to be here that is not. */
   note(marks: Partial<RecordOf<S>>): Promise<void>
 }
 
-export interface Kind<S extends Subject> {
+export interface ReplicaKind<S extends Subject> {
   /** Others hold copies of what these say, and come after them. */
   isFirst?: true
   isOutdated(record: RecordOf<S>, times: TimesOf<S>): boolean
@@ -44,13 +44,13 @@ export interface PersonKind {
   /** It is fetched when one of these is other than at the last time. */
   times: readonly (keyof UserResourceTimes)[]
   /** `write` does nothing for somebody who has signed out meanwhile. */
-  update(collaborators: Collaborators, write: (write: (step: Step) => void) => Promise<void>): Promise<unknown>
+  update(collaborators: Collaborators, write: (write: (step: DataStep) => void) => Promise<void>): Promise<unknown>
 }
 
 export interface Replicas {
   person?: Readonly<Record<string, PersonKind>>
-  list?: Readonly<Record<string, Kind<ListSubject>>>
-  workspace?: Readonly<Record<string, Kind<WorkspaceSubject>>>
+  list?: Readonly<Record<string, ReplicaKind<ListSubject>>>
+  workspace?: Readonly<Record<string, ReplicaKind<WorkspaceSubject>>>
 }
 export const defineReplicas = (kinds: Replicas): Replicas => kinds
 
@@ -68,7 +68,7 @@ interface WholeKind<S extends Subject, T> {
   /** Its place, which what is loaded replaces as a whole. */
   resource: ResourceName
   load(copy: Replica<S>): Promise<T>
-  take(step: Step, subject: S, loaded: T): void
+  take(step: DataStep, subject: S, loaded: T): void
   /** Which entries `take` needs. */
   uuids?: Uuids
 }
@@ -82,7 +82,7 @@ export const wholeKind = <S extends Subject, T>({
   load,
   take,
   uuids,
-}: WholeKind<S, T>): Kind<S> => ({
+}: WholeKind<S, T>): ReplicaKind<S> => ({
   ...(isFirst && { isFirst }),
   isOutdated: (record, times) => isNewer(times[time] as string | null, record[mark] as string | undefined),
   async update(copy, times) {

@@ -9,7 +9,7 @@ import { OfflineError } from '../transport/tavrik-fetch'
 import type { StatusHandler } from './status'
 import { isList, type ListSubject, type Subject, subjectOf, type WorkspaceSubject } from './subjects'
 
-const mostAtATime = 3
+const maxAtATime = 3
 /**
  * After a failure it is tried again by itself: a request can get lost without anybody noticing that the connection was
  * gone.
@@ -17,7 +17,7 @@ const mostAtATime = 3
 export const pauseAfter = (failures: number): number => Math.min(1000 * 2 ** failures, 300_000)
 
 type Times = ListTimes | WorkspaceTimes | null
-type Needed = Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch' | 'connectionChecker' | 'ended'>
+type Dependencies = Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch' | 'connectionChecker' | 'ended'>
 
 export interface Runs {
   /** Does nothing while one is under way, or there is nothing to do. */
@@ -27,7 +27,7 @@ export interface Runs {
 
 /** `synchronize` takes each off the queue. It gets null where the server offers nothing of that name any more. */
 export function makeRuns(
-  { inMemoryDb, tavrikFetch, connectionChecker, ended }: Needed,
+  { inMemoryDb, tavrikFetch, connectionChecker, ended }: Dependencies,
   status: StatusHandler,
   synchronize: (subject: Subject, times: Times) => Promise<void>,
 ): Runs {
@@ -62,7 +62,7 @@ export function makeRuns(
           // Who has come meanwhile is asked for anew: what one person has lost, another one may have.
           if (getToken() === person) await synchronize(subject, timesOf(subject))
         }
-        await forEachAsync(orderBy(subjects, [activityOf], ['desc']), lookAt, { concurrency: mostAtATime })
+        await forEachAsync(orderBy(subjects, [activityOf], ['desc']), lookAt, { concurrency: maxAtATime })
       }
     } catch (error) {
       if (!(error instanceof OfflineError)) console.error('What is kept here could not be brought up to date', error)

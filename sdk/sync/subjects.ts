@@ -9,7 +9,7 @@ import type {
   WorkspaceSynchronization,
   WorkspaceTimes,
 } from '#contract/synchronization'
-import type { Data, Step } from '../interfaces'
+import type { Data, DataStep } from '../interfaces'
 
 export type ListSubject = Readonly<{ listId: number }>
 export type WorkspaceSubject = Readonly<{ workspaceId: number }>
@@ -53,5 +53,5 @@ export function isEverythingKept(data: Data): boolean {
   ]
   return records.length > 0 && records.every(({ wasSynchronizedAtLeastOnce }) => wasSynchronizedAtLeastOnce)
 }
-export const setRecord = <S extends Subject>(step: Step, subject: S, record: RecordOf<S> | null): void =>
+export const setRecord = <S extends Subject>(step: DataStep, subject: S, record: RecordOf<S> | null): void =>
   step.set(resourceOf(subject), subject as never, record as never)

@@ -6,7 +6,7 @@ import { defineCommands } from '../interfaces'
 import { oneAtATime } from './one-at-a-time'
 import { synchronizePerson } from './person'
 import { findRecord, type ListSubject, type WorkspaceSubject } from './subjects'
-import type { Wanted } from './wanted'
+import type { WantedCopies } from './wanted'
 
 const ofList = { listId: integer } as const
 const ofWorkspace = { workspaceId: integer } as const
@@ -68,7 +68,9 @@ export default defineCommands(collaborators => {
     getSyncStatus: () => synchronization.getSyncStatus(),
     triggerListSynchronization: answerNull(given => synchronization.triggerListSynchronization(given)),
     triggerWorkspaceSynchronization: answerNull(given => synchronization.triggerWorkspaceSynchronization(given)),
-    ensureSynchronizations: answerNull((wanted: object) => synchronization.ensureSynchronizations(wanted as Wanted)),
+    ensureSynchronizations: answerNull((wanted: object) =>
+      synchronization.ensureSynchronizations(wanted as WantedCopies),
+    ),
     startBackgroundSynchronization: answerNull(() => synchronization.startBackgroundSynchronization()),
     triggerBackgroundSynchronization: answerNull(() => synchronization.triggerBackgroundSynchronization()),
     syncAllUserResources: oneAtATime(() => synchronizePerson(collaborators)),

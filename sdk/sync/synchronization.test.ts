@@ -181,9 +181,9 @@ test('a list that is asked for while nobody is signed in does not stop those of 
   await soon(() => expect(isKept()).toBe(true))
 })
 
-type Kept = Awaited<ReturnType<typeof openKept>>
+type KeptCopy = Awaited<ReturnType<typeof openKept>>
 const fresh = createUUID()
-const overtaken: Record<string, (kept: Kept) => { change: object; meanwhile(): Promise<unknown> }> = {
+const overtaken: Record<string, (kept: KeptCopy) => { change: object; meanwhile(): Promise<unknown> }> = {
   'a new entry that is deleted by then': ({ ask, list, listId }) => ({
     change: { action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: fresh }, payload: {} },
     async meanwhile() {

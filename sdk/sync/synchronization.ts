@@ -13,7 +13,7 @@ import { makeRuns } from './runs'
 import { makeStatusHandler } from './status'
 import { type CopyOptions, isList, keyOf, type ListSubject, type Subject, type WorkspaceSubject } from './subjects'
 import { makeThrottle } from './throttle'
-import { makeEnsureSynchronizations, type Wanted } from './wanted'
+import { makeEnsureSynchronizations, type WantedCopies } from './wanted'
 
 declare module '../interfaces' {
   interface Synchronization {
@@ -25,11 +25,11 @@ declare module '../interfaces' {
     triggerWorkspaceSynchronization(workspace: WorkspaceSubject): void
     eventuallyTriggerWorkspaceSynchronization(workspace: WorkspaceSubject): void
     eventuallySynchronizeListActivities(list: ListSubject): void
-    ensureSynchronizations(wanted: Wanted): Promise<void>
+    ensureSynchronizations(wanted: WantedCopies): Promise<void>
   }
 }
 
-const longestAutomatic = 10_000
+const maxAutomaticEntries = 10_000
 
 /** `pageLength`: so many records are asked for at a time. */
 export function makeSynchronization(collaborators: Collaborators, pageLength = 5000): Synchronization {
@@ -41,13 +41,13 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
 
   /** The times name how many entries there are. Somebody may see only a few of them. */
   async function isTooLong({ listId }: ListSubject, { listEntryCount }: ListTimes): Promise<boolean> {
-    if (listEntryCount <= longestAutomatic) return false
+    if (listEntryCount <= maxAutomaticEntries) return false
     const seen = await collaborators.tavrikFetch(
       'POST lists/:listAllId/entries/filter/total',
       {},
       { listAllId: listId },
     )
-    return seen.total > longestAutomatic
+    return seen.total > maxAutomaticEntries
   }
 
   /** Follows from what the server says of a list: it may have to go, or to start over. */

@@ -20,7 +20,7 @@ import { assemble } from '../host/assemble'
 import { eventsOf } from '../host/changes'
 import { ownerOf } from '../host/owner'
 import firstParts from '../host/parts'
-import type { Collaborators, Parts } from '../interfaces'
+import type { Collaborators, PartFactories } from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { openDisk } from '../storage/testing'
 import { makeSynchronization } from './synchronization'
@@ -40,7 +40,7 @@ interface Options {
   /** So many entries come at a time. */
   pageLength?: number
   /** In the place of the real ones. */
-  parts?: Parts
+  parts?: PartFactories
   /** Hears what pages would. */
   onEvent?(event: StoreEvent): void
 }
@@ -51,7 +51,7 @@ export async function openStore({ url, token, disk = openDisk(), pageLength, par
   const end = new AbortController()
   // Its socket would come back again and again during the tests after this one.
   onTestFinished(() => end.abort())
-  const makers: Parts = {
+  const makers: PartFactories = {
     ...firstParts,
     inMemoryDb: collaborators => makeInMemoryDb(collaborators, disk.open()),
     synchronization: collaborators => makeSynchronization(collaborators, pageLength),

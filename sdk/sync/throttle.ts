@@ -2,9 +2,9 @@
  * Lets a burst of calls under one key run at once and then once in each window, the windows growing while calls keep
  * coming.
  */
-const shortestWait = 1000
-const longestWait = 10_000
-const waitAt = (depth: number) => Math.min(shortestWait + (depth > 0 ? 100 * 2 ** depth : 0), longestWait)
+const minWaitMs = 1000
+const maxWaitMs = 10_000
+const waitAt = (depth: number) => Math.min(minWaitMs + (depth > 0 ? 100 * 2 ** depth : 0), maxWaitMs)
 
 export function makeThrottle(): (key: string, run: () => void) => void {
   /** Keys whose window is open, and whether somebody called meanwhile. */

@@ -3,7 +3,7 @@ import { fetchLastWords } from '../activities/last-words'
 import type { Collaborators } from '../interfaces'
 import { type CopyOptions, findRecord, isList, isLostList, keyOf, type Subject } from './subjects'
 
-export interface Wanted {
+export interface WantedCopies {
   listIds: readonly number[]
   workspaceIds: readonly number[]
   syncOptionsByListId?: Readonly<Record<number, CopyOptions>>
@@ -25,7 +25,7 @@ export function makeEnsureSynchronizations(collaborators: Collaborators, { creat
     workspaceIds,
     syncOptionsByListId = {},
     syncOptionsByWorkspaceId = {},
-  }: Wanted): Promise<void> {
+  }: WantedCopies): Promise<void> {
     await inMemoryDb.initialLoad
     const data = inMemoryDb.getData()
     const lists = data.get('LIST_SYNCHRONIZATIONS', {}) ?? {}
@@ -60,7 +60,7 @@ export function makeEnsureSynchronizations(collaborators: Collaborators, { creat
     queue(missing)
   }
 
-  return (wanted: Wanted): Promise<void> => {
+  return (wanted: WantedCopies): Promise<void> => {
     const ensured = turn.then(() => ensure(wanted))
     turn = ensured.catch(() => {})
     return ensured

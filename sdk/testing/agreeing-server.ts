@@ -20,7 +20,7 @@ import { describeChange } from '../actions/describe-change'
 import { makeHandlers } from '../actions/find-handlers'
 import { type AnyActed, type AnyHandler, canBeShown, type Handlers } from '../actions/handlers'
 import { joinRun } from '../actions/join-run'
-import type { AnyAction, Ask, Collaborators, ConnectionState, RecordChange, Step } from '../interfaces'
+import type { AnyAction, Ask, Collaborators, ConnectionState, DataStep, RecordChange } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
 
 type Answer<Name extends RequestName> = (...asked: AskArguments<Name>) => AnswerOf<Name> | Promise<AnswerOf<Name>>
@@ -40,7 +40,7 @@ export interface AgreeingServer {
   /** Somebody else does this on another device. */
   doElsewhere(action: AnyAction): Promise<void>
   /** Changes any records, as if the server had sent them. */
-  change(write: (step: Step) => void, user?: User): Promise<void>
+  change(write: (step: DataStep) => void, user?: User): Promise<void>
   /** For what pages ask by themselves, beside the store. */
   ask: Ask
 }
@@ -84,7 +84,7 @@ export function makeAgreeingServer(
     if (!ids.has(uuid)) ids.set(uuid, firstNewId + ids.size)
     return ids.get(uuid) as number
   }
-  const numbering = (step: Step): Step => ({
+  const numbering = (step: DataStep): DataStep => ({
     get: (resource, identifiers) => step.get(resource, identifiers),
     set(resource, identifiers, value) {
       const record = value as { uuid?: string; id?: number } | null

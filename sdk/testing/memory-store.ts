@@ -4,7 +4,15 @@ import type { StoreEvent } from '#contract/store'
 import { openDisk } from '../actions/testing'
 import firstParts from '../host/parts'
 import { makeStore, type Store } from '../host/store'
-import type { Ask, Collaborators, ConnectionState, Parts, Step, Synchronization, TavrikFetch } from '../interfaces'
+import type {
+  Ask,
+  Collaborators,
+  ConnectionState,
+  DataStep,
+  PartFactories,
+  Synchronization,
+  TavrikFetch,
+} from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { type AgreeingServer, makeAgreeingServer } from './agreeing-server'
 
@@ -17,7 +25,7 @@ export interface MemoryStore {
 
 /** `fill` writes what the device holds when the store starts. */
 export async function openMemoryStore(
-  fill: (step: Step) => void,
+  fill: (step: DataStep) => void,
   emitEvent: (event: StoreEvent) => void,
 ): Promise<MemoryStore> {
   const disk = openDisk()
@@ -30,7 +38,7 @@ export async function openMemoryStore(
   }
   let server!: ReturnType<typeof makeAgreeingServer>
 
-  const parts: Parts = {
+  const parts: PartFactories = {
     ...firstParts,
     // The first part that every store needs.
     inMemoryDb(collaborators) {

@@ -11,8 +11,8 @@ import type { Collaborators, ConnectionChecker, ConnectionState } from '../inter
  * with each check: else it would never be found again, and nothing sent.
  */
 const firstWait = 5000
-const longestWait = 60_000
-const longestPause = 15_000
+const maxWaitMs = 60_000
+const maxPauseMs = 15_000
 const firstPause = 200
 
 export function makeConnectionChecker({
@@ -38,7 +38,7 @@ export function makeConnectionChecker({
       return { onLine: ok, status }
     } catch {
       if (!late.signal.aborted) return { onLine: false, status: -1 }
-      wait = Math.min(wait * 2, longestWait)
+      wait = Math.min(wait * 2, maxWaitMs)
       return { onLine: false, status: 408 }
     } finally {
       clearTimeout(timer)
@@ -53,7 +53,7 @@ export function makeConnectionChecker({
     state = found
     changes.triggerChange(state)
     if (number !== chain) return
-    const pause = state.onLine ? longestPause : Math.min(firstPause * 2 ** failures, longestPause)
+    const pause = state.onLine ? maxPauseMs : Math.min(firstPause * 2 ** failures, maxPauseMs)
     setTimeout(() => number === chain && !ended.aborted && check(number, state.onLine ? 0 : failures + 1), pause)
   }
 

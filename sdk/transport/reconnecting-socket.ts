@@ -25,11 +25,11 @@ export interface ReconnectingSocket {
   send(message: ToServer): void
 }
 
-const longestOpening = 20_000
+const maxOpeningMs = 20_000
 /** The server pings four times as often. */
-const longestSilence = 120_000
+const maxSilenceMs = 120_000
 const firstPause = 2000
-const mostAttempts = 10
+const maxAttempts = 10
 
 export function makeReconnectingSocket({ address, sign, onOpen, onLost, onMessage }: Settings): ReconnectingSocket {
   let at: 'ended' | 'opening' | 'open' | 'pausing' = 'ended'
@@ -58,13 +58,13 @@ export function makeReconnectingSocket({ address, sign, onOpen, onLost, onMessag
     opened.onopen = hear(greet)
     opened.onclose = hear(lose)
     opened.onmessage = hear(({ data }: MessageEvent<ArrayBuffer>) => take(decode(data) as ToClient))
-    wait(longestOpening, lose)
+    wait(maxOpeningMs, lose)
   }
 
   function greet(): void {
     at = 'open'
     attempts = 0
-    wait(longestSilence, lose)
+    wait(maxSilenceMs, lose)
     onOpen()
     const messages = waiting
     waiting = []
@@ -74,7 +74,7 @@ export function makeReconnectingSocket({ address, sign, onOpen, onLost, onMessag
   function take(message: ToClient): void {
     if (message.messagetype === 'ping') {
       put({ messagetype: 'pong' })
-      wait(longestSilence, lose)
+      wait(maxSilenceMs, lose)
     } else onMessage(message)
   }
 
@@ -88,7 +88,7 @@ export function makeReconnectingSocket({ address, sign, onOpen, onLost, onMessag
 
   function lose(): void {
     leave()
-    if (attempts < mostAttempts) {
+    if (attempts < maxAttempts) {
       at = 'pausing'
       // Spread, so that not everybody comes back to a restarted server at once.
       wait(firstPause * 2 ** attempts * (0.5 + Math.random()), open)

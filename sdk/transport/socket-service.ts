@@ -12,11 +12,11 @@ import { isUnknownToken } from './tavrik-fetch'
 /** People hear of a lost connection only when it stays lost for so long. */
 const grace = 30_000
 /** A save does not wait longer to learn under which name the server knows this connection. */
-const longestWaitForId = 50
+const maxWaitForIdMs = 50
 
-type Needed = Pick<Collaborators, 'settings' | 'inMemoryDb' | 'connectionChecker' | 'ended'>
+type Dependencies = Pick<Collaborators, 'settings' | 'inMemoryDb' | 'connectionChecker' | 'ended'>
 
-export function makeSocketService({ settings, inMemoryDb, connectionChecker, ended }: Needed): SocketService {
+export function makeSocketService({ settings, inMemoryDb, connectionChecker, ended }: Dependencies): SocketService {
   const listeners = new Map<string, CallbackSet<unknown>>()
   const emit = <Name extends SocketEventName>(name: Name, detail?: SocketEvents[Name]) =>
     void listeners.get(name)?.triggerChange(detail)
@@ -120,7 +120,7 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
     releaseRoom: (base, id, postfix) => rooms.release(roomName(base, id, postfix)),
     getSparkId: async () =>
       connectionId &&
-      Promise.race([connectionId, new Promise<undefined>(resolve => setTimeout(resolve, longestWaitForId))]),
+      Promise.race([connectionId, new Promise<undefined>(resolve => setTimeout(resolve, maxWaitForIdMs))]),
     startup,
     reconnect: socket.renew,
     close: socket.end,

@@ -5,7 +5,7 @@
 import { isEqual, omit } from 'es-toolkit'
 import type { Access } from '#contract/accesses'
 import type { Account } from '#contract/accounts'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { findRecords } from '../lists/records'
 import { findRight } from '../rights/rights'
@@ -20,7 +20,7 @@ const ofGroup = `deprecated_at IS NULL AND groupId IN (
 const asShown = (account: object) => omit(toPerson(account as Account), ['updated_at'])
 
 /** Accesses that stay as they are, but reach other people now, or people who look different. */
-function findOutdated(database: Database, changes: readonly Change[]): Access[] {
+function findOutdated(database: Database, changes: readonly ResourceChange[]): Access[] {
   const found = changes.flatMap(({ resource, before, after }) => {
     if (resource === 'GROUP' && before && after) return findRecords(database, 'accesses', ofGroup, after.id)
     if (resource === 'CURRENT_USER' && before && after && !isEqual(asShown(before), asShown(after)))
@@ -30,7 +30,7 @@ function findOutdated(database: Database, changes: readonly Change[]): Access[] 
   return [...new Map(found.map(access => [access.id, toAccess(access)])).values()]
 }
 
-function findConcerned(database: Database, change: Change): Iterable<number> {
+function findConcerned(database: Database, change: ResourceChange): Iterable<number> {
   if (change.resource === 'ACCESS') return findReached(database, [change.after ?? change.before ?? {}])
   if (change.resource !== 'GROUP') return []
   const [before, after] = [change.before, change.after].map(

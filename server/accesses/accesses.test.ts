@@ -5,10 +5,10 @@ import { receiveMails } from '../mail/testing'
 import { openOrganization } from '../organizations/testing'
 import { findRight, findUserIds, listTarget } from '../rights/rights'
 
-type Given = [where: 'list' | 'workspace', whom: 'jonas' | 'design' | 'print' | 'public', roleId: string]
+type Input = [where: 'list' | 'workspace', whom: 'jonas' | 'design' | 'print' | 'public', roleId: string]
 
 // biome-ignore format: a table
-test.each<[string, Given[], string | undefined]>([
+test.each<[string, Input[], string | undefined]>([
   ['a member of the organization has nothing by that', [], undefined],
   ['a group reaches those in its subgroups', [['list', 'design', 'listUser']], 'listUser'],
   ['of two groups the stronger one counts', [['list', 'design', 'listUser'], ['list', 'print', 'readOnlyListUser']], 'listUser'],

@@ -5,7 +5,7 @@ import { log } from '../log'
 import { defineService } from '../service'
 
 /** In milliseconds: by then a link is known that was made to end soon. */
-const longestSleep = 10_000
+const maxSleepMs = 10_000
 
 const endOf = `json_extract(providerData, '$.expires_at')`
 const ending = `provider = 'password' AND deprecated_at IS NULL AND ${endOf} > ?`
@@ -29,8 +29,8 @@ export default defineService(({ database, tell, own }) => {
     const { next } = database.prepare(`SELECT MIN(${endOf}) AS next FROM accesses WHERE ${ending}`).get(now) as {
       next: string | null
     }
-    const left = next ? Date.parse(next) - Date.now() : longestSleep
-    timer = setTimeout(look, Math.min(Math.max(left, 1), longestSleep))
+    const left = next ? Date.parse(next) - Date.now() : maxSleepMs
+    timer = setTimeout(look, Math.min(Math.max(left, 1), maxSleepMs))
   }
   look()
   own(() => clearTimeout(timer))

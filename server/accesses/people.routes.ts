@@ -11,7 +11,7 @@ import { getAccount, readPerson, readPersons } from './persons'
 import { idsOf } from './records'
 import { readRenamed } from './renames'
 
-const mostFound = 50
+const maxFound = 50
 
 const keepLive = (database: Database, table: 'lists' | 'workspaces' | 'users', ids: readonly number[]) =>
   idsOf(
@@ -38,7 +38,7 @@ export default defineRoutes({
     const users = [...readPersons(database, namedId ? [namedId] : []), ...others].filter(
       ({ id }) => includeSelf !== false || id !== user.id,
     )
-    return { users: users.slice(0, mostFound) }
+    return { users: users.slice(0, maxFound) }
   },
   'GET users/:userAllId/public': ({ database, path }) => readPerson(database, path.userAllId),
   async 'POST users/:userAllId/invite'(call) {

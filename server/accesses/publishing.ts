@@ -2,7 +2,7 @@
 import { usualPublicRoleId } from '#contract/accesses'
 import type { List } from '#contract/lists'
 import { neededRights } from '#contract/rights'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { changeRecord, findRecords, getRecord } from '../lists/records'
 import { listTarget, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
@@ -13,7 +13,7 @@ import { checkRole } from './rules'
 const findPublic = (database: Database, listId: number) =>
   findRecords(database, 'accesses', "resourceType = 'List' AND resourceId = ? AND provider = 'public'", listId)[0]
 
-export function notePublicAccess({ database, now }: WriteContext, listId: number): Change {
+export function notePublicAccess({ database, now }: WriteContext, listId: number): ResourceChange {
   const access = findPublic(database, listId)
   const publicAccess =
     access && !access.deprecated_at ? ({ uuid: access.uuid, provider: 'public', roleId: access.roleId } as const) : null
@@ -25,7 +25,11 @@ export function notePublicAccess({ database, now }: WriteContext, listId: number
   }
 }
 
-function answer(writing: WriteContext, listId: number, changes: Change[]): { result: List; changes: Change[] } {
+function answer(
+  writing: WriteContext,
+  listId: number,
+  changes: ResourceChange[],
+): { result: List; changes: ResourceChange[] } {
   const ofList = notePublicAccess(writing, listId)
   return { result: ofList.after as List, changes: [...changes, ofList] }
 }
@@ -36,7 +40,7 @@ export function publish(writing: WriteContext, listId: number, givenRoleId: stri
   const roleId = givenRoleId || usualPublicRoleId
   checkRole(place, roleId, { isByLink: true })
   const before = findPublic(writing.database, listId)
-  const change: Change = before
+  const change: ResourceChange = before
     ? changeAccess(writing, before, { roleId, deprecated_at: null })
     : { resource: 'ACCESS', after: addAccess(writing, place, { provider: 'public', roleId }) }
   return answer(writing, listId, [change])

@@ -7,7 +7,7 @@ import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { findRole } from '#shared/people/roles'
 import { getPrivateChatUsers } from '#shared/places/tree'
 import { hashGiven, protectAccess } from '../accounts/password-accesses'
-import { type Action, type Change, defineAction } from '../action'
+import { type Action, defineAction, type ResourceChange } from '../action'
 import { getRecord } from '../lists/records'
 import { findMemberIds, groups, organizations } from '../organizations/records'
 import {
@@ -46,7 +46,7 @@ const placeNamed = ({ listId, workspaceId, organizationId }: Identifiers): Acces
  */
 export function defineAccessAction<Name extends ActionName>(
   name: Name,
-  run: (call: Parameters<Action<Name>['run']>[0], place: AccessTarget, payload: PayloadOf<Name>) => Change[],
+  run: (call: Parameters<Action<Name>['run']>[0], place: AccessTarget, payload: PayloadOf<Name>) => ResourceChange[],
   options?: Pick<Action<Name>, 'prepare'>,
 ): Action<Name> {
   const answer: Extract<Action<Name>['onRepeat'], object> = call =>
@@ -76,7 +76,7 @@ export function createAccess(
   writing: WriteContext,
   place: AccessTarget,
   payload: PayloadOf<'CREATE_LIST_ACCESS'>,
-): Change[] {
+): ResourceChange[] {
   const { database } = writing
   requireSharing(writing, place)
   const { uuid, userUUID, groupUUID, provider, providerData } = payload
@@ -148,7 +148,7 @@ export function updateAccess(
   writing: WriteContext,
   place: AccessTarget,
   payload: PayloadOf<'UPDATE_LIST_ACCESS'>,
-): Change[] {
+): ResourceChange[] {
   requireRight(writing, place, rules[place.resourceType].assign)
   const before = getChangeable(findByUuid(writing.database, place, payload.uuid))
   const roleId = payload.roleId ?? before.roleId
@@ -171,7 +171,7 @@ function refuseRising(from: ReadContext, place: AccessTarget, left: StoredAccess
 }
 
 /** Everybody but the owner may also leave by himself. */
-export function removeAccess(writing: WriteContext, place: AccessTarget, { uuid }: { uuid: string }): Change[] {
+export function removeAccess(writing: WriteContext, place: AccessTarget, { uuid }: { uuid: string }): ResourceChange[] {
   const found = findByUuid(writing.database, place, uuid)
   const isOwn = found?.userId && found.userId === writing.caller.user?.id
   if (!isOwn)

@@ -1,6 +1,6 @@
 /** Every change of an account goes through here, so that its time is right and whoever follows hears of it. */
 import type { Account } from '#contract/accounts'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 import { readAccount } from './people'
@@ -11,7 +11,7 @@ export function changed(
   userId: number,
   now: string,
   change: (now: string) => void,
-): { result: Account; changes: Change[] } {
+): { result: Account; changes: ResourceChange[] } {
   const before = readAccount(database, userId)
   change(now)
   database.prepare('UPDATE users SET updated_at = ? WHERE id = ?').run(now, userId)

@@ -13,12 +13,12 @@ export function countReason(database: Database, reason: string | undefined, now:
 }
 
 /** Nobody reads further down. */
-const mostRows = 100
+const maxRows = 100
 
 export const readReasons = (database: Database): LeavingReason[] =>
   database
     .prepare(
       `SELECT reason, sum(count) AS count, max(month) AS lastMonth FROM leavingReasons GROUP BY reason
-      ORDER BY count DESC, lastMonth DESC, reason LIMIT ${mostRows}`,
+      ORDER BY count DESC, lastMonth DESC, reason LIMIT ${maxRows}`,
     )
     .all() as unknown as LeavingReason[]

@@ -13,12 +13,12 @@ import type { Database } from '../runtime'
 import { randomBase32 } from './one-time-codes'
 
 /** What SQLite keeps of an `Account`: truths as numbers, the rest of what it doesn't know as JSON. */
-type Kept<Numbers extends string> = Record<Numbers, number>
+type StoredNumbers<Numbers extends string> = Record<Numbers, number>
 type PersonRow = Omit<
   Account,
   'displayname' | 'emails' | 'settings' | 'appInstances' | 'initials' | 'providers' | PersonTruths
 > &
-  Kept<PersonTruths> & {
+  StoredNumbers<PersonTruths> & {
     initials: string | null
     settings: string
     appTypes: string
@@ -26,7 +26,7 @@ type PersonRow = Omit<
     isSample: number
   }
 type PersonTruths = 'isImagePreferred' | 'isSuperAdmin' | 'isTwoFactorAuthenticationEnabled' | 'isPasswordGenerated'
-type EmailRow = Omit<EmailAddress, 'isPrimary' | 'isVerified'> & Kept<'isPrimary' | 'isVerified'>
+type EmailRow = Omit<EmailAddress, 'isPrimary' | 'isVerified'> & StoredNumbers<'isPrimary' | 'isVerified'>
 
 /** Begins with a letter: a text of digits would be taken for a number in an address. */
 export const makeShortId = () => `u${randomBase32(11).toLowerCase()}`

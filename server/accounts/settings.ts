@@ -5,7 +5,7 @@ import type { Database } from '../runtime'
 import { changed } from './change'
 import { readAccount } from './people'
 
-const longest = 500_000
+const maxSettingsLength = 500_000
 
 /**
  * Merged by top-level key, into what is stored now: another request may have changed it since this one came. What is
@@ -20,7 +20,7 @@ export function changeSettings(
     ...JSON.parse(row.settings),
     ...findChanges(readAccount(database, user.id)?.settings),
   })
-  if (settings.length > longest) throw new TavrikError('API_VALIDATION_FAILED', 'The settings are too long')
+  if (settings.length > maxSettingsLength) throw new TavrikError('API_VALIDATION_FAILED', 'The settings are too long')
   return changed(database, user.id, now, () =>
     database.prepare('UPDATE users SET settings = ? WHERE id = ?').run(settings, user.id),
   )

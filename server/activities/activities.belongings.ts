@@ -2,14 +2,14 @@
 import type { ListEntry } from '#contract/entries'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { createUUID } from '#shared/utils/random'
-import { defineBelongings, type Following, type Successor } from '../belongings/define-belongings'
+import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
 import { makeFileCopier } from '../files/copy'
 import { listTarget } from '../rights/rights'
 import { copyEnrichments } from './enrichments'
 import { type ActivityChange, aboutEntry, addActivity, findActivities, findNames, patchActivities } from './records'
 
 /** They keep their authors, their times and what they answer. */
-function copyComments(what: Following, { original, copy }: Successor): ActivityChange[] {
+function copyComments(what: BelongingContext, { original, copy }: Successor): ActivityChange[] {
   if (!copy.comment_count) return []
   const where = `listEntryId = ? AND type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL ORDER BY id`
   const comments = findActivities(what.database, where, original.id as number)
@@ -32,7 +32,7 @@ function copyComments(what: Following, { original, copy }: Successor): ActivityC
 }
 
 /** Links in the history must lead somewhere. */
-function noteArchiving(what: Following, entries: readonly ListEntry[]): [] {
+function noteArchiving(what: BelongingContext, entries: readonly ListEntry[]): [] {
   for (const { id, deprecated_at } of entries)
     patchActivities(what, 'listEntryId', id as number, { listEntryDeprecated_at: deprecated_at ?? null })
   return []

@@ -5,26 +5,26 @@
 import { groupBy, memoize, partition } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import { isChatActivity } from '#shared/filters/chat-activities'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { type Cause, type Consequence, defineConsequences } from '../consequences'
 import { heldLists } from '../entries/held-lists'
 import { findRecords } from '../lists/records'
 import { notifyOf } from '../notifications/receivers'
 import type { Database } from '../runtime'
-import { type Draft, describeEntryChanges, type EntryChange } from './entries'
+import { type Draft, describeEntryChanges, type ListEntryChange } from './entries'
 import { withoutVanished } from './lasting'
 import { describeOrganizationChange } from './organizations'
 import { describePlaceChange } from './places'
 import { promptList, promptSeldom } from './prompts'
 import { addActivity, countFurther, findNames, isActivityChange } from './records'
 
-const listIdOf = ({ before, after }: EntryChange) => ((after ?? before) as ListEntry).listId
+const listIdOf = ({ before, after }: ListEntryChange) => ((after ?? before) as ListEntry).listId
 
 /**
  * What comes with a new list is no news of its own, nor that all entries are written anew with a field that is copied
  * or deleted.
  */
-function findQuietLists(database: Database, changes: readonly Change[]) {
+function findQuietLists(database: Database, changes: readonly ResourceChange[]) {
   const whole = new Set<unknown>(findRecords(database, 'lists', 'isBuilding = 1').map(({ id }) => id))
   const entries = new Set<unknown>()
   for (const change of changes) {
@@ -46,7 +46,7 @@ function draftActivities(
     change.resource === 'WORKSPACE' && !change.before ? change.after?.id : [],
   )
   const drafts: Draft[] = []
-  const byCause = new Map<Cause | undefined, EntryChange[]>()
+  const byCause = new Map<Cause | undefined, ListEntryChange[]>()
   for (const change of changes) {
     if (change.resource === 'LIST_ENTRY') {
       const others = byCause.get(causeOf(change)) ?? []
@@ -75,7 +75,7 @@ function draftActivities(
   })
   const ofEntries = [...byCause].flatMap(([cause, caused]) =>
     Object.values(groupBy(caused, listIdOf)).flatMap(ofList => {
-      const listId = listIdOf(ofList[0] as EntryChange)
+      const listId = listIdOf(ofList[0] as ListEntryChange)
       const listType = quiet.whole.has(listId) || quiet.entries.has(listId) ? undefined : namesOfList(listId)?.listType
       return listType
         ? describeEntryChanges({ list: heldLists(database).open(listId), listType, changes: ofList, cause, nameList })
@@ -86,7 +86,7 @@ function draftActivities(
 }
 
 /** Of all that one write changed, or of what a consequence of it has made. */
-export function recordActivities(consequence: Consequence): Change[] {
+export function recordActivities(consequence: Consequence): ResourceChange[] {
   const { database, causeOf } = consequence
   const changes = withoutVanished(consequence.changes)
   const namesOfList = memoize((listId: number) => findNames(database, { listId }))

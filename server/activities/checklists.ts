@@ -5,7 +5,7 @@ import type { Checklist } from '#contract/entries'
 import { activityTypes } from '#shared/constants/data-model/activities'
 
 const { TYPE } = activityTypes
-type Told = Pick<Activity, 'type' | 'changedData'>
+type ChecklistActivity = Pick<Activity, 'type' | 'changedData'>
 type Items = Checklist['items']
 
 /** What is left of both when their common beginning and end are taken off. */
@@ -17,10 +17,12 @@ function findDiffering(before: Items, after: Items): [Items, Items] {
   return [before.slice(start, before.length - end), after.slice(start, after.length - end)]
 }
 
-function describeItems({ items: before }: Checklist, { uuid, name, items: after }: Checklist): Told[] {
+function describeItems({ items: before }: Checklist, { uuid, name, items: after }: Checklist): ChecklistActivity[] {
   const [gone, come] = findDiffering(before, after)
   if (isEqual(sortBy(gone, ['text', 'checked']), sortBy(come, ['text', 'checked']))) return []
-  const told = (type: Told['type'], more?: object) => [{ type, changedData: { checklist: { uuid, name }, ...more } }]
+  const told = (type: ChecklistActivity['type'], more?: object) => [
+    { type, changedData: { checklist: { uuid, name }, ...more } },
+  ]
   const [[from], [to]] = [gone, come]
   if (gone.length > 1 || come.length > 1)
     return told(TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS, { checklistItemsFrom: before, checklistItemsTo: after })
@@ -34,16 +36,19 @@ function describeItems({ items: before }: Checklist, { uuid, name, items: after 
   ]
 }
 
-export function describeChecklists(before: readonly Checklist[] = [], after: readonly Checklist[] = []): Told[] {
+export function describeChecklists(
+  before: readonly Checklist[] = [],
+  after: readonly Checklist[] = [],
+): ChecklistActivity[] {
   if (before === after) return []
-  const whole = (type: Told['type'], { uuid, name }: Checklist): Told => ({
+  const whole = (type: ChecklistActivity['type'], { uuid, name }: Checklist): ChecklistActivity => ({
     type,
     changedData: { checklist: { uuid, name } },
   })
   const removed = before
     .filter(({ uuid }) => !after.some(other => other.uuid === uuid))
     .map(checklist => whole(TYPE.REMOVED_CHECKLIST, checklist))
-  const others = after.flatMap((checklist): Told[] => {
+  const others = after.flatMap((checklist): ChecklistActivity[] => {
     const former = before.find(({ uuid }) => uuid === checklist.uuid)
     if (!former) return [whole(TYPE.ADDED_CHECKLIST, checklist)]
     const renamed = {

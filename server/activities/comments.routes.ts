@@ -8,24 +8,24 @@ import type { Database } from '../runtime'
 import { readSeen } from './comments'
 import { getActivityIdentifiers, getEntryKeys } from './named'
 
-type Asked<Name extends string> = { database: Database; path: Record<Name, AllId> }
+type CommentPath<Name extends string> = { database: Database; path: Record<Name, AllId> }
 
-const list = ({ database, path }: Asked<'listAllId'>) => ({ listId: getId(database, 'lists', path.listAllId) })
-const workspace = ({ database, path }: Asked<'workspaceAllId'>) => ({
+const list = ({ database, path }: CommentPath<'listAllId'>) => ({ listId: getId(database, 'lists', path.listAllId) })
+const workspace = ({ database, path }: CommentPath<'workspaceAllId'>) => ({
   workspaceId: getId(database, 'workspaces', path.workspaceAllId),
 })
-function entry(asked: Asked<'listAllId' | 'entryAllId'>) {
+function entry(asked: CommentPath<'listAllId' | 'entryAllId'>) {
   const { listId } = list(asked)
   return { listId, listEntryUuid: getEntryKeys(asked.database, listId, asked.path.entryAllId).uuid }
 }
-const named = ({ database, path }: Asked<'activityAllId'>) => getActivityIdentifiers(database, path.activityAllId)
-const inList = (asked: Asked<'listAllId' | 'activityAllId'>) => ({ ...list(asked), uuid: named(asked).uuid })
-const inWorkspace = (asked: Asked<'workspaceAllId' | 'activityAllId'>) => ({
+const named = ({ database, path }: CommentPath<'activityAllId'>) => getActivityIdentifiers(database, path.activityAllId)
+const inList = (asked: CommentPath<'listAllId' | 'activityAllId'>) => ({ ...list(asked), uuid: named(asked).uuid })
+const inWorkspace = (asked: CommentPath<'workspaceAllId' | 'activityAllId'>) => ({
   ...workspace(asked),
   uuid: named(asked).uuid,
 })
 const uuidIn = ({ body }: { body: { uuid?: string } }) => ({ uuid: body.uuid ?? createUUID() })
-const source = (asked: Asked<'activityAllId'>) => ({ sourceActivityIdentifiers: named(asked) })
+const source = (asked: CommentPath<'activityAllId'>) => ({ sourceActivityIdentifiers: named(asked) })
 
 function found(activity: Activity | undefined): Activity {
   if (!activity) throw new TavrikError('NOT_FOUND', 'There is no such comment')

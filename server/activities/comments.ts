@@ -15,13 +15,13 @@ import { TavrikError } from '#shared/errors/errors'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import type { Permission } from '#shared/people/roles'
 import { createUUID } from '#shared/utils/random'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { madeAt } from '../clock'
 import { changeEntries } from '../entries/step'
 import { getVisibleList } from '../entries/visible-list'
 import { getRecord } from '../lists/records'
 import { findRight, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
-import { type Commenting, copyEnrichments, toStored } from './enrichments'
+import { type CommentContext, copyEnrichments, toStored } from './enrichments'
 import {
   aboutEntry,
   addActivity,
@@ -36,8 +36,8 @@ import { openActivitySight } from './sight'
 const { TYPE, CREATED_IN } = activityTypes
 
 type Target = ActivityIdentifiers & { listEntryUuid?: string }
-type Call<Payload = unknown> = Commenting & { identifiers: Target; payload: Payload }
-type Done = { result: Activity; changes: Change[] }
+type Call<Payload = unknown> = CommentContext & { identifiers: Target; payload: Payload }
+type CommentResult = { result: Activity; changes: ResourceChange[] }
 
 const rights = {
   List: {
@@ -51,15 +51,15 @@ const rights = {
     deprecate: neededRights.DEPRECATE_WORKSPACE_COMMENT,
   },
 } as const satisfies Record<string, Record<string, Permission>>
-type Where = Pick<Activity, 'listId' | 'workspaceId'>
+type CommentPlace = Pick<Activity, 'listId' | 'workspaceId'>
 
-const rightsIn = ({ listId }: Where) => rights[listId ? 'List' : 'Workspace']
+const rightsIn = ({ listId }: CommentPlace) => rights[listId ? 'List' : 'Workspace']
 
-export const requireRightTo = (from: ReadContext, where: Where, what: keyof typeof rights.List) =>
+export const requireRightTo = (from: ReadContext, where: CommentPlace, what: keyof typeof rights.List) =>
   requireRight(from, placeOf(where), rightsIn(where)[what])
 export const isAuthor = ({ caller }: ReadContext, { userId }: Activity): boolean =>
   userId !== null && userId === caller.user?.id
-export function mayModerate(from: ReadContext, where: Where): boolean {
+export function mayModerate(from: ReadContext, where: CommentPlace): boolean {
   const isInList = Boolean(where.listId)
   const isPrivateChat =
     !isInList &&
@@ -72,14 +72,14 @@ export function mayModerate(from: ReadContext, where: Where): boolean {
 /** As it is stored, if the caller sees it and it lies where he says. */
 export function findSeen(
   from: ReadContext,
-  { uuid, listId, workspaceId }: Where & { uuid: string | number },
+  { uuid, listId, workspaceId }: CommentPlace & { uuid: string | number },
 ): StoredActivity | undefined {
   const activity = findActivity(from.database, uuid)
   const isThere =
     activity && (listId ? activity.listId === listId : !activity.listId && activity.workspaceId === workspaceId)
   return isThere && openActivitySight(from).sees(activity) ? activity : undefined
 }
-export function readSeen(from: ReadContext, named: Where & { uuid: string | number }): Activity | undefined {
+export function readSeen(from: ReadContext, named: CommentPlace & { uuid: string | number }): Activity | undefined {
   const activity = findSeen(from, named)
   return activity && openActivitySight(from).show(activity)
 }
@@ -91,7 +91,11 @@ export function getComment(from: ReadContext, named: ActivityIdentifiers): Store
 }
 
 /** Nobody has changed the entry by that, but its copies have to hear of it. */
-function countComment(writing: WriteContext, { listId, listEntryUUID }: Activity, difference: number): Change[] {
+function countComment(
+  writing: WriteContext,
+  { listId, listEntryUUID }: Activity,
+  difference: number,
+): ResourceChange[] {
   if (!listId || !listEntryUUID) return []
   return changeEntries(writing, step => {
     const entry = step.entries(listId).get(listEntryUUID)
@@ -102,7 +106,7 @@ function countComment(writing: WriteContext, { listId, listEntryUUID }: Activity
 function addComment(
   call: Call,
   write: () => Pick<Activity, 'message' | 'enrichments' | 'parentUUID' | 'created_at'>,
-): Done {
+): CommentResult {
   const { uuid, listEntryUuid, ...where } = call.identifiers
   requireRightTo(call, where, 'create')
   const inList =
@@ -113,13 +117,13 @@ function addComment(
   if (findActivity(call.database, uuid)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
   const about = inList
     ? { listId: where.listId, ...inList }
-    : { workspaceId: (where as Where).workspaceId, created_in: CREATED_IN.WORKSPACE }
+    : { workspaceId: (where as CommentPlace).workspaceId, created_in: CREATED_IN.WORKSPACE }
   const change = addActivity(call, { ...about, uuid, type: TYPE.COMMENT, reactions: [], parentUUID: null, ...write() })
   const result = openActivitySight(call).show(findActivity(call.database, uuid) as Activity)
   return { result, changes: [change, ...countComment(call, result, 1)] }
 }
 
-export const createComment = (call: Call<PayloadOf<'CREATE_LIST_COMMENT'>>): Done =>
+export const createComment = (call: Call<PayloadOf<'CREATE_LIST_COMMENT'>>): CommentResult =>
   addComment(call, () => {
     const { message, parentUUID = null, enrichments = [], created_at } = call.payload
     if (!message.trim() && !enrichments.length)
@@ -133,7 +137,7 @@ export const createComment = (call: Call<PayloadOf<'CREATE_LIST_COMMENT'>>): Don
     }
   })
 
-export const copyComment = (call: Call<PayloadOf<'COPY_LIST_COMMENT_FROM_ACTIVITY'>>): Done =>
+export const copyComment = (call: Call<PayloadOf<'COPY_LIST_COMMENT_FROM_ACTIVITY'>>): CommentResult =>
   addComment(call, () => {
     const { message, enrichments, deprecated_at } = getComment(
       call,
@@ -147,7 +151,7 @@ function changeComment(
   call: Call,
   what: keyof typeof rights.List,
   findChange: (comment: Activity) => CommentChange | undefined,
-): Done {
+): CommentResult {
   requireRightTo(call, call.identifiers, what)
   const comment = getComment(call, call.identifiers)
   const values = findChange(comment)
@@ -160,14 +164,14 @@ function changeComment(
   }
 }
 
-export const updateComment = (call: Call<{ message: string }>): Done =>
+export const updateComment = (call: Call<{ message: string }>): CommentResult =>
   changeComment(call, 'update', comment => {
     if (!isAuthor(call, comment)) throw new TavrikError('FORBIDDEN')
     if (comment.deprecated_at) throw new TavrikError('NOT_FOUND', 'The comment was deleted')
     return { message: call.payload.message }
   })
 
-export const deprecateComment = (call: Call): Done =>
+export const deprecateComment = (call: Call): CommentResult =>
   changeComment(call, 'deprecate', comment => {
     if (!isAuthor(call, comment) && !mayModerate(call, comment)) throw new TavrikError('FORBIDDEN')
     return archiveComment(comment, call.now)
@@ -176,7 +180,7 @@ export const deprecateComment = (call: Call): Done =>
 type Reacting = Call<PayloadOf<'ADD_LIST_COMMENT_REACTION'>> & { user: { id: number } }
 const reactionOf = ({ user, payload: { uuid = createUUID(), emoji } }: Reacting) => ({ uuid, emoji, userId: user.id })
 
-export const react = (call: Reacting): Done =>
+export const react = (call: Reacting): CommentResult =>
   changeComment(call, 'create', comment => addReaction(comment, reactionOf(call)))
-export const takeReactionBack = (call: Reacting): Done =>
+export const takeReactionBack = (call: Reacting): CommentResult =>
   changeComment(call, 'create', comment => removeReaction(comment, reactionOf(call)))

@@ -14,7 +14,7 @@ import { findReadable } from '../files/rights'
 import type { AccessTarget, WriteContext } from '../rights/rights'
 import type { Runtime } from '../runtime'
 
-export type Commenting = WriteContext & { runtime: Runtime }
+export type CommentContext = WriteContext & { runtime: Runtime }
 
 function shareBytes(from: string, to: string): void {
   mkdirSync(dirname(to), { recursive: true })
@@ -28,7 +28,7 @@ function shareBytes(from: string, to: string): void {
 
 /** Who may open a file is decided by where it lies. So one that comes from elsewhere gets a twin here. */
 export function takeFileAlong(
-  commenting: Commenting,
+  commenting: CommentContext,
   { resourceType, resourceId }: AccessTarget,
   fileId: number,
 ): StoredFile {
@@ -46,7 +46,7 @@ export function takeFileAlong(
   return addFile(database, twin, caller.user?.id, now)
 }
 
-export function toStored(commenting: Commenting, place: AccessTarget, given: Enrichment): Enrichment {
+export function toStored(commenting: CommentContext, place: AccessTarget, given: Enrichment): Enrichment {
   const { type, uuid, created_at, fileId, listId, listEntryUUID, data } = given
   const common = { type, uuid: uuid ?? randomUUID(), created_at: madeAt(created_at, commenting.now) }
   if (type === enrichmentTypes.LINK) return { ...common, data: { url: data?.url } }
@@ -69,7 +69,7 @@ export function isStillThere(from: WriteContext, { fileId }: Enrichment): boolea
 }
 
 export const copyEnrichments = (
-  commenting: Commenting,
+  commenting: CommentContext,
   place: AccessTarget,
   enrichments: readonly Enrichment[] = [],
 ): Enrichment[] =>

@@ -3,7 +3,7 @@ import { groupBy, mapValues } from 'es-toolkit'
 import type { ActionName, ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import { type ActivityType, activityTypes } from '#shared/constants/data-model/activities'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import type { Cause } from '../consequences'
 import type { HeldList } from '../entries/held-lists'
 import { describeChecklists } from './checklists'
@@ -13,11 +13,11 @@ import { findReleased } from './released'
 
 const { TYPE, CREATED_IN, BULK_ACTIONS } = activityTypes
 
-export type EntryChange = Change & { resource: 'LIST_ENTRY' }
+export type ListEntryChange = ResourceChange & { resource: 'LIST_ENTRY' }
 /** An activity that is to be added, with the changes of entries that it tells of. */
 export interface Draft {
   activity: NewActivity
-  entries?: readonly EntryChange[]
+  entries?: readonly ListEntryChange[]
 }
 
 /** What one of these does to several entries is told once. */
@@ -32,9 +32,9 @@ const bulkTypes: { readonly [Name in ActionName]?: ActivityType } = {
   DELETE_LIST_ENTRIES: TYPE.DELETED_ENTRIES,
 }
 /** So is what any other action does to more than these. */
-const mostToldAlone = 25
+const maxToldAlone = 25
 /** Up to so many at once, the history of each entry tells of it as well. */
-const mostWithHistory = 500
+const maxWithHistory = 500
 
 interface Moved {
   id: number
@@ -42,18 +42,18 @@ interface Moved {
   isListEntryDeprecated?: boolean
 }
 /** Where an entry came from. Anybody can write that into a new one, so only the word of a move counts. */
-export const findSource = ({ before, after }: EntryChange, cause: ActionObject | undefined): Moved | undefined =>
+export const findSource = ({ before, after }: ListEntryChange, cause: ActionObject | undefined): Moved | undefined =>
   cause?.action === 'MOVE_LIST_ENTRIES_TO_LIST' && !before ? (after?.originData as Moved | undefined) : undefined
 
 export interface EntryHappenings {
   list: HeldList
   listType: string
-  changes: readonly EntryChange[]
+  changes: readonly ListEntryChange[]
   cause: Cause | undefined
   nameList(listId: number): { name?: string; shortId?: string }
 }
 
-function describeCreation({ cause, list, nameList }: EntryHappenings, change: EntryChange): object | undefined {
+function describeCreation({ cause, list, nameList }: EntryHappenings, change: ListEntryChange): object | undefined {
   const source = findSource(change, cause)
   if (!source)
     return cause?.action === 'COPY_LIST_ENTRIES' ? { listEntryFrom: { isListEntryDeprecated: false } } : undefined
@@ -72,7 +72,7 @@ function describeArchiving({ cause, list, nameList }: EntryHappenings): object |
   }
 }
 
-type Told = Pick<NewActivity, 'type'> & Partial<NewActivity>
+type EntryActivity = Pick<NewActivity, 'type'> & Partial<NewActivity>
 
 /** What was chosen for many entries says how it was written. */
 function markBulk(changedData: object, cause: ActionObject | undefined): object {
@@ -82,7 +82,7 @@ function markBulk(changedData: object, cause: ActionObject | undefined): object 
   return mapValues(changedData as Record<string, object>, value => ({ ...value, bulkAction: mark }))
 }
 
-function describe(happenings: EntryHappenings, change: EntryChange): Told[] {
+function describe(happenings: EntryHappenings, change: ListEntryChange): EntryActivity[] {
   const { before, after } = change
   if (!after) return [{ type: TYPE.DELETED_AT, listEntryId: null }]
   if (!before) return [{ type: TYPE.CREATED_AT, changedData: describeCreation(happenings, change) }]
@@ -98,23 +98,23 @@ function describe(happenings: EntryHappenings, change: EntryChange): Told[] {
   return [...values, ...describeChecklists(before.checklists ?? undefined, after.checklists ?? undefined)]
 }
 
-const entryOf = ({ before, after }: EntryChange) => (after ?? before) as ListEntry
-const kindOf = ({ type }: Told) =>
+const entryOf = ({ before, after }: ListEntryChange) => (after ?? before) as ListEntry
+const kindOf = ({ type }: EntryActivity) =>
   type === TYPE.CREATED_AT ? 'come' : type === TYPE.DEPRECATED_AT || type === TYPE.DELETED_AT ? 'gone' : 'changed'
 
-interface Described {
-  change: EntryChange
-  told: Told[]
+interface DescribedChange {
+  change: ListEntryChange
+  told: EntryActivity[]
 }
-const alone = ({ change, told }: Described): Draft[] =>
+const alone = ({ change, told }: DescribedChange): Draft[] =>
   told.map(each => ({ activity: { ...aboutEntry(entryOf(change)), ...each }, entries: [change] }))
 
-function together({ list, cause }: EntryHappenings, kind: string, described: Described[]): Draft[] {
+function together({ list, cause }: EntryHappenings, kind: string, described: DescribedChange[]): Draft[] {
   const all = described.flatMap(({ told }) => told)
   const come = cause && bulkTypes[cause.action] === TYPE.COPIED_AT ? TYPE.COPIED_AT : TYPE.IMPORTED_AT
   const type = kind === 'come' ? come : kind === 'gone' ? TYPE.DELETED_ENTRIES : TYPE.BULK_COUNT
   // Whoever does not see the field is not to hear of it.
-  const [{ elementId, elementName }] = all as [Told]
+  const [{ elementId, elementName }] = all as [EntryActivity]
   const field = all.every(each => each.elementId === elementId) && { elementId, elementName }
   const activity = {
     type,
@@ -124,7 +124,7 @@ function together({ list, cause }: EntryHappenings, kind: string, described: Des
     bulk_rowcount: described.length,
     ...field,
   }
-  const isSmall = described.length <= mostWithHistory && !cause?.isContinued
+  const isSmall = described.length <= maxWithHistory && !cause?.isContinued
   const ofEach = isSmall ? described.filter(({ change }) => change.after) : []
   return [
     { activity, entries: described.map(({ change }) => change) },
@@ -138,11 +138,11 @@ export function describeEntryChanges(happenings: EntryHappenings): Draft[] {
   const described = changes
     .map(change => ({ change, told: describe(happenings, change) }))
     .filter(({ told }) => told.length)
-  const most = cause && cause.action in bulkTypes ? 1 : mostToldAlone
+  const most = cause && cause.action in bulkTypes ? 1 : maxToldAlone
   // The entry that somebody has changed keeps its own history, however many follow it.
   const named = (cause?.identifiers as { uuid?: string } | undefined)?.uuid
   const groups = groupBy(described, ({ change, told }) =>
-    entryOf(change).uuid === named ? 'named' : kindOf(told[0] as Told),
+    entryOf(change).uuid === named ? 'named' : kindOf(told[0] as EntryActivity),
   )
   const drafts = Object.entries(groups).flatMap(([kind, group]) =>
     group.length > most ? together(happenings, kind, group) : group.flatMap(alone),

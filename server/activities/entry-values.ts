@@ -7,8 +7,8 @@ import type { FieldTypeName, ValueKey } from '#shared/elements/element-categorie
 import { hasFormula } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 
-type Told = Record<string, ValueChange>
-type Describe = (element: ListElement, before: ListEntry, after: ListEntry) => Told | undefined
+type ValueChanges = Record<string, ValueChange>
+type Describe = (element: ListElement, before: ListEntry, after: ListEntry) => ValueChanges | undefined
 
 const read = (entry: ListEntry, { uuid }: ListElement, key: ValueKey) =>
   entry[`${uuid}_${key}` as keyof ListEntry] as unknown

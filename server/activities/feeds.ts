@@ -17,25 +17,29 @@ import {
 } from '#shared/activities/feed'
 import { withListsInWorkspaces } from '#shared/activities/latest'
 import { activityModes, activityTypes } from '#shared/constants/data-model/activities'
-import { type Where, whereActivityChatFilter } from '#shared/filters/chat-activities'
+import { type WhereClause, whereActivityChatFilter } from '#shared/filters/chat-activities'
 import { listTarget, type ReadContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { hidesActionsIn } from './hidden-modes'
 import { findActivities, type StoredActivity } from './records'
-import { type ActivitySight, openActivitySight, type Places } from './sight'
+import { type ActivityPlaces, type ActivitySight, openActivitySight } from './sight'
 
 const { TYPE, FILTER, CREATED_IN } = activityTypes
 /** One answer never holds more. */
-const longestPage = 10_000
+const maxPageLength = 10_000
 
-export const and = ({ conditions, values }: Where, condition: string, ...more: Where['values']): Where => ({
+export const and = (
+  { conditions, values }: WhereClause,
+  condition: string,
+  ...more: WhereClause['values']
+): WhereClause => ({
   conditions: [...conditions, condition],
   values: [...values, ...more],
 })
-const textOf = ({ conditions }: Where) => conditions.join(' AND ')
-const find = (database: Database, where: Where, rest = '', ...more: Where['values']) =>
+const textOf = ({ conditions }: WhereClause) => conditions.join(' AND ')
+const find = (database: Database, where: WhereClause, rest = '', ...more: WhereClause['values']) =>
   findActivities(database, `${textOf(where)} ${rest}`, ...where.values, ...more)
-const count = (database: Database, where: Where) =>
+const count = (database: Database, where: WhereClause) =>
   (
     database.prepare(`SELECT COUNT(*) AS count FROM activities WHERE ${textOf(where)}`).get(...where.values) as {
       count: number
@@ -43,7 +47,7 @@ const count = (database: Database, where: Where) =>
   ).count
 
 /** Those of chats are few among many, and have an index of their own. */
-function withFilter(where: Where, filter: number | undefined, level: ChatLevel): Where {
+function withFilter(where: WhereClause, filter: number | undefined, level: ChatLevel): WhereClause {
   if (filter === FILTER.COMMENTS) return and(where, `isChat = 1 AND type = ${TYPE.COMMENT}`)
   if (filter === FILTER.PRIVATE_CHAT) return and(where, `isChat = 1 AND type IN (${TYPE.COMMENT}, ${TYPE.MEETING})`)
   if (filter === FILTER.CHAT)
@@ -53,10 +57,10 @@ function withFilter(where: Where, filter: number | undefined, level: ChatLevel):
 }
 
 /** Chats are not what happened. */
-const withoutActions = (where: Where, filter: number | undefined) =>
+const withoutActions = (where: WhereClause, filter: number | undefined) =>
   filter === FILTER.CHAT || filter === FILTER.PRIVATE_CHAT ? where : and(where, `type = ${TYPE.COMMENT}`)
 
-function withQuestion(seen: Where, question: FeedQuestion, level: ChatLevel): Where {
+function withQuestion(seen: WhereClause, question: FeedQuestion, level: ChatLevel): WhereClause {
   let where = and(
     withFilter(seen, question.filter, level),
     'created_in IN (SELECT value FROM json_each(?))',
@@ -66,7 +70,12 @@ function withQuestion(seen: Where, question: FeedQuestion, level: ChatLevel): Wh
   return question.query ? and(where, 'instr(searchText, ?) > 0', question.query.toLowerCase()) : where
 }
 
-function readPage(database: Database, { show }: ActivitySight, where: Where, question: FeedQuestion): ActivityPage {
+function readPage(
+  database: Database,
+  { show }: ActivitySight,
+  where: WhereClause,
+  question: FeedQuestion,
+): ActivityPage {
   const { start, length } = placePage(question, uuid => {
     const [target] = find(database, and(where, 'uuid = ?', uuid))
     return target
@@ -85,7 +94,7 @@ function readPage(database: Database, { show }: ActivitySight, where: Where, que
     database,
     where,
     'ORDER BY happened_at DESC, id DESC LIMIT ? OFFSET ?',
-    Math.min(length, longestPage),
+    Math.min(length, maxPageLength),
     start,
   ).map(show)
   const total = count(database, where)
@@ -100,7 +109,7 @@ function readPage(database: Database, { show }: ActivitySight, where: Where, que
 
 export function readFeed(
   from: ReadContext,
-  places: Places,
+  places: ActivityPlaces,
   question: FeedQuestion,
   level: ChatLevel,
   isWithoutActions = false,
@@ -119,7 +128,7 @@ export function readOrganizationActivities(
   from: ReadContext,
   organizationId: number,
   question: FeedQuestion,
-  narrowed?: Where,
+  narrowed?: WhereClause,
 ): ActivityPage {
   const where = and(narrowed ?? { conditions: [], values: [] }, 'organizationId = ?', organizationId)
   return readPage(from.database, openActivitySight(from), withFilter(where, question.filter, null), question)
@@ -207,7 +216,7 @@ export function readChangedActivities(
     database,
     where,
     `ORDER BY ${time}, id LIMIT ?`,
-    Math.min(placePage({ limit }, () => 0).length, longestPage),
+    Math.min(placePage({ limit }, () => 0).length, maxPageLength),
   )
   const markOf = ({ id }: StoredActivity) =>
     database.prepare(`SELECT id, ${time} AS updated_at FROM activities WHERE id = ?`).get(id) as unknown as Watermark

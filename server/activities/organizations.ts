@@ -4,7 +4,7 @@ import type { Account } from '#contract/accounts'
 import type { Group } from '#contract/groups'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { readAccount } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import type { Consequence } from '../consequences'
 import { groups } from '../organizations/records'
 import type { Database } from '../runtime'
@@ -12,9 +12,13 @@ import { isLive } from './places'
 import type { NewActivity } from './records'
 
 const { TYPE, CREATED_IN } = activityTypes
-type Told = Pick<NewActivity, 'type' | 'changedData'>
+type OrganizationActivity = Pick<NewActivity, 'type' | 'changedData'>
 
-function describeGroup(database: Database, before: Group | undefined, after: Group | undefined): Told[] {
+function describeGroup(
+  database: Database,
+  before: Group | undefined,
+  after: Group | undefined,
+): OrganizationActivity[] {
   const { name: groupName, isAllUsers } = (after ?? before) as Group
   if (isAllUsers) return []
   if (!before || !after || !isLive(after))
@@ -24,11 +28,11 @@ function describeGroup(database: Database, before: Group | undefined, after: Gro
         changedData: { groupName },
       },
     ]
-  const user = (type: Told['type']) => (id: number) => ({
+  const user = (type: OrganizationActivity['type']) => (id: number) => ({
     type,
     changedData: { groupName, userDisplayname: readAccount(database, id)?.displayname },
   })
-  const subgroup = (type: Told['type']) => (id: number) => ({
+  const subgroup = (type: OrganizationActivity['type']) => (id: number) => ({
     type,
     changedData: { groupName, subgroupName: groups.find(database, id)?.name },
   })
@@ -41,9 +45,14 @@ function describeGroup(database: Database, before: Group | undefined, after: Gro
 }
 
 /** Everybody who belongs to an organization is in its group of all users: a role alone makes no member. */
-function describeMembers({ database, changes, now }: Consequence, before: Group, after: Group): Told[] {
+function describeMembers({ database, changes, now }: Consequence, before: Group, after: Group): OrganizationActivity[] {
   const told =
-    (come: Told['type'], special: Told['type'], isSpecial: (account: Account) => boolean) => (id: number) => {
+    (
+      come: OrganizationActivity['type'],
+      special: OrganizationActivity['type'],
+      isSpecial: (account: Account) => boolean,
+    ) =>
+    (id: number) => {
       const account = readAccount(database, id)
       if (!account) return []
       // Whoever was deleted bears no name any more.
@@ -65,7 +74,10 @@ function describeMembers({ database, changes, now }: Consequence, before: Group,
   ]
 }
 
-export function describeOrganizationChange(consequence: Consequence, { resource, ...change }: Change): NewActivity[] {
+export function describeOrganizationChange(
+  consequence: Consequence,
+  { resource, ...change }: ResourceChange,
+): NewActivity[] {
   if (resource !== 'GROUP') return []
   const { before, after } = change as { before?: Group; after?: Group }
   const { organizationId, isAllUsers } = (after ?? before) as Group

@@ -3,20 +3,20 @@ import type { Access } from '#contract/accesses'
 import type { List, Stored } from '#contract/lists'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { readAccount } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { groups } from '../organizations/records'
 import type { Database } from '../runtime'
 import type { NewActivity } from './records'
 
 const { TYPE, CREATED_IN } = activityTypes
-type Told = Pick<NewActivity, 'type' | 'changedData'>
+type PlaceActivity = Pick<NewActivity, 'type' | 'changedData'>
 
 /** `keys`: the values whose changes are told. */
 function describeLife<T extends Stored>(
   before: T | undefined,
   after: T | undefined,
   keys: readonly (keyof T & string)[],
-): Told[] {
+): PlaceActivity[] {
   if (!after) return [{ type: TYPE.DELETED_AT }]
   if (!before) return [{ type: TYPE.CREATED_AT }]
   if (Boolean(before.deprecated_at) !== Boolean(after.deprecated_at))
@@ -34,7 +34,7 @@ function describeList(before: List | undefined, after: List | undefined): NewAct
   if (before && after && Boolean(before.isPublic) !== Boolean(after.isPublic))
     told.push({ type: after.isPublic ? TYPE.PUBLISHED_LIST : TYPE.UNPUBLISHED_LIST })
   // That a list is gone is told in its workspace, where that has known of it.
-  const isGone = ({ type }: Told) => type === TYPE.DELETED_AT || type === TYPE.DEPRECATED_AT
+  const isGone = ({ type }: PlaceActivity) => type === TYPE.DELETED_AT || type === TYPE.DEPRECATED_AT
   return told.map(each => ({
     ...each,
     created_in: CREATED_IN.LIST,
@@ -78,7 +78,7 @@ function describeAccess(database: Database, before: Access | undefined, after: A
   return [{ ...where, type: memberTypes[resourceType][userId ? 'user' : 'group'][isLive(after) ? 0 : 1], changedData }]
 }
 
-export function describePlaceChange(database: Database, change: Change): NewActivity[] {
+export function describePlaceChange(database: Database, change: ResourceChange): NewActivity[] {
   if (change.resource === 'LIST') return describeList(change.before, change.after)
   if (change.resource === 'ACCESS')
     return describeAccess(database, change.before as Access | undefined, change.after as Access | undefined)

@@ -5,7 +5,7 @@
 import type { Tell } from '../runtime'
 import { defineService } from '../service'
 
-const shortestPause = 1000
+const minPauseMs = 1000
 
 export const promptList = (tell: Tell, id: number): void =>
   tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'activities', listIdentifier: id })
@@ -24,7 +24,7 @@ export const promptSeldom = defineService(({ own, tell }) => {
       return
     }
     const end = () => pauses.delete(listId) && pause.hasNews && prompt(listId)
-    const pause = { timer: setTimeout(end, shortestPause), hasNews: false }
+    const pause = { timer: setTimeout(end, minPauseMs), hasNews: false }
     pauses.set(listId, pause)
     promptList(tell, listId)
   }

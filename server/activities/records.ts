@@ -10,7 +10,7 @@ import { activityTypes, originProviders } from '#shared/constants/data-model/act
 import { listOrWorkspaceIdOf } from '#shared/places/list-or-workspace'
 import { createUUID } from '#shared/utils/random'
 import { findUnlocked } from '../accounts/password-accesses'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { type AccessTarget, listTarget, type WriteContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
@@ -25,7 +25,7 @@ declare module '../runtime' {
 const { CREATED_IN, FILTER } = activityTypes
 
 export type StoredActivity = Activity & { id: number }
-export type ActivityChange = Change & {
+export type ActivityChange = ResourceChange & {
   resource: 'LIST_ACTIVITY' | 'WORKSPACE_ACTIVITY' | 'ORGANIZATION_ACTIVITY'
   after: StoredActivity
 }
@@ -36,7 +36,7 @@ export type NewActivity = Pick<Activity, 'type' | 'created_in'> &
     isPart?: true
   }
 
-export const isActivityChange = (change: Change): change is ActivityChange =>
+export const isActivityChange = (change: ResourceChange): change is ActivityChange =>
   change.resource.endsWith('_ACTIVITY') && change.after !== undefined
 
 export function placeOf(activity: Pick<Activity, 'listId' | 'workspaceId'>): AccessTarget {

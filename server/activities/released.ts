@@ -5,7 +5,7 @@ import type { HeldList } from '../entries/held-lists'
 import { findWaiting, noteWaiting } from '../entries/waiting'
 
 /** Nobody reads more of them, and each is recorded before the change is answered. */
-const mostReleased = 500
+const maxReleased = 500
 
 /** Is to be shown every change of the list's entries. */
 export function findReleased(
@@ -35,6 +35,6 @@ export function findReleased(
     waitedFor(entry).every(uuid => isOver(list.get(uuid)))
   return findWaiting(list, key)
     .filter(isReleased)
-    .slice(0, mostReleased)
+    .slice(0, maxReleased)
     .map(entry => ({ entry, elementId: element.id }))
 }

@@ -8,7 +8,7 @@ import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { authorFieldsOf } from '#shared/activities/comments'
 import { activityTypes } from '#shared/constants/data-model/activities'
-import type { Where } from '#shared/filters/chat-activities'
+import type { WhereClause } from '#shared/filters/chat-activities'
 import { textEllipsis } from '#shared/formats/entries'
 import { makePersonReader } from '../entries/held-lists'
 import { getVisibleList } from '../entries/visible-list'
@@ -54,10 +54,10 @@ function findReach(from: ReadContext, listId: number): Reach | undefined {
 }
 
 /** What an activity or a notification is about. */
-export interface About extends Pick<Activity, 'listId' | 'workspaceId' | 'elementId' | 'isBulk'> {
+export interface ActivitySubject extends Pick<Activity, 'listId' | 'workspaceId' | 'elementId' | 'isBulk'> {
   listEntryUUID?: string | null
 }
-export interface Places {
+export interface ActivityPlaces {
   listIds?: readonly number[]
   /** Their own activities, without those of their lists. */
   workspaceIds?: readonly number[]
@@ -67,7 +67,7 @@ export interface Places {
 
 const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
 
-function wherePlaced(listIds: number[], workspaceIds: number[]): Where {
+function wherePlaced(listIds: number[], workspaceIds: number[]): WhereClause {
   // Asked like this, the index gives the order too.
   if (listIds.length === 1 && !workspaceIds.length) return { conditions: ['listId = ?'], values: [...listIds] }
   if (workspaceIds.length === 1 && !listIds.length)
@@ -82,7 +82,7 @@ interface NamedList {
   name?: string
   shortId?: string
 }
-interface Changed {
+interface ChangedReferences {
   references?: ValueChange
   /** Of an entry that was moved. */
   listFrom?: NamedList
@@ -99,7 +99,7 @@ export function openActivitySight(from: ReadContext) {
   const readsList = (listId: number) => permits(reachOf(listId)?.right, 'getListActivities')
   const readsWorkspace = (workspaceId: number) => permits(rightInWorkspace(workspaceId), 'getWorkspaceActivities')
 
-  function sees({ listId, workspaceId, elementId, isBulk, listEntryUUID }: About): boolean {
+  function sees({ listId, workspaceId, elementId, isBulk, listEntryUUID }: ActivitySubject): boolean {
     if (!listId) return Boolean(workspaceId && readsWorkspace(workspaceId))
     if (!readsList(listId)) return false
     const { hiddenElementIds, someEntries } = reachOf(listId) as Reach
@@ -108,7 +108,7 @@ export function openActivitySight(from: ReadContext) {
   }
 
   /** The same, asked of the table. */
-  function whereSeen(places: Places): Where {
+  function whereSeen(places: ActivityPlaces): WhereClause {
     const listIds = places.listIds?.filter(readsList) ?? []
     const workspaceIds = places.workspaceIds?.filter(readsWorkspace) ?? []
     const reaches = listIds.map(listId => ({ listId, ...(reachOf(listId) as Reach) }))
@@ -151,7 +151,7 @@ export function openActivitySight(from: ReadContext) {
   )
 
   function showChange(changedData: Activity['changedData']): Activity['changedData'] {
-    const { references, listFrom, listTo } = (changedData ?? {}) as Changed
+    const { references, listFrom, listTo } = (changedData ?? {}) as ChangedReferences
     if (listFrom && listTo) return { ...changedData, listFrom: showList(listFrom), listTo: showList(listTo) }
     if (!references) return changedData
     const titles = (uuids: unknown, texts: string[] = []) =>

@@ -1,6 +1,6 @@
 /** Rules belong to an organization, and work on lists of it. */
 import { getNamedListIds } from '#shared/automations/steps'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { type ChangeOfOrganization, defineBelongings } from '../belongings/define-belongings'
 import type { Consequence } from '../consequences'
 import { findOrganizationId, listTarget } from '../rights/rights'
@@ -10,7 +10,10 @@ import { automations } from './automations'
  * One whose lists all came along goes with them. One that would work in two organizations is switched off: nobody there
  * could see or stop it.
  */
-function changeOrganization({ database, now }: Consequence, { listIds, from, to }: ChangeOfOrganization): Change[] {
+function changeOrganization(
+  { database, now }: Consequence,
+  { listIds, from, to }: ChangeOfOrganization,
+): ResourceChange[] {
   if (from === null) return []
   const rules = automations.findAll(database, 'organizationId = ? AND deprecated_at IS NULL ORDER BY id', from)
   return rules.flatMap(before => {

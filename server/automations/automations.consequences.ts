@@ -5,7 +5,7 @@
 import { isEqual, pick } from 'es-toolkit'
 import type { Automation } from '#contract/automations'
 import { activityTypes } from '#shared/constants/data-model/activities'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { addActivity, type NewActivity } from '../activities/records'
 import { defineConsequences } from '../consequences'
 import { findViewerIds } from './automations'
@@ -15,7 +15,7 @@ import { scheduleRuns } from './runs'
 const { TYPE, CREATED_IN } = activityTypes
 const written = ['name', 'description', 'trigger', 'actions'] as const
 
-const ownOf = (changes: readonly Change[]) =>
+const ownOf = (changes: readonly ResourceChange[]) =>
   changes.flatMap(({ resource, before, after }) => (resource === 'AUTOMATION' && after ? { before, after } : []))
 
 function describe(before: Automation | undefined, automation: Automation): Pick<NewActivity, 'type' | 'changedData'>[] {

@@ -6,10 +6,10 @@
 import { uniq } from 'es-toolkit'
 import type { Automation } from '#contract/automations'
 import type { IdentifiersFor } from '#contract/define'
-import { findFaultInSteps, getListIdsOfSteps, getNamedListIds, type Steps } from '#shared/automations/steps'
+import { type AutomationSteps, findFaultInSteps, getListIdsOfSteps, getNamedListIds } from '#shared/automations/steps'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { table } from '../core/table'
 import {
   findOrganizationId,
@@ -24,13 +24,13 @@ import {
 } from '../rights/rights'
 import type { Database } from '../runtime'
 
-type Named = IdentifiersFor<'AUTOMATION'>
-type Rule = Steps & Pick<Automation, 'organizationId'>
+type AutomationIdentifiers = IdentifiersFor<'AUTOMATION'>
+type Rule = AutomationSteps & Pick<Automation, 'organizationId'>
 
 export const automations = table<Automation>('automations', { objects: ['trigger', 'actions'], truths: ['active'] })
 
 /** In characters of JSON. */
-const longestSteps = 200_000
+const maxStepsLength = 200_000
 
 const permissions = {
   see: ['getOrganizationAutomations', 'getListAutomations'],
@@ -73,12 +73,12 @@ export const findAllSeen = (from: ReadContext): Automation[] =>
     .filter(automation => may(from, automation, 'see'))
 
 /** Also a deleted one: what it did still names it. */
-export function findSeen(from: ReadContext, { organizationId, uuid }: Named): Automation | undefined {
+export function findSeen(from: ReadContext, { organizationId, uuid }: AutomationIdentifiers): Automation | undefined {
   const [automation] = automations.findAll(from.database, 'organizationId = ? AND uuid = ?', organizationId, uuid)
   return automation && may(from, automation, 'see') ? automation : undefined
 }
 
-export function getSeen(from: ReadContext, named: Named): Automation {
+export function getSeen(from: ReadContext, named: AutomationIdentifiers): Automation {
   const automation = findSeen(from, named)
   if (!automation) throw new TavrikError('NOT_FOUND', 'There is no such automation')
   return automation
@@ -91,9 +91,10 @@ export function checkSteps(
   from: ReadContext,
   organizationId: number,
   given: { trigger: object; actions: readonly unknown[] },
-): Steps {
-  const steps = { trigger: given.trigger, actions: given.actions } as Steps
-  const fault = findFaultInSteps(steps) ?? (JSON.stringify(steps).length > longestSteps && 'The automation is too long')
+): AutomationSteps {
+  const steps = { trigger: given.trigger, actions: given.actions } as AutomationSteps
+  const fault =
+    findFaultInSteps(steps) ?? (JSON.stringify(steps).length > maxStepsLength && 'The automation is too long')
   if (fault) throw new TavrikError('API_VALIDATION_FAILED', fault)
   const workedOn = getListIdsOfSteps(steps)
   const isAdministrator = mayInOrganization(from, organizationId, 'updateOrganizationAutomations')
@@ -106,9 +107,9 @@ export function checkSteps(
 }
 
 export function changeAutomation(
-  call: WriteContext & { identifiers: Named },
+  call: WriteContext & { identifiers: AutomationIdentifiers },
   valuesFor: (before: Automation) => Partial<Automation>,
-): { result: Automation; changes: Change[] } {
+): { result: Automation; changes: ResourceChange[] } {
   const { database, identifiers, now } = call
   const before = getSeen(call, identifiers)
   const isAllowed =

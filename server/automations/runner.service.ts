@@ -11,7 +11,7 @@ import { constantOf, type ExpressionNode, isNode } from '#shared/expressions/nod
 import { decimalFormats } from '#shared/formats/numbers'
 import { createUUID } from '#shared/utils/random'
 import { readAccount } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { addActivity } from '../activities/records'
 import { findVisibleList, readSeen } from '../entries/visible-list'
 import { limits } from '../limits/limits'
@@ -24,18 +24,18 @@ import { type DueRun, dueRuns, findDueRun, isStopped } from './runs'
 
 const pauseAfterFailure = 10_000
 /** Rules that set each other off end here. */
-const deepestChain = 5
+const maxChainDepth = 5
 
 interface FailedAction {
   uuid: string
   error: { message?: string | undefined }
 }
-interface Place {
+interface EntryOfRun {
   listId: number
   uuid: string
 }
 
-function findPlace(node: ExpressionNode, run: DueRun): Place | undefined {
+function findPlace(node: ExpressionNode, run: DueRun): EntryOfRun | undefined {
   if (node.type === 'automation-trigger-entry') return { listId: run.listId, uuid: run.entryUuid }
   if (node.type === 'automation-action-entry') return run.done[String(constantOf(node.actionUUID))]
   return { listId: Number(constantOf(node.listId)), uuid: String(constantOf(node.uuid)) }
@@ -66,7 +66,7 @@ function readPrototype(node: unknown, listId: number, data: FormulaData): EntryV
 }
 
 /** Answers with the entry on which it has worked. */
-function carryOut(act: Act, { type, inputs }: AutomationAction, run: DueRun, data: FormulaData): Place {
+function carryOut(act: Act, { type, inputs }: AutomationAction, run: DueRun, data: FormulaData): EntryOfRun {
   if (type === 'create-entry-action') {
     const created = { listId: Number(constantOf(inputs.listId)), uuid: createUUID() }
     act('CREATE_LIST_ENTRY', created, readPrototype(inputs.entryPrototype, created.listId, data))
@@ -94,7 +94,7 @@ export default defineService(runtime => {
   let pause: NodeJS.Timeout | undefined
 
   /** The run is over: it stands in the history, and counts for or against its rule. */
-  function end(now: string, rule: Automation, run: DueRun, failedAction?: FailedAction): Change[] {
+  function end(now: string, rule: Automation, run: DueRun, failedAction?: FailedAction): ResourceChange[] {
     const before = automations.get(database, run.automationId)
     const consecutiveErrorCount = failedAction ? before.consecutiveErrorCount + 1 : 0
     database.prepare('DELETE FROM automationRuns WHERE id = ?').run(run.id)
@@ -136,7 +136,7 @@ export default defineService(runtime => {
         if (!user || user.deprecated_at) throw new TavrikError('FORBIDDEN', 'Whoever saved these steps is gone')
         if (!mayWatch({ database, caller }, rule.organizationId, run.listId))
           throw new TavrikError('FORBIDDEN', 'Whoever saved these steps may not see this list any more')
-        if (run.chain.length > deepestChain)
+        if (run.chain.length > maxChainDepth)
           throw new TavrikError('API_LIMIT_EXCEEDED', 'Too many automations have set each other off')
         if (run.chain.length > 1) limits(runtime).count('chainedRun', `#${user.id}`)
         run = await runtime.writeAs(caller)(({ act, now }) => {

@@ -122,7 +122,7 @@ const faults = {
 } as const
 
 /** More at once would hold everybody up. */
-const mostAtOnce = 100_000
+const maxAtOnce = 100_000
 
 /** What comes with a new list sets nothing off. */
 export function scheduleRuns({ database, changes, caller, now }: Consequence): void {
@@ -153,7 +153,7 @@ export function scheduleRuns({ database, changes, caller, now }: Consequence): v
       const own = `${rule.id} ${uuid}`
       // Once an entry in one chain: so two rules that set each other off come to rest.
       if (caller.chain?.includes(own)) continue
-      if (++count > mostAtOnce) throw new TavrikError('API_LIMIT_EXCEEDED', 'This would set off too many automations')
+      if (++count > maxAtOnce) throw new TavrikError('API_LIMIT_EXCEEDED', 'This would set off too many automations')
       dueRuns.add(database, {
         automationId: rule.id,
         listId: change.after.listId,

@@ -9,9 +9,9 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import type { EntryOrigin } from '#shared/entries/data'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import type { Consequence } from '../consequences'
-import type { Step } from '../entries/step'
+import type { EntryWriteStep } from '../entries/step'
 import type { FileCopier } from '../files/copy'
 import type { WriteContext } from '../rights/rights'
 import type { Database, Runtime } from '../runtime'
@@ -32,14 +32,14 @@ export interface Successor {
   fields: EntryOrigin['fields']
 }
 
-export interface Following extends Consequence {
+export interface BelongingContext extends Consequence {
   /** What is new for what. Areas note what they copy, and later ones find it there. */
   translation: Translation
   /** Nobody is taken along who may not see the new place. */
   sees(userId: number, entry: ListEntry): boolean
 }
-type ForSuccessors = (what: Following, successors: readonly Successor[]) => Change[]
-type ForEntries = (what: Following, entries: readonly ListEntry[]) => Change[]
+type ForSuccessors = (what: BelongingContext, successors: readonly Successor[]) => ResourceChange[]
+type ForEntries = (what: BelongingContext, entries: readonly ListEntry[]) => ResourceChange[]
 
 export interface EntryEvents {
   /** To another list. The original is archived. */
@@ -72,9 +72,9 @@ export interface CopiedList {
 export interface FilledList extends CopiedList {
   /** The originals. */
   entries: readonly ListEntry[]
-  findCopy(step: Step, original: ListEntry): ListEntry | undefined
+  findCopy(step: EntryWriteStep, original: ListEntry): ListEntry | undefined
   /** Of an entry, or of what entries are made from. */
-  copyValues(step: Step, values: EntryValues): EntryValues
+  copyValues(step: EntryWriteStep, values: EntryValues): EntryValues
 }
 export interface CopiedFolder {
   sourceWorkspaceId: number
@@ -90,7 +90,7 @@ export interface ChangeOfOrganization {
 }
 
 interface PlaceEvents<Copied> {
-  copied: Answer<(call: CopyingCall, copied: Copied) => Change[]>
+  copied: Answer<(call: CopyingCall, copied: Copied) => ResourceChange[]>
   /** Before its rows go, which they do by themselves wherever they name it. */
   deleted: Answer<(database: Database, id: number) => void>
 }
@@ -99,7 +99,7 @@ export interface ListEvents extends PlaceEvents<FilledList> {
   /** To another folder. */
   moved: Answer<(what: Consequence, list: List) => void>
   /** By itself or with its folder. */
-  changedOrganization: Answer<(what: Consequence, moved: ChangeOfOrganization) => Change[]>
+  changedOrganization: Answer<(what: Consequence, moved: ChangeOfOrganization) => ResourceChange[]>
 }
 
 export interface Belongings {

@@ -3,14 +3,14 @@ import { groupBy, memoize } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { EntryOrigin } from '#shared/entries/data'
 import { readAccount } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { withoutVanished } from '../activities/lasting'
 import { openActivitySight } from '../activities/sight'
 import type { Consequence } from '../consequences'
 import { findRecords } from '../lists/records'
 import { findOrganizationId, listTarget, workspaceTarget } from '../rights/rights'
 import { answersTo } from './areas'
-import type { ChangeOfOrganization, Following, Successor } from './define-belongings'
+import type { BelongingContext, ChangeOfOrganization, Successor } from './define-belongings'
 import { Translation } from './translation'
 
 const eventOf = { move: 'moved', copy: 'copied', repetition: 'repeated' } as const satisfies Record<
@@ -20,7 +20,7 @@ const eventOf = { move: 'moved', copy: 'copied', repetition: 'repeated' } as con
 type Succession = (typeof eventOf)[EntryOrigin['by']]
 type Fate = 'archived' | 'restored' | 'deleted'
 
-function sortEntryChanges(changes: readonly Change[]) {
+function sortEntryChanges(changes: readonly ResourceChange[]) {
   const successors: Record<Succession, Successor[]> = { moved: [], copied: [], repeated: [] }
   const entries: Record<Fate, ListEntry[]> = { archived: [], restored: [], deleted: [] }
   for (const change of changes) {
@@ -39,19 +39,22 @@ function sortEntryChanges(changes: readonly Change[]) {
 }
 
 /** Of all that one write changed, or of what a consequence of it has made. */
-export function followEntries(consequence: Consequence, changes: readonly Change[] = consequence.changes): Change[] {
+export function followEntries(
+  consequence: Consequence,
+  changes: readonly ResourceChange[] = consequence.changes,
+): ResourceChange[] {
   const { successors, entries } = sortEntryChanges(withoutVanished(changes))
   const sightOf = memoize((userId: number) => {
     const user = readAccount(consequence.database, userId)
     return user && openActivitySight({ database: consequence.database, caller: { user } })
   })
   const translation = new Translation()
-  const what: Following = {
+  const what: BelongingContext = {
     ...consequence,
     translation,
     sees: (userId, { listId, uuid }) => sightOf(userId)?.seesEntry(listId, uuid) ?? false,
   }
-  const made: Change[] = []
+  const made: ResourceChange[] = []
   for (const event of ['moved', 'copied', 'repeated'] as const) {
     for (const { original, copy } of successors[event]) translation.add('entry', original, copy)
     if (successors[event].length)
@@ -85,7 +88,7 @@ function findMovesOfOrganization({ database, changes }: Consequence): ChangeOfOr
   }))
 }
 
-export function followLists(consequence: Consequence): Change[] {
+export function followLists(consequence: Consequence): ResourceChange[] {
   for (const { resource, before, after } of consequence.changes)
     if (resource === 'LIST' && before && after && before.workspaceId !== after.workspaceId)
       for (const follow of answersTo('list', 'moved')) follow(consequence, after)

@@ -7,16 +7,16 @@ import { constantOf, isNode, nodeTypes } from '#shared/expressions/nodes'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { type FilterTree, mapFilterTerms } from '#shared/filters/filter-tree'
 import { type ListViewType, type UserViewType, viewTypes } from '#shared/views/view-types'
-import type { Kind, Translation } from './translation'
+import type { TranslatedKind, Translation } from './translation'
 
 /** A kind stands for one id, or for lists of ids. */
-type Place = Kind | Places | ((value: unknown, translation: Translation) => unknown)
-interface Places {
-  readonly [name: string]: Place
+type SettingTranslation = TranslatedKind | SettingTranslations | ((value: unknown, translation: Translation) => unknown)
+interface SettingTranslations {
+  readonly [name: string]: SettingTranslation
 }
 
 /** With the ids of the copies. What was not copied along is meant to lead where it does. */
-export function translateIds<T>(value: T, place: Place, translation: Translation): T {
+export function translateIds<T>(value: T, place: SettingTranslation, translation: Translation): T {
   if (Array.isArray(value)) return value.map(inner => translateIds(inner, place, translation)) as T
   if (typeof place === 'function') return place(value, translation) as T
   if (typeof place === 'string')
@@ -80,7 +80,7 @@ const timeline = {
 } as const
 
 /** A kind of view that has no line here does not compile. */
-const ofListViews: Readonly<Record<ListViewType | typeof viewTypes.GRAPH, Places>> = {
+const ofListViews: Readonly<Record<ListViewType | typeof viewTypes.GRAPH, SettingTranslations>> = {
   [viewTypes.LIST]: ofEveryList,
   [viewTypes.TABLE]: { ...ofEveryList, subentriesElementShortId: 'field' },
   [viewTypes.KANBAN]: { ...ofEveryList, sortByX: 'field', sortByY: 'field', aggregateBy: 'field' },
@@ -99,6 +99,6 @@ const ofListViews: Readonly<Record<ListViewType | typeof viewTypes.GRAPH, Places
 
 const ofManyLists = { sourceFilter, widgets, sources: { listId: 'list', dateElementId: 'field' } } as const
 
-export const inListView = (type: number): Places => ofListViews[type as ListViewType] ?? ofEveryList
+export const inListView = (type: number): SettingTranslations => ofListViews[type as ListViewType] ?? ofEveryList
 /** Fields of many lists have names in common there instead of ids. */
-export const inWorkspaceView = (_: UserViewType): Places => ofManyLists
+export const inWorkspaceView = (_: UserViewType): SettingTranslations => ofManyLists

@@ -9,7 +9,8 @@
 import type { AllId } from '#contract/define'
 import { createUUID } from '#shared/utils/random'
 
-export type Kind = 'list' | 'workspace' | 'field' | 'category' | 'view' | 'filter' | 'entry' | 'file' | 'activity'
+export type TranslatedKind =
+  'list' | 'workspace' | 'field' | 'category' | 'view' | 'filter' | 'entry' | 'file' | 'activity'
 interface Ids {
   id?: number | null | undefined
   shortId?: string | null | undefined
@@ -21,7 +22,7 @@ const anyAddress = /(\/api\/v1\/files\/)([\w-]+)|\/[cfw]\/[^\s"'<>()\\\]]+/g
 
 export class Translation {
   readonly #uuids = new Map<string, string>()
-  readonly #ids = new Map<Kind, Map<AllId, AllId>>()
+  readonly #ids = new Map<TranslatedKind, Map<AllId, AllId>>()
 
   /** Names a copy before there is one: others that are made before it may name it. */
   name(uuid: string, copy: string = createUUID()): void {
@@ -33,7 +34,7 @@ export class Translation {
     return this.uuidOf(uuid)
   }
   /** The copy is there. */
-  add(kind: Kind, original: Ids, copy: Ids): void {
+  add(kind: TranslatedKind, original: Ids, copy: Ids): void {
     const ids = this.#ids.get(kind) ?? new Map<AllId, AllId>()
     this.#ids.set(kind, ids)
     if (original.id && copy.id) ids.set(original.id, copy.id)
@@ -47,7 +48,7 @@ export class Translation {
     return this.#uuids.get(uuid) ?? uuid
   }
   /** Of a number or a short id. */
-  find<Id extends AllId>(kind: Kind, id: Id): Id | undefined {
+  find<Id extends AllId>(kind: TranslatedKind, id: Id): Id | undefined {
     return this.#ids.get(kind)?.get(id) as Id | undefined
   }
 

@@ -4,7 +4,7 @@ import { fetchOutside } from '../links/fetch-outside'
 import { defineRoutes } from '../routes'
 import { readFeedApart } from './feed-reader'
 
-const mostBytes = 3 * 1024 * 1024
+const maxBytes = 3 * 1024 * 1024
 const timeout = 15_000
 
 export default defineRoutes({
@@ -13,7 +13,7 @@ export default defineRoutes({
     const address = call.query.url.replace(/^webcals?:/i, 'https:')
     const { status, body } = await fetchOutside(call.runtime, address, {
       headers: { accept: 'text/calendar,*/*;q=0.5' },
-      mostBytes,
+      mostBytes: maxBytes,
       timeout,
     })
     if (status >= 300) throw new TavrikError('NOT_FOUND', 'There is no calendar at this address.')

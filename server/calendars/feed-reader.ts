@@ -1,11 +1,11 @@
 import type { FeedEvent } from '#contract/calendars'
-import { type FromThread, makeReaderApart } from '../apart'
+import { makeReaderApart, type ReaderThreadMessage } from '../apart'
 
 export interface ToFeedThread {
   text: string
   timezone: string | null | undefined
 }
-export type FromFeedThread = FromThread<FeedEvent[]>
+export type FromFeedThread = ReaderThreadMessage<FeedEvent[]>
 
 export const readFeedApart = makeReaderApart<ToFeedThread, FeedEvent[]>({
   script: new URL(import.meta.url.endsWith('.ts') ? 'feeds-from-source.mjs' : 'feeds.js', import.meta.url),

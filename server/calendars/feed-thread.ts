@@ -6,14 +6,14 @@ import type { FromFeedThread, ToFeedThread } from './feed-reader'
 import { readFeed } from './read-feed'
 
 /** In characters. Repeated texts and dates can make the answer many times larger than the feed. */
-const longestAnswer = 10_000_000
+const maxAnswerLength = 10_000_000
 
 const port = parentPort as MessagePort
 
 function read({ text, timezone }: ToFeedThread): FromFeedThread {
   try {
     const events = readFeed(text, timezone)
-    if (JSON.stringify(events).length > longestAnswer) {
+    if (JSON.stringify(events).length > maxAnswerLength) {
       const why = 'This calendar has too many events.'
       throw new TavrikError('BAD_REQUEST', why, why)
     }

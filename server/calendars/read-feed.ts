@@ -11,10 +11,10 @@ import { dayLength, getZone, writeDay } from '#shared/dates/zones'
 import { TavrikError } from '#shared/errors/errors'
 import { windowsZones } from './windows-zones'
 
-const mostEvents = 20_000
+const maxEvents = 20_000
 /** Nobody could see more of them on one day. */
-const mostADay = 100
-const [longestTitle, longestText] = [1000, 10_000]
+const maxADay = 100
+const [maxTitleLength, maxTextLength] = [1000, 10_000]
 
 const refuse = (why: string) => new TavrikError('BAD_REQUEST', why, why)
 
@@ -57,7 +57,7 @@ export function readFeed(text: string, timezone: string | null | undefined): Fee
   }
   if (!calendars.length) throw refuse('There is no calendar at this address.')
   const events = calendars.flatMap(calendar => readCalendar(calendar, timezone))
-  if (events.length > mostEvents) throw refuse('This calendar has too many events.')
+  if (events.length > maxEvents) throw refuse('This calendar has too many events.')
   return events
 }
 
@@ -96,7 +96,7 @@ function readCalendar(calendar: ICAL.Component, timezone: string | null | undefi
     const startTime = start?.getFirstValue()
     if (!start || !(startTime instanceof ICAL.Time)) return []
     const zone = zoneOf(start, startTime)
-    const textOf = (name: string, longest = longestText) =>
+    const textOf = (name: string, longest = maxTextLength) =>
       String(component.getFirstPropertyValue(name) ?? '').slice(0, longest) || undefined
     const uid = textOf('uid') ?? `${textOf('summary')} ${startTime}`
     const recurrence = component.getFirstProperty('recurrence-id')
@@ -111,7 +111,7 @@ function readCalendar(calendar: ICAL.Component, timezone: string | null | undefi
     const duration = component.getFirstPropertyValue('duration')
     const event: FeedEvent = {
       uuid: identify(),
-      title: textOf('summary', longestTitle) ?? '',
+      title: textOf('summary', maxTitleLength) ?? '',
       startDate: write(startTime, zone),
       hasTime: !startTime.isDate,
       ...(end && endTime instanceof ICAL.Time && { endDate: write(endTime, zoneOf(end, endTime)) }),
@@ -160,6 +160,6 @@ function checkPace({ freq, interval, parts }: ICAL.Recur): void {
   const listed = (name: string) => (parts[name as keyof typeof parts] as unknown[] | undefined)?.length
   const hours = listed('BYHOUR') ?? (freq === 'HOURLY' ? 24 / interval : 1)
   const pace = hours * (listed('BYMINUTE') ?? 1) * (listed('BYSECOND') ?? 1)
-  if (freq === 'SECONDLY' || freq === 'MINUTELY' || pace > mostADay)
+  if (freq === 'SECONDLY' || freq === 'MINUTELY' || pace > maxADay)
     throw refuse('An event of this calendar repeats too often to be shown.')
 }

@@ -16,7 +16,7 @@ declare module '../runtime' {
 }
 
 /** Where the provider grades its tokens, from 0 for a machine to 1. */
-const leastScore = 0.5
+const minScore = 0.5
 
 async function isTokenAccepted(call: AnyCall, response: string): Promise<boolean> {
   const provider = outsideSettings(call.runtime).captchaProvider
@@ -28,7 +28,7 @@ async function isTokenAccepted(call: AnyCall, response: string): Promise<boolean
     body: new URLSearchParams({ secret: provider.secret, response }).toString(),
   })
   const { success, score = 1 } = status === 200 ? JSON.parse(body.toString()) : { success: false }
-  return success === true && score >= leastScore
+  return success === true && score >= minScore
 }
 
 export default defineGuard(async call => {

@@ -5,7 +5,7 @@ import type { Database } from '../runtime'
 import { digits, drawCaptcha } from './picture'
 
 const holdsFor = 60 * 60_000
-const mostAttempts = 5
+const maxAttempts = 5
 
 export async function makeChallenge(database: Database): Promise<CaptchaChallenge> {
   const [key, now] = [randomUUID(), Date.now()]
@@ -13,7 +13,7 @@ export async function makeChallenge(database: Database): Promise<CaptchaChalleng
   database.prepare('DELETE FROM captchas WHERE expires_at < ?').run(now)
   database
     .prepare('INSERT INTO captchas (key, solution, attemptsLeft, expires_at) VALUES (?, ?, ?, ?)')
-    .run(key, solution, mostAttempts, now + holdsFor)
+    .run(key, solution, maxAttempts, now + holdsFor)
   return { key, html: await drawCaptcha(solution) }
 }
 

@@ -4,7 +4,7 @@ import { type ActionName, findAction } from '#contract/define'
 import { isUuid } from '#contract/values'
 import { TavrikError } from '#shared/errors/errors'
 import { withinEffort } from '#shared/utils/effort'
-import type { Action, ActionCall, Change } from '../action'
+import type { Action, ActionCall, ResourceChange } from '../action'
 import type { Clock } from '../clock'
 import type { Cause, Consequences } from '../consequences'
 import { log } from '../log'
@@ -25,7 +25,7 @@ export interface Origin {
   caller: Caller
   tell: Tell
 }
-export interface Asked {
+export interface WriteRequest {
   /** Names this write among all of its person's; without one it is carried out each time. */
   uuid?: string
   action: ActionName
@@ -34,14 +34,14 @@ export interface Asked {
   /** It goes on with what a commit before has begun. */
   isContinued?: boolean
 }
-export interface Done {
+export interface WriteResult {
   result: unknown
   /** What it changed. */
   records: RecordKey[]
 }
 
 /** A few seconds at most, of what grows with the filters and texts that a request names. */
-const mostStepsOfWrite = 20_000_000
+const maxStepsOfWrite = 20_000_000
 
 const isOpenToGuests = (description: object | undefined) => Boolean(description && 'isOpenToGuests' in description)
 
@@ -49,11 +49,11 @@ const isOpenToGuests = (description: object | undefined) => Boolean(description 
  * A repeat is answered without asking for rights, so its uuid counts for the same action in the same place only. Places
  * are numbers; texts among the identifiers may be made or looked up anew with each request.
  */
-const nameOfWrite = ({ uuid, action }: Asked, identifiers: object) =>
+const nameOfWrite = ({ uuid, action }: WriteRequest, identifiers: object) =>
   [uuid, action, ...Object.values(identifiers).filter(Number.isInteger).sort()].join('/')
 
 /** One record, or one's own account: that happens all the time, and many of these share a commit. */
-const isAboutOne = ({ identifiers }: Asked) => {
+const isAboutOne = ({ identifiers }: WriteRequest) => {
   const names = Object.keys(identifiers ?? {})
   return names.length === 0 || names.includes('uuid')
 }
@@ -87,16 +87,16 @@ const maxStepsOfBatch = 8
 export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   const { database } = runtime
   const repeats = makeRepeats(database)
-  const causes = new WeakMap<Change, Cause>()
-  const causeOf = (change: Change) => causes.get(change)
+  const causes = new WeakMap<ResourceChange, Cause>()
+  const causeOf = (change: ResourceChange) => causes.get(change)
 
   /** What happens while one write is open. */
-  function makeStep(caller: Caller, now: string, changes: Change[]) {
+  function makeStep(caller: Caller, now: string, changes: ResourceChange[]) {
     let searched = 0
     const countSearched = (records: number) => {
       searched += records
     }
-    const prepare = ({ action: name, identifiers, payload }: Asked) => {
+    const prepare = ({ action: name, identifiers, payload }: WriteRequest) => {
       const action = actions.get(name)
       if (!action) throw new TavrikError('NOT_FOUND', `There is no action ${name}`)
       if (!caller.user && !isOpenToGuests(findAction(name))) throw new TavrikError('UNAUTHENTICATED')
@@ -106,7 +106,10 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const call = { runtime, database, caller, user: caller.user, now, act, countSearched, ...checked }
       return { action, call: call as unknown as ActionCall }
     }
-    const run = ({ action, call }: ReturnType<typeof prepare>, asked: Pick<Asked, 'uuid' | 'isContinued'> = {}) => {
+    const run = (
+      { action, call }: ReturnType<typeof prepare>,
+      asked: Pick<WriteRequest, 'uuid' | 'isContinued'> = {},
+    ) => {
       const { result, changes: made } = action.run(call)
       const { uuid, isContinued } = asked
       const { identifiers, payload } = call
@@ -120,11 +123,11 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     const act = ((action: ActionName, identifiers: unknown, payload: unknown) =>
       run(prepare({ action, identifiers, payload }))) as Act
 
-    const nameToRemember = (asked: Asked, { action, call }: ReturnType<typeof prepare>) =>
+    const nameToRemember = (asked: WriteRequest, { action, call }: ReturnType<typeof prepare>) =>
       action.onRepeat === 'run' || !asked.uuid ? undefined : nameOfWrite(asked, call.identifiers)
 
     /** In steps that hold nobody up for long: one where it is small, or was done before. */
-    const divide = (asked: Asked): Asked[] => {
+    const divide = (asked: WriteRequest): WriteRequest[] => {
       if (!actions.get(asked.action)?.divide) return [asked]
       const prepared = prepare(asked)
       const uuid = nameToRemember(asked, prepared)
@@ -138,7 +141,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
         isContinued: number > 0,
       }))
     }
-    const actOnce = (asked: Asked): Done => {
+    const actOnce = (asked: WriteRequest): WriteResult => {
       const prepared = prepare(asked)
       const { onRepeat } = prepared.action
       const uuid = nameToRemember(asked, prepared)
@@ -160,7 +163,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   }
 
   /** One after the other, so that the other threads stay free. */
-  async function prepareAll({ caller }: Origin, asked: readonly Asked[]): Promise<void> {
+  async function prepareAll({ caller }: Origin, asked: readonly WriteRequest[]): Promise<void> {
     for (const { action, identifiers, payload } of asked) {
       const { prepare } = actions.get(action) ?? {}
       if (prepare && caller.user)
@@ -174,11 +177,11 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     isLarge = true,
   ): Promise<T> {
     const now = clock.next()
-    const changes: Change[] = []
+    const changes: ResourceChange[] = []
     const about = { runtime, database, changes, user: caller.user, caller, now, causeOf }
     const change = () => turns(runtime).measure(caller, changeAll)
     const changeAll = () => {
-      const result = withinEffort(mostStepsOfWrite, () => work(makeStep(caller, now, changes)))
+      const result = withinEffort(maxStepsOfWrite, () => work(makeStep(caller, now, changes)))
       if (changes.length) {
         for (const { record } of consequences) changes.push(...(record?.(about) ?? []))
         for (const { schedule } of consequences) schedule?.(about)
@@ -201,7 +204,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   }
 
   /** Says which of several actions was refused. */
-  function naming<T>({ uuid }: Asked, act: () => T): T {
+  function naming<T>({ uuid }: WriteRequest, act: () => T): T {
     try {
       return act()
     } catch (error) {
@@ -210,7 +213,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     }
   }
 
-  function actWithinBounds(step: ReturnType<typeof makeStep>, asked: readonly Asked[]): Done[] {
+  function actWithinBounds(step: ReturnType<typeof makeStep>, asked: readonly WriteRequest[]): WriteResult[] {
     const { actOnce, divide, changes, countSearches } = step
     const total: Effort = { made: 0, changed: 0, searched: 0, worked: 0 }
     const largest = { ...total }
@@ -244,20 +247,20 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   }
 
   /** A large one in steps. The last counts as the action when it is repeated. */
-  async function actInSteps(origin: Origin, asked: Asked): Promise<Done> {
-    const done: Done[] = []
+  async function actInSteps(origin: Origin, asked: WriteRequest): Promise<WriteResult> {
+    const done: WriteResult[] = []
     for (const each of makeStep(origin.caller, clock.next(), []).divide(asked)) {
       if (done.length) await nextRound()
       done.push(await write(origin, ({ actOnce }) => actOnce(each), !isAboutOne(asked)))
     }
-    const last = done.at(-1) as Done
+    const last = done.at(-1) as WriteResult
     const { join } = actions.get(asked.action) as Action
     return done.length > 1 && join ? { ...last, result: join(done.map(({ result }) => result) as never) } : last
   }
 
   return {
     /** One after the other, all or none. */
-    async actTogether(origin: Origin, asked: readonly Asked[]): Promise<Done[]> {
+    async actTogether(origin: Origin, asked: readonly WriteRequest[]): Promise<WriteResult[]> {
       await prepareAll(origin, asked)
       const [only] = asked
       return asked.length === 1 && only

@@ -1,15 +1,15 @@
 /** Actions that were sent together and don't need each other: one that is refused leaves the others alone. */
 import { TavrikError } from '#shared/errors/errors'
 import { log } from '../log'
-import type { Acting, Asked, Done, Origin } from './acting'
+import type { Acting, Origin, WriteRequest, WriteResult } from './acting'
 
-export interface Refused {
+export interface RefusedPart {
   uuid: string
   error: TavrikError
 }
 
 /** Whoever names a record changes little, so these can share a commit. */
-const isAboutOne = ({ identifiers }: Asked) => Object.hasOwn(identifiers as object, 'uuid')
+const isAboutOne = ({ identifiers }: WriteRequest) => Object.hasOwn(identifiers as object, 'uuid')
 
 function readRefusal(error: unknown): TavrikError {
   if (!(error instanceof TavrikError)) log('One of several actions failed', error)
@@ -19,11 +19,11 @@ function readRefusal(error: unknown): TavrikError {
 export async function actDivisibly(
   { actTogether }: Pick<Acting, 'actTogether'>,
   origin: Origin,
-  asked: readonly (Asked & { uuid: string })[],
-): Promise<{ done: Done[]; refused: Refused[] }> {
-  const done: Done[] = []
-  const refused: Refused[] = []
-  const act = (some: readonly (Asked & { uuid: string })[]) =>
+  asked: readonly (WriteRequest & { uuid: string })[],
+): Promise<{ done: WriteResult[]; refused: RefusedPart[] }> {
+  const done: WriteResult[] = []
+  const refused: RefusedPart[] = []
+  const act = (some: readonly (WriteRequest & { uuid: string })[]) =>
     actTogether(origin, some).then(made => void done.push(...made))
   try {
     // That is much quicker, and nearly always goes well.

@@ -121,9 +121,9 @@ export class Written {
 }
 
 /** In characters. Node.js takes ten times as long to send a long text as to send its bytes; short ones go with their head. */
-const longestText = 10_000
+const maxTextLength = 10_000
 const toBody = (written: Written['body']) =>
-  typeof written === 'string' && written.length > longestText ? Buffer.from(written) : written
+  typeof written === 'string' && written.length > maxTextLength ? Buffer.from(written) : written
 
 /** Writing so many records, or so many letters of them, holds nobody up. */
 const [recordsAtOnce, lettersAtOnce] = [500, 2_000_000]

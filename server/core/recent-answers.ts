@@ -10,14 +10,14 @@ import { requestHeaders } from '#contract/socket'
 const keptForMs = 2 * 60_000
 const maxAnswers = 10_000
 /** Longer ones tell what was read, and reading it again does no harm: whoever asks for much must not fill the memory. */
-const longestKept = 1_000_000
+const maxKeptBytes = 1_000_000
 const maxBytes = 50_000_000
 
 interface Answer {
   body: ArrayBuffer
   response: Response
 }
-interface Kept {
+interface CachedAnswer {
   answer: Promise<Answer>
   bytes: number
 }
@@ -29,10 +29,10 @@ const write = ({ body, response: { status, headers } }: Answer) =>
   new Response(body.byteLength ? body : null, { status, headers })
 
 export function makeRecentAnswers() {
-  const answers = new Map<string, Kept>()
+  const answers = new Map<string, CachedAnswer>()
   let bytes = 0
 
-  function forget(key: string, kept: Kept): void {
+  function forget(key: string, kept: CachedAnswer): void {
     if (answers.get(key) !== kept) return
     answers.delete(key)
     bytes -= kept.bytes
@@ -43,8 +43,8 @@ export function makeRecentAnswers() {
       forget(key, oldest)
     }
   }
-  function keep(key: string, kept: Kept, length: number): void {
-    if (length > longestKept) forget(key, kept)
+  function keep(key: string, kept: CachedAnswer, length: number): void {
+    if (length > maxKeptBytes) forget(key, kept)
     if (answers.get(key) !== kept) return
     kept.bytes = length
     bytes += length

@@ -1,6 +1,6 @@
 /** Reads any record as its caller may see it now, by what the areas' `*.resource.ts` say. */
 import { findIdentifiers, type ResourceName } from '#contract/define'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import type { Resource } from '../resource'
 import type { Caller, Database } from '../runtime'
 
@@ -10,7 +10,7 @@ export const resources = new Map<string, Resource>(Object.values(files).map(reso
 /** Names one record. */
 export type RecordKey = readonly [resource: ResourceName, identifiers: object]
 
-export function keyOf({ resource, before, after }: Change): RecordKey {
+export function keyOf({ resource, before, after }: ResourceChange): RecordKey {
   const record = (after ?? before) as Record<string, unknown>
   return [resource, Object.fromEntries(Object.keys(findIdentifiers(resource)).map(name => [name, record[name]]))]
 }

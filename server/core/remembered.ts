@@ -7,7 +7,7 @@
  */
 import type { Database } from '../runtime'
 
-const mostRemembered = 10_000
+const maxRemembered = 10_000
 
 /** The tables that each read rests on. */
 const reads: (readonly string[])[] = []
@@ -24,7 +24,7 @@ export function remembered<Key, Value>(
     const known = memory?.get(key)
     if (known !== undefined) return known
     const value = read(database, key)
-    if (memory?.size === mostRemembered) memory.clear()
+    if (memory?.size === maxRemembered) memory.clear()
     if (value !== undefined) memory?.set(key, value)
     return value
   }

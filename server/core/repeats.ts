@@ -2,19 +2,20 @@
  * Remembers for 30 days which writes succeeded and which records they answered with. A client whose answer was lost
  * sends the write again: it gets these records as they are now, and nothing happens twice.
  */
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import type { Caller, Database } from '../runtime'
 import { findResource, type RecordKey, readRecord } from './records'
 
 const keptFor = 30 * 24 * 60 * 60 * 1000
 
 /** Stands in a remembered answer for a record: the number of its key. */
-interface Place {
+interface RecordPlaceholder {
   $record: number
 }
-const isPlace = (value: unknown): value is Place => typeof value === 'object' && value !== null && '$record' in value
+const isPlace = (value: unknown): value is RecordPlaceholder =>
+  typeof value === 'object' && value !== null && '$record' in value
 
-export interface Remembered {
+export interface RepeatedAnswer {
   records: RecordKey[]
   answer: unknown
 }
@@ -29,11 +30,11 @@ export function makeRepeats(database: Database) {
   let kept = 0
 
   return {
-    find({ user }: Caller, uuid: string): Remembered | undefined {
+    find({ user }: Caller, uuid: string): RepeatedAnswer | undefined {
       const row = find.get(user?.id ?? 0, uuid) as { answer: string } | undefined
       return row && JSON.parse(row.answer)
     },
-    keep({ user }: Caller, uuid: string, now: string, remembered: Remembered): void {
+    keep({ user }: Caller, uuid: string, now: string, remembered: RepeatedAnswer): void {
       keep.run(user?.id ?? 0, uuid, now, JSON.stringify(remembered))
       if (kept++ % 100 === 0) forget.run(new Date(Date.parse(now) - keptFor).toISOString())
     },
@@ -41,7 +42,7 @@ export function makeRepeats(database: Database) {
 }
 
 /** Puts places where the answer holds records that the action changed. */
-export function withPlaces(action: string, answer: unknown, changes: readonly Change[]): unknown {
+export function withPlaces(action: string, answer: unknown, changes: readonly ResourceChange[]): unknown {
   const places = new Map(
     changes.map(({ resource, after }, $record) => [
       (after as { uuid?: string } | undefined)?.uuid,
@@ -64,7 +65,10 @@ export function withPlaces(action: string, answer: unknown, changes: readonly Ch
 }
 
 /** The answer with its records as this caller sees them now. Those that are gone are left out. */
-export function withRecords(from: { database: Database; caller: Caller }, { answer, records }: Remembered): unknown {
+export function withRecords(
+  from: { database: Database; caller: Caller },
+  { answer, records }: RepeatedAnswer,
+): unknown {
   const replace = (value: unknown): unknown => {
     if (isPlace(value)) return readRecord(from, records[value.$record] as RecordKey)
     if (Array.isArray(value)) return value.map(replace).filter(inner => inner !== undefined)

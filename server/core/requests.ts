@@ -56,7 +56,7 @@ const maxBytesOf = ({ maxBodyBytes = usualMaxBodyBytes }: RequestDescription, { 
   user ? maxBodyBytes : Math.min(maxBodyBytes, maxBytesOfGuest)
 
 /** Of what is worked out at once: a few seconds at most. */
-const mostSteps = 20_000_000
+const maxSteps = 20_000_000
 
 type Http = { Bindings: { incoming: IncomingMessage } }
 
@@ -126,7 +126,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const body = description?.body ? checked(given, description.body) : given
     const asked = { user: call.caller.user, path, query, body, ...call } as unknown as RouteCall
     await turns(runtime).wait(call.caller)
-    const work = () => withinEffort(mostSteps, () => routes[name]?.(asked))
+    const work = () => withinEffort(maxSteps, () => routes[name]?.(asked))
     const result = await turns(runtime).measure(call.caller, work)
     await close(name)
     return encoded(result, context.env.incoming.headers.accept, call.headers)

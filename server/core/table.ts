@@ -32,14 +32,14 @@ export interface Table<T> {
 }
 
 /** In characters. Settings grow with each change that names other keys, and are read with every look at their record. */
-const longestObject = 4_000_000
+const maxObjectLength = 4_000_000
 
 function asColumn(value: unknown) {
   if (value === undefined || value === null) return null
   if (typeof value === 'boolean') return Number(value)
   if (typeof value !== 'object' || value instanceof Uint8Array) return value as string | number | Uint8Array
   const text = JSON.stringify(value)
-  if (text.length > longestObject) throw new TavrikError('API_LIMIT_EXCEEDED', 'This record holds too much')
+  if (text.length > maxObjectLength) throw new TavrikError('API_LIMIT_EXCEEDED', 'This record holds too much')
   return text
 }
 

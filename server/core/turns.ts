@@ -18,10 +18,10 @@ const presence = 10_000
 /** Of the time that the last request in the lane took. */
 const restFactor = 0.5
 /** In milliseconds. */
-const longestRest = 3000
+const maxRestMs = 3000
 /** In milliseconds. A request that was let in begins within this time, and only then it is known how long it takes. */
 const spacing = 20
-const mostKnown = 10_000
+const maxKnown = 10_000
 
 type Asker = Caller & { address?: string }
 const nameOf = ({ user, address }: Asker) => user?.id ?? address ?? ''
@@ -58,7 +58,7 @@ export const turns = defineService(({ settings, own }) => {
       known.at = now
       return known
     }
-    if (people.size >= mostKnown) people.clear()
+    if (people.size >= maxKnown) people.clear()
     const person = { taken: 0, at: now, letInAt: Number.NEGATIVE_INFINITY, waiting: 0, last: Promise.resolve() }
     people.set(name, person)
     return person
@@ -83,7 +83,7 @@ export const turns = defineService(({ settings, own }) => {
     person.taken += time
     const now = performance.now()
     // What somebody has running besides, such as an import, must not keep them from being let in again.
-    if (now - person.letInAt < longestRest) freeAt = Math.max(freeAt, now + Math.min(time * restFactor, longestRest))
+    if (now - person.letInAt < maxRestMs) freeAt = Math.max(freeAt, now + Math.min(time * restFactor, maxRestMs))
   }
 
   return {

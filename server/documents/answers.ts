@@ -13,7 +13,7 @@ class Bytes extends Uint8Array {
 }
 const asBytes = ({ buffer, byteOffset, length }: Uint8Array) => new Bytes(buffer as ArrayBuffer, byteOffset, length)
 
-interface Asked {
+interface DocumentRequest {
   database: Database
   body: { workspaceId: number; stateVector?: Uint8Array }
 }
@@ -24,12 +24,14 @@ export interface Lack {
 }
 
 export const aboutDocuments = {
-  'documents/content': ({ database, body }: Asked) => ({ content: asBytes(readContent(database, body.workspaceId)) }),
-  'documents/versions': ({ database, body }: Asked): DocumentVersion[] =>
+  'documents/content': ({ database, body }: DocumentRequest) => ({
+    content: asBytes(readContent(database, body.workspaceId)),
+  }),
+  'documents/versions': ({ database, body }: DocumentRequest): DocumentVersion[] =>
     versions
       .findAll(database, 'workspaceId = ? AND deprecated_at IS NULL ORDER BY id DESC', body.workspaceId)
       .map(version => ({ ...version, snapshot: asBytes(version.snapshot) })),
-  'documents/lack'({ database, body: { workspaceId, stateVector } }: Asked): Lack {
+  'documents/lack'({ database, body: { workspaceId, stateVector } }: DocumentRequest): Lack {
     const content = readContent(database, workspaceId)
     return { update: readingOutside(() => lackedBy(stateVector, content)), stateVector: stateVectorOf(content) }
   },

@@ -16,7 +16,7 @@ import { readingOutside, requireDocument } from './documents'
 import { presence } from './presence'
 import { findLack } from './reading'
 
-const longestPresence = 100_000
+const maxPresenceBytes = 100_000
 
 /** Each person's devices are answered one after the other. Of those that wait only the last one is: the others ask again. */
 const comparing = defineService(({ own }) => {
@@ -89,7 +89,8 @@ export default definePushes({
     const { runtime, caller, message } = call
     const { workspaceId } = checked(message.data, documentUpdate)
     requireDocument(call, workspaceId, 'getWorkspace')
-    if (message.data.update.length > longestPresence) throw new TavrikError('API_VALIDATION_FAILED', 'No short message')
+    if (message.data.update.length > maxPresenceBytes)
+      throw new TavrikError('API_VALIDATION_FAILED', 'No short message')
     const update = readingOutside(() =>
       presence(runtime).findOwn(caller.user?.id ?? 0, workspaceId, message.data.update),
     )

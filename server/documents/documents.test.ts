@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate, removeAwarenessStates } from 'y-protocols/awareness'
 import * as Y from 'yjs'
-import { type DocumentUpdate, longestDocument } from '#contract/documents'
+import { type DocumentUpdate, maxDocumentBytes } from '#contract/documents'
 import { fromBase64, toBase64 } from '#shared/documents/base64'
 import { openText } from '#shared/documents/testing'
 import { createUUID } from '#shared/utils/random'
@@ -76,7 +76,7 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
     'what thousands began at one place',
     () => Y.mergeUpdates(Array.from({ length: 3000 }, () => openText().addLine('x'))),
   ],
-  ['too much', text => text.addLine('a'.repeat(longestDocument))],
+  ['too much', text => text.addLine('a'.repeat(maxDocumentBytes))],
   ['more parts than people write in years', text => text.change(() => writeLetters(text, 210_000))],
   [
     'what takes a long text apart letter by letter',

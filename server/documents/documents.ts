@@ -2,7 +2,7 @@
  * Each document lies here as a series of updates, joined now and then. Always true: together they are rich text that
  * every editor can read, and build on nothing that is missing.
  */
-import { longestDocument } from '#contract/documents'
+import { maxDocumentBytes } from '#contract/documents'
 import { fromBase64 } from '#shared/documents/base64'
 import { emptyContent, joinUpdates, type OpenContent, openContent } from '#shared/documents/content'
 import { TavrikError } from '#shared/errors/errors'
@@ -14,7 +14,7 @@ import { getRecord } from '../lists/records'
 import { type ReadContext, requireRight, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { defineService } from '../service'
-import { mostParts, withinParts } from './neighbours'
+import { maxDocumentParts, withinParts } from './neighbours'
 
 export function requireDocument(from: ReadContext, workspaceId: number, permission: Permission): void {
   requireRight(from, workspaceTarget(workspaceId), permission)
@@ -62,7 +62,7 @@ export function readingOutside<T>(read: () => T): T {
 }
 
 /** A tenth of a second for finding places among neighbours, in all of a document. */
-const mostSteps = 1_000_000
+const maxSteps = 1_000_000
 
 function open(updates: readonly Uint8Array[]): { opened: OpenContent; steps: number } {
   let steps = 0
@@ -70,7 +70,7 @@ function open(updates: readonly Uint8Array[]): { opened: OpenContent; steps: num
     steps = taken
   }
   // In another order the same text may take more, and nobody is to lose what was taken once.
-  const opened = withinEffort(10 * mostSteps, () => countEffort(() => openContent(updates), count))
+  const opened = withinEffort(10 * maxSteps, () => countEffort(() => openContent(updates), count))
   return { opened, steps }
 }
 
@@ -81,16 +81,16 @@ function addTo(opened: OpenContent, update: Uint8Array): Uint8Array | undefined 
   // Kept, it would count as saved and be seen by nobody.
   if (opened.hasGaps()) throw new TavrikError('BAD_REQUEST', 'The change builds on text that was never saved')
   const parts = opened.countParts()
-  if (parts > mostParts && parts > before) throw tellTooLong()
+  if (parts > maxDocumentParts && parts > before) throw tellTooLong()
   return added
 }
-const isTooLong = (length: number, before = 0) => length > longestDocument && length > before
+const isTooLong = (length: number, before = 0) => length > maxDocumentBytes && length > before
 const tellTooLong = () => new TavrikError('BAD_REQUEST', 'The document is too long')
 
 /** A whole document from outside, such as a version. */
 export function readWhole(sent: string): Uint8Array {
   const { opened } = open([])
-  withinEffort(mostSteps, () =>
+  withinEffort(maxSteps, () =>
     addTo(
       opened,
       readingOutside(() => fromBase64(sent)),
@@ -103,7 +103,7 @@ export function readWhole(sent: string): Uint8Array {
 
 /** Whether somebody who may only read offers anything that is not here. */
 export const hasNews = (database: Database, workspaceId: number, sent: string): boolean =>
-  withinEffort(10 * mostSteps, () =>
+  withinEffort(10 * maxSteps, () =>
     readingOutside(() => {
       const { opened } = open([readContent(database, workspaceId)])
       return withinParts(opened.countParts(), () => opened.add(fromBase64(sent)))
@@ -124,11 +124,11 @@ interface OpenDocument {
 }
 
 /** In bytes: so much stays open of what people write now. In memory it is several times as large. */
-const mostOpen = 2 * longestDocument
+const maxOpen = 2 * maxDocumentBytes
 /** Then they are joined into one. */
-const mostUpdates = 200
+const maxUpdates = 200
 /** Likewise, in bytes: a part of the text that grows with it, so that joining stays rare. */
-const mostAdded = ({ length }: OpenDocument) => 100_000 + length / 10
+const maxAdded = ({ length }: OpenDocument) => 100_000 + length / 10
 const fewSteps = 1000
 
 /**
@@ -156,7 +156,7 @@ export const openDocuments = defineService(({ database }) => {
     let sum = 0
     for (const [id, { length }] of [...all].reverse()) {
       sum += length
-      if (sum > mostOpen && id !== workspaceId) all.delete(id)
+      if (sum > maxOpen && id !== workspaceId) all.delete(id)
     }
   }
 
@@ -174,14 +174,14 @@ export const openDocuments = defineService(({ database }) => {
         steps += taken
       }
       // Few steps are always taken: nobody's typing is refused for what others have done to the text.
-      const added = withinEffort(Math.max(mostSteps - steps, fewSteps), () =>
+      const added = withinEffort(Math.max(maxSteps - steps, fewSteps), () =>
         countEffort(() => addTo(opened, update), count),
       )
       if (!added) {
         keep(workspaceId, document)
         return undefined
       }
-      if (mayGetTooLong || document.updates >= mostUpdates || document.added + added.length > mostAdded(document)) {
+      if (mayGetTooLong || document.updates >= maxUpdates || document.added + added.length > maxAdded(document)) {
         const content = opened.encode()
         if (isTooLong(content.length, before)) throw tellTooLong()
         const revision = writeContent(database, workspaceId, content)

@@ -23,13 +23,13 @@ function countNeighbours({ parent, parentSub, left, right }: Y.Item): number {
  * The library holds a document in parts: each is what somebody typed in one go, or a block. People need years for so
  * many, a short program a second, and others wait while they are taken in.
  */
-export const mostParts = 100_000
-const unbounded = { read: Number.POSITIVE_INFINITY, changed: Number.POSITIVE_INFINITY, ofOneWriter: mostParts }
+export const maxDocumentParts = 100_000
+const unbounded = { read: Number.POSITIVE_INFINITY, changed: Number.POSITIVE_INFINITY, ofOneWriter: maxDocumentParts }
 let left = unbounded
 
 /** Throws `TooMuchEffort` for an update that brings or changes more than a whole document has. `before`: its parts. */
 export function withinParts<T>(before: number, takeIn: () => T): T {
-  left = { read: mostParts, changed: 2 * mostParts, ofOneWriter: Math.max(mostParts, before) }
+  left = { read: maxDocumentParts, changed: 2 * maxDocumentParts, ofOneWriter: Math.max(maxDocumentParts, before) }
   try {
     return takeIn()
   } finally {

@@ -7,22 +7,22 @@ import { fragmentName } from '#shared/documents/content'
 import { defineService } from '../service'
 
 /** The state of one open editor: JSON, and null when it was closed. `bytes` is all of it as it came. */
-interface Told {
+interface PresenceMessage {
   clientId: number
   state: { user?: { id?: unknown; name?: unknown; color?: unknown }; cursor?: unknown } | null
   bytes: Uint8Array
 }
 
 /** Of more open editors the longest silent are forgotten. */
-const mostKnown = 10_000
+const maxKnown = 10_000
 /** So that their number is one byte. Nobody has more windows. */
-const mostTold = 127
+const maxTold = 127
 
 /**
  * A count; then for each its id, its clock and its state after the length of that. Numbers come seven bits a byte, the
  * lowest first.
  */
-function readAll(update: Uint8Array): Told[] {
+function readAll(update: Uint8Array): PresenceMessage[] {
   let at = 0
   function readNumber(): number {
     for (let number = 0, weight = 1; at < update.length; weight *= 128) {
@@ -32,7 +32,7 @@ function readAll(update: Uint8Array): Told[] {
     }
     throw new Error('It ends too early')
   }
-  const all: Told[] = []
+  const all: PresenceMessage[] = []
   for (let left = readNumber(); left > 0; left--) {
     const from = at
     const [clientId, , length] = [readNumber(), readNumber(), readNumber()]
@@ -58,7 +58,7 @@ function isPlace(place: unknown): boolean {
   return tname === null ? known.length > 0 : tname === fragmentName
 }
 /** Whoever only reads can send this too, and over any other every open editor would stop taking letters. */
-const isReadable = ({ user, cursor }: NonNullable<Told['state']>): boolean =>
+const isReadable = ({ user, cursor }: NonNullable<PresenceMessage['state']>): boolean =>
   isShort(user?.name) &&
   isShort(user?.color) &&
   (!cursor || (isObject(cursor) && isPlace(cursor.anchor) && isPlace(cursor.head)))
@@ -66,14 +66,14 @@ const isReadable = ({ user, cursor }: NonNullable<Told['state']>): boolean =>
 export const presence = defineService(() => {
   const owners = new Map<string, number>()
 
-  function isOwn(userId: number, workspaceId: number, { clientId, state }: Told): boolean {
+  function isOwn(userId: number, workspaceId: number, { clientId, state }: PresenceMessage): boolean {
     const key = `${workspaceId} ${clientId}`
     const owner = owners.get(key)
     if (state === null) return owner === userId
     if (state.user?.id !== userId || (owner ?? userId) !== userId || !isReadable(state)) return false
     owners.delete(key)
     owners.set(key, userId)
-    if (owners.size > mostKnown) owners.delete(owners.keys().next().value as string)
+    if (owners.size > maxKnown) owners.delete(owners.keys().next().value as string)
     return true
   }
 
@@ -82,7 +82,7 @@ export const presence = defineService(() => {
     findOwn(userId: number, workspaceId: number, update: Uint8Array): Uint8Array | undefined {
       const own = readAll(update)
         .filter(told => isOwn(userId, workspaceId, told))
-        .slice(0, mostTold)
+        .slice(0, maxTold)
       return own.length ? Buffer.concat([Uint8Array.of(own.length), ...own.map(({ bytes }) => bytes)]) : undefined
     },
   }

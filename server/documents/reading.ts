@@ -9,7 +9,7 @@ type Name = keyof typeof aboutDocuments
 type Question = Parameters<(typeof aboutDocuments)[Name]>[0]['body']
 
 /** In bytes: reading so much holds nobody up. */
-const longestHere = 200_000
+const maxBytesHere = 200_000
 const columns = {
   'documents/content': ['content', 'documentUpdates'],
   'documents/lack': ['content', 'documentUpdates'],
@@ -21,7 +21,7 @@ function isLong({ database }: Runtime, name: Name, workspaceId: number): boolean
   const { length } = database
     .prepare(`SELECT total(octet_length(${column})) AS length FROM ${table} WHERE workspaceId = ?`)
     .get(workspaceId) as { length: number }
-  return length > longestHere
+  return length > maxBytesHere
 }
 
 /** As it goes out, where another thread has written it already. */

@@ -1,23 +1,25 @@
 import type { IdentifiersFor } from '#contract/define'
 import type { DocumentVersion } from '#contract/documents'
 import { TavrikError } from '#shared/errors/errors'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { table } from '../core/table'
 import type { WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { requireDocument } from './documents'
 
-type Named = IdentifiersFor<'DOCUMENT_VERSION'>
+type VersionIdentifiers = IdentifiersFor<'DOCUMENT_VERSION'>
 
 export const versions = table<DocumentVersion>('documentVersions')
 
-export const findVersion = (database: Database, { workspaceId, uuid }: Named): DocumentVersion | undefined =>
-  versions.findAll(database, 'workspaceId = ? AND uuid = ?', workspaceId, uuid)[0]
+export const findVersion = (
+  database: Database,
+  { workspaceId, uuid }: VersionIdentifiers,
+): DocumentVersion | undefined => versions.findAll(database, 'workspaceId = ? AND uuid = ?', workspaceId, uuid)[0]
 
 export function changeVersion(
-  call: WriteContext & { identifiers: Named },
+  call: WriteContext & { identifiers: VersionIdentifiers },
   values: Partial<DocumentVersion>,
-): { result: DocumentVersion; changes: Change[] } {
+): { result: DocumentVersion; changes: ResourceChange[] } {
   const { database, identifiers, now } = call
   requireDocument(call, identifiers.workspaceId, 'updateDocuments')
   const before = findVersion(database, identifiers)

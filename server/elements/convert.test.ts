@@ -27,11 +27,11 @@ test.each([
   expect(readDate(text, { dateFormat, timeFormat: 'HH:mm' }, 'Europe/Berlin')?.date).toBe(date)
 })
 
-type Opened = Awaited<ReturnType<typeof openList>>
-const readEntries = ({ ask, list }: Opened) =>
+type OpenedConversion = Awaited<ReturnType<typeof openList>>
+const readEntries = ({ ask, list }: OpenedConversion) =>
   ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, list)
 
-async function fill(opened: Opened, uuid: string, key: string, values: readonly unknown[]): Promise<void> {
+async function fill(opened: OpenedConversion, uuid: string, key: string, values: readonly unknown[]): Promise<void> {
   const entries = values.map(value => ({ uuid: createUUID(), [`${uuid}_${key}`]: value }))
   await opened.ask('POST actions', {
     actions: [

@@ -19,16 +19,16 @@ import { translatorIn } from '../texts'
 import { readDate, writeMoment } from './read-date'
 
 /** Whoever converts: texts are read and written as he would. */
-export type Reader = Pick<User, 'timezone' | 'settings'>
+export type ConvertingUser = Pick<User, 'timezone' | 'settings'>
 
-export interface Said {
+export interface ConvertibleValue {
   texts: readonly string[]
   number?: number | null
 }
 
-const decimalFormatOf = ({ settings }: Reader) => settings?.decimalFormat ?? decimalFormats.DECIMAL_POINT
+const decimalFormatOf = ({ settings }: ConvertingUser) => settings?.decimalFormat ?? decimalFormats.DECIMAL_POINT
 
-function mannerOf(reader: Reader): WritingManner {
+function mannerOf(reader: ConvertingUser): WritingManner {
   const { settings, timezone } = reader
   const translate = translatorIn(settings?.language)
   const hasDecimalComma = decimalFormatOf(reader) === decimalFormats.DECIMAL_COMMA
@@ -49,7 +49,7 @@ function mannerOf(reader: Reader): WritingManner {
   }
 }
 
-type ReadNumber = (entry: ListEntry, uuid: string, reader: Reader) => unknown
+type ReadNumber = (entry: ListEntry, uuid: string, reader: ConvertingUser) => unknown
 
 /** Null: its values say no number. */
 const readNumberByType: { readonly [Name in FieldTypeName]: ReadNumber | null } = {
@@ -78,7 +78,11 @@ const readNumberByType: { readonly [Name in FieldTypeName]: ReadNumber | null } 
 }
 
 /** With `splits`, a text such as "red, green" says two things. */
-export function makeSay(element: ListElement, reader: Reader, splits: boolean): (entry: ListEntry) => Said {
+export function makeSay(
+  element: ListElement,
+  reader: ConvertingUser,
+  splits: boolean,
+): (entry: ListEntry) => ConvertibleValue {
   const type = typeNameOf(element)
   const manner = mannerOf(reader)
   return entry => {
@@ -92,22 +96,22 @@ export function makeSay(element: ListElement, reader: Reader, splits: boolean): 
   }
 }
 
-export interface Target {
+export interface ConversionTarget {
   element: ListElement
-  reader: Reader
+  reader: ConvertingUser
   parameters: MigrationParameters
   /** The category or the entry that bears this name. */
   findNamed(name: string): number | string | undefined
 }
 
-function findAll({ texts }: Said, { element, findNamed }: Target) {
+function findAll({ texts }: ConvertibleValue, { element, findNamed }: ConversionTarget) {
   const found = [...new Set(texts.flatMap(text => findNamed(text) ?? []))]
   return element.elementData?.multiple === false ? found.slice(0, 1) : found
 }
 
 const denials = /^(0|-|off|aus)$/i
 
-type Make = (said: Said, text: string, target: Target) => object | undefined
+type Make = (said: ConvertibleValue, text: string, target: ConversionTarget) => object | undefined
 
 /** Null: no field is converted to this type. */
 const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
@@ -149,7 +153,7 @@ const makeByType: { readonly [Name in FieldTypeName]: Make | null } = {
 }
 
 /** The values of the new field, under their names in an entry. */
-export function convert(said: Said, target: Target): object | undefined {
+export function convert(said: ConvertibleValue, target: ConversionTarget): object | undefined {
   const values = said.texts.length
     ? makeByType[typeNameOf(target.element)]?.(said, said.texts.join(', '), target)
     : undefined

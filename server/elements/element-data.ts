@@ -82,12 +82,12 @@ export function completeElementData(writing: WriteContext, element: Element, unc
 }
 
 /** More have no room in a record. */
-const mostCategories = 40_000
+const maxCategories = 40_000
 
 function takeCategories({ database, now }: WriteContext, given: unknown, held: readonly Category[]): Category[] {
   const isCategory = (category: Partial<Category> | null) =>
     typeof category?.name === 'string' && typeof category.colorHex === 'string'
-  if (!Array.isArray(given) || given.length > mostCategories || !given.every(isCategory))
+  if (!Array.isArray(given) || given.length > maxCategories || !given.every(isCategory))
     throw new TavrikError('API_VALIDATION_FAILED', 'predefinedCategories is no list of categories')
   return mergeCategories(given, held, now).map(category => ({
     ...category,

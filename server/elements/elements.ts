@@ -14,7 +14,7 @@ import type { Database } from '../runtime'
 import { completeElementData, refuseWrongDefaults, takeDefaultCategories } from './element-data'
 import { takeFormula } from './formulas'
 
-const longestDescription = 65_535
+const maxDescriptionLength = 65_535
 
 /** In their order. */
 export const readElements = (database: Database, listId: number): ListElement[] =>
@@ -126,7 +126,7 @@ function describe(
   given: PayloadOf<'UPDATE_LIST_ELEMENT'>,
 ) {
   const { name, description, elementData, formulaData } = given
-  if ((description?.length ?? 0) > longestDescription) throw new TavrikError('LIST_ELEMENT_DESCRIPTION_TOO_LONG')
+  if ((description?.length ?? 0) > maxDescriptionLength) throw new TavrikError('LIST_ELEMENT_DESCRIPTION_TOO_LONG')
   const settings = elementData && completeElementData(writing, element, elementData as ElementData)
   if (settings?.mindmapData && !isFormerMap(settings.mindmapData))
     throw new TavrikError('API_VALIDATION_FAILED', 'This is no mind map')

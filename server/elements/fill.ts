@@ -1,7 +1,7 @@
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { getEntry, readRules } from '#shared/entries/rules'
 import { changeValues } from '#shared/entries/update'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { changeEntries } from '../entries/step'
 import type { WriteContext } from '../rights/rights'
 
@@ -13,7 +13,7 @@ export const fillEntries = (
   writing: WriteContext,
   listId: number,
   findValues: (entry: ListEntry) => EntryValues | undefined,
-): Change[] =>
+): ResourceChange[] =>
   changeEntries(writing, step => {
     const rules = readRules(step, listId)
     for (const entry of [...step.entries(listId).values()]) {

@@ -5,7 +5,7 @@ import { hasFormula } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { type Reads, readExpression } from '#shared/expressions/reads'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { changeRecord, findRecords } from '../lists/records'
 import { seesElement } from '../lists/restrictions'
@@ -65,7 +65,7 @@ const readAll = remembered(['elements'], (database, _: 'all'): Formulas => {
 export const readFormulas = (database: Database): Formulas => readAll(database, 'all')
 
 /** In characters of JSON. Those of all lists are read anew whenever a field changes. */
-const longestExpression = 500_000
+const maxExpressionLength = 500_000
 
 /** Whoever gives a field a formula sees all that it reads, of every entry. */
 function requireSight(writing: WriteContext, listId: number, fields: readonly ListElement[]): void {
@@ -82,7 +82,7 @@ export function takeFormula(
   if (!hasFormula({ formulaData: given })) return given
   const { database, caller } = writing
   const { expression } = given as { expression: object }
-  if (JSON.stringify(expression).length > longestExpression)
+  if (JSON.stringify(expression).length > maxExpressionLength)
     throw new TavrikError('API_VALIDATION_FAILED', 'The formula is too long')
   const reads = readExpression(expression, element, listId => fieldsOf(database, listId))
   const fieldsAt = (listId: number, uuids: Iterable<string>) =>
@@ -100,8 +100,8 @@ export function takeFormula(
 }
 
 /** A field whose formula gives categories of another field has copies of them, which follow. */
-export function followCategories({ database, now }: Pick<WriteContext, 'database' | 'now'>): Change[] {
-  const changes: Change[] = []
+export function followCategories({ database, now }: Pick<WriteContext, 'database' | 'now'>): ResourceChange[] {
+  const changes: ResourceChange[] = []
   // One may follow another, which has followed a third.
   for (let round = 0; round <= readFormulas(database).all.length; round++) {
     const outdated = readFormulas(database).all.filter(

@@ -5,7 +5,7 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { evaluateSubentryPathsForList } from '#shared/entries/tree'
 import { findCollaboratorIds } from '../accesses/collaborators'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { followCategories, readFormulas } from '../elements/formulas'
 import { followReferences, leaveOutdated } from './follow-references'
@@ -15,7 +15,7 @@ import outdatedReferences from './outdated-references.service'
 import { changeEntries } from './step'
 import { followPredecessors } from './waiting'
 
-const listIdsOf = (changes: readonly Change[]) =>
+const listIdsOf = (changes: readonly ResourceChange[]) =>
   uniqBy(
     changes
       .filter(({ resource }) => resource === 'LIST_ENTRY')
@@ -31,7 +31,7 @@ const needsPaths = (before: ListElement | undefined, after: ListElement | undefi
     Boolean(before.deprecated_at) ||
     (after.elementData?.showPath === true && before.elementData?.showPath !== true))
 
-function giveEntriesTheirPlaces({ database, user, now, changes }: Consequence): Change[] {
+function giveEntriesTheirPlaces({ database, user, now, changes }: Consequence): ResourceChange[] {
   return changes.flatMap(change => {
     if (change.resource !== 'LIST_ELEMENT' || !needsPaths(change.before, change.after)) return []
     const { listId } = change.after as ListElement
@@ -44,7 +44,7 @@ const formulasReadOf = (element: ListElement | undefined) =>
   element && pick(element, ['elementcategory', 'elementData', 'formulaData', 'deprecated_at'])
 
 /** Other fields, or other categories, give other values to all entries of their lists. */
-function followFields({ database, user, now, changes }: Consequence): Change[] {
+function followFields({ database, user, now, changes }: Consequence): ResourceChange[] {
   const changed = changes.flatMap(({ resource, before, after }) =>
     resource === 'LIST_ELEMENT' && !isEqual(formulasReadOf(before), formulasReadOf(after))
       ? (after ?? before ?? [])
@@ -66,7 +66,7 @@ function followFields({ database, user, now, changes }: Consequence): Change[] {
 }
 
 /** Who gave a field a formula may see more or less than before of what it reads in other lists. */
-function followAccesses({ database, user, now, changes }: Consequence): Change[] {
+function followAccesses({ database, user, now, changes }: Consequence): ResourceChange[] {
   const userIds = new Set(
     changes.flatMap(({ resource, before, after }) => (resource === 'ACCESS' && (after ?? before)?.userId) || []),
   )

@@ -9,7 +9,7 @@ import { hasAllId } from '#contract/lists'
 import { type GuardedAction, permitsAction } from '#contract/rights'
 import { checkEntryValues } from '#shared/entries/check-values'
 import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
-import { getAffectedListEntryUuids, type Known, makeIsKnown } from '#shared/entries/selection'
+import { getAffectedListEntryUuids, makeIsKnown, type SelectionVersion } from '#shared/entries/selection'
 import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
@@ -18,35 +18,35 @@ import { type Action, type ActionCall, defineAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
 import { testWithinLimits } from '../forms/patterns'
 import { findFilled, pickFilled, takeAnswers } from '../forms/public-forms'
-import { mostCopiedAtOnce } from '../limits/limits'
+import { maxCopiedEntries } from '../limits/limits'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { countsMoreThan } from './rows'
-import { changeEntries, type Step } from './step'
+import { changeEntries, type EntryWriteStep } from './step'
 import { findVisibleList, getVisibleList, seesSomeOnly, type VisibleList } from './visible-list'
 
 /** When more change, they are not named one by one: whoever has the list loads what is new. */
-const mostNamed = 1000
+const maxNamed = 1000
 
-export interface Selected extends Known {
+export interface SelectionPayload extends SelectionVersion {
   listEntryUuids: readonly unknown[]
   filter?: object | null
   selectAll?: boolean
 }
 
 /** A form refers to fewer entries of its sub-forms. More are refused before they cost work: see the captcha. */
-const mostOfGuest = 100
+const maxOfGuest = 100
 
 /** What an action has at hand: the rules' step, and the list as its person sees it. */
 export class Work {
-  readonly step: Step
+  readonly step: EntryWriteStep
   readonly sight: VisibleList
   readonly #writing: WriteContext
   readonly #sights: Map<number, VisibleList | undefined>
   readonly #testPattern = testWithinLimits()
   #answers = 0
 
-  constructor(writing: WriteContext, step: Step, listId: number) {
+  constructor(writing: WriteContext, step: EntryWriteStep, listId: number) {
     this.#writing = writing
     this.step = step
     this.sight = getVisibleList(writing, listId)
@@ -80,7 +80,7 @@ export class Work {
     const values = this.values(sent, formId)
     const { right, list } = this.sight
     const isGuest = !this.#writing.caller.user && !permits(right, 'getListEntries')
-    if (isGuest && ++this.#answers > mostOfGuest) throw new TavrikError('FORBIDDEN', 'Forms are sent one by one')
+    if (isGuest && ++this.#answers > maxOfGuest) throw new TavrikError('FORBIDDEN', 'Forms are sent one by one')
     return takeAnswers(this.#writing, right, list.listId, values, { formId, before, test: this.#testPattern })
   }
 
@@ -114,7 +114,7 @@ export class Work {
 
   /** The entries that are meant: those named, or all that match the filter but those. */
   select(
-    { listEntryUuids, filter, ...known }: Selected,
+    { listEntryUuids, filter, ...known }: SelectionPayload,
     invert: boolean,
     isCandidate: (entry: ListEntry) => boolean = () => true,
   ): string[] {
@@ -161,7 +161,7 @@ export class Work {
   /** Whoever changes an entry is told of it also when he does not see it any more. */
   updated(uuid: string): UpdatedEntry {
     const entries = this.changed().filter(entry => entry.uuid !== uuid)
-    return { entry: this.show(uuid), entries: entries.length > mostNamed ? null : entries }
+    return { entry: this.show(uuid), entries: entries.length > maxNamed ? null : entries }
   }
   /** What changed in the list itself, as far as one names it. */
   changedHere(): ListEntry[] {
@@ -170,7 +170,7 @@ export class Work {
     const changed = this.step
       .changes()
       .flatMap(({ after }) => (after && after.listId === list.listId && sees(after) ? [after] : []))
-    return changed.slice(0, mostNamed).map(show)
+    return changed.slice(0, maxNamed).map(show)
   }
   show(uuid: string, listId = this.sight.list.listId): ListEntry {
     const sight = this.#sightOf(listId) as VisibleList
@@ -210,10 +210,10 @@ export const defineEntryAction = <Name extends EntryActionName>(
   )
 
 /** So many entries are changed in about a fifth of a second. */
-export const mostAtOnce = 1250
+export const maxEntriesPerStep = 1250
 
 /** In letters. Long texts take as long as many entries, and so do long lists of references, people and files. */
-const longestAtOnce = 1_000_000
+const maxLengthPerStep = 1_000_000
 const lettersPerMember = 300
 const weigh = (entry: NewEntry) =>
   countLetters(entry) +
@@ -226,7 +226,7 @@ export function divideEntries(entries: readonly NewEntry[]): NewEntry[][] {
   for (const entry of entries) {
     const part = parts.at(-1)
     const added = weigh(entry)
-    if (part && part.length < mostAtOnce && length + added <= longestAtOnce) {
+    if (part && part.length < maxEntriesPerStep && length + added <= maxLengthPerStep) {
       part.push(entry)
       length += added
     } else {
@@ -238,21 +238,21 @@ export function divideEntries(entries: readonly NewEntry[]): NewEntry[][] {
 }
 
 export function refuseCopyingTooMany(count: number): void {
-  if (count > mostCopiedAtOnce)
-    throw new TavrikError('API_LIMIT_EXCEEDED', `At most ${mostCopiedAtOnce} entries are copied at once`)
+  if (count > maxCopiedEntries)
+    throw new TavrikError('API_LIMIT_EXCEEDED', `At most ${maxCopiedEntries} entries are copied at once`)
 }
 
 /** Names the entries that are meant, a part of them in each step. `all` is the flag for all but the named ones. */
 export const divideSelection =
-  (all: string, isCandidate: (entry: ListEntry, payload: Selected) => boolean) =>
+  (all: string, isCandidate: (entry: ListEntry, payload: SelectionPayload) => boolean) =>
   <Name extends EntryActionName>(call: ActionCall<Name>): PayloadOf<Name>[] => {
-    const payload = call.payload as unknown as Selected & Record<string, unknown>
+    const payload = call.payload as unknown as SelectionPayload & Record<string, unknown>
     const listId = listIdOf(call)
     const isAll = payload[all] === true
     const isSmall =
       isAll || payload.filter
-        ? !countsMoreThan(call.database, mostAtOnce, [listId])
-        : payload.listEntryUuids.length <= mostAtOnce
+        ? !countsMoreThan(call.database, maxEntriesPerStep, [listId])
+        : payload.listEntryUuids.length <= maxEntriesPerStep
     if (isSmall) return []
     const { result } = changeEntries(call, step => {
       const uuids = new Work(call, step, listId).select(payload, isAll, entry => isCandidate(entry, payload))
@@ -260,7 +260,7 @@ export const divideSelection =
       // Parents before what lies below them, so that it finds its place there again.
       return tree ? uuidsOf(sortBy(findEntries(step, listId, uuids), [tree.path])) : uuids
     })
-    return chunk(result, mostAtOnce).map(
+    return chunk(result, maxEntriesPerStep).map(
       listEntryUuids =>
         ({
           ...payload,

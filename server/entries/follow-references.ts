@@ -15,23 +15,23 @@ import {
 } from '#shared/entries/references'
 import { typeNameOf, writeEntry } from '#shared/entries/rules'
 import { hasValues } from '#shared/entries/subentry-paths'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import type { Consequence } from '../consequences'
 import type { WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
-import { changeEntries, type Step } from './step'
+import { changeEntries, type EntryWriteStep } from './step'
 import { findAwaiting, followAwaited } from './waiting'
 
-type Place = Pick<ListEntry, 'listId' | 'uuid'>
+type ReferredEntry = Pick<ListEntry, 'listId' | 'uuid'>
 /** An entry that refers to another one. */
-interface Referring extends Place {
+interface Referring extends ReferredEntry {
   id: number
 }
 
 /** About a twentieth of a second. */
-const mostAtOnce = 200
+const maxAtOnce = 200
 /** Looked at, to find the lists with few of them. */
-const mostFound = 2000
+const maxFound = 2000
 
 /** In the order of their ids, behind the given one. */
 const findReferring = (database: Database, uuid: string, limit: number, afterId = 0): Referring[] =>
@@ -45,15 +45,15 @@ const findReferring = (database: Database, uuid: string, limit: number, afterId 
 const copyOf = (entry: ListEntry | undefined) => entry && getMinimalEntryForReferencesSort(entry)
 
 /** Those that refer to an entry, or wait for it in its own list, are written anew afterwards. */
-export const leaveOutdated = (database: Database, { listId, uuid }: Place, user: { id: number } | undefined) =>
+export const leaveOutdated = (database: Database, { listId, uuid }: ReferredEntry, user: { id: number } | undefined) =>
   database
     .prepare('INSERT OR REPLACE INTO outdatedReferences (listId, uuid, userId, followedTo) VALUES (?, ?, ?, 0)')
     .run(listId, uuid, user?.id ?? null)
 
 /** What follows now, and the entries that have others beside these. */
-function divide(database: Database, changed: readonly Place[]) {
-  let left = mostFound
-  const outdated = new Set<Place>()
+function divide(database: Database, changed: readonly ReferredEntry[]) {
+  let left = maxFound
+  const outdated = new Set<ReferredEntry>()
   const found = changed.flatMap(entry => {
     const referring = findReferring(database, entry.uuid, left + 1)
     if (referring.length > left) outdated.add(entry)
@@ -62,11 +62,11 @@ function divide(database: Database, changed: readonly Place[]) {
   })
   const ofLists = sortBy(Object.values(groupBy(found, ({ referring }) => referring.listId)), [each => each.length])
   const all = ofLists.flat()
-  for (const { entry } of all.slice(mostAtOnce)) outdated.add(entry)
-  return { now: all.slice(0, mostAtOnce), outdated: [...outdated] }
+  for (const { entry } of all.slice(maxAtOnce)) outdated.add(entry)
+  return { now: all.slice(0, maxAtOnce), outdated: [...outdated] }
 }
 
-export function followReferences({ database, user, now, changes }: Consequence): Change[] {
+export function followReferences({ database, user, now, changes }: Consequence): ResourceChange[] {
   const changed = changes.flatMap(({ resource, before, after }) =>
     resource === 'LIST_ENTRY' && before && !isEqual(copyOf(before), copyOf(after)) ? before : [],
   )
@@ -80,21 +80,21 @@ export function followReferences({ database, user, now, changes }: Consequence):
 }
 
 /** Those behind the given one, as many as hold nobody up. Answers with the last one, if there are more. */
-export function followFurther(writing: WriteContext, changed: Place, afterId: number) {
+export function followFurther(writing: WriteContext, changed: ReferredEntry, afterId: number) {
   const { result: followedTo, changes } = changeEntries(writing, step => {
     const waiting = findAwaiting(step.entries(changed.listId), new Set([changed.uuid]), afterId)
-    const referring = findReferring(writing.database, changed.uuid, mostAtOnce, afterId)
-    const next = sortBy([...waiting.slice(0, mostAtOnce), ...referring], ['id']).slice(0, mostAtOnce)
+    const referring = findReferring(writing.database, changed.uuid, maxAtOnce, afterId)
+    const next = sortBy([...waiting.slice(0, maxAtOnce), ...referring], ['id']).slice(0, maxAtOnce)
     for (const each of next) {
       if (each.listId === changed.listId) followAwaited(step, each)
       follow(step, each, changed)
     }
-    return next.length === mostAtOnce ? next.at(-1)?.id : undefined
+    return next.length === maxAtOnce ? next.at(-1)?.id : undefined
   })
   return { changes, followedTo }
 }
 
-function follow(step: Step, referring: Place, { listId, uuid }: Place): void {
+function follow(step: EntryWriteStep, referring: ReferredEntry, { listId, uuid }: ReferredEntry): void {
   const entry = step.entries(referring.listId).get(referring.uuid)
   if (!entry) return
   const copy = copyOf(step.entries(listId).get(uuid))

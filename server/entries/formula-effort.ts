@@ -7,7 +7,7 @@ import type { Formula } from '../elements/formulas'
 import { log } from '../log'
 
 /** A fifth of a second, and more for whoever changes many entries himself. */
-const mostSteps = (changed: number) => 2_000_000 + 200 * changed
+const maxSteps = (changed: number) => 2_000_000 + 200 * changed
 const restsFor = 60 * 60_000
 /** Lists whose formulas take too long, until when they rest. */
 const resting = new Map<number, number>()
@@ -59,7 +59,7 @@ export function withinBounds(changed: number, own: ReadonlySet<number>, work: (e
     const effort = new Effort()
     try {
       // All attempts together take less than twice as long as the first one.
-      withinEffort(mostSteps(changed) / 2 ** index, () => work(effort))
+      withinEffort(maxSteps(changed) / 2 ** index, () => work(effort))
       return
     } catch (error) {
       if (!(error instanceof TooMuchEffort)) throw error

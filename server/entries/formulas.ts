@@ -28,15 +28,15 @@ import { type Effort, withinBounds } from './formula-effort'
 import type { HeldList, HeldLists } from './held-lists'
 import { findSight, seesSomeOnly } from './visible-list'
 
-export interface Place {
+export interface EntryAddress {
   listId: number
   uuid: string
 }
-interface Value extends Place {
+interface Value extends EntryAddress {
   formula: Formula
 }
 
-interface Surroundings {
+interface FieldFormulaContext {
   database: Database
   held: HeldLists
   step: Omit<EntryStep, 'entries'> & { entries(listId: number): HeldList }
@@ -45,7 +45,7 @@ interface Surroundings {
 const keyOf = ({ listId, uuid, formula }: Value) => `${listId} ${uuid} ${formula.element.uuid}`
 
 /** Finds who refers to an entry, by a field of his own. */
-function makeReferrers({ held, step }: Surroundings) {
+function makeReferrers({ held, step }: FieldFormulaContext) {
   const successors = new Map<string, Map<string, string[]>>()
   const followDependencies = (listId: number, key: `${string}_references`) => {
     const known = successors.get(key)
@@ -60,7 +60,7 @@ function makeReferrers({ held, step }: Surroundings) {
     successors.set(key, found)
     return found
   }
-  return ({ listId, uuid }: Place, { reference }: ReadThrough): string[] => {
+  return ({ listId, uuid }: EntryAddress, { reference }: ReadThrough): string[] => {
     const key = `${reference.uuid}_references` as const
     const type = typeNameOf(reference)
     if (type === 'Subentries') return step.entries(listId).get(uuid)?.[`${reference.uuid}_parents`]?.slice(-1) ?? []
@@ -75,7 +75,11 @@ function makeReferrers({ held, step }: Surroundings) {
 }
 
 /** All values that may be others, since these entries are. */
-function findAffected(surroundings: Surroundings, changed: readonly Place[], effort: Effort): Map<string, Value> {
+function findAffected(
+  surroundings: FieldFormulaContext,
+  changed: readonly EntryAddress[],
+  effort: Effort,
+): Map<string, Value> {
   const { ofList, readingList } = readFormulas(surroundings.database)
   const findReferrers = makeReferrers(surroundings)
   const affected = new Map<string, Value>()
@@ -85,7 +89,7 @@ function findAffected(surroundings: Surroundings, changed: readonly Place[], eff
     const key = keyOf(value)
     if (!affected.has(key)) affected.set(key, value)
   }
-  const addReaders = (place: Place, isRead: (reads: ReadonlySet<string>) => boolean) => {
+  const addReaders = (place: EntryAddress, isRead: (reads: ReadonlySet<string>) => boolean) => {
     for (const formula of readingList.get(place.listId) ?? []) {
       const { listId } = formula.element
       if (effort.isResting(formula)) continue
@@ -112,14 +116,14 @@ function findAffected(surroundings: Surroundings, changed: readonly Place[], eff
 
 /** Those of the affected values on which one rests. */
 function* findGrounds(
-  { database, step }: Surroundings,
+  { database, step }: FieldFormulaContext,
   affected: ReadonlyMap<string, Value>,
   value: Value,
   effort: Effort,
 ) {
   const { ofList } = readFormulas(database)
   const { listId, uuid, formula } = value
-  const find = (place: Place, fields: ReadonlySet<string>) => {
+  const find = (place: EntryAddress, fields: ReadonlySet<string>) => {
     effort.spend(formula, 1)
     return (ofList.get(place.listId) ?? []).flatMap(other =>
       fields.has(other.element.uuid) ? (affected.get(keyOf({ ...place, formula: other })) ?? []) : [],
@@ -167,7 +171,7 @@ function* inOrder(values: Iterable<Value>, groundsOf: (value: Value) => Generato
  * What formulas see of the data: of their own list all, of others what whoever gave the formula sees there today. Filters
  * are compiled once, and nobody is "me" in them.
  */
-function openData({ database, step }: Surroundings): (formula: Formula) => FormulaData {
+function openData({ database, step }: FieldFormulaContext): (formula: Formula) => FormulaData {
   const now = Date.parse(step.now)
   const accountOf = memoize((userId: number | undefined) =>
     userId === undefined ? undefined : readAccount(database, userId),
@@ -210,7 +214,7 @@ function evaluate({ element, expression }: Formula, entry: ListEntry | undefined
 }
 
 /** Nobody did this himself: the entry stays the work of whoever changed it last. */
-const quietly = (step: Surroundings['step']): EntryStep => ({
+const quietly = (step: FieldFormulaContext['step']): EntryStep => ({
   ...step,
   put: entry => {
     const before = step.entries(entry.listId).get(entry.uuid)
@@ -219,7 +223,7 @@ const quietly = (step: Surroundings['step']): EntryStep => ({
 })
 
 /** Works out what rests on these entries. */
-export function followFormulas(surroundings: Surroundings, changed: readonly Place[]): void {
+export function followFormulas(surroundings: FieldFormulaContext, changed: readonly EntryAddress[]): void {
   const { ofList, readingList } = readFormulas(surroundings.database)
   const concerned = changed.filter(({ listId }) => ofList.has(listId) || readingList.has(listId))
   if (!concerned.length) return
@@ -227,7 +231,7 @@ export function followFormulas(surroundings: Surroundings, changed: readonly Pla
   withinBounds(concerned.length, own, effort => workOut(surroundings, concerned, effort))
 }
 
-function workOut(surroundings: Surroundings, changed: readonly Place[], effort: Effort): void {
+function workOut(surroundings: FieldFormulaContext, changed: readonly EntryAddress[], effort: Effort): void {
   const step = quietly(surroundings.step)
   const rulesOf = memoize((listId: number) => readRules(step, listId))
   const dataFor = memoize(openData(surroundings))

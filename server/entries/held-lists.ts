@@ -16,7 +16,7 @@ import type { ListElement } from '#contract/lists'
 import type { Watermark } from '#contract/synchronization'
 import type { User } from '#contract/users'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import type { Person } from '#shared/entries/data'
+import type { EntryPerson } from '#shared/entries/data'
 import { findEnds, followEnds, type ListEnds } from '#shared/entries/ends'
 import { type SubentryKeys, subentryKeysOf } from '#shared/entries/subentry-paths'
 import type { Choice } from '#shared/queries/readable-list'
@@ -25,7 +25,7 @@ import { readAccount, toPublicUser } from '../accounts/people'
 import { remembered } from '../core/remembered'
 import { readElements } from '../elements/elements'
 import type { Database } from '../runtime'
-import { type Complete, completeWith, Rows } from './rows'
+import { type CompleteEntry, completeWith, Rows } from './rows'
 
 const findElementsTime = remembered(
   ['elements'],
@@ -71,7 +71,7 @@ export class HeldList implements EntryMap {
   #changedAt: string | null
   #isTakenBack = false
   #elementsChangedAt: string | null | undefined
-  #complete: Complete = () => {}
+  #complete: CompleteEntry = () => {}
   /** Worked out when somebody asks, and again when an entry has left one of them. */
   #ends: ListEnds | undefined
   /** The live fields, in their order. */
@@ -229,8 +229,8 @@ export class HeldList implements EntryMap {
 }
 
 /** Reads each person once. Whoever is known already need not be read at all. */
-export function makePersonReader(database: Database, known?: User): (id: number) => Person | undefined {
-  const people = new Map<number, Person | undefined>()
+export function makePersonReader(database: Database, known?: User): (id: number) => EntryPerson | undefined {
+  const people = new Map<number, EntryPerson | undefined>()
   if (known) people.set(known.id, toPublicUser(known as Account))
   return id => {
     if (!people.has(id)) {

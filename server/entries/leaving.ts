@@ -3,18 +3,18 @@ import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import type { Consequence } from '../consequences'
 import type { Database } from '../runtime'
 import { heldLists } from './held-lists'
 import { noteGone } from './rows'
 import { compileRestrictions } from './visible-list'
 
-type EntryChange = Change & { resource: 'LIST_ENTRY' }
+type EntryChange = ResourceChange & { resource: 'LIST_ENTRY' }
 
 export function noteLeaving(
   { database, now }: Pick<Consequence, 'database' | 'now'>,
-  changes: readonly Change[],
+  changes: readonly ResourceChange[],
 ): void {
   const ofEntries = changes.filter((change): change is EntryChange => change.resource === 'LIST_ENTRY')
   for (const [listId, changed] of Object.entries(

@@ -12,7 +12,7 @@ import { openList } from '../lists/testing'
 import { HeldLists, heldLists } from './held-lists'
 
 /** An entry as the model has it. */
-interface Known {
+interface ExpectedEntry {
   title: string
   stage: number
   archived: boolean
@@ -23,9 +23,9 @@ async function openRun(random: Random) {
   const { ask, list, field, stages, faults, share } = opened
   const jonas = (await share('jonas', 'listAdmin')).ask
   const [titleKey, stageKey] = [`${field('title').uuid}_text`, `${field('stage').uuid}_categories`] as const
-  let model = new Map<string, Known>()
+  let model = new Map<string, ExpectedEntry>()
 
-  const entryOf = ({ title, stage }: Known): NewEntry => ({
+  const entryOf = ({ title, stage }: ExpectedEntry): NewEntry => ({
     ...toValue(titleKey, title),
     ...toValue(stageKey, [stage]),
   })
@@ -33,7 +33,11 @@ async function openRun(random: Random) {
     const uuids = [...model].filter(([, { archived }]) => archived === isArchived).map(([uuid]) => uuid)
     return uuids.length ? random.pick(uuids) : undefined
   }
-  const makeKnown = (): Known => ({ title: `Task ${random.below(1000)}`, stage: random.pick(stages), archived: false })
+  const makeKnown = (): ExpectedEntry => ({
+    title: `Task ${random.below(1000)}`,
+    stage: random.pick(stages),
+    archived: false,
+  })
   const named = (uuid: string) => ({ listId: list.listAllId, uuid })
 
   /** One action, and what it does to the model. */
@@ -60,12 +64,14 @@ async function openRun(random: Random) {
     },
     () => {
       const uuid = some()
-      const archive = () => void model.set(uuid as string, { ...(model.get(uuid as string) as Known), archived: true })
+      const archive = () =>
+        void model.set(uuid as string, { ...(model.get(uuid as string) as ExpectedEntry), archived: true })
       return uuid === undefined ? undefined : ['DEPRECATE_LIST_ENTRY', named(uuid), {}, archive]
     },
     () => {
       const uuid = some(true)
-      const restore = () => void model.set(uuid as string, { ...(model.get(uuid as string) as Known), archived: false })
+      const restore = () =>
+        void model.set(uuid as string, { ...(model.get(uuid as string) as ExpectedEntry), archived: false })
       return uuid === undefined
         ? undefined
         : ['RESTORE_LIST_ENTRIES', { listId: list.listAllId }, { listEntryUuids: [uuid] }, restore]
@@ -131,7 +137,7 @@ async function openRun(random: Random) {
     deletedMark = nextWatermark ?? deletedMark
   }
 
-  const knownOf = (entry: ListEntry): Known => ({
+  const knownOf = (entry: ListEntry): ExpectedEntry => ({
     title: entry[titleKey] as string,
     stage: entry[stageKey]?.[0] as number,
     archived: Boolean(entry.deprecated_at),

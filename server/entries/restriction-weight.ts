@@ -7,7 +7,7 @@ import { heldLists } from './held-lists'
 const usualTerms = 20
 const lettersPerStep = 32
 /** About a tenth of a second, each time that somebody looks at the list. */
-const mostSteps = 2_000_000
+const maxSteps = 2_000_000
 
 interface Weight {
   changedAt: string | null
@@ -36,5 +36,5 @@ function weigh(database: Database, listId: number): number {
  */
 export function isTooHeavy(database: Database, listId: number, filter: FilterTree): boolean {
   const { length } = getAllFilterTerms(filter)
-  return length > usualTerms && length * weigh(database, listId) > mostSteps
+  return length > usualTerms && length * weigh(database, listId) > maxSteps
 }

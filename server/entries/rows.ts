@@ -26,10 +26,10 @@ interface Row {
 type Values = Record<string, unknown>
 
 /** In one write: a long text that is given to many entries takes its place in each of them. */
-const mostWritten = 250_000_000
+const maxWritten = 250_000_000
 
 /** In characters. Reading them holds nobody up. */
-const mostReadAtOnce = 2_000_000
+const maxReadAtOnce = 2_000_000
 
 /** What a list may hold before anybody has looked how much it is. */
 const firstRoom = 10_000_000
@@ -37,7 +37,7 @@ const firstRoom = 10_000_000
 const alwaysAdded = 1000
 
 /** Adds to an entry that was just read what it shows of people and categories. */
-export type Complete = (entry: ListEntry) => void
+export type CompleteEntry = (entry: ListEntry) => void
 
 export class Rows {
   readonly #database: Database
@@ -95,7 +95,7 @@ export class Rows {
     const fields = JSON.stringify(stored.map(name => entry[name as keyof ListEntry]))
     if (this.#written.at !== entry.updated_at) this.#written = { at: entry.updated_at as string, length: 0 }
     this.#written.length += fields.length
-    if (this.#written.length > mostWritten)
+    if (this.#written.length > maxWritten)
       throw new TavrikError('API_LIMIT_EXCEEDED', 'This would write too much to be done at once')
     this.#takeRoom(entry, fields, isNew)
     return [id, fields]
@@ -162,7 +162,7 @@ export class Rows {
     for (const row of rows) {
       entries.push(this.#read(row as Row))
       length += (row as Row).fields.length
-      if (length > mostReadAtOnce) return { entries, isEnd: false }
+      if (length > maxReadAtOnce) return { entries, isEnd: false }
     }
     return { entries, isEnd: entries.length < limit }
   }
@@ -226,7 +226,7 @@ export const noteGone = (
     .prepare('INSERT INTO deletedEntries (listId, uuid, deleted_at, restrictionsId) VALUES (?, ?, ?, ?)')
     .run(listId, uuid, now, restrictionsId)
 
-export function completeWith(elements: readonly ListElement[], person: EntryData['person']): Complete {
+export function completeWith(elements: readonly ListElement[], person: EntryData['person']): CompleteEntry {
   const ofType = (name: 'Categories' | 'Persons') =>
     elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName[name].id)
   const categories = ofType('Categories').map(({ uuid, elementData }) => ({

@@ -6,7 +6,7 @@ import type { EntryOrigin, EntryStep } from '#shared/entries/data'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { makeShortId } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { makeValuesCopier } from '../files/copy'
 import { findFile as findStoredFile } from '../files/records'
@@ -14,7 +14,7 @@ import { findReadable } from '../files/rights'
 import { findRecord } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
 import type { Database, Runtime } from '../runtime'
-import { followFormulas, type Place } from './formulas'
+import { type EntryAddress, followFormulas } from './formulas'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
 
 const findList = remembered(['lists'], (database, listId: number) => findRecord(database, 'lists', listId))
@@ -36,7 +36,7 @@ function makeWrites(held: HeldLists, now: string) {
   const touched = new Map<string, Touched>()
   const unsaved = new Set<Touched>()
   /** What rests on these is still to be worked out. */
-  let unfollowed = new Map<string, Place>()
+  let unfollowed = new Map<string, EntryAddress>()
   /** Once each, because a list that is opened anew forgets what the database does not have yet. */
   const entries = (listId: number): HeldList => {
     const list = opened.get(listId) ?? held.open(listId)
@@ -62,7 +62,7 @@ function makeWrites(held: HeldLists, now: string) {
       return each !== undefined && !each.before
     },
     /** What it did so far, one change an entry. */
-    changes: (): (Change & { resource: 'LIST_ENTRY' })[] =>
+    changes: (): (ResourceChange & { resource: 'LIST_ENTRY' })[] =>
       [...touched.values()].flatMap(({ before, after, origin }) =>
         before || after ? [{ resource: 'LIST_ENTRY', before, after, ...(origin && { origin }) }] : [],
       ),
@@ -71,7 +71,7 @@ function makeWrites(held: HeldLists, now: string) {
       if (each) each.origin = origin
     },
     /** Lets the formulas follow, which write entries themselves. */
-    follow(follow: (changed: readonly Place[]) => void): void {
+    follow(follow: (changed: readonly EntryAddress[]) => void): void {
       if (unfollowed.size) follow([...unfollowed.values()])
       unfollowed = new Map()
     },
@@ -94,7 +94,7 @@ function makeWrites(held: HeldLists, now: string) {
   }
 }
 
-export interface Step
+export interface EntryWriteStep
   extends Omit<EntryStep, 'entries' | 'noteOrigin'>,
     Omit<ReturnType<typeof makeWrites>, 'write' | 'takeBack' | 'follow'> {
   /** Works out all that rests on the entries of these lists. */
@@ -129,8 +129,8 @@ function findFile(from: ReadContext, id: number): StoredFile | undefined {
 export function changeEntries<T>(
   /** Without a runtime for what brings no files to other lists. */
   writing: WriteContext & { runtime?: Runtime },
-  change: (step: Step) => T,
-): { result: T; changes: Change[] } {
+  change: (step: EntryWriteStep) => T,
+): { result: T; changes: ResourceChange[] } {
   const { database, caller, now } = writing
   const held = heldLists(database)
   const { write, takeBack, entries, isNew, changes, noteOrigin, ...writes } = makeWrites(held, now)
@@ -138,7 +138,7 @@ export function changeEntries<T>(
     writes.follow(changed => followFormulas({ database, held, step }, changed))
     writes.save()
   }
-  const step: Step = {
+  const step: EntryWriteStep = {
     entries,
     isNew,
     changes,

@@ -7,12 +7,12 @@ import type { ListEntry } from '#contract/entries'
 import { getReferenceInList, referenceKeysOf, withReferences } from '#shared/entries/references'
 import { findEntries, readRules, typeNameOf, writeEntry } from '#shared/entries/rules'
 import { hasValues } from '#shared/entries/subentry-paths'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import type { Consequence } from '../consequences'
 import type { HeldList } from './held-lists'
-import { changeEntries, type Step } from './step'
+import { changeEntries, type EntryWriteStep } from './step'
 
-type Place = Pick<ListEntry, 'listId' | 'uuid'>
+type WaitedEntry = Pick<ListEntry, 'listId' | 'uuid'>
 type Key = `${string}_references`
 
 /**
@@ -35,10 +35,10 @@ export function findWaiting(list: HeldList, key: Key): ListEntry[] {
 }
 
 /** Written within the change itself, besides two for each entry that was changed. */
-const mostAtOnce = 200
+const maxAtOnce = 200
 
 /** Writes an entry anew with what it waits for as that is now. */
-export function followAwaited(step: Step, { listId, uuid }: Place): void {
+export function followAwaited(step: EntryWriteStep, { listId, uuid }: WaitedEntry): void {
   const { dependencies, taskData } = readRules(step, listId)
   const entry = step.entries(listId).get(uuid)
   if (!dependencies || !entry) return
@@ -65,7 +65,7 @@ export function findAwaiting(list: HeldList, awaited: ReadonlySet<string>, after
 export function followPredecessors(
   { database, user, now, changes }: Consequence,
   leave: (outdated: ListEntry) => void,
-): Change[] {
+): ResourceChange[] {
   const changed = changes.flatMap(({ resource, before, after }) =>
     resource === 'LIST_ENTRY' && before && after ? { before, after } : [],
   )
@@ -86,7 +86,7 @@ export function followPredecessors(
         inList.map(({ after }) => after),
       )
       const waiting = findAwaiting(list, new Set(outdated.map(({ uuid }) => uuid)))
-      const most = mostAtOnce + 2 * inList.length
+      const most = maxAtOnce + 2 * inList.length
       for (const entry of waiting.slice(0, most)) followAwaited(step, entry)
       const left = new Set(waiting.slice(most).flatMap(entry => entry[references] ?? []))
       for (const entry of outdated) if (left.has(entry.uuid)) leave(entry)

@@ -7,8 +7,8 @@ import type { NewEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { dropAccesses } from '../accesses/accesses'
-import type { Change } from '../action'
-import { type Changed, changeList } from '../lists/changing'
+import type { ResourceChange } from '../action'
+import { changeList, type ListChange } from '../lists/changing'
 import { eraseList, eraseWorkspace } from '../lists/erase'
 import { findRecord } from '../lists/records'
 import { log } from '../log'
@@ -29,7 +29,7 @@ const contentOfFolder = `SELECT 1 FROM workspaces WHERE parentWorkspaceId = ?1
   ${['lists', 'files', 'workspaceViews', 'meetings'].map(table => `UNION ALL SELECT 1 FROM ${table} WHERE workspaceId = ?1`).join(' ')}`
 
 /** One that was made for an import, once nothing of that is left in it. */
-function removeEmptyFolder(database: Database, id: number, now: string): Change[] {
+function removeEmptyFolder(database: Database, id: number, now: string): ResourceChange[] {
   const before = findRecord(database, 'workspaces', id)
   if (!before || database.prepare(contentOfFolder).get(id)) return []
   const accesses = dropAccesses({ database, now }, workspaceTarget(id))
@@ -60,7 +60,7 @@ export async function removeUnfinished(runtime: Runtime, list: List): Promise<vo
 /** `begin` makes the list, with `isBuilding`, and its fields. `fill` makes the rest, in writes of its own. */
 export async function buildList(
   call: Call,
-  begin: (step: { act: Act; now: string }) => Changed<List>,
+  begin: (step: { act: Act; now: string }) => ListChange<List>,
   fill: (list: List) => Promise<void>,
 ): Promise<List> {
   const list = await call.write(begin)

@@ -5,7 +5,7 @@ import { TavrikError } from '#shared/errors/errors'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
 
-const mostKnown = 1000
+const maxKnown = 1000
 const known = defineService(() => [] as (FailedImport & { userId: number | null })[])
 
 /** Before the list goes: pages ask as soon as they hear of that. */
@@ -13,7 +13,7 @@ export function noteFailure(runtime: Runtime, { uuid, created_by }: List, error:
   const told = error instanceof TavrikError ? error : new TavrikError('UNKNOWN_ERROR')
   const failures = known(runtime)
   failures.push({ userId: created_by ?? null, uuid, error: told.toRecord() })
-  failures.splice(0, failures.length - mostKnown)
+  failures.splice(0, failures.length - maxKnown)
 }
 
 export const readFailures = (runtime: Runtime, userId: number): FailedImport[] =>

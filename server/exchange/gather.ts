@@ -7,14 +7,14 @@ import type { ExportedList, ExportedWorkspace } from '#contract/list-exchange'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { byHand, findEntries } from '#shared/queries/readable-list'
 import { findActivities } from '../activities/records'
-import { openActivitySight, type Places } from '../activities/sight'
+import { type ActivityPlaces, openActivitySight } from '../activities/sight'
 import { readListsIn, readWorkspacesIn } from '../lists/changing'
 import { getRecord } from '../lists/records'
 import { openSeenList, showEntries } from '../queries/seen-list'
 import { readSeenRules } from '../recurrence/rules'
 import { findRight, listTarget, permits, type ReadContext, requireRight, workspaceTarget } from '../rights/rights'
 
-export interface Wanted {
+export interface ExportContents {
   filter?: FilterTree | null
   orderBy?: object | null
   includeDeprecatedEntries?: boolean
@@ -25,7 +25,7 @@ export interface Wanted {
 /** Not the settings: add-ons keep their keys there, and files travel. */
 const described = ['uuid', 'name', 'description', 'resourceType', 'created_at'] as const
 
-function readComments(from: ReadContext, places: Places): Activity[] {
+function readComments(from: ReadContext, places: ActivityPlaces): Activity[] {
   const { whereSeen, show } = openActivitySight(from)
   const { conditions, values } = whereSeen(places)
   const where = [...conditions, `isChat = 1 AND type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL`].join(
@@ -34,7 +34,7 @@ function readComments(from: ReadContext, places: Places): Activity[] {
   return findActivities(from.database, `${where} ORDER BY happened_at, id`, ...values).map(show)
 }
 
-export async function gatherList(from: ReadContext, listAllId: AllId, wanted: Wanted): Promise<ExportedList> {
+export async function gatherList(from: ReadContext, listAllId: AllId, wanted: ExportContents): Promise<ExportedList> {
   const seen = await openSeenList(from, listAllId)
   const { listId, elements } = seen
   const criteria = [wanted.orderBy ?? []].flat()
@@ -56,7 +56,11 @@ export async function gatherList(from: ReadContext, listAllId: AllId, wanted: Wa
 }
 
 /** With the workspaces inside it. Those and the lists that the person may not open are left out. */
-export async function gatherWorkspace(from: ReadContext, id: number, wanted: Wanted): Promise<ExportedWorkspace> {
+export async function gatherWorkspace(
+  from: ReadContext,
+  id: number,
+  wanted: ExportContents,
+): Promise<ExportedWorkspace> {
   const { database } = from
   requireRight(from, workspaceTarget(id), 'getWorkspace')
   const exported: ExportedWorkspace = {

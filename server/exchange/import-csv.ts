@@ -10,12 +10,12 @@ import type { CellValue } from '#shared/exchange/read-column'
 import { createUUID } from '#shared/utils/random'
 import { addElement } from '../elements/elements'
 import { addList } from '../lists/add-list'
-import type { Changed } from '../lists/changing'
+import type { ListChange } from '../lists/changing'
 import type { WriteContext } from '../rights/rights'
 import type { RouteCall } from '../routes'
 import type { Act } from '../runtime'
 import { addEntries, buildList } from './build-list'
-import type { NamedColumn, Sheet } from './read-csv'
+import type { CsvSheet, NamedColumn } from './read-csv'
 
 /** The other kinds need fields that no file has: a list is turned into one of them afterwards. */
 const newList = {
@@ -56,11 +56,11 @@ export function importSheet(
   call: RouteCall,
   userId: number,
   values: ReturnType<typeof checkNewList>,
-  sheet: Sheet,
+  sheet: CsvSheet,
 ): Promise<List> {
   const [ofChecklists, ofFields] = partition(sheet.columns, ({ type }) => type === 'checklists')
   let fields: { column: NamedColumn; element: ListElement }[] = []
-  const begin = (step: { act: Act; now: string }): Changed<List> => {
+  const begin = (step: { act: Act; now: string }): ListChange<List> => {
     const writing = { ...call, ...step }
     const { result: list, changes } = addList(writing, userId, { ...values, isBuilding: true })
     // The first text field of a list holds its titles.

@@ -9,7 +9,7 @@ import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { makePeopleFinder } from '#shared/exchange/people'
 import { readPersons } from '../accesses/persons'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { addList } from '../lists/add-list'
 import { changeList, findMadeLists } from '../lists/changing'
 import { findRecords } from '../lists/records'
@@ -132,7 +132,7 @@ export async function startImport<Made = undefined>(
         'Too many imports at once',
         translatorFor(user)('EXCHANGE.TOO_MANY_TASKS', exchangeLimits),
       )
-    const changes: Change[] = []
+    const changes: ResourceChange[] = []
     const started = lists.map(wanted => {
       const { service, originId, hasNewFolder, read: _, ...values } = wanted
       const added = addList({ database, caller, now: step.now }, user.id, {

@@ -14,11 +14,11 @@ import { getFolder } from './folder'
 import { type ListToImport, startImport } from './import-job'
 import { readWunderlist } from './import-wunderlist'
 import { openAsana } from './services/asana'
-import type { Asking } from './services/ask-service'
+import type { ServiceContext } from './services/ask-service'
 import { openMicrosoftToDo } from './services/microsoft-to-do'
 import { openTrello } from './services/trello'
 
-interface Chosen {
+interface ChosenImport {
   id: string
   uuid: string
 }
@@ -58,7 +58,12 @@ async function readEach<Each, Read>(all: readonly Each[], read: (each: Each) => 
   return found
 }
 
-function findFolders(asking: Asking, token: string, folders: readonly Chosen[], includeCompletedTasks?: boolean) {
+function findFolders(
+  asking: ServiceContext,
+  token: string,
+  folders: readonly ChosenImport[],
+  includeCompletedTasks?: boolean,
+) {
   const mstodo = openMicrosoftToDo(asking, token)
   return readEach(folders, async ({ id, uuid }) => {
     const { displayName: name } = await mstodo.readFolder(id)
@@ -88,7 +93,7 @@ export default defineRoutes({
   async 'POST workspaces/:workspaceAllId/lists/import/trello'(call) {
     const { runtime, user, body } = call
     const { readBoard } = openTrello({ runtime, user }, body.trelloToken)
-    const boards = await readEach(body.trelloBoards as Chosen[], async ({ id, uuid }) => ({
+    const boards = await readEach(body.trelloBoards as ChosenImport[], async ({ id, uuid }) => ({
       ...{ id, uuid, board: await readBoard(id) },
     }))
     const workspaceId = await getFolder(call)
@@ -123,14 +128,14 @@ export default defineRoutes({
     openMicrosoftToDo({ runtime, user }, query.token).readGroups(),
   async 'POST workspaces/:workspaceAllId/lists/import/mstodo'(call) {
     const { body } = call
-    const folders = await findFolders(call, body.token, body.folders as Chosen[], body.includeCompletedTasks)
+    const folders = await findFolders(call, body.token, body.folders as ChosenImport[], body.includeCompletedTasks)
     const workspaceId = await getFolder(call)
     return (await startImport(call, () => ({ made: undefined, lists: folders.map(toList => toList(workspaceId)) })))
       .lists
   },
   async 'POST workspaces/import/mstodo'(call) {
     const { body } = call
-    const wanted = body.groups as { name: string; uuid: string; folders: Chosen[] }[]
+    const wanted = body.groups as { name: string; uuid: string; folders: ChosenImport[] }[]
     if (sumBy(wanted, ({ folders }) => folders.length) > exchangeLimits.lists)
       throw new TavrikError(
         'BAD_REQUEST',

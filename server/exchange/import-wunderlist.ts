@@ -11,14 +11,14 @@ import { readDate } from '../elements/read-date'
 import { translatorFor } from '../texts'
 import { countTasks, type ImportedTask } from './imported-tasks'
 
-type Given = Record<string, unknown>
-const recordsOf = (value: unknown): Given[] => (Array.isArray(value) ? value.filter(isPlainObject) : [])
+type Input = Record<string, unknown>
+const recordsOf = (value: unknown): Input[] => (Array.isArray(value) ? value.filter(isPlainObject) : [])
 const textOf = (record: unknown, key: string): string => {
-  const value = (record as Given | null | undefined)?.[key]
+  const value = (record as Input | null | undefined)?.[key]
   return typeof value === 'string' ? value.trim() : ''
 }
 
-function readTask(task: Given): ImportedTask {
+function readTask(task: Input): ImportedTask {
   // Their authors have no accounts here, so comments stand under the notes.
   const comments = recordsOf(task.comments).map(comment =>
     [textOf(comment.author, 'name'), textOf(comment, 'text')].filter(Boolean).join(': '),
@@ -33,7 +33,7 @@ function readTask(task: Given): ImportedTask {
 
 export function readWunderlist(file: readonly unknown[], user: User) {
   const translate = translatorFor(user)
-  if (!file.length || !file.every(list => Array.isArray((list as Given | null)?.tasks))) {
+  if (!file.length || !file.every(list => Array.isArray((list as Input | null)?.tasks))) {
     throw new TavrikError('API_VALIDATION_FAILED', 'wunderlistData is no list of lists with tasks')
   }
   const lists = recordsOf(file).map(list => ({

@@ -1,7 +1,7 @@
 import type { SimpleExport } from '#contract/list-exchange'
-import { type FromThread, makeReaderApart } from '../apart'
+import { makeReaderApart, type ReaderThreadMessage } from '../apart'
 
-export type FromPdfThread = FromThread<Uint8Array<ArrayBuffer>>
+export type FromPdfThread = ReaderThreadMessage<Uint8Array<ArrayBuffer>>
 
 /** A long list takes many seconds to be laid out on paper: nobody else waits for it. */
 export const writePdfApart = makeReaderApart<SimpleExport, Uint8Array<ArrayBuffer>>({

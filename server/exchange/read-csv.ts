@@ -8,7 +8,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { undoDisarm } from '#shared/exchange/cells'
 import { withEqualLineEnds } from '#shared/exchange/line-ends'
 import type { FindPeople } from '#shared/exchange/people'
-import { type Column, readColumn, readTexts } from '#shared/exchange/read-column'
+import { type ReadColumn, readColumn, readTexts } from '#shared/exchange/read-column'
 import { type Translate, translatorFor } from '../texts'
 import { notationOf } from './notation'
 
@@ -17,12 +17,12 @@ interface CsvFile {
   delimiter?: string
   shouldUseFirstRowAsHeader?: boolean
 }
-export interface NamedColumn extends Column {
+export interface NamedColumn extends ReadColumn {
   name: string
   cells: string[]
   isPrimary?: boolean
 }
-export interface Sheet {
+export interface CsvSheet {
   delimiter: string
   rowCount: number
   columns: NamedColumn[]
@@ -106,7 +106,8 @@ async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile, 
 
 /** The first column of texts, else of any words, else the first. */
 function withTitles(columns: NamedColumn[]): NamedColumn[] {
-  const first = (type: Column['type']) => columns.find(column => column.type === type && column.values.some(Boolean))
+  const first = (type: ReadColumn['type']) =>
+    columns.find(column => column.type === type && column.values.some(Boolean))
   const [leftmost] = columns
   const titles = (leftmost?.type === 'Textfield' && leftmost) || first('Textfield') || first('Categories') || leftmost
   return columns.map(column =>
@@ -116,7 +117,7 @@ function withTitles(columns: NamedColumn[]): NamedColumn[] {
   )
 }
 
-export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople): Promise<Sheet> {
+export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople): Promise<CsvSheet> {
   const translate = translatorFor(user)
   const { data, errors, delimiter } = await readRows(file, translate)
   if (errors[0]) throw unreadable(translate('EXCHANGE.WRONG_QUOTES', { row: (errors[0].row ?? 0) + 1 }))
@@ -142,7 +143,7 @@ export async function readCsv(file: CsvFile, user: User, findPeople?: FindPeople
   return { delimiter, rowCount: rows.length, columns: withTitles(columns) }
 }
 
-export function previewOf({ delimiter, rowCount, columns }: Sheet, name: string): CsvPreview {
+export function previewOf({ delimiter, rowCount, columns }: CsvSheet, name: string): CsvPreview {
   const showCell = ({ values, cells }: NamedColumn, row: number) => {
     const value = values[row]
     return value ? (value.number ?? value.date ?? value.checked ?? undoDisarm(cells[row] ?? '')) : null

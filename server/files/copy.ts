@@ -14,12 +14,12 @@ import type { List, ListElement } from '#contract/lists'
 import { typeNameOf } from '#shared/entries/rules'
 import { Translation } from '../belongings/translation'
 import type { Runtime } from '../runtime'
-import type { From } from './owner'
+import type { FileReadContext } from './owner'
 import { pathOf } from './receive'
-import { addFile, type Belonging, findFile } from './records'
+import { addFile, type FileBelonging, findFile } from './records'
 import { isReadable } from './rights'
 
-type Copying = From & { runtime: Runtime; now: string }
+type Copying = FileReadContext & { runtime: Runtime; now: string }
 
 function duplicate(source: string, target: string): void {
   mkdirSync(dirname(target), { recursive: true })
@@ -35,7 +35,7 @@ function duplicate(source: string, target: string): void {
 export function copyFile(
   { runtime, database, caller, now }: Copying,
   id: number,
-  belonging: Belonging,
+  belonging: FileBelonging,
 ): StoredFile | undefined {
   const file = findFile(database, id)?.file
   if (!file || file.deprecated_at) return undefined
@@ -60,7 +60,7 @@ export type FileCopier = ReturnType<typeof makeFileCopier>
  * Copies each file once, however many entries hold it, and none that the caller may not open: everybody can write a
  * number into an entry.
  */
-export function makeFileCopier(copying: Copying, belonging: Belonging, copied: CopiedPlaces) {
+export function makeFileCopier(copying: Copying, belonging: FileBelonging, copied: CopiedPlaces) {
   const copy = memoize((id: number): StoredFile | undefined =>
     isReadable(copying, id) ? copyFile(copying, id, belonging) : undefined,
   )
@@ -98,7 +98,7 @@ export function makeValuesCopier(
 }
 
 type Images = Pick<List, 'imageId' | 'coverImageId'>
-export function copyImages(copying: Copying, { imageId, coverImageId }: Images, belonging: Belonging): Images {
+export function copyImages(copying: Copying, { imageId, coverImageId }: Images, belonging: FileBelonging): Images {
   const copy = (id: number | null | undefined) =>
     id ? copyFile(copying, id, { ...belonging, isOrnament: true })?.id : undefined
   return { imageId: copy(imageId), coverImageId: copy(coverImageId) }

@@ -14,13 +14,13 @@ import { findVisibleList, getVisibleList, type VisibleList } from '../entries/vi
 import { findRecord } from '../lists/records'
 import { findRight, listTarget, permits, requireRight, workspaceTarget } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
-import type { From } from './owner'
+import type { FileReadContext } from './owner'
 import { readFilesOf, toNameInFolder } from './records'
 
 const filesFields = ({ elements }: VisibleList) => elements.filter(element => typeNameOf(element) === 'Files')
 
 /** Whoever is kept from entries or fields finds only the files that lie in what he sees. */
-function readSeenFiles(from: From, listId: number): StoredFile[] {
+function readSeenFiles(from: FileReadContext, listId: number): StoredFile[] {
   const right = findRight(from, listTarget(listId))
   if (!permits(right, 'getListFiles')) return []
   const files = readFilesOf(from.database, 'listId', listId)
@@ -39,7 +39,7 @@ function readSeenFiles(from: From, listId: number): StoredFile[] {
 const kindOf = ({ mimetype }: StoredFile) => /^(image|audio|video)\//.exec(mimetype ?? '')?.[1] ?? 'other'
 const newestFirst: FileOrder[] = [{ column: 'created_at', direction: 'desc' }]
 
-export function findFiles(from: From, query: BodyOf<'POST users/me/files'>): FoundFiles {
+export function findFiles(from: FileReadContext, query: BodyOf<'POST users/me/files'>): FoundFiles {
   const { database } = from
   const { skip = 0, limit = 1000, searchQuery = '' } = query
   const [workspaceIds, listIds] = [query.workspaceIds, query.listIds].map(ids => uniq((ids ?? []) as number[])) as [
@@ -82,7 +82,7 @@ function byFreeName(files: readonly StoredFile[]): Record<string, StoredFile> {
 }
 
 export function findExportedFiles(
-  from: From,
+  from: FileReadContext,
   listId: number,
   { filter, includeDeprecatedEntries }: BodyOf<'POST lists/:listAllId/export-files'>,
 ): ExportedFiles {

@@ -4,10 +4,10 @@ import { TavrikError } from '#shared/errors/errors'
 import { listOf, workspaceOf } from '../lists/changing'
 import { defineRoutes } from '../routes'
 import { findExportedFiles, findFiles } from './gallery'
-import type { From } from './owner'
+import type { FileReadContext } from './owner'
 import { findReadable } from './rights'
 
-function getFileOf(from: From, fileAllId: AllId, owner: 'listId' | 'workspaceId', id: number): StoredFile {
+function getFileOf(from: FileReadContext, fileAllId: AllId, owner: 'listId' | 'workspaceId', id: number): StoredFile {
   const file = findReadable(from, fileAllId)
   if (file[owner] !== id) throw new TavrikError('NOT_FOUND')
   return file

@@ -1,7 +1,7 @@
 import type { Caller, Database } from '../runtime'
 import type { FoundFile } from './records'
 
-export interface From {
+export interface FileReadContext {
   database: Database
   caller: Caller
 }
@@ -10,9 +10,9 @@ export interface FileOwner {
   /** Which of a file's fields names the owner. */
   field: 'listId' | 'workspaceId'
   /** Enough for its pictures. */
-  sees(from: From, ownerId: number): boolean
-  mayRead(from: From, ownerId: number, found: FoundFile): boolean
-  mayChange(from: From, ownerId: number): boolean
+  sees(from: FileReadContext, ownerId: number): boolean
+  mayRead(from: FileReadContext, ownerId: number, found: FoundFile): boolean
+  mayChange(from: FileReadContext, ownerId: number): boolean
 }
 
 /**

@@ -8,13 +8,13 @@ import sharp from 'sharp'
 import { TavrikError } from '#shared/errors/errors'
 
 /** What people send may be a picture of a million by a million points: nothing larger is opened. */
-const mostPixels = 100_000_000
-const largestSide = 4096
+const maxPixels = 100_000_000
+const maxSidePx = 4096
 const maxSeconds = 30
 /** Whoever asks for ever other sizes shall not fill the disk: beyond this many, a file's begin anew. */
-const mostSizes = 30
+const maxSizes = 30
 
-export interface Size {
+export interface PictureSize {
   width?: number
   height?: number
   /** Whether the picture fills both sides, and loses what stands over, or lies within them. */
@@ -32,7 +32,7 @@ sharp.unblock({ operation: formats.map(format => `VipsForeignLoad${format}`) })
 const readable = /^image\/(jpeg|png|webp|gif|tiff|avif)$/
 export const isScalable = (mimetype: string | null) => readable.test(mimetype ?? '')
 
-const open = (path: string) => sharp(path, { limitInputPixels: mostPixels, failOn: 'error' }).autoOrient()
+const open = (path: string) => sharp(path, { limitInputPixels: maxPixels, failOn: 'error' }).autoOrient()
 
 /** Width and height as people see the picture, or null for what is none. */
 export async function measure(
@@ -41,7 +41,7 @@ export async function measure(
 ): Promise<{ width: number; height: number } | null> {
   if (!isScalable(mimetype)) return null
   try {
-    const { autoOrient } = await sharp(path, { limitInputPixels: mostPixels }).metadata()
+    const { autoOrient } = await sharp(path, { limitInputPixels: maxPixels }).metadata()
     return autoOrient
   } catch {
     return null
@@ -53,9 +53,9 @@ const conversions = new Semaphore(2)
 const inWork = new Map<string, Promise<string>>()
 
 /** The path of the scaled picture, a WebP. Never larger than the original. */
-export function scale(path: string, size: Size): Promise<string> {
+export function scale(path: string, size: PictureSize): Promise<string> {
   const [width, height] = [size.width, size.height].map(
-    side => side && Math.min(largestSide, Math.max(1, Math.round(side))),
+    side => side && Math.min(maxSidePx, Math.max(1, Math.round(side))),
   )
   const name = `${width ?? ''}x${height ?? ''}-${size.fit}.webp`
   const target = join(`${path}.sizes`, name)
@@ -65,11 +65,11 @@ export function scale(path: string, size: Size): Promise<string> {
   return begun
 }
 
-async function make(path: string, target: string, { width, height, fit }: Size): Promise<string> {
+async function make(path: string, target: string, { width, height, fit }: PictureSize): Promise<string> {
   if (existsSync(target)) return target
   const folder = dirname(target)
   await mkdir(folder, { recursive: true })
-  if ((await readdir(folder)).length >= mostSizes) await rm(folder, { recursive: true }).then(() => mkdir(folder))
+  if ((await readdir(folder)).length >= maxSizes) await rm(folder, { recursive: true }).then(() => mkdir(folder))
   const unfinished = join(folder, randomUUID())
   try {
     await conversions.acquire()

@@ -4,7 +4,7 @@ import { mkdirSync, renameSync, rmSync } from 'node:fs'
 import { open, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { checked } from '#contract/check'
-import { fileRequests, largestFile, type StoredFile } from '#contract/files'
+import { fileRequests, maxFileBytes, type StoredFile } from '#contract/files'
 import { TavrikError } from '#shared/errors/errors'
 import { type FileRule, isFileAccepted } from '#shared/forms/accepted'
 import { installation } from '../mail/installation'
@@ -13,7 +13,7 @@ import type { Runtime } from '../runtime'
 import { defineService } from '../service'
 import { partsOf, textOf } from './multipart'
 import { measure } from './pictures'
-import { addFile, type Belonging, findFile, toFileName } from './records'
+import { addFile, type FileBelonging, findFile, toFileName } from './records'
 
 const folders = defineService(({ folder }) => {
   // What a stopped server left here was never finished.
@@ -34,7 +34,7 @@ const refuseOther = (rules: Demands['rules'], mimetype: string, size: number) =>
   if (rules && !isFileAccepted(rules, { mimetype, size })) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
 }
 
-interface NewBytes extends Belonging, Demands {
+interface NewBytes extends FileBelonging, Demands {
   uuid: string
   fileName: string
   mimetype: string
@@ -51,10 +51,10 @@ export async function storeFile(
   { uuid, fileName, mimetype, body, mustBePicture, rules, ...belonging }: NewBytes,
 ): Promise<StoredFile> {
   const { runtime, database, caller, write } = call
-  const mostOfRules = Math.max(...(rules?.map(({ maxSize }) => maxSize) ?? [largestFile]))
+  const mostOfRules = Math.max(...(rules?.map(({ maxSize }) => maxSize) ?? [maxFileBytes]))
   const path = join(folders(runtime).unfinished, randomUUID())
   try {
-    const size = await keep(body, path, Math.min(largestFile, mostOfRules, findRoom(call, belonging)))
+    const size = await keep(body, path, Math.min(maxFileBytes, mostOfRules, findRoom(call, belonging)))
     refuseOther(rules, mimetype, size)
     const type = /^[\w.+-]+\/[\w.+-]+$/.test(mimetype) ? mimetype.toLowerCase() : null
     const metadata = await measure(path, type)
@@ -77,7 +77,7 @@ export async function storeFile(
 }
 
 /** Reads a form that holds a file, onto the disk. */
-export async function receiveFile(call: AnyCall, given: Belonging & Demands = {}): Promise<StoredFile> {
+export async function receiveFile(call: AnyCall, given: FileBelonging & Demands = {}): Promise<StoredFile> {
   const { request } = call
   let uuid: string = randomUUID()
   for await (const { name, fileName, mimetype = '', body } of partsOf(
@@ -103,7 +103,7 @@ export async function removeOwnFiles({ database, runtime }: AnyCall, userId: num
 }
 
 /** How many bytes this person may still bring. What guests bring counts together, for each list. */
-function findRoom({ runtime, database, caller }: Storing, { listId = 0 }: Belonging): number {
+function findRoom({ runtime, database, caller }: Storing, { listId = 0 }: FileBelonging): number {
   const { used } = database
     .prepare(
       'SELECT total(size) AS used FROM files WHERE userId = ?1 OR (?1 IS NULL AND userId IS NULL AND listId = ?2)',

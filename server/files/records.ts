@@ -6,7 +6,7 @@ import { columnOfAllId } from '../core/table'
 import type { Database } from '../runtime'
 
 /** What a file belongs to decides who may open it. Without any of these it is its uploader's own. */
-export interface Belonging {
+export interface FileBelonging {
   listId?: number
   workspaceId?: number
   /** Whoever knows the address may open it, as with people's pictures. */
@@ -27,7 +27,7 @@ export const toNameInFolder = (fileName: string): string => fileName.replace(/[/
 
 export type NewFile = Pick<StoredFile, 'uuid' | 'fileName' | 'mimetype' | 'size'> &
   Partial<Pick<StoredFile, 'provider' | 'fileUrl' | 'metadata'>> &
-  Belonging
+  FileBelonging
 
 interface FileRow extends Omit<StoredFile, 'metadata' | 'userDisplayName'> {
   width: number | null

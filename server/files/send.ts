@@ -5,7 +5,7 @@ import { Readable } from 'node:stream'
 import { TavrikError } from '#shared/errors/errors'
 import { toNameInFolder } from './records'
 
-export interface Sent {
+export interface FileResponse {
   path: string
   mimetype: string | null
   fileName: string
@@ -19,7 +19,10 @@ const harmless =
 const drawing = 'image/svg+xml'
 const sandbox = "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:"
 
-export async function sendFile(request: Request, { path, mimetype, fileName, isDownload }: Sent): Promise<Response> {
+export async function sendFile(
+  request: Request,
+  { path, mimetype, fileName, isDownload }: FileResponse,
+): Promise<Response> {
   const { size } = await stat(path).catch(() => {
     throw new TavrikError('NOT_FOUND')
   })

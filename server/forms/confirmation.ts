@@ -24,29 +24,29 @@ export interface Submission {
   author: User
 }
 
-const mostRecipients = 20
+const maxRecipients = 20
 
 export function findRecipients({ form, pages, entry }: Submission): { owners: string[]; guests: string[] } {
   const { confirmationEmail } = form.settings as FormSettings
   const owners = [confirmationEmail ?? []]
     .flat()
     .filter(address => isText(address) && isEmailAddress(address))
-    .slice(0, mostRecipients)
+    .slice(0, maxRecipients)
   const typed = controlsOf(pages).flatMap(control => {
     const { type, sendConfirmationEmail, element } = control
     const address = type === 'emailInput' && sendConfirmationEmail && element && entry[`${element.uuid}_text`]
     return address && !findEmailProblem(address, control, isEmailAddress) ? address.trim() || [] : []
   })
-  const guests = uniq(typed).slice(0, mostRecipients)
+  const guests = uniq(typed).slice(0, maxRecipients)
   return { owners: uniq(owners).filter(address => !guests.includes(address)), guests }
 }
 
 /** Everybody can design a form, and nobody else is answered while its texts are read. Longer ones stay as they are written. */
-const longestMarkdown = 50_000
+const maxMarkdownLength = 50_000
 
 async function toHtml(text: string, textType: TextType | undefined): Promise<string> {
   if (textType === 'html') return text
-  if (textType === 'plain' || text.length > longestMarkdown) return escapeForHtml(text).replace(/\n/g, '<br>')
+  if (textType === 'plain' || text.length > maxMarkdownLength) return escapeForHtml(text).replace(/\n/g, '<br>')
   const { makeMarkdownParser } = await import('#shared/markdown/flavored-markdown')
   return makeMarkdownParser().render(text)
 }

@@ -6,14 +6,14 @@ import { createContext, Script } from 'node:vm'
 import type { TestPattern } from '#shared/forms/texts'
 
 /** For all texts of one request. Other patterns need a thousandth of it. */
-const longestMs = 100
+const maxTestMs = 100
 
 const apart: { pattern?: RegExp; text?: string } = createContext(Object.create(null))
 const script = new Script('pattern.test(text)')
 
 /** What takes too long has not the form of the pattern. */
 export function testWithinLimits(): TestPattern {
-  let leftMs = longestMs
+  let leftMs = maxTestMs
   return (pattern, text) => {
     if (leftMs < 1) return false
     const start = performance.now()

@@ -14,7 +14,7 @@ import { changed } from '../accounts/change'
 import { withdrawKeys } from '../accounts/keys'
 import { noteOrigin } from '../accounts/origins'
 import { addPerson, findByAddress, keepApps } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { claim } from '../organizations/managed-accounts'
 import { addMember, isOwner, moveAccount } from '../organizations/members'
 import type { AnyCall } from '../routes'
@@ -51,7 +51,7 @@ export async function enterOrganization(
 ): Promise<number> {
   const { runtime, database } = call
   const entered = await runtime.writeAs({ origin: { provider: originProviders.saml.id } })(
-    ({ now }): { result: Entered; changes?: Change[] } => {
+    ({ now }): { result: Entered; changes?: ResourceChange[] } => {
       const [knownId] = idsOf(database, ofAddress, organization.id, email)
       const known = knownId === undefined ? undefined : getAccount(database, knownId)
       if (known) checkReach(database, organization, known)
@@ -61,7 +61,7 @@ export async function enterOrganization(
       if (!known && findByAddress(database, email) !== undefined) throw new TavrikError('NOT_ELIGIBLE')
 
       const writing = { database, now }
-      const made: Change[] = []
+      const made: ResourceChange[] = []
       const id = known?.id ?? addPerson(database, { fullname, email }, now)
       if (!known) {
         claim(database, id, organization.id)

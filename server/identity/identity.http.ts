@@ -5,7 +5,7 @@ import { log } from '../log'
 import { organizations } from '../organizations/records'
 import { type AnyCall, defineHttp, type HttpCall } from '../routes'
 import { enterOrganization } from './entering'
-import { beginSignIn, endSignIn, goTo, type Returned, sayAtSignIn } from './outside-sign-ins'
+import { beginSignIn, endSignIn, goTo, type SignInReturn, sayAtSignIn } from './outside-sign-ins'
 import { beginAtProvider, finishAtProvider } from './providers'
 import { makeLoginUrl, readAnswer, samlAddressOf, writeMetadata } from './saml'
 
@@ -39,7 +39,10 @@ function isGoingRound({ request, headers }: AnyCall): boolean {
 }
 
 /** People read on the sign-in screen what went wrong, since nobody else is there to show it. */
-async function sayingFailure(from: Pick<Returned<object>, 'refuse'>, run: () => Promise<Response>): Promise<Response> {
+async function sayingFailure(
+  from: Pick<SignInReturn<object>, 'refuse'>,
+  run: () => Promise<Response>,
+): Promise<Response> {
   try {
     return await run()
   } catch (error) {

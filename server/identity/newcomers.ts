@@ -12,13 +12,13 @@ import { organizations } from '../organizations/records'
 import type { AnyCall } from '../routes'
 import { sendFirstLink } from './first-link'
 import { findJoined, joinAccount } from './joined-accounts'
-import type { Returned } from './outside-sign-ins'
+import type { SignInReturn } from './outside-sign-ins'
 import type { ProviderProfile } from './providers'
 
 export async function enterFromProvider(
   call: AnyCall,
   profile: ProviderProfile,
-  returned: Returned<object>,
+  returned: SignInReturn<object>,
 ): Promise<number> {
   const { database } = call
   const { provider, providerId, email, isEmailProved } = profile

@@ -21,7 +21,7 @@ const codeMs = 2 * minute
 const maxWays = 50_000
 const joiningMs = 10 * minute
 
-interface Way {
+interface SignInAttempt {
   /** Which site signs them in, such as "saml 5" or "google". */
   source: string
   redirectUrl: string
@@ -29,7 +29,7 @@ interface Way {
   secrets?: object
 }
 type StoredWay = { hash: string; browser: string | null; userId: number | null; secrets: string | null } & Pick<
-  Way,
+  SignInAttempt,
   'redirectUrl'
 >
 
@@ -67,7 +67,11 @@ function checkRedirect(call: AnyCall, given: string | null): { redirectUrl: stri
   return { redirectUrl: url.href, isHere }
 }
 
-function keep({ database }: AnyCall, values: Way & { browser: string | null; userId?: number }, lastsMs: number) {
+function keep(
+  { database }: AnyCall,
+  values: SignInAttempt & { browser: string | null; userId?: number },
+  lastsMs: number,
+) {
   const { name, token, hash } = makeToken()
   const { browser, redirectUrl, source, secrets, userId } = values
   const now = Date.now()
@@ -92,7 +96,7 @@ function take({ database }: AnyCall, token: string, source: string): StoredWay |
 }
 
 /** Returns the state that the other site has to give back. */
-export function beginSignIn(call: AnyCall, way: Omit<Way, 'redirectUrl'>): string {
+export function beginSignIn(call: AnyCall, way: Omit<SignInAttempt, 'redirectUrl'>): string {
   const asked = new URL(call.request.url).searchParams
   const { redirectUrl, isHere } = checkRedirect(call, asked.get('redirectUrl'))
   const secrets = { ...way.secrets, language: asked.get('language')?.slice(0, 20) ?? 'en' }
@@ -112,7 +116,7 @@ interface Joining {
   providerId: string
 }
 
-export interface Returned<Secrets> {
+export interface SignInReturn<Secrets> {
   secrets: Secrets & {
     /** Of the screen from which they set out. */
     language: string
@@ -127,7 +131,7 @@ export interface Returned<Secrets> {
 }
 
 /** Nothing, when nobody has set out with this state. */
-export function endSignIn<Secrets>(call: AnyCall, state: string, source: string): Returned<Secrets> | undefined {
+export function endSignIn<Secrets>(call: AnyCall, state: string, source: string): SignInReturn<Secrets> | undefined {
   const way = take(call, state, source)
   if (!way) return undefined
   const { redirectUrl, browser } = way

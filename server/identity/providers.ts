@@ -8,7 +8,7 @@ import { nameFrom } from '../accounts/names'
 import type { HttpCall } from '../routes'
 import { defineService } from '../service'
 import { enterFromProvider } from './newcomers'
-import { beginSignIn, endSignIn, goTo, type Returned, sayAtSignIn } from './outside-sign-ins'
+import { beginSignIn, endSignIn, goTo, type SignInReturn, sayAtSignIn } from './outside-sign-ins'
 import { type Provider, providerSettings } from './provider-settings'
 
 type Call = HttpCall<'GET auth/:provider'>
@@ -128,7 +128,7 @@ function readNameBeside(answer: URLSearchParams): string | undefined {
 export async function finishAtProvider(
   call: Call,
   answer: URLSearchParams,
-  sayingFailure: (from: Pick<Returned<object>, 'refuse'>, run: () => Promise<Response>) => Promise<Response>,
+  sayingFailure: (from: Pick<SignInReturn<object>, 'refuse'>, run: () => Promise<Response>) => Promise<Response>,
 ): Promise<Response> {
   const provider = getProvider(call)
   const returned = endSignIn<Secrets>(call, answer.get('state') ?? '', provider.name)

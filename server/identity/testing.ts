@@ -63,7 +63,7 @@ const template = samlify.SamlLib.defaultLoginResponseTemplate.context
 const nameAttribute =
   '<saml:AttributeStatement><saml:Attribute Name="displayName"><saml:AttributeValue>{Name}</saml:AttributeValue></saml:Attribute></saml:AttributeStatement>'
 
-export interface Person {
+export interface ProviderAccount {
   email: string
   name: string
 }
@@ -84,7 +84,12 @@ export function makeIdentityProvider(entityId: string, loginUrl: string, { key =
   return {
     settings: { samlLoginUrl: loginUrl, samlEntityId: entityId, samlCertificate: certificate },
     /** The answer to a request, as it is sent: `request` is the address to which the browser was led. */
-    async answer(metadata: string, request: string, { email, name }: Person, changed: Tags = {}): Promise<string> {
+    async answer(
+      metadata: string,
+      request: string,
+      { email, name }: ProviderAccount,
+      changed: Tags = {},
+    ): Promise<string> {
       const consumer = samlify.ServiceProvider({ metadata })
       const query = Object.fromEntries(new URL(request).searchParams)
       const { extract } = await provider.parseLoginRequest(consumer, 'redirect', { query })
@@ -127,7 +132,7 @@ export function makeIdentityProvider(entityId: string, loginUrl: string, { key =
 }
 
 /** The same as a site, where whoever comes chooses who they are. */
-export async function startIdentityProvider(people: readonly Person[]) {
+export async function startIdentityProvider(people: readonly ProviderAccount[]) {
   const site = createServer(async (request, response) => {
     const address = `${url}${request.url}`
     const query = new URL(address).searchParams

@@ -11,7 +11,7 @@ import { defineService } from '../service'
 import { openSetup, type ReadSetup } from '../setup'
 
 /** Entries that are copied are written together, which takes seconds for so many, and nobody is answered meanwhile. */
-export const mostCopiedAtOnce = 20_000
+export const maxCopiedEntries = 20_000
 
 /**
  * A whole office comes from one network address. So many of its people may register, ask for a new password, or mistype
@@ -41,7 +41,7 @@ const kinds = {
   writeAsGuest: { most: usualPeoplePerNetwork, drainsIn: 10 * minute, isOfNetwork: true },
 } as const satisfies Record<string, { most: number; drainsIn: number; isOfNetwork?: true }>
 export type LimitKind = keyof typeof kinds
-const longest = Math.max(...Object.values(kinds).map(({ drainsIn }) => drainsIn))
+const maxDrainMs = Math.max(...Object.values(kinds).map(({ drainsIn }) => drainsIn))
 
 export interface Limits {
   /** Counts once more; refuses with API_LIMIT_EXCEEDED when that is too often. */
@@ -88,7 +88,7 @@ export const limits = defineService(({ database, folder }): Limits => {
     return Math.max(0, row.level - ((now - row.counted_at) / drainsIn) * most)
   }
   function keep(kind: LimitKind, key: string, level: number, now: number): void {
-    database.prepare('DELETE FROM limits WHERE counted_at < ?').run(now - longest)
+    database.prepare('DELETE FROM limits WHERE counted_at < ?').run(now - maxDrainMs)
     database
       .prepare('INSERT OR REPLACE INTO limits (kind, who, level, counted_at) VALUES (?, ?, ?, ?)')
       .run(kind, key, level, now)

@@ -35,7 +35,7 @@ export interface OutsideAnswer {
   body: Buffer
 }
 
-const mostRedirects = 5
+const maxRedirects = 5
 
 function networks(family: 'ipv4' | 'ipv6', written: string): BlockList {
   const list = new BlockList()
@@ -135,7 +135,7 @@ export async function fetchOutside(
   try {
     stop.signal.throwIfAborted()
     const first = new URL(address)
-    for (let count = 0, url = first; count <= mostRedirects; count++) {
+    for (let count = 0, url = first; count <= maxRedirects; count++) {
       const response = await send(runtime, url, url.origin === first.origin ? given : { method }, own.signal)
       const { statusCode: status = 0, headers } = response
       const next = method === 'GET' && status >= 300 && status < 400 && headers.location

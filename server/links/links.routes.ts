@@ -29,7 +29,7 @@ async function findDescription(runtime: Runtime, address: string): Promise<Recor
   }
 }
 
-const [mostKept, keptFor] = [500, 3_600_000]
+const [maxKept, keptFor] = [500, 3_600_000]
 /** A text asks for its snippets each time that it is shown. The oldest stands first. */
 const snippets = defineService(() => new Map<string, { html: string; until: number }>())
 
@@ -47,7 +47,7 @@ export default defineRoutes({
     const html = writeSnippet(url, title, oembed ? await findDescription(call.runtime, oembed) : undefined)
     kept.delete(url)
     kept.set(url, { html, until: Date.now() + keptFor })
-    if (kept.size > mostKept) kept.delete(kept.keys().next().value as string)
+    if (kept.size > maxKept) kept.delete(kept.keys().next().value as string)
     return { html }
   },
 })

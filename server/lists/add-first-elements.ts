@@ -2,7 +2,7 @@ import type { Category, List, ListElement } from '#contract/lists'
 import { createUUID } from '#shared/utils/random'
 import { addElement, changeElement } from '../elements/elements'
 import type { WriteContext } from '../rights/rights'
-import type { Changed } from './changing'
+import type { ListChange } from './changing'
 import { firstElements } from './first-elements'
 
 export type FirstCategory = Pick<Category, 'name' | 'colorHex' | 'resourceRole'>
@@ -13,7 +13,7 @@ export function addFirstElements(
   { id, resourceType }: Pick<List, 'id' | 'resourceType'>,
   language: string | undefined,
   categories: Readonly<Record<string, readonly FirstCategory[] | undefined>> = {},
-): Changed<ListElement[]> {
+): ListChange<ListElement[]> {
   const result = firstElements(resourceType, language).map(element => {
     const own = categories[element.resourceRole ?? '']
     const elementData = own ? { ...element.elementData, predefinedCategories: own } : element.elementData

@@ -3,18 +3,18 @@ import { isEqual } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
 import { inOrder } from '#shared/places/order'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { changeRecord, findRecords, getId, getRecord } from './records'
 import { showList } from './show-list'
 
-export interface Changed<T> {
+export interface ListChange<T> {
   result: T
-  changes: Change[]
+  changes: ResourceChange[]
 }
 
-export function changeList({ database, now }: WriteContext, id: number, values: Partial<List>): Changed<List> {
+export function changeList({ database, now }: WriteContext, id: number, values: Partial<List>): ListChange<List> {
   const before = getRecord(database, 'lists', id)
   const after = changeRecord(database, 'lists', id, { ...values, updated_at: now })
   return { result: after, changes: [{ resource: 'LIST', before, after }] }
@@ -24,7 +24,7 @@ export function changeWorkspace(
   { database, now }: WriteContext,
   id: number,
   values: Partial<Workspace>,
-): Changed<Workspace> {
+): ListChange<Workspace> {
   const before = getRecord(database, 'workspaces', id)
   const after = changeRecord(database, 'workspaces', id, { ...values, updated_at: now })
   return { result: after, changes: [{ resource: 'WORKSPACE', before, after }] }
@@ -60,7 +60,7 @@ export function readBranch(database: Database, id: number): Workspace[] {
 }
 
 /** Writes those that stand elsewhere than before. */
-export function placeLists(writing: WriteContext, lists: readonly List[]): Change[] {
+export function placeLists(writing: WriteContext, lists: readonly List[]): ResourceChange[] {
   return lists.flatMap(({ id, workspaceId, sortOrder }) => {
     const before = getRecord(writing.database, 'lists', id)
     const isSame = isEqual([workspaceId, sortOrder], [before.workspaceId, before.sortOrder])

@@ -3,14 +3,14 @@ import { TavrikError } from '#shared/errors/errors'
 import { handOverOwnership } from '../accesses/accesses'
 import { knowsUser } from '../accesses/collaborators'
 import { checkAdmission } from '../accesses/sharing'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { type AccessTarget, findUserIds, requireRightOrManagement, type WriteContext } from '../rights/rights'
 
 /**
  * To somebody who is there already, or with whom the caller works elsewhere. The former owner stays as an
  * administrator.
  */
-export function handOver(writing: WriteContext, place: AccessTarget, userId: number): Change[] {
+export function handOver(writing: WriteContext, place: AccessTarget, userId: number): ResourceChange[] {
   const permission =
     place.resourceType === 'List' ? neededRights.TRANSFER_LIST_OWNERSHIP : neededRights.TRANSFER_WORKSPACE_OWNERSHIP
   requireRightOrManagement(writing, place, permission, 'transferOwnershipOfOrganizationResource')

@@ -5,7 +5,7 @@ import { receiveFile } from '../files/receive'
 import { archiveFile } from '../files/records'
 import { listTarget, type ReadContext, requireRight, type WriteContext, workspaceTarget } from '../rights/rights'
 import type { AnyCall } from '../routes'
-import { type Changed, changeList, changeWorkspace } from './changing'
+import { changeList, changeWorkspace, type ListChange } from './changing'
 import { getRecord } from './records'
 
 export type ImageKey = 'imageId' | 'coverImageId'
@@ -14,11 +14,11 @@ interface Pictured<T> {
   belonging: 'listId' | 'workspaceId'
   /** The record, for whoever may change it. */
   get(from: ReadContext, id: number): T
-  change(writing: WriteContext, id: number, values: Partial<Record<ImageKey, number | null>>): Changed<T>
+  change(writing: WriteContext, id: number, values: Partial<Record<ImageKey, number | null>>): ListChange<T>
 }
 
 function imagesOf<T extends List | Workspace>({ belonging, get, change }: Pictured<T>) {
-  function set(writing: WriteContext, id: number, key: ImageKey, fileId: number | null): Changed<T> {
+  function set(writing: WriteContext, id: number, key: ImageKey, fileId: number | null): ListChange<T> {
     const record = get(writing, id)
     const former = record[key]
     if (former && former === fileId) return { result: record, changes: [] }

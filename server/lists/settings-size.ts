@@ -2,7 +2,7 @@ import { TavrikError } from '#shared/errors/errors'
 import type { Database } from '../runtime'
 
 /** In bytes of JSON, of all lists or all workspaces that one person has made: each look at them reads and sends it all. */
-const mostOfPerson = 10_000_000
+const maxOfPerson = 10_000_000
 /** Smaller ones never count: they are what lists usually have. */
 const usualSize = 100_000
 
@@ -26,7 +26,7 @@ export function growWithinBounds<Changed extends { id?: number }>(
       `SELECT total(octet_length(settings)) AS total FROM ${name} WHERE created_by IS ? AND octet_length(settings) > ?`,
     )
     .get(maker, usualSize) as { total: number }
-  if (total > mostOfPerson)
+  if (total > maxOfPerson)
     throw new TavrikError('API_LIMIT_EXCEEDED', 'The settings of all these together hold too much')
   return changed
 }

@@ -41,7 +41,7 @@ export const pauseAfterRefusal = (refusals: number): number => pausesOfMail[refu
 export const pauseOfServer = (rounds: number): number => Math.min(second * 2 ** (rounds - 1), 2 * minute)
 
 /** Then a mail is given up. */
-export const longestTry = 3 * 24 * hour
+export const maxRetryMs = 3 * 24 * hour
 
 function adviseOn({ code, command, message, response = '' }: MailError): string {
   if (code === 'EAUTH') return 'Check the name and the password in TAVRIK_SMTP'

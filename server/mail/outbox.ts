@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { createTransport, type Transporter } from 'nodemailer'
 import { log, logText } from '../log'
 import type { Runtime } from '../runtime'
-import { describe, judgeFailure, longestTry, type MailError, pauseAfterRefusal, pauseOfServer } from './failures'
+import { describe, judgeFailure, type MailError, maxRetryMs, pauseAfterRefusal, pauseOfServer } from './failures'
 import type { Installation } from './installation'
 import type { Mail } from './mailer.service'
 import { openSeal } from './sealed'
@@ -15,9 +15,9 @@ import { openSeal } from './sealed'
 /** Providers allow few at a time, and whoever comes with more is shut out. */
 const maxConnections = 2
 /** In milliseconds. Timers stand still while a machine sleeps. */
-const longestSleep = 60_000
+const maxSleepMs = 60_000
 const repeatTroubleAfter = 60 * 60_000
-const longestFarewell = 3000
+const maxFarewellMs = 3000
 
 interface WaitingMail {
   id: number
@@ -85,7 +85,7 @@ export function openOutbox(runtime: Runtime, smtp: string, { sender, address = '
   /** Says whether the server answered about this mail, and so may take others. */
   async function takeBack({ id, recipient, created_at, refusals }: WaitingMail, error: MailError): Promise<boolean> {
     const failure = judgeFailure(error, senderAddress)
-    if (failure === 'recipient' || Date.now() - created_at > longestTry) {
+    if (failure === 'recipient' || Date.now() - created_at > maxRetryMs) {
       logText(`A mail to ${recipient} was given up: ${describe(error)}`)
       await remove(id)
     } else if (failure === 'mail') {
@@ -159,7 +159,7 @@ export function openOutbox(runtime: Runtime, smtp: string, { sender, address = '
 
   function sleep(time: number): void {
     clearTimeout(timer)
-    if (!isEnded) timer = setTimeout(wake, Math.min(Math.max(time, 0), longestSleep))
+    if (!isEnded) timer = setTimeout(wake, Math.min(Math.max(time, 0), maxSleepMs))
   }
   function wake(): void {
     if (working || isEnded) return
@@ -191,7 +191,7 @@ export function openOutbox(runtime: Runtime, smtp: string, { sender, address = '
     clearTimeout(timer)
     // What is on its way would otherwise arrive twice.
     const patience = new AbortController()
-    await Promise.race([working, wait(longestFarewell, undefined, patience).catch(() => {})])
+    await Promise.race([working, wait(maxFarewellMs, undefined, patience).catch(() => {})])
     patience.abort()
   })
 

@@ -13,7 +13,7 @@ import { endDeserted, findAllOngoing } from './meetings'
 const lookEvery = 30_000
 /** Whoever was let in counts as there for so long, whether his page says so or not. */
 const expectedFor = 10 * 60_000
-const longestPresence = 12 * 60 * 60_000
+const maxPresenceMs = 12 * 60 * 60_000
 
 type Begun = Pick<Meeting, 'uuid' | 'created_at'>
 const keyOf = ({ user, sessionId }: Caller) => `${user?.id} ${sessionId}`
@@ -27,7 +27,7 @@ export const attendance = defineService(runtime => {
 
   function stay(uuid: string, caller: Caller, milliseconds: number): void {
     const people = meetings.get(uuid) ?? new Map<string, number>()
-    meetings.set(uuid, people.set(keyOf(caller), Date.now() + Math.min(milliseconds, longestPresence)))
+    meetings.set(uuid, people.set(keyOf(caller), Date.now() + Math.min(milliseconds, maxPresenceMs)))
   }
   function isDeserted({ uuid, created_at }: Begun, now: number): boolean {
     const isKnown = Date.parse(created_at) >= knownSince || now - knownSince > expectedFor

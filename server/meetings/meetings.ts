@@ -14,7 +14,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { listOrWorkspaceIdOf } from '#shared/places/list-or-workspace'
 import { createUUID } from '#shared/utils/random'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { addActivity, placeOf } from '../activities/records'
 import { table } from '../core/table'
 import { getRecord } from '../lists/records'
@@ -33,7 +33,7 @@ interface Row extends Omit<Meeting, 'workspaceId' | 'listId' | 'ended_at'> {
   chatMessages: MeetingMessage[]
 }
 type Call = WriteContext & { user: User }
-type Done<T> = { result: T; changes: Change[] }
+type MeetingResult<T> = { result: T; changes: ResourceChange[] }
 
 const { TYPE, CREATED_IN } = activityTypes
 const meetings = table<Row>('meetings', { objects: ['participantIds', 'chatMessages'] })
@@ -70,13 +70,13 @@ export const getJoined = (call: Pick<Call, 'database' | 'user'>, uuid: string): 
   toMeeting(getJoinedRow(call, uuid))
 
 /** In characters. The activity of the end, with which it comes to everybody, holds no more of a long chat. */
-const longestChat = 50_000
+const maxChatLength = 50_000
 
-export function addMessage(call: Call, uuid: string, content: string): Done<null> {
+export function addMessage(call: Call, uuid: string, content: string): MeetingResult<null> {
   const { id, chatMessages } = getJoinedRow(call, uuid)
   const message = { jid: jidOf(call.user.id), name: call.user.displayname ?? '', content, timestamp: call.now }
   const length = chatMessages.reduce((sum, message) => sum + message.content.length, content.length)
-  if (length <= longestChat) meetings.change(call.database, id, { chatMessages: [...chatMessages, message] })
+  if (length <= maxChatLength) meetings.change(call.database, id, { chatMessages: [...chatMessages, message] })
   return { result: null, changes: [] }
 }
 /** Everybody's address in the meeting's chat: the video service knows them by their accounts here. */
@@ -93,7 +93,7 @@ function getRow(database: Database, uuid: string): Row {
 }
 
 /** Its beginning and its end each stand in its chat. */
-function announce(call: WriteContext, row: Row, before?: Row): Change[] {
+function announce(call: WriteContext, row: Row, before?: Row): ResourceChange[] {
   const { listId, workspaceId, created_at: started_at, ended_at, participantIds, chatMessages } = row
   const changedData = {
     started_at,
@@ -109,7 +109,7 @@ function announce(call: WriteContext, row: Row, before?: Row): Change[] {
   ]
 }
 
-export function join({ database, user, now }: Call, admit: Admit, uuid: string): Done<JoinedMeeting> {
+export function join({ database, user, now }: Call, admit: Admit, uuid: string): MeetingResult<JoinedMeeting> {
   const row = getRow(database, uuid)
   if (row.ended_at) throw new TavrikError('MEETING_ENDED')
   meetings.change(database, row.id, { participantIds: union(row.participantIds, [user.id]) })
@@ -122,7 +122,7 @@ const prototype = {
   name: { type: ['string', 'absent'], customCheck: isShort },
 } as const
 
-export function joinOrCreate(call: Call, admit: Admit, wanted: BodyOf<'POST meetings'>): Done<JoinedMeeting> {
+export function joinOrCreate(call: Call, admit: Admit, wanted: BodyOf<'POST meetings'>): MeetingResult<JoinedMeeting> {
   const { database, user, now } = call
   if (wanted.meetingUuid) return join(call, admit, wanted.meetingUuid)
   const [listId, workspaceId] = wanted.listId ? [wanted.listId, null] : [null, wanted.workspaceId ?? null]
@@ -156,7 +156,7 @@ export function joinOrCreate(call: Call, admit: Admit, wanted: BodyOf<'POST meet
 }
 
 /** For whoever began it, for those who administer its place, and for both people of a private chat. */
-export function end(call: Call, uuid: string): Done<null> {
+export function end(call: Call, uuid: string): MeetingResult<null> {
   const { database, user } = call
   const row = getRow(database, uuid)
   const isPrivate = row.workspaceId && isWorkspacePrivateChat(getRecord(database, 'workspaces', row.workspaceId))
@@ -166,7 +166,7 @@ export function end(call: Call, uuid: string): Done<null> {
 }
 
 /** Without a question of rights: nobody is in it any more. */
-export function endDeserted(call: WriteContext, uuid: string): Done<null> {
+export function endDeserted(call: WriteContext, uuid: string): MeetingResult<null> {
   const row = getRow(call.database, uuid)
   const changes = row.ended_at
     ? []

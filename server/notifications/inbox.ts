@@ -15,7 +15,7 @@ import { findNotifications } from './records'
 const { LIST_SHARE, WORKSPACE_SHARE, REMINDER } = notificationTypes
 /** So many are read at a time. */
 const pieceLength = 500
-const longestPage = 1000
+const maxPageLength = 1000
 /** What concerns a person does so in each of his apps. */
 export const allAppTypes = Object.keys(apps) as AppType[]
 
@@ -84,7 +84,7 @@ export function openInbox(from: ReadContext) {
     direction,
     ...filter
   }: QueryOf<'GET users/me/notifications'>): NotificationPage {
-    const end = skip + Math.min(limit, longestPage)
+    const end = skip + Math.min(limit, maxPageLength)
     const found: Notification[] = []
     for (const each of walk(filter as NotificationFilter, direction)) if (found.push(each) > end) break
     return {

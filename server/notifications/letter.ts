@@ -12,9 +12,9 @@ import { frameHtml } from '../mail/letters'
 import type { Mail } from '../mail/mailer.service'
 import { isTextKey, localeIn, translatorFor } from '../texts'
 
-const longestMessage = 1000
+const maxMessageLength = 1000
 /** Of the rest the mail gives the number. */
-const mostToldAlone = 20
+const maxToldAlone = 20
 
 function addressOf(origin: string, { listShortId, listEntryShortId, workspaceShortId }: Notification): string {
   if (listShortId && listEntryShortId) return `${origin}/e/${listShortId}/${listEntryShortId}`
@@ -44,7 +44,7 @@ export function openTeller(user: User) {
   }
   const quote = ({ activityType, activityMessage, notificationType }: Notification) =>
     activityType === activityTypes.TYPE.COMMENT && notificationType !== notificationTypes.REACTION
-      ? shorten(activityMessage, longestMessage)
+      ? shorten(activityMessage, maxMessageLength)
       : ''
   return { translate, tell, quote }
 }
@@ -56,7 +56,7 @@ export function writeNotificationLetter(
 ): Omit<Mail, 'to'> {
   const { translate, tell, quote } = openTeller(user)
 
-  const told = notifications.slice(0, mostToldAlone).map(notification => ({
+  const told = notifications.slice(0, maxToldAlone).map(notification => ({
     pieces: tell(notification),
     message: quote(notification),
     address: addressOf(origin, notification),

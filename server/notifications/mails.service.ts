@@ -9,7 +9,7 @@ import { writeNotificationLetter } from './letter'
 import { findWaiting, planMails, removeWaiting, wantsMail } from './mails'
 
 /** In milliseconds. Timers stand still while a machine sleeps. */
-const longestSleep = 60_000
+const maxSleepMs = 60_000
 const pauseAfterFailure = 60_000
 const pauseBetweenLooks = 200
 
@@ -27,7 +27,7 @@ export const notificationMails = defineService(runtime => {
   function sleep(time: number): void {
     clearTimeout(timer)
     isDueSoon = false
-    if (!isEnded) timer = setTimeout(() => void wake(), Math.min(Math.max(time, 0), longestSleep))
+    if (!isEnded) timer = setTimeout(() => void wake(), Math.min(Math.max(time, 0), maxSleepMs))
   }
 
   /** Nothing of what was read, archived or switched off meanwhile, or is out of their sight by now. */
@@ -48,7 +48,7 @@ export const notificationMails = defineService(runtime => {
     isDueSoon = false
     if (isAwake) return
     // Much of it will have been read until the mail server is back.
-    if (mailer(runtime).isHeldUp()) return sleep(longestSleep)
+    if (mailer(runtime).isHeldUp()) return sleep(maxSleepMs)
     isAwake = true
     let hasFailed = false
     const { due, expired } = planMails(findWaiting(database), Date.now())

@@ -13,9 +13,9 @@ import type { Database } from '../runtime'
 /** In milliseconds. */
 export const timeToRead = 2 * 60_000
 /** Somebody who is written to without a pause hears of it after this time. */
-const longestWait = 10 * 60_000
+const maxWaitMs = 10 * 60_000
 /** What could not be sent for so long is no news any more. */
-const longestTry = 24 * 60 * 60_000
+const maxRetryMs = 24 * 60 * 60_000
 
 export interface WaitingMail {
   notificationId: number
@@ -56,7 +56,7 @@ const isPatient = ({ isUrgent }: WaitingMail) => !isUrgent
 function dueOf(waiting: readonly WaitingMail[]): number {
   if (!waiting.every(isPatient)) return 0
   const times = waiting.map(timeOf)
-  return Math.min(Math.max(...times) + timeToRead, Math.min(...times) + longestWait)
+  return Math.min(Math.max(...times) + timeToRead, Math.min(...times) + maxWaitMs)
 }
 
 interface MailPlan {
@@ -69,8 +69,8 @@ interface MailPlan {
 
 export function planMails(waiting: readonly WaitingMail[], now: number): MailPlan {
   const [expired, present] = [
-    waiting.filter(mail => timeOf(mail) < now - longestTry),
-    waiting.filter(mail => timeOf(mail) >= now - longestTry),
+    waiting.filter(mail => timeOf(mail) < now - maxRetryMs),
+    waiting.filter(mail => timeOf(mail) >= now - maxRetryMs),
   ]
   const plan: MailPlan = { due: [], expired: expired.map(({ notificationId }) => notificationId), next: undefined }
   for (const ofOne of Object.values(groupBy(present, ({ userId }) => userId))) {

@@ -1,10 +1,10 @@
 /** What people were told of an entry leads them to where it is now. */
 import { pick } from 'es-toolkit'
 import { aboutEntry, findNames } from '../activities/records'
-import { defineBelongings, type Following, type Successor } from '../belongings/define-belongings'
+import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
 import { findNotifications, leadNotification, type NotificationChange, removeNotifications } from './records'
 
-function lead(what: Following, { original, copy, fields }: Successor): NotificationChange[] {
+function lead(what: BelongingContext, { original, copy, fields }: Successor): NotificationChange[] {
   const { database, now, translation } = what
   const place = {
     ...findNames(database, copy),
@@ -29,7 +29,7 @@ function lead(what: Following, { original, copy, fields }: Successor): Notificat
     return [leadNotification(database, before, values)]
   })
 }
-const findUuid = ({ database }: Following, activityId: number) =>
+const findUuid = ({ database }: BelongingContext, activityId: number) =>
   database.prepare('SELECT uuid FROM activities WHERE id = ?').get(activityId)?.uuid as string
 
 export default defineBelongings({

@@ -7,14 +7,14 @@ import type { Database, Tell } from '../runtime'
 import { openInbox } from './inbox'
 import { queueMail, wantsMail } from './mails'
 import { notificationMails } from './mails.service'
-import { mostNamed, type NotificationChange } from './records'
+import { maxNamedRecords, type NotificationChange } from './records'
 
 const push = { messagetype: 'push', modelName: 'notifications' } as const
 
 function tellReceiver(database: Database, tell: Tell, userId: number, changes: readonly NotificationChange[]): void {
   const user = readAccount(database, userId)
   if (!user) return
-  const isTooMuch = changes.length > mostNamed
+  const isTooMuch = changes.length > maxNamedRecords
   if (isTooMuch || changes.some(({ after }) => !after)) tell.user(userId, { ...push, data: null })
   if (isTooMuch) return
   // What they may see depends on where each device is.

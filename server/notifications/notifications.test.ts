@@ -25,10 +25,10 @@ async function openWithJonas(restrictions: (talk: Awaited<ReturnType<typeof open
     inbox: async () => (await jonas.ask('GET users/me/notifications', { direction: 'asc' })).notifications,
   }
 }
-type Opened = Awaited<ReturnType<typeof openWithJonas>>
+type OpenedInbox = Awaited<ReturnType<typeof openWithJonas>>
 
 describe('what Jonas is told', () => {
-  test.each<[string, (opened: Opened) => Promise<unknown>, object[]]>([
+  test.each<[string, (opened: OpenedInbox) => Promise<unknown>, object[]]>([
     ['nothing of what he does not follow', ({ say }) => say('Hello, write to me@jonas.org'), []],
     [
       'a mention, once, although he follows too',

@@ -5,7 +5,7 @@ import { changeActivity, findActivity } from '../activities/records'
 import { defineConsequences } from '../consequences'
 
 /** Of very many messages that are read at once only the last ones say so at once; the others when they are loaded. */
-const mostChanged = 100
+const maxChanged = 100
 
 export default defineConsequences({
   record(consequence) {
@@ -16,7 +16,7 @@ export default defineConsequences({
     )
     return uniq(read)
       .sort((one, other) => other - one)
-      .slice(0, mostChanged)
+      .slice(0, maxChanged)
       .flatMap(id => {
         const activity = findActivity(consequence.database, id)
         return activity && isChatMessage(activity) ? changeActivity(consequence, activity, {}) : []

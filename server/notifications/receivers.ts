@@ -13,8 +13,8 @@ import { typeNameOf } from '#shared/entries/rules'
 import { parseMentionUsernames, usernameToMentionAllUsers } from '#shared/formats/usernames'
 import { findReached } from '../accesses/records'
 import { findByName, readAccount } from '../accounts/people'
-import type { Change } from '../action'
-import type { EntryChange } from '../activities/entries'
+import type { ResourceChange } from '../action'
+import type { ListEntryChange } from '../activities/entries'
 import { type ActivityChange, aboutEntry, findActivity, placeOf } from '../activities/records'
 import { openActivitySight } from '../activities/sight'
 import type { Consequence } from '../consequences'
@@ -38,11 +38,11 @@ const {
   MEETING_STARTED,
 } = notificationTypes
 /** Of one change of many entries a person hears so often that he was assigned. */
-const mostAssignments = 20
+const maxAssignments = 20
 
-export interface Happening {
+export interface NotificationCause {
   change: ActivityChange
-  entries?: readonly EntryChange[] | undefined
+  entries?: readonly ListEntryChange[] | undefined
 }
 /** A person, and what tells his notification from the others about this activity. */
 type Candidate = readonly [userId: number, notification: NewNotification]
@@ -79,7 +79,7 @@ function findReactedTo({ before, after }: ActivityChange): Candidate[] {
 }
 
 /** Whoever takes his reaction back has said nothing. */
-function removeTakenBack(database: Database, { before, after }: ActivityChange): Change[] {
+function removeTakenBack(database: Database, { before, after }: ActivityChange): ResourceChange[] {
   const takenBack = (before?.reactions ?? []).filter(reaction => !findReaction(after, reaction))
   return takenBack.flatMap(({ userId, emoji }) =>
     findNotifications(
@@ -94,7 +94,10 @@ function removeTakenBack(database: Database, { before, after }: ActivityChange):
   )
 }
 
-function findAssigned(database: Database, { change: { after: activity }, entries = [] }: Happening): Candidate[] {
+function findAssigned(
+  database: Database,
+  { change: { after: activity }, entries = [] }: NotificationCause,
+): Candidate[] {
   const isAboutPeople =
     activity.isBulk || activity.type === TYPE.CREATED_AT || (activity.changedData && 'persons' in activity.changedData)
   if (!isAboutPeople || !entries.length) return []
@@ -122,7 +125,7 @@ const shareTypes: readonly number[] = [
   TYPE.ADDED_GROUP_TO_WORKSPACE,
 ]
 
-function findAddressed(database: Database, happening: Happening): Candidate[] {
+function findAddressed(database: Database, happening: NotificationCause): Candidate[] {
   const { change } = happening
   const { before, after: activity } = change
   const { type, listId, workspaceType, changedData } = activity
@@ -179,18 +182,18 @@ const reportOf = (activity: Activity): Partial<NewNotification> => ({
   activityBulk_rowcount: activity.bulk_rowcount,
 })
 
-export function notifyOf(consequence: Consequence, happenings: readonly Happening[]): Change[] {
+export function notifyOf(consequence: Consequence, happenings: readonly NotificationCause[]): ResourceChange[] {
   const { database } = consequence
   const open = memoize((userId: number) => {
     const user = readAccount(database, userId)
     return user && !user.deprecated_at ? { user, sight: openActivitySight({ database, caller: { user } }) } : undefined
   })
 
-  function notify(happening: Happening): Change[] {
+  function notify(happening: NotificationCause): ResourceChange[] {
     const { before, after: activity } = happening.change
     if (!activity.listId && !activity.workspaceId) return []
     if (activity.deprecated_at) return removeNotifications(database, 'activityId = ?', activity.id)
-    const changes: Change[] = removeTakenBack(database, happening.change)
+    const changes: ResourceChange[] = removeTakenBack(database, happening.change)
     const counts = new Map<number, number>()
     const followers = before ? [] : findFollowers(database, activity, happening.entries)
     for (const [userId, own] of [...findAddressed(database, happening), ...all(followers, SUBSCRIPTION)]) {
@@ -198,7 +201,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Happenin
       if (!receiver || !seesNotification(receiver.sight, notification)) continue
       const isAssigned = own.notificationType === PERSON_ADDED
       if (isAssigned) changes.push(...followWhenAssigned(consequence, receiver.user, notification))
-      if (userId === notification.senderId || count >= (isAssigned && activity.isBulk ? mostAssignments : 1)) continue
+      if (userId === notification.senderId || count >= (isAssigned && activity.isBulk ? maxAssignments : 1)) continue
       counts.set(userId, count + 1)
       changes.push(addNotification(consequence, receiver.user, notification))
     }

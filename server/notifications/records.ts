@@ -6,16 +6,16 @@ import { getNotificationTriggerTypeId } from '#shared/activities/notifications'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { isNotifiedBy } from '#shared/settings/settings'
 import { createUUID } from '#shared/utils/random'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { table } from '../core/table'
 import type { Database } from '../runtime'
 import { isMuted } from './muting'
 
-export type NotificationChange = Change & { resource: 'NOTIFICATION' }
+export type NotificationChange = ResourceChange & { resource: 'NOTIFICATION' }
 export type NewNotification = Pick<Notification, 'notificationType'> & Partial<Notification>
 
 /** When more change at once, devices load anew what they show. */
-export const mostNamed = 200
+export const maxNamedRecords = 200
 
 type Row = Notification & { content?: object }
 const notifications = table<Row>('notifications', {

@@ -15,7 +15,7 @@ export interface StoredClient extends OAuthClient {
 }
 export const clients = table<StoredClient>('oauthClients', { truths: ['isPublic', 'isFirstParty'] })
 
-const mostOfOnePerson = 100
+const maxOfOnePerson = 100
 
 export const showClient = ({ userId: _, secretHash: __, ...client }: StoredClient): OAuthClient => client
 const withSecret = (client: StoredClient, secret: string | null): OAuthCredentials => ({
@@ -52,7 +52,7 @@ export function registerClient(
   now: string,
   { isFirstParty = false } = {},
 ): OAuthCredentials {
-  if (!isFirstParty && clients.findAll(database, 'userId = ? AND isFirstParty = 0', user.id).length >= mostOfOnePerson)
+  if (!isFirstParty && clients.findAll(database, 'userId = ? AND isFirstParty = 0', user.id).length >= maxOfOnePerson)
     throw new TavrikError('API_LIMIT_EXCEEDED')
   const client = clients.add(database, {
     ...valuesOf(given),

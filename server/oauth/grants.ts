@@ -10,13 +10,13 @@ import { type Table, table } from '../core/table'
 import type { Database } from '../runtime'
 import { clients, type StoredClient, showClient } from './clients'
 
-interface Asked {
+interface GrantRequest {
   clientId: number
   redirectUri: string
   /** The hash of the code verifier. */
   challenge: string | null
 }
-interface Request extends Asked {
+interface Request extends GrantRequest {
   state: string | null
   prompt: string | null
 }
@@ -26,24 +26,24 @@ interface Consent {
   sessionId: number
 }
 /** Found by a secret, for a while. */
-interface Kept {
+interface HashedCode {
   name: string
   hash: string
   expires_at: number
 }
-const requests = table<Request & Kept>('oauthRequests')
-const codes = table<Asked & Consent & Kept & { tokenName: string | null }>('oauthCodes')
+const requests = table<Request & HashedCode>('oauthRequests')
+const codes = table<GrantRequest & Consent & HashedCode & { tokenName: string | null }>('oauthCodes')
 
 /** A request leaves time for signing in, or for registering. */
 const [requestHoldsFor, codeHoldsFor] = [30 * 60_000, 5 * 60_000]
 /** Of one client for one person; then the one goes that has rested longest. */
-const mostTokens = 20
+const maxTokens = 20
 
 function keep(
   database: Database,
   name: 'oauthRequests' | 'oauthCodes',
   holdsFor: number,
-  values: Request | (Asked & Consent),
+  values: Request | (GrantRequest & Consent),
 ): string {
   const { token, ...kept } = makeToken()
   const row = { ...values, ...kept, expires_at: Date.now() + holdsFor }
@@ -55,7 +55,7 @@ function keep(
   return token
 }
 
-function find<Row extends Kept>(database: Database, rows: Table<Row>, token: string): Row | undefined {
+function find<Row extends HashedCode>(database: Database, rows: Table<Row>, token: string): Row | undefined {
   const { name, fits } = readToken(token)
   return rows.findAll(database, 'name = ? AND expires_at > ?', name, Date.now()).find(({ hash }) => fits(hash))
 }
@@ -70,7 +70,7 @@ export function answerAt(redirectUri: string, values: Record<string, string | nu
 export const openRequest = (database: Database, request: Request): string =>
   keep(database, 'oauthRequests', requestHoldsFor, request)
 
-function getRequest(database: Database, requestKey: string): Request & Kept {
+function getRequest(database: Database, requestKey: string): Request & HashedCode {
   const request = find(database, requests, requestKey)
   // Its owner may have taken the address back meanwhile.
   if (!request || clients.get(database, request.clientId).redirectUri !== request.redirectUri)
@@ -123,7 +123,7 @@ export function trade(
     .prepare(
       'DELETE FROM sessions WHERE id IN (SELECT id FROM sessions WHERE userId = ? AND clientId = ? ORDER BY used_at DESC, id DESC LIMIT -1 OFFSET ?)',
     )
-    .run(code.userId, client.id, mostTokens)
+    .run(code.userId, client.id, maxTokens)
   return token
 }
 

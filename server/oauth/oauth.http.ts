@@ -6,7 +6,7 @@ import { defineHttp, type HttpRoutes } from '../routes'
 import { findByClientId, isSecretRight, type StoredClient } from './clients'
 import { answerAt, openRequest, trade } from './grants'
 
-const [longestBody, longestState] = [10_000, 2000]
+const [maxBodyLength, maxStateLength] = [10_000, 2000]
 
 const goTo = (location: string) =>
   new Response(null, { status: 302, headers: { location, 'cache-control': 'no-store' } })
@@ -20,7 +20,7 @@ function findFault(client: StoredClient, query: URLSearchParams): string | undef
     challenge === null
       ? !client.isPublic
       : query.get('code_challenge_method') === 'S256' && /^[\w-]{43}$/.test(challenge)
-  return canProve && (query.get('state') ?? '').length <= longestState ? undefined : 'invalid_request'
+  return canProve && (query.get('state') ?? '').length <= maxStateLength ? undefined : 'invalid_request'
 }
 
 /** A form, as the standard has it, or JSON. The client's name and secret may stand in the header instead. */
@@ -29,7 +29,7 @@ async function readFields(request: Request): Promise<Record<string, string | und
   let length = 0
   for await (const piece of request.body ?? []) {
     length += piece.length
-    if (length > longestBody) throw new RangeError('The body is too long')
+    if (length > maxBodyLength) throw new RangeError('The body is too long')
     pieces.push(piece)
   }
   const text = Buffer.concat(pieces).toString()

@@ -2,8 +2,8 @@
 import type { Group } from '#contract/groups'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
-import { addAccess, type Changing, endAccess } from '../accesses/accesses'
-import type { Change } from '../action'
+import { type AccessWriteContext, addAccess, endAccess } from '../accesses/accesses'
+import type { ResourceChange } from '../action'
 import { findRecords } from '../lists/records'
 import { organizationTarget, type ReadContext, requireRight } from '../rights/rights'
 import type { Database } from '../runtime'
@@ -30,35 +30,35 @@ export function openGroup(call: ReadContext & { identifiers: Identifiers }, perm
 
 /** Once its people or subgroups are written, or with other values of its own. */
 export function groupChanged(
-  { database, now }: Changing,
+  { database, now }: AccessWriteContext,
   before: Group,
   values: Partial<Group> = {},
-): { result: Group; changes: Change[] } {
+): { result: Group; changes: ResourceChange[] } {
   groups.change(database, before.id, { ...values, updated_at: now })
   const after = readGroup(database, before.id)
   return { result: after, changes: [{ resource: 'GROUP', before, after }] }
 }
 
-export function putIntoGroup(writing: Changing, group: Group, userId: number) {
+export function putIntoGroup(writing: AccessWriteContext, group: Group, userId: number) {
   writing.database.prepare('INSERT OR IGNORE INTO groupUsers VALUES (?, ?)').run(group.id, userId)
   return groupChanged(writing, group)
 }
 
-export function takeOutOfGroup(writing: Changing, group: Group, userId: number) {
+export function takeOutOfGroup(writing: AccessWriteContext, group: Group, userId: number) {
   writing.database.prepare('DELETE FROM groupUsers WHERE groupId = ? AND userId = ?').run(group.id, userId)
   return groupChanged(writing, group)
 }
 
-export function takeOutSubgroup(writing: Changing, group: Group, subgroupId: number) {
+export function takeOutSubgroup(writing: AccessWriteContext, group: Group, subgroupId: number) {
   writing.database.prepare('DELETE FROM subgroups WHERE groupId = ? AND subgroupId = ?').run(group.id, subgroupId)
   return groupChanged(writing, group)
 }
 
 export function addGroup(
-  writing: Changing,
+  writing: AccessWriteContext,
   organizationId: number,
   values: Pick<Group, 'name' | 'description'> & { uuid: string },
-): { result: Group; changes: Change[] } {
+): { result: Group; changes: ResourceChange[] } {
   const { database, now } = writing
   const { id } = groups.add(database, {
     ...values,
@@ -81,7 +81,7 @@ export function addGroup(
 }
 
 /** With all that it was given. */
-export function endGroup(writing: Changing, group: Group): { result: Group; changes: Change[] } {
+export function endGroup(writing: AccessWriteContext, group: Group): { result: Group; changes: ResourceChange[] } {
   const { database, now } = writing
   const outside = 'id IN (SELECT groupId FROM subgroups WHERE subgroupId = ?)'
   const left = findGroups(database, outside, group.id).flatMap(

@@ -3,12 +3,12 @@ import type { Account } from '#contract/accounts'
 import type { Group } from '#contract/groups'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
-import { addAccess, type Changing, endAccess } from '../accesses/accesses'
+import { type AccessWriteContext, addAccess, endAccess } from '../accesses/accesses'
 import { getAccount } from '../accesses/persons'
 import { findAccessOf, idsOf } from '../accesses/records'
 import { checkRole } from '../accesses/rules'
 import { changed } from '../accounts/change'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { organizationTarget, type ReadContext, requireRight } from '../rights/rights'
 import type { Database } from '../runtime'
 import { putIntoGroup, takeOutOfGroup } from './groups'
@@ -19,11 +19,11 @@ export const isOwner = (database: Database, organizationId: number, userId: numb
 
 /** Whoever has a role there already keeps it. */
 export function addMember(
-  writing: Changing,
+  writing: AccessWriteContext,
   organizationId: number,
   userId: number,
   access: { uuid?: string; roleId?: string } = {},
-): Change[] {
+): ResourceChange[] {
   const place = organizationTarget(organizationId)
   const { roleId } = access
   if (roleId !== undefined) checkRole(place, roleId)
@@ -34,7 +34,11 @@ export function addMember(
 }
 
 /** Without an organization: back to the one that he owns, or to a new one. */
-export function moveAccount({ database, now }: Changing, userId: number, organizationId?: number): Change[] {
+export function moveAccount(
+  { database, now }: AccessWriteContext,
+  userId: number,
+  organizationId?: number,
+): ResourceChange[] {
   const [owned] = idsOf(
     database,
     "SELECT resourceId AS id FROM accesses WHERE userId = ? AND roleId = 'organizationOwner' AND deprecated_at IS NULL",
@@ -50,10 +54,10 @@ export function moveAccount({ database, now }: Changing, userId: number, organiz
 
 /** What he was given in its lists and workspaces stays: he is a guest there from now on. */
 export function removeMember(
-  writing: Changing,
+  writing: AccessWriteContext,
   organizationId: number,
   { id, organizationId: managedBy }: Pick<Account, 'id' | 'organizationId'>,
-): Change[] {
+): ResourceChange[] {
   const { database } = writing
   if (isOwner(database, organizationId, id)) throw new TavrikError('FORBIDDEN')
   const access = findAccessOf(database, organizationTarget(organizationId), id)

@@ -4,7 +4,7 @@ import type { OrganizationPermissions } from '#contract/organizations'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { idsOf } from '../accesses/records'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { findRight, organizationTarget, permits } from '../rights/rights'
 import type { Database, Tell } from '../runtime'
@@ -40,7 +40,7 @@ function checkOwnChange({ database, user }: Consequence, before: User, after: Us
 
 const isConfirmed = ({ emails = [] }: User) => emails.some(({ isPrimary, isVerified }) => isPrimary && isVerified)
 
-function followAccount(what: Consequence, before: User, after: User): Change[] {
+function followAccount(what: Consequence, before: User, after: User): ResourceChange[] {
   const { database, user } = what
   if (user?.id === after.id) checkOwnChange(what, before, after)
   // They came in by themselves, not by the organization's link: so they have not agreed to be managed by it.
@@ -69,7 +69,7 @@ const ofGuests = `SELECT DISTINCT userId AS id FROM accesses WHERE deprecated_at
     SELECT lists.id FROM lists JOIN workspaces ON workspaces.id = workspaceId WHERE organizationId = ?1))`
 
 /** Whoever is shut out by other addresses hears nothing of the organization any more: so all ask now what they may see. */
-function tellOfAddresses(database: Database, tell: Tell, { resource, before, after }: Change): void {
+function tellOfAddresses(database: Database, tell: Tell, { resource, before, after }: ResourceChange): void {
   if (resource !== 'ORGANIZATION' || !before || !after) return
   const [former, present] = [before, after].map(({ settings }) => settings.ipAddressRestrictions ?? [])
   if (isEqual(former, present)) return

@@ -9,7 +9,7 @@ import { checkRole } from '../accesses/rules'
 import { changeAccount } from '../accounts/change'
 import { invite } from '../accounts/invitations'
 import { keepApps } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { organizationTarget, requireRight, type WriteContext } from '../rights/rights'
 import { type AnyCall, defineRoutes } from '../routes'
 import {
@@ -35,7 +35,7 @@ function open(call: Call, permission: Permission): number {
   return idOf(call)
 }
 
-const write = (call: Call, change: (writing: WriteContext) => Change[]) =>
+const write = (call: Call, change: (writing: WriteContext) => ResourceChange[]) =>
   call.write(({ now }) => ({ result: undefined, changes: change({ ...call, now }) }))
 const update = (call: Call, getValues: (present: Organization) => Partial<Organization>) =>
   call.write(({ now }) =>

@@ -3,7 +3,7 @@ import { omit } from 'es-toolkit'
 import type { Organization, OrganizationsContainer } from '#contract/organizations'
 import { neededRights } from '#contract/rights'
 import { idsOf } from '../accesses/records'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { getRecord } from '../lists/records'
 import { findBorders } from '../rights/borders'
 import {
@@ -66,7 +66,7 @@ export function changeOrganization(
   writing: WriteContext,
   id: number,
   values: Partial<Organization>,
-): { result: Organization; changes: Change[] } {
+): { result: Organization; changes: ResourceChange[] } {
   requireRight(writing, organizationTarget(id), neededRights.UPDATE_ORGANIZATION)
   const before = readOrganization(writing, id)
   organizations.change(writing.database, id, { ...values, updated_at: writing.now })

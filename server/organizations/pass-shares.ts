@@ -1,9 +1,9 @@
 /** What was shared with an address follows that address, not the account that happens to stand for it. */
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
-import { addAccess, type Changing, endAccess } from '../accesses/accesses'
+import { type AccessWriteContext, addAccess, endAccess } from '../accesses/accesses'
 import { findAccessOf, placeOf, type StoredAccess } from '../accesses/records'
 import { rules } from '../accesses/rules'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { findRecord, findRecords } from '../lists/records'
 import type { Database } from '../runtime'
 import { putIntoGroup, takeOutOfGroup } from './groups'
@@ -18,11 +18,11 @@ function canMove(database: Database, access: StoredAccess): boolean {
 
 /** Everybody stays in the organization that manages their account. `isMeant` leaves out what was given to the account itself. */
 export function passShares(
-  writing: Changing,
+  writing: AccessWriteContext,
   fromId: number,
   toId: number,
   isMeant: (access: StoredAccess) => boolean = () => true,
-): Change[] {
+): ResourceChange[] {
   const { database } = writing
   const groups = findGroups(
     database,
@@ -36,7 +36,7 @@ export function passShares(
   ])
   const moved = findRecords(database, 'accesses', 'deprecated_at IS NULL AND userId = ? ORDER BY id', fromId)
     .filter(access => canMove(database, access) && isMeant(access))
-    .flatMap((access): Change[] => {
+    .flatMap((access): ResourceChange[] => {
       const { roleId, elementRestrictions, entryRestrictions, restrictionsId } = access
       const place = placeOf(access)
       const values = { userId: toId, roleId, elementRestrictions, entryRestrictions, restrictionsId }

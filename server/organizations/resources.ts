@@ -5,7 +5,7 @@ import { endAccess } from '../accesses/accesses'
 import { getAccount, toPerson } from '../accesses/persons'
 import { type AccessTarget, findAccesses, findAccessOf, toAccess } from '../accesses/records'
 import { rules } from '../accesses/rules'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { findRecords } from '../lists/records'
 import { showList } from '../lists/show-list'
 import { listTarget, organizationTarget, type ReadContext, type WriteContext, workspaceTarget } from '../rights/rights'
@@ -101,7 +101,7 @@ export function removeFromResources(
   organizationId: number,
   userId: number,
   appType: string | undefined,
-): Change[] {
+): ResourceChange[] {
   const { workspaces, lists } = readContents(writing.database, organizationId)
   const isOfApp = ({ ownerAppType }: List | Workspace) => appType === undefined || (ownerAppType ?? 'base') === appType
   return placesOf(workspaces.filter(isOfApp), lists.filter(isOfApp)).flatMap(place => {

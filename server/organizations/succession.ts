@@ -11,7 +11,7 @@ import { readPersons } from '../accesses/persons'
 import { findAccesses, idsOf, placeOf } from '../accesses/records'
 import { rules } from '../accesses/rules'
 import { readAccount } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { changeList, changeWorkspace } from '../lists/changing'
 import { findRecord, findRecords } from '../lists/records'
 import {
@@ -141,7 +141,11 @@ const ownerOf = (database: Database, organizationId: number | null | undefined):
       undefined)
     : undefined
 
-function noteOwner(writing: WriteContext, { resourceType, resourceId }: AccessTarget, userId: number): Change[] {
+function noteOwner(
+  writing: WriteContext,
+  { resourceType, resourceId }: AccessTarget,
+  userId: number,
+): ResourceChange[] {
   if (resourceType === 'List') return changeList(writing, resourceId, { created_by: userId }).changes
   if (resourceType === 'Workspace') return changeWorkspace(writing, resourceId, { created_by: userId }).changes
   return []
@@ -165,7 +169,7 @@ const ownerIn = (database: Database, workspaceId: number | null | undefined): nu
  * An organization that nobody took over has nobody left. What others own in it moves to their own organizations, with
  * all that lies in it. The rest no longer bears the person's name.
  */
-function leaveEmpty(writing: WriteContext, organizationId: number, userId: number): Change[] {
+function leaveEmpty(writing: WriteContext, organizationId: number, userId: number): ResourceChange[] {
   const { database, now } = writing
   const isOthers = (workspaceId: number | null | undefined) => {
     const ownerId = ownerIn(database, workspaceId)
@@ -192,7 +196,7 @@ function leaveEmpty(writing: WriteContext, organizationId: number, userId: numbe
  * What the person owned passes to whoever owns its organization, and they are a member nowhere. What nobody else knows
  * of stays as it is. `managedBy` is the organization that manages the account.
  */
-export function passOn(writing: WriteContext, userId: number, managedBy: number | null | undefined): Change[] {
+export function passOn(writing: WriteContext, userId: number, managedBy: number | null | undefined): ResourceChange[] {
   const { database } = writing
   const owned = findOwned(database, userId)
   const kept = new Set<string>()

@@ -4,7 +4,7 @@
  */
 import { ScimError } from './scim-error'
 
-export type Resource = Record<string, unknown>
+export type DirectoryResource = Record<string, unknown>
 
 /** `emails[type eq "work"].value` */
 export interface Path {
@@ -15,11 +15,11 @@ export interface Path {
 }
 export type Filter = (value: unknown) => boolean
 
-const isResource = (value: unknown): value is Resource =>
+const isResource = (value: unknown): value is DirectoryResource =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** As the key stands in this resource, in whichever case it is asked for. */
-export function keyFor(resource: Resource, name: string): string {
+export function keyFor(resource: DirectoryResource, name: string): string {
   const wanted = name.toLowerCase()
   return Object.keys(resource).find(key => key.toLowerCase() === wanted) ?? name
 }

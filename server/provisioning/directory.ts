@@ -2,7 +2,7 @@
 import { originProviders } from '#shared/constants/data-model/activities'
 import { originOf } from '../accounts/links'
 import { makeToken, readToken } from '../accounts/tokens'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { organizations } from '../organizations/records'
 import type { AnyCall } from '../routes'
 import type { Caller, Database } from '../runtime'
@@ -16,7 +16,7 @@ export interface Directory {
   locate(type: 'Users' | 'Groups', id: string): string
 }
 /** As part of a write. */
-export interface Writing {
+export interface DirectoryWriteContext {
   database: Database
   caller: Caller
   now: string
@@ -47,7 +47,7 @@ export function openDirectory(call: AnyCall, organizationId: number): Directory 
 /** In one transaction, in the name of the directory. */
 export function write<T>(
   { call, database }: Directory,
-  change: (writing: Writing) => { result: T; changes: Change[] },
+  change: (writing: DirectoryWriteContext) => { result: T; changes: ResourceChange[] },
 ) {
   const caller = { origin: { provider: originProviders.scim.id } }
   return call.runtime.writeAs(caller)(({ now }) => change({ database, caller, now }))

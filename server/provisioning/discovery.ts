@@ -1,11 +1,11 @@
 /** What a directory can learn of this service before it begins. */
 import { originOf } from '../accounts/links'
 import type { AnyCall } from '../routes'
-import type { Resource } from './attributes'
+import type { DirectoryResource } from './attributes'
 import { groupSchema } from './groups'
 import { userSchema } from './users'
 
-export const longestPage = 200
+export const maxDirectoryPage = 200
 
 const core = 'urn:ietf:params:scim:schemas:core:2.0'
 interface Attribute {
@@ -19,7 +19,11 @@ interface Attribute {
   uniqueness?: 'none' | 'server'
   referenceTypes?: string[]
 }
-const describe = ({ subAttributes, type = subAttributes ? 'complex' : 'string', ...given }: Attribute): Resource => ({
+const describe = ({
+  subAttributes,
+  type = subAttributes ? 'complex' : 'string',
+  ...given
+}: Attribute): DirectoryResource => ({
   type,
   multiValued: false,
   required: false,
@@ -90,7 +94,7 @@ const attributes: Readonly<Record<string, { name: string; attributes: Attribute[
 const baseOf = (call: AnyCall, organizationId: number) =>
   `${originOf(call)}/api/scim/v2/organizations/${organizationId}`
 
-export const showSchemas = (call: AnyCall, organizationId: number): Resource[] =>
+export const showSchemas = (call: AnyCall, organizationId: number): DirectoryResource[] =>
   Object.entries(attributes).map(([id, schema]) => ({
     schemas: [`${core}:Schema`],
     id,
@@ -99,7 +103,7 @@ export const showSchemas = (call: AnyCall, organizationId: number): Resource[] =
     meta: { resourceType: 'Schema', location: `${baseOf(call, organizationId)}/Schemas/${id}` },
   }))
 
-export const showResourceTypes = (call: AnyCall, organizationId: number): Resource[] =>
+export const showResourceTypes = (call: AnyCall, organizationId: number): DirectoryResource[] =>
   Object.entries(attributes).map(([schema, { name }]) => ({
     schemas: [`${core}:ResourceType`],
     id: name,
@@ -109,11 +113,11 @@ export const showResourceTypes = (call: AnyCall, organizationId: number): Resour
     meta: { resourceType: 'ResourceType', location: `${baseOf(call, organizationId)}/ResourceTypes/${name}` },
   }))
 
-export const showServiceProvider = (call: AnyCall, organizationId: number): Resource => ({
+export const showServiceProvider = (call: AnyCall, organizationId: number): DirectoryResource => ({
   schemas: [`${core}:ServiceProviderConfig`],
   patch: { supported: true },
   bulk: { supported: false, maxOperations: 0, maxPayloadSize: 0 },
-  filter: { supported: true, maxResults: longestPage },
+  filter: { supported: true, maxResults: maxDirectoryPage },
   changePassword: { supported: false },
   sort: { supported: false },
   etag: { supported: false },

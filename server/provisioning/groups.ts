@@ -6,11 +6,11 @@ import { difference } from 'es-toolkit'
 import type { Group } from '#contract/groups'
 import { createUUID } from '#shared/utils/random'
 import { findGroupIdsWithin, idsOf } from '../accesses/records'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { addGroup, endGroup, groupChanged } from '../organizations/groups'
 import { findGroups, readGroup } from '../organizations/records'
-import { attributeOf, type Resource } from './attributes'
-import { type Directory, type Writing, write } from './directory'
+import { attributeOf, type DirectoryResource } from './attributes'
+import { type Directory, type DirectoryWriteContext, write } from './directory'
 import { ScimError } from './scim-error'
 
 export const groupSchema = 'urn:ietf:params:scim:schemas:core:2.0:Group'
@@ -43,7 +43,7 @@ const findKnownMembers = ({ database, organizationId }: Directory, { id }: Group
     organizationId,
   )
 
-export function showGroup(directory: Directory, group: Group): Resource {
+export function showGroup(directory: Directory, group: Group): DirectoryResource {
   const { database, locate } = directory
   const { externalId } = (database
     .prepare('SELECT externalId FROM provisionedGroups WHERE groupId = ?')
@@ -72,14 +72,14 @@ export function showGroup(directory: Directory, group: Group): Resource {
   }
 }
 
-interface Wanted {
+interface ProvisionedGroup {
   name: string
   externalId: string | null
   userIds: number[]
   subgroupIds: number[]
 }
 
-function readWanted(directory: Directory, resource: Resource): Wanted {
+function readWanted(directory: Directory, resource: DirectoryResource): ProvisionedGroup {
   const { database, organizationId } = directory
   const [name, externalId] = [attributeOf(resource, 'displayName'), attributeOf(resource, 'externalId')]
   if (typeof name !== 'string' || !name.trim() || name.length > maxNameLength)
@@ -105,7 +105,12 @@ function readWanted(directory: Directory, resource: Resource): Wanted {
   }
 }
 
-function save(directory: Directory, writing: Writing, group: Group, wanted: Wanted): Change[] {
+function save(
+  directory: Directory,
+  writing: DirectoryWriteContext,
+  group: Group,
+  wanted: ProvisionedGroup,
+): ResourceChange[] {
   const { database } = writing
   database
     .prepare('INSERT OR REPLACE INTO provisionedGroups (groupId, externalId) VALUES (?, ?)')
@@ -127,7 +132,7 @@ function save(directory: Directory, writing: Writing, group: Group, wanted: Want
   return groupChanged(writing, group, { name: wanted.name }).changes
 }
 
-export function createGroup(directory: Directory, resource: Resource): Promise<Group> {
+export function createGroup(directory: Directory, resource: DirectoryResource): Promise<Group> {
   const { database, organizationId } = directory
   const wanted = readWanted(directory, resource)
   return write(directory, writing => {
@@ -137,7 +142,7 @@ export function createGroup(directory: Directory, resource: Resource): Promise<G
   })
 }
 
-export function changeGroup(directory: Directory, group: Group, resource: Resource): Promise<Group> {
+export function changeGroup(directory: Directory, group: Group, resource: DirectoryResource): Promise<Group> {
   const wanted = readWanted(directory, resource)
   return write(directory, writing => {
     const changes = save(directory, writing, group, wanted)

@@ -1,5 +1,5 @@
 /** PATCH of SCIM: what a resource is after its operations. Pure: whoever asked for it saves the difference. */
-import { attributeOf, type Filter, keyFor, type Path, parsePath, type Resource } from './attributes'
+import { attributeOf, type DirectoryResource, type Filter, keyFor, type Path, parsePath } from './attributes'
 import { ScimError } from './scim-error'
 
 interface Operation {
@@ -10,7 +10,7 @@ interface Operation {
 
 const maxOperations = 1000
 
-function readOperations(body: Resource): Operation[] {
+function readOperations(body: DirectoryResource): Operation[] {
   const given = attributeOf(body, 'Operations')
   if (!Array.isArray(given) || !given.length || given.length > maxOperations)
     throw new ScimError(400, 'invalidSyntax', `Operations has to be a list of 1 to ${maxOperations}`)
@@ -25,9 +25,9 @@ function readOperations(body: Resource): Operation[] {
   })
 }
 
-const isObject = (value: unknown): value is Resource =>
+const isObject = (value: unknown): value is DirectoryResource =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
-const set = (resource: Resource, name: string, value: unknown): Resource => {
+const set = (resource: DirectoryResource, name: string, value: unknown): DirectoryResource => {
   const key = keyFor(resource, name)
   const { [key]: _, ...others } = resource
   return value === undefined || value === null ? others : { ...others, [key]: value }
@@ -65,12 +65,12 @@ function changeMembers(
 }
 
 /** `emails[type eq "work"].value` of somebody who has none yet: it makes one, as directories expect. */
-function makeMember(path: string, { subName }: Path, value: unknown): Resource {
+function makeMember(path: string, { subName }: Path, value: unknown): DirectoryResource {
   const type = /\btype\s+eq\s+"([^"]*)"/i.exec(path)?.[1]
   return { ...(type && { type }), ...(subName ? { [subName]: value } : isObject(value) ? value : { value }) }
 }
 
-function apply(resource: Resource, operation: Operation): Resource {
+function apply(resource: DirectoryResource, operation: Operation): DirectoryResource {
   const { op, path, value } = operation
   if (!path) {
     if (op === 'remove') throw new ScimError(400, 'noTarget', 'What is removed needs a path')
@@ -97,4 +97,5 @@ function apply(resource: Resource, operation: Operation): Resource {
   return set(resource, name, removed && Array.isArray(present) ? without(present, removed) : undefined)
 }
 
-export const patched = (resource: Resource, body: Resource): Resource => readOperations(body).reduce(apply, resource)
+export const patched = (resource: DirectoryResource, body: DirectoryResource): DirectoryResource =>
+  readOperations(body).reduce(apply, resource)

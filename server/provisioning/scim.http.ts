@@ -7,9 +7,9 @@ import { readAccount } from '../accounts/people'
 import { isWrittenSafely } from '../core/structure'
 import { log } from '../log'
 import { defineHttp, type HttpCall } from '../routes'
-import { keyFor, parseFilter, type Resource } from './attributes'
+import { type DirectoryResource, keyFor, parseFilter } from './attributes'
 import { type Directory, openDirectory } from './directory'
-import { longestPage, showResourceTypes, showSchemas, showServiceProvider } from './discovery'
+import { maxDirectoryPage, showResourceTypes, showSchemas, showServiceProvider } from './discovery'
 import { changeGroup, createGroup, deleteGroup, findOwnGroups, getOwnGroup, showGroup } from './groups'
 import { patched } from './patch'
 import { ScimError } from './scim-error'
@@ -19,7 +19,7 @@ const maxBodyBytes = 2_000_000
 const base = '/api/scim/v2/organizations/:organizationId'
 type Call = HttpCall<`GET ${typeof base}/Users/:id`>
 
-const respond = (body: Resource | undefined, status = 200, headers: Record<string, string> = {}) =>
+const respond = (body: DirectoryResource | undefined, status = 200, headers: Record<string, string> = {}) =>
   new Response(body && JSON.stringify(body), {
     status,
     headers: { ...headers, ...(body && { 'content-type': 'application/scim+json' }) },
@@ -38,7 +38,7 @@ const answering =
     }
   }
 
-async function readResource({ request }: Call): Promise<Resource> {
+async function readResource({ request }: Call): Promise<DirectoryResource> {
   const refuse = (why: string) => new ScimError(400, 'invalidSyntax', why)
   const pieces: Uint8Array[] = []
   let length = 0
@@ -61,7 +61,7 @@ async function readResource({ request }: Call): Promise<Resource> {
 /** What always goes out. */
 const always = ['schemas', 'id', 'meta']
 /** `attributes` and `excludedAttributes` name whole attributes here. */
-function chosen(call: Call, resource: Resource): Resource {
+function chosen(call: Call, resource: DirectoryResource): DirectoryResource {
   const query = new URL(call.request.url).searchParams
   const named = (parameter: string) =>
     query
@@ -94,10 +94,10 @@ const readNumber = (text: string | null, usual: number) => {
 }
 
 /** Reads only those of one page where nothing is filtered. */
-function list<T>(call: Call, all: readonly T[], show: (one: T) => Resource): Response {
+function list<T>(call: Call, all: readonly T[], show: (one: T) => DirectoryResource): Response {
   const query = new URL(call.request.url).searchParams
   const startIndex = Math.max(1, readNumber(query.get('startIndex'), 1))
-  const count = Math.min(Math.max(0, readNumber(query.get('count'), 100)), longestPage)
+  const count = Math.min(Math.max(0, readNumber(query.get('count'), 100)), maxDirectoryPage)
   const filter = query.get('filter')
   const matches = filter ? parseFilter(filter) : undefined
   const inPage = <Each>(found: readonly Each[]) => found.slice(startIndex - 1, startIndex - 1 + count)
@@ -111,7 +111,7 @@ function list<T>(call: Call, all: readonly T[], show: (one: T) => Resource): Res
     Resources: resources.map(each => chosen(call, each)),
   })
 }
-const listWhole = (call: Call, resources: readonly Resource[]) =>
+const listWhole = (call: Call, resources: readonly DirectoryResource[]) =>
   respond({
     schemas: ['urn:ietf:params:scim:api:messages:2.0:ListResponse'],
     totalResults: resources.length,
@@ -119,14 +119,14 @@ const listWhole = (call: Call, resources: readonly Resource[]) =>
     itemsPerPage: resources.length,
     Resources: resources.map(each => chosen(call, each)),
   })
-function findNamed(resources: readonly Resource[], id: string): Response {
+function findNamed(resources: readonly DirectoryResource[], id: string): Response {
   const found = resources.find(each => each.id === id)
   if (!found) throw new ScimError(404, undefined, 'There is no such description')
   return respond(found)
 }
 
 const idOf = ({ path }: Call) => String(path.id)
-const created = (call: Call, resource: Resource) =>
+const created = (call: Call, resource: DirectoryResource) =>
   respond(chosen(call, resource), 201, { location: (resource.meta as { location: string }).location })
 
 export default defineHttp({

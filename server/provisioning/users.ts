@@ -15,7 +15,7 @@ import { nameFrom } from '../accounts/names'
 import { noteOrigin } from '../accounts/origins'
 import { addPerson, findByAddress, forgetPerson, makeShortId, readAccount } from '../accounts/people'
 import { endSessionsOf } from '../accounts/sessions'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { removeOwnFiles } from '../files/receive'
 import { sendFirstLink } from '../identity/first-link'
 import { limits } from '../limits/limits'
@@ -27,8 +27,8 @@ import { findGroups, organizations } from '../organizations/records'
 import { passOn } from '../organizations/succession'
 import { findOrganizationAround } from '../rights/rights'
 import type { Database } from '../runtime'
-import { attributeOf, type Resource } from './attributes'
-import { type Directory, type Writing, write } from './directory'
+import { attributeOf, type DirectoryResource } from './attributes'
+import { type Directory, type DirectoryWriteContext, write } from './directory'
 import { ScimError } from './scim-error'
 
 export const userSchema = 'urn:ietf:params:scim:schemas:core:2.0:User'
@@ -44,7 +44,7 @@ const findProvisioned = (database: Database, userId: number) =>
 
 const primaryOf = ({ emails }: Account) => emails.find(({ isPrimary }) => isPrimary) ?? emails[0]
 
-export function showUser({ database, organizationId, locate }: Directory, account: Account): Resource {
+export function showUser({ database, organizationId, locate }: Directory, account: Account): DirectoryResource {
   const provisioned = findProvisioned(database, account.id)
   const email = primaryOf(account)?.email
   const { givenName, familyName, externalId } = provisioned ?? {}
@@ -84,7 +84,7 @@ export const findUserIds = ({ database, organizationId }: Directory): number[] =
   idsOf(database, `SELECT id FROM users WHERE ${managed} ORDER BY created_at, id`, organizationId)
 
 /** So many are read one after the other without keeping everybody else waiting. */
-const mostFiltered = 3000
+const maxFiltered = 3000
 
 /** Directories look for one person at a time, by one of these. Nobody else needs to be read for that. */
 const ofOne: Readonly<Record<string, string>> = {
@@ -106,7 +106,7 @@ export function findCandidateIds(directory: Directory, filter: string): number[]
       value,
     )
   const all = findUserIds(directory)
-  if (filter && all.length > mostFiltered)
+  if (filter && all.length > maxFiltered)
     throw new ScimError(400, 'tooMany', 'The organization has too many people for this filter. Ask for them in pages.')
   return all
 }
@@ -123,7 +123,7 @@ function checkReach({ database, organizationId }: Directory, { id, isSuperAdmin 
     throw new ScimError(403, undefined, 'The account of an owner or administrator is not changed from outside')
 }
 
-interface Wanted extends Provisioned {
+interface ProvisionedUser extends Provisioned {
   email: string
   fullname: string
   isActive: boolean
@@ -134,21 +134,21 @@ const textOf = (resource: unknown, name: string): string | undefined => {
   return typeof value === 'string' && value.trim() ? value.trim().slice(0, 1000).replaceAll('\0', '') : undefined
 }
 
-function readEmail(resource: Resource): string | undefined {
+function readEmail(resource: DirectoryResource): string | undefined {
   const emails = [attributeOf(resource, 'emails') ?? []].flat()
   const main = emails.find(each => /^true$/i.test(String(attributeOf(each, 'primary')))) ?? emails[0]
   return typeof main === 'string' ? main : textOf(main, 'value')
 }
 
 /** Some directories send "True" for true. */
-function readActive(resource: Resource): boolean {
+function readActive(resource: DirectoryResource): boolean {
   const active = attributeOf(resource, 'active') ?? true
   const isKnown = typeof active === 'boolean' || /^(true|false)$/i.test(String(active))
   if (!isKnown) throw new ScimError(400, 'invalidValue', 'active has to be true or false')
   return String(active).toLowerCase() === 'true'
 }
 
-function readWanted(resource: Resource): Wanted {
+function readWanted(resource: DirectoryResource): ProvisionedUser {
   const userName = textOf(resource, 'userName')
   if (!userName) throw new ScimError(400, 'invalidValue', 'userName is required')
   const email = readEmail(resource) ?? userName
@@ -167,13 +167,13 @@ function readWanted(resource: Resource): Wanted {
   }
 }
 
-function checkFree({ database, organizationId }: Directory, { userName }: Wanted, userId = 0): void {
+function checkFree({ database, organizationId }: Directory, { userName }: ProvisionedUser, userId = 0): void {
   const where = `${managed} AND id != ?3 AND ${ofOne.username}`
   if (idsOf(database, `SELECT id FROM users WHERE ${where}`, organizationId, userName, userId).length)
     throw new ScimError(409, 'uniqueness', 'The organization has somebody of this name already')
 }
 
-function keepProvisioned({ database, organizationId }: Directory, userId: number, wanted: Wanted): void {
+function keepProvisioned({ database, organizationId }: Directory, userId: number, wanted: ProvisionedUser): void {
   const { userName, externalId, givenName, familyName } = wanted
   database
     .prepare(
@@ -183,12 +183,12 @@ function keepProvisioned({ database, organizationId }: Directory, userId: number
     .run(userId, organizationId, userName, externalId, givenName, familyName)
 }
 
-function shut({ database }: Writing, userId: number, isActive: boolean, now: string): void {
+function shut({ database }: DirectoryWriteContext, userId: number, isActive: boolean, now: string): void {
   database.prepare('UPDATE users SET deactivated_at = ? WHERE id = ?').run(isActive ? null : now, userId)
   if (!isActive) endSessionsOf(database, userId)
 }
 
-export async function createUser(directory: Directory, resource: Resource): Promise<Account> {
+export async function createUser(directory: Directory, resource: DirectoryResource): Promise<Account> {
   const { database, organizationId } = directory
   const wanted = readWanted(resource)
   const account = await write(directory, writing => {
@@ -237,10 +237,10 @@ function sendInvitation({ call, database, organizationId }: Directory, account: 
  */
 function changeAddress(
   { database, organizationId }: Directory,
-  writing: Writing,
+  writing: DirectoryWriteContext,
   account: Account,
   email: string,
-): Change[] {
+): ResourceChange[] {
   if (findByAddress(database, email) !== undefined)
     throw new ScimError(409, 'uniqueness', 'Somebody has an account with this address already')
   const primary = primaryOf(account)
@@ -259,7 +259,12 @@ function changeAddress(
 }
 
 /** What outsiders shared waits for whoever has the address, as if the organization had never named it. */
-function leaveShares(writing: Writing, organizationId: number, account: Account, email: string): Change[] {
+function leaveShares(
+  writing: DirectoryWriteContext,
+  organizationId: number,
+  account: Account,
+  email: string,
+): ResourceChange[] {
   const { database, now } = writing
   const isOutside = (access: StoredAccess) => findOrganizationAround(database, placeOf(access)) !== organizationId
   const isShared =
@@ -279,14 +284,18 @@ function leaveShares(writing: Writing, organizationId: number, account: Account,
   return [{ resource: 'CURRENT_USER', after: getAccount(database, waitingId) }, ...passed, ...ended]
 }
 
-export async function changeUser(directory: Directory, account: Account, resource: Resource): Promise<Account> {
+export async function changeUser(
+  directory: Directory,
+  account: Account,
+  resource: DirectoryResource,
+): Promise<Account> {
   const { database, call } = directory
   const wanted = readWanted(resource)
   checkReach(directory, account)
   const isOtherAddress = !account.emails.some(each => each.email.toLowerCase() === wanted.email.toLowerCase())
   const after = await write(directory, writing => {
     checkFree(directory, wanted, account.id)
-    let left: Change[] = []
+    let left: ResourceChange[] = []
     const { result, changes } = changed(database, account.id, writing.now, now => {
       keepProvisioned(directory, account.id, wanted)
       if (isOtherAddress) left = changeAddress(directory, writing, account, wanted.email)
@@ -308,7 +317,7 @@ export async function deleteUser(directory: Directory, account: Account): Promis
   const { call, database, organizationId } = directory
   checkReach(directory, account)
   await write(directory, writing => {
-    const passed: Change[] = account.registered_at ? passOn(writing, account.id, organizationId) : []
+    const passed: ResourceChange[] = account.registered_at ? passOn(writing, account.id, organizationId) : []
     const left = removeMember(writing, organizationId, account)
     const forgotten = account.registered_at
       ? changed(database, account.id, writing.now, now => forgetPerson(database, account.id, now)).changes

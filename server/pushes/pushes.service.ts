@@ -16,7 +16,7 @@ import { findWaiting, removePhone, removeWaiting, type WaitingPush, wantsPush } 
 /** In milliseconds. */
 const pauseAfterTrouble = 30_000
 /** So many are sent side by side. */
-const most = 20
+const maxAtOnce = 20
 
 export const pushCourier = defineService(runtime => {
   const { database } = runtime
@@ -66,10 +66,10 @@ export const pushCourier = defineService(runtime => {
     try {
       do {
         isWanted = false
-        let waiting = findWaiting(database, most)
+        let waiting = findWaiting(database, maxAtOnce)
         while (waiting.length && !hasTrouble && !isEnded) {
           hasTrouble = (await Promise.all(waiting.map(deliver))).includes('trouble')
-          if (!isEnded && !hasTrouble) waiting = findWaiting(database, most)
+          if (!isEnded && !hasTrouble) waiting = findWaiting(database, maxAtOnce)
         }
       } while (isWanted && !hasTrouble && !isEnded)
     } catch (error) {

@@ -7,7 +7,7 @@ import { restsFor } from '../accounts/sessions'
 import type { Database } from '../runtime'
 
 /** In milliseconds. What could not be sent for so long is no news any more. */
-const longestTry = 60 * 60_000
+const maxRetryMs = 60 * 60_000
 
 export interface WaitingPush {
   notificationId: number
@@ -31,7 +31,7 @@ export const queuePushes = (database: Database, { id, receiverId }: Notification
 export function findWaiting(database: Database, most: number): WaitingPush[] {
   database
     .prepare('DELETE FROM waitingPushes WHERE created_at < ?')
-    .run(new Date(Date.now() - longestTry).toISOString())
+    .run(new Date(Date.now() - maxRetryMs).toISOString())
   return database
     .prepare(
       `SELECT notificationId, deviceToken, userId FROM waitingPushes JOIN phones USING (deviceToken)

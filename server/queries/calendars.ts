@@ -5,12 +5,12 @@ import type { CalendarData, CalendarSource } from '#contract/global-entries'
 import { dayLength } from '#shared/dates/zones'
 import { TavrikError } from '#shared/errors/errors'
 import {
+  type CalendarSpan,
   findOccurrences,
   findRepeating,
   type OpenCalendarSource,
   openCalendarSources,
   readCalendarDays,
-  type Span,
   withoutRepeated,
 } from '#shared/queries/calendar'
 import type { RecurrenceRule, VirtualOccurrence } from '#shared/recurrence/rule'
@@ -22,16 +22,15 @@ import { openSeenLists, showEntries } from './seen-list'
 
 type Question = BodyOf<'POST users/me/entries/calendar'>
 
-const longestSpan = 11 * 366 * dayLength
-const mostOccurrences = 20_000
+const maxSpanMs = 11 * 366 * dayLength
+const maxOccurrences = 20_000
 /** Days of series that are worked out before others have their turn. */
 const daysAtOnce = 2000
 const pause = () => new Promise<void>(resolve => setImmediate(resolve))
 
 async function open(from: ReadContext, { sources: given = [], dateFrom, dateTo }: Question) {
-  const span: Span = { from: Date.parse(dateFrom), to: Date.parse(dateTo) }
-  if (span.to - span.from > longestSpan)
-    throw new TavrikError('BAD_REQUEST', 'A calendar is asked for ten years at most')
+  const span: CalendarSpan = { from: Date.parse(dateFrom), to: Date.parse(dateTo) }
+  if (span.to - span.from > maxSpanMs) throw new TavrikError('BAD_REQUEST', 'A calendar is asked for ten years at most')
   const sources = given as CalendarSource[]
   const lists = await openSeenLists(
     from,
@@ -43,7 +42,7 @@ async function open(from: ReadContext, { sources: given = [], dateFrom, dateTo }
 function readOccurrences(
   from: ReadContext,
   source: OpenCalendarSource,
-  span: Span,
+  span: CalendarSpan,
   rules: readonly RecurrenceRule[],
 ): VirtualOccurrence[] {
   const userIds = rules.flatMap(({ template }) =>
@@ -63,7 +62,7 @@ function readOccurrences(
   })
 }
 
-async function readAllOccurrences(from: ReadContext, sources: readonly OpenCalendarSource[], span: Span) {
+async function readAllOccurrences(from: ReadContext, sources: readonly OpenCalendarSource[], span: CalendarSpan) {
   const rulesAtOnce = Math.ceil(daysAtOnce / ((span.to - span.from) / dayLength + 1))
   const found: VirtualOccurrence[] = []
   for (const source of withoutRepeated(sources)) {
@@ -71,7 +70,7 @@ async function readAllOccurrences(from: ReadContext, sources: readonly OpenCalen
     for (const some of chunk(rules, Math.max(1, rulesAtOnce))) {
       await pause()
       for (const occurrence of readOccurrences(from, source, span, some)) found.push(occurrence)
-      if (found.length > mostOccurrences)
+      if (found.length > maxOccurrences)
         throw new TavrikError(
           'API_LIMIT_EXCEEDED',
           'There are too many repetitions in this time: ask for a shorter one',

@@ -2,10 +2,10 @@ import type { EntryGroups, GroupSource } from '#contract/entry-groups'
 import type { GraphData, GraphParameters } from '#contract/graph'
 import { groupEntries } from '#shared/queries/entry-groups'
 import { readGraph } from '#shared/queries/graph'
-import type { Answers } from './question'
+import type { ReadHandlers } from './question'
 import { openSeenList, openSeenLists } from './seen-list'
 
-export const aboutGroups: Answers = {
+export const aboutGroups: ReadHandlers = {
   async 'POST users/me/entries/groups'({ body, user: _, ...from }) {
     const sources = new Map((body.sources as GroupSource[]).map(source => [source.listId, source]))
     const [groups, now]: [EntryGroups, number] = [{}, Date.now()]

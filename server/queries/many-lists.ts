@@ -1,5 +1,5 @@
 /** Answers about the entries of many lists. Lists that the person may not read are left out of each. */
-import type { Source } from '#contract/global-entries'
+import type { ListSource } from '#contract/global-entries'
 import { type AppType, apps } from '#shared/apps/apps'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
@@ -11,8 +11,8 @@ import { readWorkspacesWithLists } from '../lists/workspaces'
 import { asMember, type ReadContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { readCalendar, readCalendarTotals } from './calendars'
-import type { Answers } from './question'
-import { longestPage, openSeenLists, type SeenList, showEntries } from './seen-list'
+import type { ReadHandlers } from './question'
+import { maxEntriesPerPage, openSeenLists, type SeenList, showEntries } from './seen-list'
 
 interface Page {
   query?: string | null
@@ -20,10 +20,10 @@ interface Page {
   limit?: number
 }
 
-function readSources(lists: readonly SeenList[], sources: readonly Source[], { query, skip, limit = 0 }: Page) {
+function readSources(lists: readonly SeenList[], sources: readonly ListSource[], { query, skip, limit = 0 }: Page) {
   const { filteredTotal, listEntries } = openSources(lists, sources, query).read({
     skip,
-    limit: Math.min(limit, longestPage),
+    limit: Math.min(limit, maxEntriesPerPage),
   })
   return { filteredTotal, listEntries: showEntries(lists, listEntries) }
 }
@@ -31,11 +31,11 @@ function readSources(lists: readonly SeenList[], sources: readonly Source[], { q
 const listIdsOf = ({ database, caller }: ReadContext) =>
   readWorkspacesWithLists(database, asMember(caller)).flatMap(({ lists = [] }) => lists.map(({ id }) => id))
 
-export const aboutManyLists: Answers = {
+export const aboutManyLists: ReadHandlers = {
   async 'GET entries/search'({ query, appType, user, ...from }) {
     const opened: SeenList[] = []
     const found = await searchLists(
-      { ...query, limit: Math.min(query.limit ?? 0, longestPage) },
+      { ...query, limit: Math.min(query.limit ?? 0, maxEntriesPerPage) },
       {
         workspaces: readWorkspacesWithLists(from.database, asMember(from.caller)),
         appType: Object.hasOwn(apps, appType) ? (appType as AppType) : 'base',
@@ -52,7 +52,7 @@ export const aboutManyLists: Answers = {
   },
 
   async 'POST users/me/entries'({ body, ...from }) {
-    const sources = body.sources as Source[]
+    const sources = body.sources as ListSource[]
     const listIds = sources.map(({ listId }) => listId)
     return readSources(await openSeenLists(from, listIds), sources, body)
   },

@@ -9,15 +9,15 @@ import { readChangedEntries } from '../entries/synchronization'
 import { findCriticalPaths } from '../lists/critical-paths'
 import { readStatistics } from '../lists/statistics'
 import { readBoardSurroundings } from './boards'
-import type { Answers } from './question'
-import { longestPage, openSeenList } from './seen-list'
+import type { ReadHandlers } from './question'
+import { maxEntriesPerPage, openSeenList } from './seen-list'
 
 const shortened = <Asked extends { limit?: number }>(question: Asked): Asked => ({
   ...question,
-  limit: Math.min(question.limit ?? 0, longestPage),
+  limit: Math.min(question.limit ?? 0, maxEntriesPerPage),
 })
 
-export const aboutOneList: Answers = {
+export const aboutOneList: ReadHandlers = {
   async 'POST lists/:listAllId/entries/filter'({ path, body, ...from }) {
     const list = await openSeenList(from, path.listAllId)
     return readPage(list, shortened(body)).map(list.sight.show)

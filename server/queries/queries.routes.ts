@@ -3,7 +3,7 @@
  * wait.
  */
 import { type AllId, findRequest } from '#contract/define'
-import type { Source } from '#contract/global-entries'
+import type { ListSource } from '#contract/global-entries'
 import { requestHeaders } from '#contract/socket'
 import { TooMuchEffort } from '#shared/utils/effort'
 import { expectWrites, openForReading } from '../entries/answers'
@@ -18,14 +18,14 @@ import { reader } from './reader'
 import { readRecentChanges } from './recent-changes'
 
 /** So many entries are filtered and sorted without holding anybody up. */
-const mostEntries = 10_000
+const maxEntries = 10_000
 /** So many changes are handed to a copy at once, without waiting in line behind other people's questions. */
-const mostChanges = 1000
+const maxChanges = 1000
 
 /** Without a list in its address a request names its sources, or means all lists of the person. */
 function findListIds({ name, database, caller, body }: RouteCall): number[] {
   if (!findRequest(name)?.body?.sources) return findPlacesOf(database, caller.user?.id ?? 0).listIds
-  return (body as unknown as { sources: Source[] }).sources.map(({ listId }) => listId)
+  return (body as unknown as { sources: ListSource[] }).sources.map(({ listId }) => listId)
 }
 
 function isLong({ name, database, body }: RouteCall, listIds: number[]): boolean {
@@ -33,11 +33,11 @@ function isLong({ name, database, body }: RouteCall, listIds: number[]): boolean
   if (name === 'POST lists/:listAllId/entries/sync')
     return countsMoreThan(
       database,
-      mostChanges,
+      maxChanges,
       listIds,
       readWatermark((body as unknown as { watermark?: object }).watermark),
     )
-  return countsMoreThan(database, mostEntries, listIds)
+  return countsMoreThan(database, maxEntries, listIds)
 }
 
 async function answer(call: RouteCall): Promise<unknown> {

@@ -2,11 +2,13 @@
 import type { AnswerOf, RequestName } from '#contract/define'
 import type { RouteCall } from '../routes'
 
-export interface Question<Name extends RequestName = RequestName>
+export interface ReadCall<Name extends RequestName = RequestName>
   extends Pick<RouteCall<Name>, 'database' | 'caller' | 'user' | 'path' | 'query' | 'body'> {
   /** As the request names it, unchecked. */
   appType: string
 }
 
 /** They write nothing, and know only what the database says. */
-export type Answers = { [Name in RequestName]?: (question: Question<Name>) => AnswerOf<Name> | Promise<AnswerOf<Name>> }
+export type ReadHandlers = {
+  [Name in RequestName]?: (question: ReadCall<Name>) => AnswerOf<Name> | Promise<AnswerOf<Name>>
+}

@@ -16,7 +16,7 @@ import { heldLists, keepTidy } from '../entries/held-lists'
 import { log, silenceOthers } from '../log'
 import { aboutPlatform } from '../staff/figures'
 import { answers as aboutLists } from './answers'
-import type { Asked, FromReader, ToReader } from './reader'
+import type { FromReader, ReadRequest, ToReader } from './reader'
 
 const answers: typeof aboutLists = {
   ...aboutLists,
@@ -29,7 +29,7 @@ const database = openToRead(workerData)
 const lists = heldLists(database)
 const endTidying = keepTidy(lists)
 
-async function answer({ name, accept, ...question }: Asked): Promise<FromReader> {
+async function answer({ name, accept, ...question }: ReadRequest): Promise<FromReader> {
   database.exec('BEGIN')
   try {
     const written = writeAnswer(await answers[name]?.({ ...question, database }), accept)

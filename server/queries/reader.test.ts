@@ -13,7 +13,7 @@ import type { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import { answers } from './answers'
-import type { Question } from './question'
+import type { ReadCall } from './question'
 
 async function openLongList() {
   const data = mkdtempSync(join(tmpdir(), 'tavrik-reader-'))
@@ -82,7 +82,7 @@ test('after each kind of change the thread answers as the main one would, to eac
         body,
         appType: '',
       }
-      return JSON.parse(JSON.stringify(await answers[name]?.(question as unknown as Question)))
+      return JSON.parse(JSON.stringify(await answers[name]?.(question as unknown as ReadCall)))
     } catch (error) {
       return { error: (error as TavrikError).toRecord() }
     }

@@ -10,16 +10,16 @@ import { turns } from '../core/turns'
 import { heldLists } from '../entries/held-lists'
 import { log } from '../log'
 import { defineService } from '../service'
-import type { Question } from './question'
+import type { ReadCall } from './question'
 
-export interface Asked extends Omit<Question, 'database'> {
+export interface ReadRequest extends Omit<ReadCall, 'database'> {
   name: string
   /** The format of the answer. */
   accept: string | undefined
 }
 /** The reader takes them one after the other, and replies to each question in that order. */
 export type ToReader =
-  | ({ type: 'question' } & Asked)
+  | ({ type: 'question' } & ReadRequest)
   | { type: 'outdated'; listId: number | undefined }
   | { type: 'left'; listIds: readonly number[] }
   | { type: 'end' }
@@ -40,7 +40,7 @@ export function startThread(file: string, onEnd: () => void) {
   return {
     say,
     ended,
-    ask: (asked: Asked) =>
+    ask: (asked: ReadRequest) =>
       new Promise<FromReader>(resolve => {
         say({ type: 'question', ...asked })
         waiting.push(resolve)
@@ -64,7 +64,7 @@ export const reader = defineService(runtime => {
   })
 
   return {
-    async ask(asked: Asked): Promise<Written> {
+    async ask(asked: ReadRequest): Promise<Written> {
       running ??= startThread(file, () => (running = undefined))
       const askedAt = performance.now()
       const reply = await running.ask(asked)

@@ -11,7 +11,7 @@ import { seesElement } from '../lists/restrictions'
 import type { ReadContext } from '../rights/rights'
 
 /** With more, loading anew what is shown costs less. */
-const mostNamed = 1000
+const maxNamed = 1000
 
 const toDelta = <T extends Stored>(records: readonly T[], since: string): Delta<T> =>
   groupBy(records, ({ created_at = '', deprecated_at }) =>
@@ -22,9 +22,9 @@ function readEntriesDelta(from: ReadContext, sight: VisibleList, since: string):
   const { list, sees, show } = sight
   const rows = from.database
     .prepare('SELECT uuid FROM entries WHERE listId = ? AND updated_at >= ? ORDER BY updated_at, id LIMIT ?')
-    .all(list.listId, since, mostNamed + 1) as { uuid: string }[]
+    .all(list.listId, since, maxNamed + 1) as { uuid: string }[]
   const deleted = readDeletedEntries(from, sight, { excludeDeletedBefore: since }).listEntries
-  if (rows.length + deleted.length > mostNamed) return null
+  if (rows.length + deleted.length > maxNamed) return null
   const entries = rows.map(({ uuid }) => list.get(uuid) as ListEntry)
   return { ...toDelta(entries.filter(sees).map(show), since), deleted }
 }
@@ -35,7 +35,7 @@ export function readRecentChanges(from: ReadContext, sight: VisibleList, fromDat
     seesElement(sight.right, element),
   )
   const elements = [...sight.elements, ...archived].filter(({ updated_at = '' }) => updated_at >= since)
-  const activities = readRecentActivities(from, sight.list.listId, since, mostNamed)
+  const activities = readRecentActivities(from, sight.list.listId, since, maxNamed)
   return {
     listEntriesDelta: readEntriesDelta(from, sight, since),
     listElementsDelta: toDelta(elements, since),

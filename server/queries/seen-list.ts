@@ -19,7 +19,7 @@ export interface SeenList extends ReadableList {
 }
 
 /** One answer never holds more. */
-export const longestPage = 10_000
+export const maxEntriesPerPage = 10_000
 
 const limitsOf = (right: Right | undefined) =>
   permits(right, 'getListEntries')
@@ -36,12 +36,12 @@ function seeEachOnce({ sees, show }: VisibleList): (entry: ListEntry) => ListEnt
 }
 
 /** A fifth of a second of the main thread, where the reader's can take over. There only long questions wait for it. */
-const mostStepsIn = (database: Database) => (isMainThread && database.location() ? 2_000_000 : 50_000_000)
+const maxStepsIn = (database: Database) => (isMainThread && database.location() ? 2_000_000 : 50_000_000)
 /** Of the question that is being answered. */
 const allowance = new Allowance()
 
 function toSeenList(from: ReadContext, sight: VisibleList): SeenList {
-  const mostSteps = mostStepsIn(from.database)
+  const mostSteps = maxStepsIn(from.database)
   allowance.renew(mostSteps)
   const { list, elements, right } = sight
   const referencedIds = uniq(elements.flatMap(({ elementData }) => elementData?.childList?.id ?? []))

@@ -5,7 +5,7 @@ import type { Runtime } from '../runtime'
 import { recurrenceRules, type StoredRule } from './rules'
 
 /** After a long pause the rest follows in the next rounds. */
-const mostInOneRound = 50
+const maxInOneRound = 50
 
 /** Occurrences whose time has come become entries, in the name of whoever made the rule. */
 export async function storeDueOccurrences({ database, actAs }: Runtime, now: string): Promise<void> {
@@ -13,7 +13,7 @@ export async function storeDueOccurrences({ database, actAs }: Runtime, now: str
     'deprecated_at IS NULL AND nextDate <= ? AND listId IN (SELECT id FROM lists WHERE deprecated_at IS NULL)'
   async function catchUp({ id, listId, created_by }: StoredRule): Promise<void> {
     const user = created_by ? readAccount(database, created_by) : undefined
-    for (let round = 0; user && round < mostInOneRound; round++) {
+    for (let round = 0; user && round < maxInOneRound; round++) {
       const [due] = recurrenceRules.findAll(database, `${isDue} AND id = ?`, now, id)
       if (!due) return
       await actAs({ user, origin: { provider: 'recurrence' } })(

@@ -1,16 +1,21 @@
 import { omit, uniqBy } from 'es-toolkit'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
-import type { Change } from '../action'
-import { defineBelongings, type Following, type Successor } from '../belongings/define-belongings'
-import { changeEntries, type Step } from '../entries/step'
+import type { ResourceChange } from '../action'
+import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
+import { changeEntries, type EntryWriteStep } from '../entries/step'
 import { findOccurrenceEntries, makeTemplate } from './occurrences'
 import { readSeenRules, recurrenceRules, type StoredRule } from './rules'
 
-const addRule = ({ database, now, user }: Following, rule: Omit<StoredRule, 'id'>): StoredRule =>
+const addRule = ({ database, now, user }: BelongingContext, rule: Omit<StoredRule, 'id'>): StoredRule =>
   recurrenceRules.add(database, { ...rule, created_by: user?.id ?? null, created_at: now, updated_at: now })
 
 /** The series goes on where its last occurrence is, by a rule of that list. */
-function moveSeries(what: Following, step: Step, rule: StoredRule, successors: readonly Successor[]): Change[] {
+function moveSeries(
+  what: BelongingContext,
+  step: EntryWriteStep,
+  rule: StoredRule,
+  successors: readonly Successor[],
+): ResourceChange[] {
   const { database, now } = what
   const ofRule = successors.filter(({ original }) => original.occurrence?.ruleId === rule.id)
   const last = ofRule.reduce((one, other) =>
@@ -63,7 +68,7 @@ export default defineBelongings({
       const { database, now, user } = call
       const seenIds = new Set(readSeenRules(call, sourceListId).map(({ id }) => id))
       const rules = recurrenceRules.findAll(database, 'listId = ? AND deprecated_at IS NULL ORDER BY id', sourceListId)
-      const changes: Change[] = []
+      const changes: ResourceChange[] = []
       changeEntries(call, step => {
         for (const rule of rules) {
           const field = elements.find(([original]) => original.id === rule.elementId)?.[1]

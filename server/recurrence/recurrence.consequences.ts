@@ -6,11 +6,11 @@ import { archiveEntries, deleteEntries } from '#shared/entries/archive'
 import type { EntryStep } from '#shared/entries/data'
 import { getEntry, readRules } from '#shared/entries/rules'
 import { isDone } from '#shared/tasks/tasks'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { recordActivities } from '../activities/activities.consequences'
 import { followEntries } from '../belongings/follow'
 import { type Consequence, defineConsequences } from '../consequences'
-import { changeEntries, type Step } from '../entries/step'
+import { changeEntries, type EntryWriteStep } from '../entries/step'
 import { findOccurrenceEntries, findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
 import { recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
 
@@ -43,7 +43,7 @@ function repeatTask(step: EntryStep, rule: StoredRule, before: ListEntry): void 
  * Who opens a task again, such as by taking back its tick, has no use for the next one that this brought: it goes,
  * unless somebody has worked on it since.
  */
-function takeNextBack(step: Step, rule: StoredRule, before: ListEntry): void {
+function takeNextBack(step: EntryWriteStep, rule: StoredRule, before: ListEntry): void {
   const { taskData } = readRules(step, rule.listId)
   const entry = getEntry(step, rule.listId, before.uuid)
   const { occurrence } = entry
@@ -59,7 +59,7 @@ function takeNextBack(step: Step, rule: StoredRule, before: ListEntry): void {
   step.put({ ...getEntry(step, rule.listId, before.uuid), occurrence: { ...occurrence, state: null } })
 }
 
-function repeatTasks(consequence: Consequence): Change[] {
+function repeatTasks(consequence: Consequence): ResourceChange[] {
   const { database, user, now, changes } = consequence
   const repeating = changes.flatMap(({ resource, before, after }) => {
     if (resource !== 'LIST_ENTRY' || !before || !after?.occurrence) return []
@@ -82,7 +82,7 @@ function repeatTasks(consequence: Consequence): Change[] {
 }
 
 /** Devices have a rule while they see its field: they are to look again when that is archived or comes back. */
-const followFields = ({ database, now, changes }: Consequence): Change[] =>
+const followFields = ({ database, now, changes }: Consequence): ResourceChange[] =>
   changes.flatMap(({ resource, before: field, after: changed }) => {
     if (
       resource !== 'LIST_ELEMENT' ||

@@ -4,7 +4,7 @@ import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
-import { type ActionCall, type Change, defineAction } from '../action'
+import { type ActionCall, defineAction, type ResourceChange } from '../action'
 import { Work } from '../entries/entry-action'
 import { changeEntries } from '../entries/step'
 import { getVisibleList, type VisibleList } from '../entries/visible-list'
@@ -40,7 +40,7 @@ export function workOnRule(
     return { after, rule: showRule(work.sight, after), entries: work.changedHere() }
   })
   const { after, rule, entries } = result
-  const ofRule: Change[] = after === before ? [] : [{ resource: 'RECURRENCE_RULE', before, after }]
+  const ofRule: ResourceChange[] = after === before ? [] : [{ resource: 'RECURRENCE_RULE', before, after }]
   return { result: { rule, entries } as ChangedRule, changes: [...ofRule, ...changes] }
 }
 

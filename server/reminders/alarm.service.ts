@@ -3,7 +3,7 @@ import { pick } from 'es-toolkit'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { getTaskData, isDone } from '#shared/tasks/tasks'
 import { readAccount } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { findNames } from '../activities/records'
 import { runAside } from '../aside'
 import { heldLists } from '../entries/held-lists'
@@ -15,9 +15,9 @@ import { defineService } from '../service'
 import { changeReminder, findEntryOf, openReminders, type ReminderRow, reminders, type SystemWrite } from './records'
 
 const waiting = 'activated_at IS NULL AND checked_at IS NULL AND deprecated_at IS NULL'
-const mostAtOnce = 200
+const maxAtOnce = 200
 /** Timers stand still while a machine sleeps. */
-const longestSleep = 60_000
+const maxSleepMs = 60_000
 const pauseAfterFailure = 10_000
 
 /** Nobody is called to a task that is done. For what is bound to no date of it somebody had another reason. */
@@ -28,7 +28,7 @@ function isForFinished(database: Database, row: ReminderRow): boolean {
   return Boolean(entry && taskData && isDone(entry, taskData))
 }
 
-function activate(writing: SystemWrite, row: ReminderRow): Change[] {
+function activate(writing: SystemWrite, row: ReminderRow): ResourceChange[] {
   const { database, now } = writing
   if (isForFinished(database, row)) return [changeReminder(writing, row, { checked_at: now })]
   const user = readAccount(database, row.userId)
@@ -50,7 +50,7 @@ function activate(writing: SystemWrite, row: ReminderRow): Change[] {
 }
 
 /** Undefined for one that can't be told of now. */
-function activateAside(writing: SystemWrite, row: ReminderRow): Change[] | undefined {
+function activateAside(writing: SystemWrite, row: ReminderRow): ResourceChange[] | undefined {
   const { database, now } = writing
   const aside = { about: 'A reminder that is due', whose: `${row.userId} ${row.listId}`, writesTo: database }
   const outcome = runAside(aside, () => activate(writing, row))
@@ -75,7 +75,7 @@ export const alarm = defineService(runtime => {
 
   function sleep(time: number): void {
     clearTimeout(timer)
-    if (!isEnded) timer = setTimeout(wake, Math.min(Math.max(time, 0), longestSleep))
+    if (!isEnded) timer = setTimeout(wake, Math.min(Math.max(time, 0), maxSleepMs))
   }
   /** The next ones, whether they are due or not. */
   function findNext(count: number): ReminderRow[] {
@@ -87,7 +87,7 @@ export const alarm = defineService(runtime => {
       JSON.stringify([...failed.keys()]),
     )
   }
-  const putOff = (id: number) => failed.set(id, Date.now() + longestSleep)
+  const putOff = (id: number) => failed.set(id, Date.now() + maxSleepMs)
   const isDue = ({ alarmDate }: ReminderRow) => Date.parse(alarmDate ?? '') <= Date.now()
 
   /** Looks for the next one anew. */
@@ -95,7 +95,7 @@ export const alarm = defineService(runtime => {
     if (isRinging) return
     const [next] = isEnded ? [] : findNext(1)
     if (next?.alarmDate) sleep(Date.parse(next.alarmDate) - Date.now())
-    else if (failed.size) sleep(longestSleep)
+    else if (failed.size) sleep(maxSleepMs)
   }
 
   async function ring({ id }: ReminderRow): Promise<void> {
@@ -117,7 +117,7 @@ export const alarm = defineService(runtime => {
     if (isRinging) return
     isRinging = true
     try {
-      for (const reminder of findNext(mostAtOnce).filter(isDue)) if (!isEnded) await ring(reminder)
+      for (const reminder of findNext(maxAtOnce).filter(isDue)) if (!isEnded) await ring(reminder)
       isRinging = false
       set()
     } catch (error) {

@@ -11,7 +11,7 @@ import { getStartDate } from '#shared/dates/entry-dates'
 import { getZone } from '#shared/dates/zones'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { openActivitySight } from '../activities/sight'
 import { table } from '../core/table'
 import { heldLists } from '../entries/held-lists'
@@ -25,7 +25,7 @@ export type ReminderRow = Omit<Reminder, 'appTypes' | 'title' | 'listShortId' | 
 export const reminders = table<ReminderRow>('reminders', { truths: ['isPostponement'] })
 export const templates = table<ReminderTemplate & { id?: number }>('reminderTemplates')
 
-export type ReminderChange = Change & { resource: 'REMINDER'; after: Reminder }
+export type ReminderChange = ResourceChange & { resource: 'REMINDER'; after: Reminder }
 export type SystemWrite = { database: Database; now: string }
 
 export const findEntryOf = (database: Database, { listId, entryUuid }: ReminderRow): ListEntry | undefined =>

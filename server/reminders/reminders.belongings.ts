@@ -2,16 +2,16 @@
 import type { User } from '#contract/users'
 import { createUUID } from '#shared/utils/random'
 import { readAccount } from '../accounts/people'
-import type { Change } from '../action'
-import { defineBelongings, type Following, type Successor } from '../belongings/define-belongings'
+import type { ResourceChange } from '../action'
+import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
 import { heldLists } from '../entries/held-lists'
 import { addReminder, buildAlarm, changeReminder, type ReminderRow, reminders } from './records'
 
-const findOf = ({ database }: Following, { original }: Successor): ReminderRow[] =>
+const findOf = ({ database }: BelongingContext, { original }: Successor): ReminderRow[] =>
   reminders.findAll(database, 'entryId = ? AND deprecated_at IS NULL', original.id as number)
 
 /** One for a date that has no field there rests on the archived entry. */
-const moveAlong = (what: Following, successor: Successor): Change[] =>
+const moveAlong = (what: BelongingContext, successor: Successor): ResourceChange[] =>
   findOf(what, successor).flatMap(row => {
     const { copy, fields } = successor
     const elementId = row.elementId === null ? null : fields.get(row.elementId)
@@ -21,7 +21,7 @@ const moveAlong = (what: Following, successor: Successor): Change[] =>
   })
 
 /** So long before the next date. One for a certain time was for that time. */
-const repeat = (what: Following, successor: Successor): Change[] =>
+const repeat = (what: BelongingContext, successor: Successor): ResourceChange[] =>
   findOf(what, successor).flatMap(({ userId, elementId, offset }) => {
     const { copy } = successor
     const field = heldLists(what.database)

@@ -8,7 +8,7 @@ import type { User } from '#contract/users'
 import { typeNameOf } from '#shared/entries/rules'
 import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { withoutVanished } from '../activities/lasting'
 import { findAside } from '../aside'
 import { type Consequence, defineConsequences } from '../consequences'
@@ -29,7 +29,7 @@ import {
 import { applyTemplate } from './templates'
 
 /** Of more changes at once a person hears only that he is to load anew. */
-const mostNamed = 20
+const maxNamed = 20
 
 function makeFollowing(consequence: Consequence) {
   const { database } = consequence
@@ -48,14 +48,17 @@ function makeFollowing(consequence: Consequence) {
     (listId: number) => new Set(findRestrictedAccesses(database, listId).map(({ userId }) => userId)),
   )
 
-  function rebuild(row: ReminderRow, entry = findEntryOf(database, row)): Change[] {
+  function rebuild(row: ReminderRow, entry = findEntryOf(database, row)): ResourceChange[] {
     const field = dateFieldsOf(row.listId).find(({ id }) => id === row.elementId)
     const built = field && entry && buildAlarm(entry, field, row.offset as string, ownerOf(row.userId).user)
     return built && built.date !== row.date ? [changeReminder(consequence, row, built)] : []
   }
 
   /** Whoever changes a date does not notice what the reminders of others make of it. */
-  const runFor = ({ userId, listId }: Pick<ReminderRow, 'userId' | 'listId'>, follow: () => Change[]): Change[] =>
+  const runFor = (
+    { userId, listId }: Pick<ReminderRow, 'userId' | 'listId'>,
+    follow: () => ResourceChange[],
+  ): ResourceChange[] =>
     findAside(
       { about: 'A reminder that follows a date', whose: `${userId} ${listId}`, changes: 1, writesTo: database },
       follow,
@@ -66,7 +69,7 @@ function makeFollowing(consequence: Consequence) {
   const isNewTo = ({ userId, listId }: ReminderTemplate, before: ListEntry | undefined): boolean =>
     !before || ownerOf(userId).sight.reachOf(listId)?.someEntries?.sees(before) === false
 
-  function followDates(before: ListEntry | undefined, after: ListEntry): Change[] {
+  function followDates(before: ListEntry | undefined, after: ListEntry): ResourceChange[] {
     return dateFieldsOf(after.listId).flatMap(field => {
       const [was, is] = [before, after].map(entry => entry?.[`${field.uuid}_date`] ?? null)
       const ofEntry = 'entryId = ? AND elementId = ? AND deprecated_at IS NULL'
@@ -87,7 +90,7 @@ function makeFollowing(consequence: Consequence) {
     })
   }
 
-  return (change: Change): Change[] => {
+  return (change: ResourceChange): ResourceChange[] => {
     if (change.resource === 'LIST_ENTRY' && change.after) return followDates(change.before, change.after)
     if (
       change.resource === 'CURRENT_USER' &&
@@ -126,7 +129,7 @@ function tellOwner(
   changes: readonly ReminderChange[],
 ): void {
   const push = { messagetype: 'push', modelName: 'reminders' } as const
-  const named = changes.filter(change => changes.length <= mostNamed || actionOf(change) === 'activate')
+  const named = changes.filter(change => changes.length <= maxNamed || actionOf(change) === 'activate')
   if (named.length < changes.length) tell.user(userId, { ...push, data: null })
   for (const change of named)
     tell.user(userId, caller =>

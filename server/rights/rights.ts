@@ -40,7 +40,7 @@ export const organizationTarget = (resourceId: number): AccessTarget => ({ resou
 export type Right = Pick<Access, 'roleId' | 'elementRestrictions' | 'entryRestrictions'> & {
   restrictionsId?: string | null
 }
-interface Reach {
+interface ReachOptions {
   /** For restoring it, and for deleting it for good. */
   evenIfArchived?: boolean
 }
@@ -109,7 +109,7 @@ const findStanding = remembered(
 export function findRight(
   { database, caller }: ReadContext,
   place: AccessTarget,
-  { evenIfArchived }: Reach = {},
+  { evenIfArchived }: ReachOptions = {},
 ): Right | undefined {
   const { position, membership: held } =
     findStanding(database, `${place.resourceType} ${place.resourceId} ${caller.user?.id ?? 0}`) ?? {}
@@ -124,7 +124,12 @@ export const permits = (right: Right | undefined, permission: Permission): boole
   findRole(right?.roleId)?.permissions.includes(permission) ?? false
 
 /** Whoever has no part in a place does not learn that it is there. */
-export function requireRight(from: ReadContext, place: AccessTarget, permission: Permission, reach?: Reach): Right {
+export function requireRight(
+  from: ReadContext,
+  place: AccessTarget,
+  permission: Permission,
+  reach?: ReachOptions,
+): Right {
   const right = findRight(from, place, reach)
   if (!right) throw new TavrikError('NOT_FOUND')
   if (!permits(right, permission)) throw new TavrikError('FORBIDDEN')
@@ -150,7 +155,7 @@ export function requireRightOrManagement(
   place: AccessTarget,
   permission: Permission,
   inOrganization: Permission,
-  reach?: Reach,
+  reach?: ReachOptions,
 ): void {
   const organizationId = findOrganizationId(from.database, place)
   const isInReach = reach?.evenIfArchived || !findPosition(from.database, place)?.deprecated_at
@@ -198,18 +203,18 @@ const seen = `
     UNION SELECT workspaces.id FROM workspaces JOIN seenWorkspaces ON parentWorkspaceId = seenWorkspaces.id WHERE visibility = 1)`
 const seenLists = `${seen} SELECT resourceId AS id FROM own WHERE resourceType = 'List' UNION SELECT id FROM lists WHERE visibility = 1 AND workspaceId IN seenWorkspaces`
 
-interface Places {
+interface ReachedPlaces {
   workspaceIds: number[]
   listIds: number[]
 }
 /** Where somebody is a member, archived or not. */
-export const findPlacesOf = (database: Database, userId: number): Places => ({
+export const findPlacesOf = (database: Database, userId: number): ReachedPlaces => ({
   workspaceIds: idsOf(database, `${seen} SELECT id FROM seenWorkspaces`, userId),
   listIds: idsOf(database, seenLists, userId),
 })
 
 /** The same, as far as it is open to whoever asks. */
-export function findOpenPlaces({ database, caller }: ReadContext): Places {
+export function findOpenPlaces({ database, caller }: ReadContext): ReachedPlaces {
   const places = findPlacesOf(database, caller.user?.id ?? 0)
   const borders = findBorders(database, caller)
   if (!borders) return places
@@ -224,7 +229,7 @@ export function findOpenPlaces({ database, caller }: ReadContext): Places {
 export const asMember = ({ accessUuid: _, ...caller }: Caller): Caller => caller
 
 /** The same, and the list whose password he gave. Public lists are nobody's. */
-export function findSeenPlaces(from: ReadContext): Places {
+export function findSeenPlaces(from: ReadContext): ReachedPlaces {
   const { workspaceIds, listIds } = findOpenPlaces(from)
   const unlocked = findUnlocked(from.database, from.caller)
   return { workspaceIds, listIds: unlocked ? [...new Set([...listIds, unlocked.resourceId])] : listIds }

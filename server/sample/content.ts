@@ -33,7 +33,7 @@ export const kinds = {
   event: { name: 'SAMPLES.EVENT', colorHex: '#ffb900' },
 } satisfies Record<string, { name: TextKey; colorHex: string }>
 
-export interface Task {
+export interface SampleTask {
   title: TextKey
   stage: Stage
   owners: readonly Colleague[]
@@ -56,7 +56,7 @@ export interface Task {
 }
 
 // biome-ignore format: a record a row
-export const rebrand: { name: TextKey; description: TextKey; tasks: readonly Task[] } = {
+export const rebrand: { name: TextKey; description: TextKey; tasks: readonly SampleTask[] } = {
   name: 'SAMPLES.REBRAND',
   description: 'SAMPLES.EVERYTHING_FROM_THE_FIRST_INTERVIEW_TO',
   tasks: [
@@ -98,7 +98,7 @@ export const parts = {
   opening: { name: 'SAMPLES.OPENING', colorHex: '#fb7125' },
 } satisfies Record<string, { name: TextKey; colorHex: string }>
 
-export interface Step {
+export interface SampleProjectStep {
   title: TextKey
   part: keyof typeof parts
   hours: number
@@ -111,7 +111,7 @@ export interface Step {
 }
 
 // biome-ignore format: a record a row
-export const cafe: { name: TextKey; description: TextKey; steps: readonly Step[] } = {
+export const cafe: { name: TextKey; description: TextKey; steps: readonly SampleProjectStep[] } = {
   name: 'SAMPLES.HARBOUR_STREET_CAFE',
   description: 'SAMPLES.FROM_THE_LEASE_TO_THE_FIRST',
   steps: [

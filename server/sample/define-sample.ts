@@ -9,12 +9,12 @@
  * it returns as changes.
  */
 import type { User } from '#contract/users'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import type { AnyCall } from '../routes'
 import type { Colleague } from './content'
-import type { Making, SampleList } from './lists'
+import type { SampleList, SampleListContext } from './lists'
 
-export interface SampleContext extends Making {
+export interface SampleContext extends SampleListContext {
   call: AnyCall
   user: User
   now: string
@@ -30,4 +30,4 @@ export interface SampleWorkspaces extends SampleContext {
   lists: Readonly<Record<'rebrand' | 'cafe' | 'suppliers', SampleList>>
 }
 
-export const defineSample = (add: (sample: SampleWorkspaces) => Change[] | undefined) => add
+export const defineSample = (add: (sample: SampleWorkspaces) => ResourceChange[] | undefined) => add

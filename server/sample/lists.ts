@@ -10,7 +10,7 @@ import { readElements } from '../elements/elements'
 import type { Act, Database } from '../runtime'
 import type { TextKey, Translate } from '../texts'
 
-export interface Making {
+export interface SampleListContext {
   act: Act
   now: string
   database: Database
@@ -19,10 +19,10 @@ export interface Making {
 
 export class SampleList {
   readonly listId: number
-  readonly #making: Making
+  readonly #making: SampleListContext
   readonly #fields = new Map<string, ListElement>()
 
-  constructor(making: Making, payload: PayloadOf<'CREATE_LIST'>) {
+  constructor(making: SampleListContext, payload: PayloadOf<'CREATE_LIST'>) {
     this.#making = making
     this.listId = making.act('CREATE_LIST', {}, payload).id
     for (const element of readElements(making.database, this.listId))

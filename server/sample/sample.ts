@@ -16,7 +16,18 @@ import { addFile } from '../files/records'
 import { removeWaitingOf } from '../notifications/mails'
 import type { AnyCall } from '../routes'
 import { translatorFor } from '../texts'
-import { type Colleague, cafe, kinds, parts, phases, rebrand, stages, studio, suppliers, type Task } from './content'
+import {
+  type Colleague,
+  cafe,
+  kinds,
+  parts,
+  phases,
+  rebrand,
+  type SampleTask,
+  stages,
+  studio,
+  suppliers,
+} from './content'
 import type { defineSample, SampleContext } from './define-sample'
 import { faces } from './faces'
 import { SampleList } from './lists'
@@ -226,7 +237,7 @@ function makeRebrand(
   return list
 }
 
-const stepsOf = ({ translate }: SampleContext, steps: NonNullable<Task['steps']>) => ({
+const stepsOf = ({ translate }: SampleContext, steps: NonNullable<SampleTask['steps']>) => ({
   uuid: createUUID(),
   name: translate('SAMPLES.STEPS'),
   items: steps.map(({ text, checked }) => ({ text: translate(text), checked })),

@@ -6,7 +6,7 @@ import { listTarget, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import type { Caller } from '../runtime'
 
-const longest = 10_000
+const maxMessageLength = 10_000
 
 /** Who sends it is for the session to say, not for the message. */
 function signed({ body, caller }: { body: object; caller: Caller }): object {
@@ -14,7 +14,7 @@ function signed({ body, caller }: { body: object; caller: Caller }): object {
 }
 
 function checked(message: object): object {
-  if (typeof message !== 'object' || message === null || JSON.stringify(message).length > longest)
+  if (typeof message !== 'object' || message === null || JSON.stringify(message).length > maxMessageLength)
     throw new TavrikError('API_VALIDATION_FAILED', 'No short message')
   return message
 }

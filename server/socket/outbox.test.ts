@@ -2,7 +2,7 @@ import { decode } from '@msgpack/msgpack'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ToClient } from '#contract/socket'
 import type { Caller } from '../runtime'
-import { type Listening, makeOutbox } from './outbox'
+import { makeOutbox, type SocketListener } from './outbox'
 
 const entries = { messagetype: 'sync', modelName: 'entries', listIdentifier: 5 } as const
 const typing = { messagetype: 'broadcast', modelName: 'list', listId: 5, data: {} } as const
@@ -13,8 +13,8 @@ function openOutbox() {
   onTestFinished(() => void vi.useRealTimers())
   const heard: Record<string, ToClient[]> = { a: [], b: [], c: [] }
   const listening = Object.entries({ a: 1, b: 1, c: 2 }).map(
-    ([id, userId]): Listening => ({
-      listener: { appType: 'base', user: { id: userId } as Listening['listener']['user'] },
+    ([id, userId]): SocketListener => ({
+      listener: { appType: 'base', user: { id: userId } as SocketListener['listener']['user'] },
       id,
       token: `token of ${id}`,
       follows: topic => id !== 'c' || topic === 'list_5',

@@ -8,8 +8,8 @@ import type { ToClient } from '#contract/socket'
 import { log } from '../log'
 import type { Caller, Listener, Message } from '../runtime'
 
-const shortestPause = 50
-const longestPause = 250
+const minPauseMs = 50
+const maxPauseMs = 250
 /**
  * Where telling hundreds of sockets takes long, they hear less often, and of more at once: the time is needed for the
  * writes.
@@ -17,7 +17,7 @@ const longestPause = 250
 const pausePerTelling = 20
 
 /** One connection, as it stands when something is sent. */
-export interface Listening {
+export interface SocketListener {
   listener: Listener
   id: string
   token: string | undefined
@@ -26,22 +26,22 @@ export interface Listening {
   send(frame: Uint8Array): void
 }
 /** Where a message came from: told to everybody else. */
-export interface Source {
+export interface MessageSource {
   token?: string
   quietConnection?: string
 }
-interface Said {
+interface OutgoingMessage {
   topic: string
   /** Asked once, and the answer for each listener. */
   audience(): (caller: Caller) => boolean
   message: Message
-  source: Source
+  source: MessageSource
 }
 
 export const frameOf = (message: ToClient): Uint8Array => encode(message, { ignoreUndefined: true })
 
-export function makeOutbox(listening: () => Iterable<Listening>) {
-  let waiting = new Map<string | symbol, Said>()
+export function makeOutbox(listening: () => Iterable<SocketListener>) {
+  let waiting = new Map<string | symbol, OutgoingMessage>()
   let timer: NodeJS.Timeout | undefined
   let quietUntil = 0
 
@@ -66,11 +66,11 @@ export function makeOutbox(listening: () => Iterable<Listening>) {
         log('Telling the sockets', error)
       }
     }
-    quietUntil = began + clamp((performance.now() - began) * pausePerTelling, shortestPause, longestPause)
+    quietUntil = began + clamp((performance.now() - began) * pausePerTelling, minPauseMs, maxPauseMs)
   }
 
   return {
-    add(said: Said): void {
+    add(said: OutgoingMessage): void {
       const isPrompt = typeof said.message !== 'function' && said.message.messagetype === 'sync'
       const key = isPrompt ? said.topic + JSON.stringify(said.message) : Symbol()
       const other = waiting.get(key)
@@ -91,7 +91,7 @@ function framesOf(message: Message): (listener: Listener) => Uint8Array | undefi
 const ifTold = (message: ToClient | undefined) => message && frameOf(message)
 
 /** Typing and the like never comes back to its sender; other changes only where he asked for silence. */
-function isSource({ id, token }: Listening, message: Message, source: Source): boolean {
+function isSource({ id, token }: SocketListener, message: Message, source: MessageSource): boolean {
   const isBroadcast = typeof message !== 'function' && message.messagetype === 'broadcast'
   return isBroadcast ? token !== undefined && token === source.token : id === source.quietConnection
 }

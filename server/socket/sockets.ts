@@ -13,7 +13,7 @@ import { findResource } from '../core/records'
 import { log } from '../log'
 import type { Accounts, Caller, Runtime, Tell } from '../runtime'
 import type { HandledPushes } from './client-pushes'
-import { frameOf, type Listening, makeOutbox, type Source } from './outbox'
+import { frameOf, type MessageSource, makeOutbox, type SocketListener } from './outbox'
 
 const pushes: HandledPushes = Object.assign(
   {},
@@ -31,7 +31,7 @@ const roomNames = { rooms: { type: 'array', items: { type: 'string', max: 100 },
  */
 const trustedFor = 1000
 /** Whoever leaves this much unread is gone, or too slow to keep everything for. */
-const mostUnread = 50 * 1024 * 1024
+const maxUnread = 50 * 1024 * 1024
 
 type SentPush = Extract<ToServer, { messagetype: 'push' }>
 
@@ -58,7 +58,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
   const outbox = makeOutbox(listening)
 
   /** Everybody whose session holds, or who never had one. */
-  function* listening(): Iterable<Listening> {
+  function* listening(): Iterable<SocketListener> {
     for (const connection of connections) {
       const { id, socket, appType, token, hearsAll, rooms } = connection
       const wasKnown = Boolean(connection.caller)
@@ -126,7 +126,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
   }
 
   const sendTo = (socket: WebSocket) => (frame: Uint8Array) =>
-    socket.bufferedAmount > mostUnread ? socket.terminate() : socket.send(frame)
+    socket.bufferedAmount > maxUnread ? socket.terminate() : socket.send(frame)
   const reply = ({ socket }: Connection, message: ToClient) => sendTo(socket)(frameOf(message))
 
   function hear(connection: Connection, message: ToServer): void {
@@ -184,7 +184,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
       })
     },
     /** A voice that does not come back to its source. */
-    tellFrom: (source: Source): Tell => ({
+    tellFrom: (source: MessageSource): Tell => ({
       user(id, message) {
         const isMeant = ({ user }: Caller) => user?.id === id
         outbox.add({ topic: `user_${id}`, audience: () => isMeant, message, source })

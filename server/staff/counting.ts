@@ -4,10 +4,10 @@
  */
 import type { Written } from '../core/formats'
 import { heldLists } from '../entries/held-lists'
-import { type Asked, readReply, startThread } from '../queries/reader'
+import { type ReadRequest, readReply, startThread } from '../queries/reader'
 import type { RouteCall } from '../routes'
 import { defineService } from '../service'
-import { aboutPlatform, type Counted } from './figures'
+import { aboutPlatform, type FigureCall } from './figures'
 
 /** In milliseconds. */
 const rest = 60_000
@@ -29,7 +29,7 @@ const counter = defineService(({ database, own }) => {
   own(end)
 
   return {
-    async ask(asked: Asked & Pick<Counted, 'now' | 'hotTableCount'>): Promise<Written> {
+    async ask(asked: ReadRequest & Pick<FigureCall, 'now' | 'hotTableCount'>): Promise<Written> {
       clearTimeout(resting)
       waiting++
       try {

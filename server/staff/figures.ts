@@ -3,12 +3,12 @@
  * `counting.ts`. Whoever was invited and has not come yet is no user.
  */
 import type { AnswerOf, QueryOf, RequestName } from '#contract/define'
-import type { ActiveUser, ChartData, LostUser, RegisteredUser } from '#contract/staff'
+import type { ActiveUser, LostUser, RegisteredUser, StaffChartData } from '#contract/staff'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { disarm } from '#shared/exchange/cells'
 import { inviterOfUser, originOfUser } from '../accounts/origins'
-import type { Question } from '../queries/question'
+import type { ReadCall } from '../queries/question'
 import type { Database } from '../runtime'
 import { keyOf, periodOf } from './periods'
 import { readRetention } from './retention'
@@ -18,7 +18,7 @@ const isHere = 'registered_at IS NOT NULL AND users.deprecated_at IS NULL AND is
 const lastSeen = '(SELECT max(last_at) FROM activeDays WHERE userId = users.id)'
 const primaryAddress = '(SELECT email FROM emails WHERE userId = users.id ORDER BY isPrimary DESC, id LIMIT 1)'
 /** Nobody reads further down. */
-const mostRows = 100
+const maxRows = 100
 
 const rowsOf = <Row>(database: Database, query: string, ...values: (string | number | null)[]): Row[] =>
   database.prepare(query).all(...values) as Row[]
@@ -79,20 +79,20 @@ function readRegistered(database: Database, sinceDays: number, now: string): Reg
 }
 
 /** More bars than a screen has room for. */
-const mostBars = 2000
+const maxBars = 2000
 const hourLength = 3_600_000
 
 function countRuns(
   database: Database,
   { durationUnit, startDate, endDate }: QueryOf<'GET admin/automations'>,
-): ChartData {
+): StaffChartData {
   const unit = durationUnit as 'hour' | 'day' | 'week' | 'month' | 'year'
   const barOf = (time: string) => (unit === 'hour' ? Math.floor(Date.parse(time) / hourLength) : periodOf(time, unit))
   const labelOf = (bar: number) =>
     unit === 'hour' ? new Date(bar * hourLength).toISOString().slice(0, 16).replace('T', ' ') : keyOf(bar, unit)
   const [start, end] = [toTime(startDate), toTime(endDate)]
   const [first, last] = [barOf(start), barOf(end)]
-  if (last - first >= mostBars) throw new TavrikError('API_VALIDATION_FAILED', `This is more than ${mostBars} bars`)
+  if (last - first >= maxBars) throw new TavrikError('API_VALIDATION_FAILED', `This is more than ${maxBars} bars`)
   const runs = rowsOf<{ hour: string; hasFailed: number; count: number }>(
     database,
     `SELECT substr(happened_at, 1, 13) || ':00:00.000Z' AS hour, content -> '$.changedData.failedAction' IS NOT NULL AS hasFailed, count(*) AS count
@@ -181,15 +181,15 @@ const grouped = (places: string, number: string) =>
   `SELECT value, count(*) AS count FROM (SELECT (${number}) AS value FROM ${places} AS places) GROUP BY value ORDER BY value`
 const ranked = (places: string, amount: string) =>
   `SELECT id, name, amount FROM (SELECT id, name, (${amount}) AS amount FROM ${places} AS places)
-  WHERE amount > 0 ORDER BY amount DESC, id LIMIT ${mostRows}`
+  WHERE amount > 0 ORDER BY amount DESC, id LIMIT ${maxRows}`
 
 /** Beside what the database says. */
-export interface Counted<Name extends RequestName = RequestName> extends Question<Name> {
+export interface FigureCall<Name extends RequestName = RequestName> extends ReadCall<Name> {
   now: string
   /** How many lists the main thread has in memory, where that was asked. */
   hotTableCount: number | null
 }
-type Counts = { [Name in RequestName]?: (question: Counted<Name>) => AnswerOf<Name> | Promise<AnswerOf<Name>> }
+type Counts = { [Name in RequestName]?: (question: FigureCall<Name>) => AnswerOf<Name> | Promise<AnswerOf<Name>> }
 
 export const countUsers = (database: Database): number => countOf(database, `users WHERE ${isHere}`)
 
@@ -228,7 +228,7 @@ export const aboutPlatform = {
     rowsOf(
       database,
       `SELECT lower(substr(email, instr(email, '@') + 1)) AS domain, count(*) AS count FROM emails JOIN users ON users.id = userId
-      WHERE ${isHere} GROUP BY 1 ORDER BY 2 DESC, 1 LIMIT ${mostRows}`,
+      WHERE ${isHere} GROUP BY 1 ORDER BY 2 DESC, 1 LIMIT ${maxRows}`,
     ),
   'GET admin/lists-grouped-by-member-count': ({ database }) => rowsOf(database, grouped(openLists, people('List'))),
   'GET admin/workspaces-grouped-by-member-count': ({ database }) =>

@@ -3,7 +3,7 @@ import type { StaffOrganization, StaffWorkspace } from '#contract/staff'
 import { TavrikError } from '#shared/errors/errors'
 import { getAccount } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { changeWorkspace } from '../lists/changing'
 import { getRecord } from '../lists/records'
 import { addMember, moveAccount } from '../organizations/members'
@@ -25,7 +25,7 @@ function requireOwner(database: Database, organizationId: number): void {
 }
 
 /** The account is managed by this organization from now on. Where else the person is a member stays as it was. */
-function takeIn(writing: WriteContext, organizationId: number, userId: number): Change[] {
+function takeIn(writing: WriteContext, organizationId: number, userId: number): ResourceChange[] {
   const { database } = writing
   if (getAccount(database, userId).organizationId === organizationId) return []
   return [

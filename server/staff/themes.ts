@@ -17,7 +17,7 @@ import { changeList } from '../lists/changing'
 import { findRecords } from '../lists/records'
 import type { AnyCall } from '../routes'
 
-type Given = BodyOf<'POST admin/backgrounds'>
+type Input = BodyOf<'POST admin/backgrounds'>
 type Step = AnyCall & { now: string }
 
 /**
@@ -34,7 +34,7 @@ function takePicture(step: Step, given: string | null | undefined, held: string 
   return (copyFile({ ...step, caller: {} }, picture.id, { isPublic: true }) as StoredFile).shortId
 }
 
-function valuesOf(step: Step, given: Given, held?: Background): Omit<Background, 'id' | 'role' | 'userId' | 'listId'> {
+function valuesOf(step: Step, given: Input, held?: Background): Omit<Background, 'id' | 'role' | 'userId' | 'listId'> {
   const resourceRole = (given.resourceRole || null) as BackgroundResourceRole | null
   // Each mode has one default.
   if (resourceRole)
@@ -55,7 +55,7 @@ function getOfPlatform({ database }: AnyCall, id: number): Background {
   return backgrounds.get(database, id)
 }
 
-export const createTheme = (call: AnyCall, given: Given): Promise<Background> =>
+export const createTheme = (call: AnyCall, given: Input): Promise<Background> =>
   call.write(({ now }) => ({
     result: backgrounds.add(call.database, {
       ...valuesOf({ ...call, now }, given),
@@ -63,7 +63,7 @@ export const createTheme = (call: AnyCall, given: Given): Promise<Background> =>
     }),
   }))
 
-export const changeTheme = (call: AnyCall, id: number, given: Given): Promise<Background> =>
+export const changeTheme = (call: AnyCall, id: number, given: Input): Promise<Background> =>
   call.write(({ now }) => {
     const held = getOfPlatform(call, id)
     return { result: backgrounds.change(call.database, id, valuesOf({ ...call, now }, given, held)) }

@@ -1,9 +1,9 @@
-import type { Change } from '../action'
-import { defineBelongings, type Following, type Successor } from '../belongings/define-belongings'
+import type { ResourceChange } from '../action'
+import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
 import { follow, subscriptions, unfollow } from './subscriptions'
 
 /** `leave`: they need no longer hear of the other one. */
-function followOn(what: Following, { original, copy }: Successor, leave = false): Change[] {
+function followOn(what: BelongingContext, { original, copy }: Successor, leave = false): ResourceChange[] {
   const { database } = what
   const followers = subscriptions.findAll(database, 'listEntryId = ?', original.id as number)
   return followers.flatMap(({ userId, listId, listEntryId }) => {

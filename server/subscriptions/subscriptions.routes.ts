@@ -10,14 +10,14 @@ import { findVisibleList, type VisibleList } from '../entries/visible-list'
 import { findRecord, getId } from '../lists/records'
 import { listTarget, permits, requireRight } from '../rights/rights'
 import { type AnyCall, defineRoutes } from '../routes'
-import { type Followed, findFilter, findSubscription, follow, subscriptions, unfollow } from './subscriptions'
+import { findFilter, findSubscription, follow, type SubscriptionTarget, subscriptions, unfollow } from './subscriptions'
 
 const namesOfList = ['id', 'uuid', 'shortId', 'name', 'resourceType', 'itemName', 'itemNamePlural'] as const
 const namesOfEntry = ['id', 'uuid', 'shortId', 'listId', 'displayString'] as const
 
 type Call = AnyCall & { user: User; path: { listAllId: AllId; filterAllId?: AllId; entryAllId?: AllId } }
 
-function getFollowed(call: Call): Followed {
+function getFollowed(call: Call): SubscriptionTarget {
   const { database, user, path } = call
   const listId = getId(database, 'lists', path.listAllId)
   requireRight(call, listTarget(listId), 'getListActivities')

@@ -6,8 +6,8 @@ import type { Subscription } from '#contract/subscriptions'
 import type { User } from '#contract/users'
 import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { readAccount } from '../accounts/people'
-import type { Change } from '../action'
-import type { EntryChange } from '../activities/entries'
+import type { ResourceChange } from '../action'
+import type { ListEntryChange } from '../activities/entries'
 import { findAside } from '../aside'
 import { columnOfAllId, table } from '../core/table'
 import { findVisibleList } from '../entries/visible-list'
@@ -16,14 +16,14 @@ import { readTagAssignments } from '../tags/tags'
 
 export const subscriptions = table<Subscription>('subscriptions')
 
-export type Followed = Pick<Subscription, 'listId'> & Partial<Pick<Subscription, 'filterId' | 'listEntryId'>>
+export type SubscriptionTarget = Pick<Subscription, 'listId'> & Partial<Pick<Subscription, 'filterId' | 'listEntryId'>>
 type SystemWrite = { database: Database; now: string }
-type Done<Result> = { result: Result; changes: Change[] }
+type SubscriptionResult<Result> = { result: Result; changes: ResourceChange[] }
 
 export const findSubscription = (
   database: Database,
   userId: number,
-  { listId, filterId = null, listEntryId = null }: Followed,
+  { listId, filterId = null, listEntryId = null }: SubscriptionTarget,
 ): Subscription | undefined =>
   subscriptions.findAll(
     database,
@@ -34,14 +34,22 @@ export const findSubscription = (
     filterId,
   )[0]
 
-export function follow({ database, now }: SystemWrite, userId: number, followed: Followed): Done<Subscription> {
+export function follow(
+  { database, now }: SystemWrite,
+  userId: number,
+  followed: SubscriptionTarget,
+): SubscriptionResult<Subscription> {
   const present = findSubscription(database, userId, followed)
   if (present) return { result: present, changes: [] }
   const after = subscriptions.add(database, { filterId: null, listEntryId: null, ...followed, userId, created_at: now })
   return { result: after, changes: [{ resource: 'SUBSCRIPTION', after }] }
 }
 
-export function unfollow(database: Database, userId: number, followed: Followed): Done<Subscription | undefined> {
+export function unfollow(
+  database: Database,
+  userId: number,
+  followed: SubscriptionTarget,
+): SubscriptionResult<Subscription | undefined> {
   const before = findSubscription(database, userId, followed)
   if (before) database.prepare('DELETE FROM subscriptions WHERE id = ?').run(before.id)
   return { result: before, changes: before ? [{ resource: 'SUBSCRIPTION', before }] : [] }
@@ -51,7 +59,7 @@ export const followWhenAssigned = (
   writing: SystemWrite,
   { id, settings }: User,
   { listId, listEntryId }: Pick<Activity, 'listId' | 'listEntryId'>,
-): Change[] =>
+): ResourceChange[] =>
   settings?.createEntrySubscriptionWhenAssigned === false
     ? []
     : follow(writing, id, { listId: listId as number, listEntryId }).changes
@@ -74,7 +82,7 @@ function isInFilter(
   database: Database,
   { userId, listId, filterId }: Subscription,
   activity: Activity,
-  changes: readonly EntryChange[] | undefined,
+  changes: readonly ListEntryChange[] | undefined,
 ): boolean {
   const [user, filter] = [readAccount(database, userId), findFilter(database, userId, listId, filterId as number)]
   const sight = user && filter && findVisibleList({ database, caller: { user } }, listId)
@@ -92,7 +100,7 @@ function isInFilter(
 }
 
 /** `changes`: those of entries that the activity tells of. */
-export function findFollowers(database: Database, activity: Activity, changes?: readonly EntryChange[]): number[] {
+export function findFollowers(database: Database, activity: Activity, changes?: readonly ListEntryChange[]): number[] {
   if (!activity.listId) return []
   const entryIds = changes?.flatMap(({ after }) => after?.id ?? []) ?? [activity.listEntryId]
   const where =

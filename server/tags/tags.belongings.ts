@@ -1,10 +1,10 @@
 /** Stars and other tags that people have put on entries, each for himself. */
 import { createUUID } from '#shared/utils/random'
-import type { Change } from '../action'
-import { defineBelongings, type Following, type Successor } from '../belongings/define-belongings'
+import type { ResourceChange } from '../action'
+import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
 import { tagAssignments } from './tags'
 
-function moveAlong(what: Following, { original, copy }: Successor): Change[] {
+function moveAlong(what: BelongingContext, { original, copy }: Successor): ResourceChange[] {
   const { database, now } = what
   return tagAssignments.findAll(database, 'listEntryId = ?', original.id as number).flatMap(before => {
     const { userId, tagIds } = before

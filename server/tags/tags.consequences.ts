@@ -1,5 +1,5 @@
 /** A person's other devices hear of his tags. */
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { defineConsequences } from '../consequences'
 
 export default defineConsequences({
@@ -11,7 +11,7 @@ export default defineConsequences({
     if (!user) return
     // Each holds all tags: the last one has what all of them did.
     const last = changes.findLast(({ resource }) => resource === 'USER_TAGS') as
-      | (Change & { resource: 'USER_TAGS' })
+      | (ResourceChange & { resource: 'USER_TAGS' })
       | undefined
     for (const data of last?.after?.filter(({ updated_at }) => updated_at === now) ?? [])
       tell.user(user.id, { messagetype: 'push', modelName: 'tags', data })

@@ -3,12 +3,12 @@ import type { TagAssignment, UserTag } from '#contract/tags'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { table } from '../core/table'
 import type { Database } from '../runtime'
 import { translatorFor } from '../texts'
 
-export interface Tagging {
+export interface TagContext {
   database: Database
   user: User
   now: string
@@ -16,7 +16,7 @@ export interface Tagging {
 
 const primaryColor = '#f7c546'
 /** Each change goes through all of them, and each device has them. */
-const mostTags = 500
+const maxTags = 500
 
 export const userTags = table<UserTag>('userTags', { truths: ['isPrimary'] })
 export const tagAssignments = table<TagAssignment>('userTagAssignments', { objects: ['tagIds'] })
@@ -49,12 +49,12 @@ export function findTaggingStamp(database: Database, userId: number | undefined)
 
 /** Behind the others. */
 export function addTag(
-  { database, user, now }: Tagging,
+  { database, user, now }: TagContext,
   tag: Pick<UserTag, 'name' | 'colorHex'> & Partial<UserTag>,
 ): UserTag {
   const { uuid = createUUID(), name, colorHex, isPrimary = false } = tag
   const others = readTags(database, user.id)
-  if (others.length >= mostTags) throw new TavrikError('API_LIMIT_EXCEEDED', `One person has at most ${mostTags} tags`)
+  if (others.length >= maxTags) throw new TavrikError('API_LIMIT_EXCEEDED', `One person has at most ${maxTags} tags`)
   const sortOrder = tag.sortOrder ?? Math.max(0, ...others.map(other => other.sortOrder ?? 0)) + 1
   return userTags.add(database, {
     uuid,
@@ -69,7 +69,7 @@ export function addTag(
 }
 
 /** What `write` does to a person's tags, as a change. Before his first one he gets the primary tag. */
-export function changeTags<T>(tagging: Tagging, write: () => T): { result: T; changes: Change[] } {
+export function changeTags<T>(tagging: TagContext, write: () => T): { result: T; changes: ResourceChange[] } {
   const { database, user } = tagging
   const readAll = () => userTags.findAll(database, 'userId = ?', user.id)
   const before = readAll()

@@ -4,7 +4,7 @@ import { toISODateString } from '#shared/dates/days'
 import { dayLength } from '#shared/dates/zones'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
-import { type Making, SampleList } from '../sample/lists'
+import { SampleList, type SampleListContext } from '../sample/lists'
 import type { TextKey } from '../texts'
 import type { EntryContent, FieldContent, ListContent, ViewContent } from './template-content'
 
@@ -18,7 +18,7 @@ export interface MadeList {
 type Value = NonNullable<EntryContent['is']>[string]
 
 export function makeTemplateList(
-  making: Making,
+  making: SampleListContext,
   workspaceId: number,
   content: ListContent,
   before?: MadeList,
@@ -98,7 +98,13 @@ export function makeTemplateList(
 
 const asHtml = (text: string) => (text.startsWith('<') ? text : `<p>${text}</p>`)
 
-function addField({ translate }: Making, list: SampleList, key: string, field: FieldContent, before?: MadeList): void {
+function addField(
+  { translate }: SampleListContext,
+  list: SampleList,
+  key: string,
+  field: FieldContent,
+  before?: MadeList,
+): void {
   const elementData = {
     Categories: () => ({
       multiple: false,
@@ -117,19 +123,19 @@ function addField({ translate }: Making, list: SampleList, key: string, field: F
   list.add(key, field.name, field.type, data)
 }
 
-function daysOf({ now }: Making, days: EntryContent['due']): { date?: string; endDate?: string } {
+function daysOf({ now }: SampleListContext, days: EntryContent['due']): { date?: string; endDate?: string } {
   const dayIn = (count: number) => toISODateString({ date: Date.parse(now) + count * dayLength, timezone: 'UTC' })
   if (days === undefined) return {}
   return typeof days === 'number' ? { date: dayIn(days) } : { date: dayIn(days[0]), endDate: dayIn(days[1]) }
 }
 
-const checklistOf = ({ translate }: Making, steps: readonly TextKey[]) => ({
+const checklistOf = ({ translate }: SampleListContext, steps: readonly TextKey[]) => ({
   uuid: createUUID(),
   name: translate('SAMPLES.STEPS'),
   items: steps.map(step => ({ text: translate(step), checked: false })),
 })
 
-function repeatWeekly({ act }: Making, list: SampleList, entryId: number): void {
+function repeatWeekly({ act }: SampleListContext, list: SampleList, entryId: number): void {
   const rule = { type: 'task', frequency: 'weekly', interval: 1 }
   act('CREATE_RECURRENCE_RULE', { listId: list.listId }, { elementId: list.field('dueDate').id, entryId, rule })
 }

@@ -11,7 +11,7 @@ import { getLanguageForTag, type LanguageKey } from '#shared/formats/languages'
 import { readListsIn } from '../lists/changing'
 import { log } from '../log'
 import type { Runtime } from '../runtime'
-import type { Making } from '../sample/lists'
+import type { SampleListContext } from '../sample/lists'
 import { defineService } from '../service'
 import { type TextKey, type Translate, translatorIn } from '../texts'
 import { openSystemAccount } from './account'
@@ -51,7 +51,7 @@ export const templates = defineService((runtime: Runtime) => {
     )
 
   /** All lists of templates that are one list lie in one workspace. */
-  function openSharedWorkspace({ act, translate }: Making, language: LanguageKey): number {
+  function openSharedWorkspace({ act, translate }: SampleListContext, language: LanguageKey): number {
     const row = database
       .prepare('SELECT workspaceId FROM templates WHERE language = ? AND listId IS NOT NULL')
       .get(language) as Pick<TemplateRow, 'workspaceId'> | undefined
@@ -62,7 +62,7 @@ export const templates = defineService((runtime: Runtime) => {
     const account = openSystemAccount(database)
     const user: User = { ...account, settings: { ...account.settings, language } as User['settings'] }
     return runtime.writeAs({ user })(({ act, now }) => {
-      const making: Making = { act, now, database, translate: translatorIn(language) }
+      const making: SampleListContext = { act, now, database, translate: translatorIn(language) }
       const isOneList = content.lists.length === 1
       const workspaceId = isOneList
         ? openSharedWorkspace(making, language)

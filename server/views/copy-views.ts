@@ -7,7 +7,7 @@ import { filterKeys } from '#contract/filters'
 import { typeNameOf } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { mapNodeSettings } from '#shared/views/map-nodes'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import type { CopiedFolder, CopiedList, CopyingCall } from '../belongings/define-belongings'
 import { inFilterTree, inListView, inWorkspaceView, translateIds } from '../belongings/ids-in-settings'
 import type { Translation } from '../belongings/translation'
@@ -27,7 +27,7 @@ function withoutForeignNodes(settings: Record<string, unknown>, translation: Tra
 }
 
 /** Those that the caller sees. Asks for no right. */
-export function copyViewsOfList(writing: WriteContext, copied: CopiedList): Change[] {
+export function copyViewsOfList(writing: WriteContext, copied: CopiedList): ResourceChange[] {
   const { sourceListId, targetListId, elements, translation, copyFile } = copied
   const filters = findSeen(writing, at(listFilters, sourceListId)).flatMap(filter => {
     const { result, changes } = put(writing, at(listFilters, targetListId), {
@@ -65,7 +65,7 @@ export function copyViewsOfList(writing: WriteContext, copied: CopiedList): Chan
 export function copyViewsOfWorkspace(
   writing: CopyingCall,
   { sourceWorkspaceId, targetWorkspaceId, translation }: CopiedFolder,
-): Change[] {
+): ResourceChange[] {
   const { copyNamed } = makeFileCopier(
     writing,
     { workspaceId: targetWorkspaceId },

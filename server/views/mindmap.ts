@@ -2,7 +2,7 @@
 import type { ListElement } from '#contract/lists'
 import type { EntryStep } from '#shared/entries/data'
 import { makeRoots, settleRoots } from '#shared/entries/roots'
-import { findEntries, findEntry, getEntry, readRules, type Tree, toValue, uuidsOf } from '#shared/entries/rules'
+import { findEntries, findEntry, getEntry, readRules, type SubentryTree, toValue, uuidsOf } from '#shared/entries/rules'
 import { evaluateSubentryPathsForList, removeFromParents, settleBelowAll } from '#shared/entries/tree'
 import { updateEntry } from '#shared/entries/update'
 import { TavrikError } from '#shared/errors/errors'
@@ -64,7 +64,7 @@ function findPlaces(branches: readonly Branch[]): MapPlaces {
 /** Subentries that the map knows nothing of stay where they are. */
 export function growTreeFromMap(step: EntryStep, hierarchy: ListElement): MapPlaces {
   const { listId } = hierarchy
-  const tree = readRules(step, listId).tree as Tree
+  const tree = readRules(step, listId).tree as SubentryTree
   const branches = readBranches(step, hierarchy)
   evaluateSubentryPathsForList(step, listId)
 

@@ -9,13 +9,13 @@ import { isListViewType, viewTypes } from '#shared/views/view-types'
 import { getRecord } from '../lists/records'
 import type { ReadContext, WriteContext } from '../rights/rights'
 import type { AnyCall } from '../routes'
-import { at, type Done, findSeen, listViews, may, readSeen, userViews } from './shelves'
+import { at, findSeen, listViews, may, readSeen, type ShelfResult, userViews } from './shelves'
 import { putView } from './views'
 
 type Wish = QueryOf<'GET users/me/lists/:listAllId/views/preferred'>
 
 /** The view with which a list begins. It is everybody's and nobody's. */
-export const putFirstView = (writing: WriteContext, { id, defaultViewModus }: List): Done<'VIEW'> =>
+export const putFirstView = (writing: WriteContext, { id, defaultViewModus }: List): ShelfResult<'VIEW'> =>
   putView(writing, at(listViews, id), {
     uuid: createUUID(),
     type: isListViewType(defaultViewModus) ? defaultViewModus : viewTypes.TABLE,
@@ -61,7 +61,7 @@ export async function openPreferredListView(call: AnyCall, listId: number, wish:
     const writing = { database: call.database, caller: call.caller, now }
     // Once more: another request may have made it meanwhile.
     const { view, missingType: type } = choose(writing, listId, wish)
-    const find = (): Done<'VIEW'> => {
+    const find = (): ShelfResult<'VIEW'> => {
       if (type === undefined)
         return view ? { result: view, changes: [] } : putFirstView(writing, getRecord(call.database, 'lists', listId))
       return putView(writing, at(listViews, listId), {

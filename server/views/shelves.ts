@@ -11,7 +11,7 @@ import type { ListView, UserView, WorkspaceView } from '#contract/views'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
 import { isSeenBy } from '#shared/views/order'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { type Table, table } from '../core/table'
 import {
   type AccessTarget,
@@ -24,10 +24,10 @@ import {
   workspaceTarget,
 } from '../rights/rights'
 
-export type Shelved = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW' | 'LIST_FILTER'
+export type ShelfResource = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW' | 'LIST_FILTER'
 type Verb = 'get' | 'create' | 'update' | 'reorder' | 'deprecate'
 
-export interface Shelf<Name extends Shelved> {
+export interface Shelf<Name extends ShelfResource> {
   resource: Name
   table: Table<Resources[Name]>
   owner: 'listId' | 'workspaceId' | 'userId'
@@ -71,23 +71,27 @@ export const listFilters: Shelf<'LIST_FILTER'> = {
 }
 
 /** One shelf: that of this list, workspace or person. */
-export interface At<Name extends Shelved> {
+export interface ShelfAddress<Name extends ShelfResource> {
   shelf: Shelf<Name>
   id: number
 }
-export const at = <Name extends Shelved>(shelf: Shelf<Name>, id: number): At<Name> => ({ shelf, id })
+export const at = <Name extends ShelfResource>(shelf: Shelf<Name>, id: number): ShelfAddress<Name> => ({ shelf, id })
 
-export const may = (from: ReadContext, { shelf: { rights }, id }: At<Shelved>, verb: Verb): boolean =>
+export const may = (from: ReadContext, { shelf: { rights }, id }: ShelfAddress<ShelfResource>, verb: Verb): boolean =>
   rights ? permits(findRight(from, rights.placeOf(id)), rights.permissionTo(verb)) : id === from.caller.user?.id
 
-export function requireMay(from: ReadContext, { shelf: { rights }, id }: At<Shelved>, verb: Verb): void {
+export function requireMay(
+  from: ReadContext,
+  { shelf: { rights }, id }: ShelfAddress<ShelfResource>,
+  verb: Verb,
+): void {
   if (rights) requireRight(from, rights.placeOf(id), rights.permissionTo(verb))
 }
 
 /** Who gets a mail when a form is sent in, and what it says, is nothing for those who only fill it in. */
-export function showTo<Name extends Shelved>(
+export function showTo<Name extends ShelfResource>(
   from: ReadContext,
-  { shelf, id }: At<Name>,
+  { shelf, id }: ShelfAddress<Name>,
   record: Resources[Name],
 ): Resources[Name] {
   const { settings } = record as Partial<ListView>
@@ -100,9 +104,9 @@ export function showTo<Name extends Shelved>(
 }
 
 /** Whatever the caller's role. */
-export const findSeen = <Name extends Shelved>(
+export const findSeen = <Name extends ShelfResource>(
   { database, caller }: ReadContext,
-  { shelf, id }: At<Name>,
+  { shelf, id }: ShelfAddress<Name>,
   where = 'deprecated_at IS NULL',
 ): Resources[Name][] =>
   shelf.table
@@ -111,70 +115,79 @@ export const findSeen = <Name extends Shelved>(
     .map(record => showTo({ database, caller }, { shelf, id }, record))
 
 /** The live ones, in their order. */
-export function readSeen<Name extends Shelved>(from: ReadContext, place: At<Name>): Resources[Name][] {
+export function readSeen<Name extends ShelfResource>(from: ReadContext, place: ShelfAddress<Name>): Resources[Name][] {
   requireMay(from, place, 'get')
   return findSeen(from, place)
 }
 
 /** Archived ones too: somebody may have changed one while he was offline. */
-export const findOne = <Name extends Shelved>(
+export const findOne = <Name extends ShelfResource>(
   from: ReadContext,
-  place: At<Name>,
+  place: ShelfAddress<Name>,
   allId: AllId,
 ): Resources[Name] | undefined =>
   may(from, place, 'get') ? findSeen(from, place, 'TRUE').find(record => hasAllId(record, allId)) : undefined
 
-export function getOne<Name extends Shelved>(from: ReadContext, place: At<Name>, allId: AllId): Resources[Name] {
+export function getOne<Name extends ShelfResource>(
+  from: ReadContext,
+  place: ShelfAddress<Name>,
+  allId: AllId,
+): Resources[Name] {
   requireMay(from, place, 'get')
   const record = findOne(from, place, allId)
   if (!record) throw new TavrikError('NOT_FOUND')
   return record
 }
 
-export interface Done<Name extends Shelved> {
+export interface ShelfResult<Name extends ShelfResource> {
   result: Resources[Name]
-  changes: Change[]
+  changes: ResourceChange[]
 }
-const done = <Name extends Shelved>(
+const done = <Name extends ShelfResource>(
   { resource }: Shelf<Name>,
   before: Resources[Name] | undefined,
   after: Resources[Name],
-): Done<Name> => ({
+): ShelfResult<Name> => ({
   result: after,
-  changes: [{ resource, before, after } as Change],
+  changes: [{ resource, before, after } as ResourceChange],
 })
 
 /** Asks for no right. The caller is its maker, unless the values name another. */
-export function put<Name extends Shelved>(
+export function put<Name extends ShelfResource>(
   { database, caller, now }: WriteContext,
-  { shelf, id }: At<Name>,
+  { shelf, id }: ShelfAddress<Name>,
   values: Partial<Resources[Name]>,
-): Done<Name> {
+): ShelfResult<Name> {
   const record = { userId: caller.user?.id, ...values, [shelf.owner]: id, created_at: now, updated_at: now }
   return done(shelf, undefined, shelf.table.add(database, record as unknown as Resources[Name]))
 }
 
 /** Asks for no right. */
-export const write = <Name extends Shelved>(
+export const write = <Name extends ShelfResource>(
   { database, now }: WriteContext,
   shelf: Shelf<Name>,
   before: Resources[Name],
   values: Partial<Resources[Name]>,
-): Done<Name> => done(shelf, before, shelf.table.change(database, before.id as number, { ...values, updated_at: now }))
+): ShelfResult<Name> =>
+  done(shelf, before, shelf.table.change(database, before.id as number, { ...values, updated_at: now }))
 
 /** One that the caller may change. */
-export function getToChange<Name extends Shelved>(from: ReadContext, place: At<Name>, uuid: string): Resources[Name] {
+export function getToChange<Name extends ShelfResource>(
+  from: ReadContext,
+  place: ShelfAddress<Name>,
+  uuid: string,
+): Resources[Name] {
   const record = getOne(from, place, uuid)
   if (record.userId !== from.caller.user?.id) requireMay(from, place, 'update')
   return record
 }
 
-export function change<Name extends Shelved>(
+export function change<Name extends ShelfResource>(
   writing: WriteContext,
-  place: At<Name>,
+  place: ShelfAddress<Name>,
   uuid: string,
   values: Partial<Resources[Name]>,
-): Done<Name> {
+): ShelfResult<Name> {
   const before = getToChange(writing, place, uuid)
   const userId = writing.caller.user?.id
   const changesWhoSees = values.isPublic !== undefined && values.isPublic !== before.isPublic
@@ -183,7 +196,11 @@ export function change<Name extends Shelved>(
   return write(writing, place.shelf, before, changesWhoSees && !values.isPublic ? { ...values, userId } : values)
 }
 
-export function archive<Name extends Shelved>(writing: WriteContext, place: At<Name>, uuid: string): Done<Name> {
+export function archive<Name extends ShelfResource>(
+  writing: WriteContext,
+  place: ShelfAddress<Name>,
+  uuid: string,
+): ShelfResult<Name> {
   const before = getOne(writing, place, uuid)
   if (before.userId !== writing.caller.user?.id) requireMay(writing, place, 'deprecate')
   return write(writing, place.shelf, before, { deprecated_at: before.deprecated_at ?? writing.now } as Partial<

@@ -12,15 +12,25 @@ import { type Consequence, defineConsequences } from '../consequences'
 import { asKnown } from '../core/as-known'
 import type { Listener } from '../runtime'
 import { putFirstView } from './preferred'
-import { type At, at, findSeen, listFilters, listViews, may, type Shelved, showTo, workspaceViews } from './shelves'
+import {
+  at,
+  findSeen,
+  listFilters,
+  listViews,
+  may,
+  type ShelfAddress,
+  type ShelfResource,
+  showTo,
+  workspaceViews,
+} from './shelves'
 
 const actionOf = (before: object | undefined, after: { deprecated_at?: string | null }) =>
   after.deprecated_at ? 'delete' : before ? 'update' : 'create'
 
 /** The message for each listener, from the record as he may know it. */
-function pushOf<Name extends Shelved>(
+function pushOf<Name extends ShelfResource>(
   { database, user, now }: Consequence,
-  place: At<Name>,
+  place: ShelfAddress<Name>,
   { before, after }: { before?: Resources[Name]; after: Resources[Name] },
   wrap: (data: Resources[Name][]) => object,
 ) {

@@ -5,14 +5,14 @@ import type { ReadContext } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { appTypeOf, openPreferredListView, openPreferredUserView, prefer } from './preferred'
 import {
-  type At,
   at,
   findOne,
   getOne,
   listFilters,
   listViews,
   readSeen,
-  type Shelved,
+  type ShelfAddress,
+  type ShelfResource,
   userViews,
   workspaceViews,
 } from './shelves'
@@ -28,7 +28,7 @@ const ofUser = ({ user }: { user: { id: number } }) => at(userViews, user.id)
 const filtersOf = (call: In<{ listAllId: AllId }>) => at(listFilters, listIdOf(call))
 
 /** What names nothing is left for the action to refuse. */
-const uuidOf = (from: ReadContext, place: At<Shelved>, allId: AllId) =>
+const uuidOf = (from: ReadContext, place: ShelfAddress<ShelfResource>, allId: AllId) =>
   findOne(from, place, allId)?.uuid ?? String(allId)
 
 const listView = (call: In<{ listAllId: AllId; viewAllId: AllId }>) => ({
@@ -47,7 +47,7 @@ const listFilter = (call: In<{ listAllId: AllId; filterAllId: AllId }>) => ({
   uuid: uuidOf(call, filtersOf(call), call.path.filterAllId),
 })
 
-function moveOf(call: ReadContext & { body: BodyOf<'PUT users/me/views/sort'> }, place: At<Shelved>) {
+function moveOf(call: ReadContext & { body: BodyOf<'PUT users/me/views/sort'> }, place: ShelfAddress<ShelfResource>) {
   const { toSortAllId, beforeAnchorAllId } = call.body
   return {
     toSortUuid: uuidOf(call, place, toSortAllId),

@@ -7,20 +7,30 @@ import { TavrikError } from '#shared/errors/errors'
 import type { FormSettings } from '#shared/forms/pages'
 import { arePages } from '#shared/forms/stored'
 import { changeView } from '#shared/views/change-view'
-import { mostWidgets } from '#shared/views/changed-widgets'
+import { maxWidgets } from '#shared/views/changed-widgets'
 import { moveView, type ViewMove } from '#shared/views/order'
 import { viewTypes } from '#shared/views/view-types'
 import { seesSomeOnly } from '../entries/visible-list'
 import { findRight, listTarget, type ReadContext, type WriteContext } from '../rights/rights'
-import { type At, change, type Done, findSeen, getOne, getToChange, put, requireMay, write } from './shelves'
+import {
+  change,
+  findSeen,
+  getOne,
+  getToChange,
+  put,
+  requireMay,
+  type ShelfAddress,
+  type ShelfResult,
+  write,
+} from './shelves'
 import { nameView } from './view-names'
 
 export type ViewResource = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW'
-type Given = PayloadOf<'UPDATE_LIST_VIEW'>
-type NewView = Given & { type: number; ownerAppType?: string | null }
+type Input = PayloadOf<'UPDATE_LIST_VIEW'>
+type NewView = Input & { type: number; ownerAppType?: string | null }
 
 /** A name of blanks is none. */
-const valuesOf = ({ name, description, settings, isPublic }: Given) => ({
+const valuesOf = ({ name, description, settings, isPublic }: Input) => ({
   name: name?.trim() || undefined,
   description,
   settings,
@@ -53,9 +63,9 @@ export function requireSightToMail(
 /** Behind the others. Asks for no right. */
 export function putView<Name extends ViewResource>(
   writing: WriteContext,
-  place: At<Name>,
+  place: ShelfAddress<Name>,
   view: NewView & Pick<SavedView, 'uuid' | 'userId'>,
-): Done<Name> {
+): ShelfResult<Name> {
   const { uuid, type, userId = writing.caller.user?.id } = view
   const { name = nameView(type, writing.caller.user), description, settings = {}, isPublic = false } = valuesOf(view)
   const sortOrder = Math.max(-1, ...findSeen(writing, place).map(other => other.sortOrder ?? 0)) + 1
@@ -76,10 +86,10 @@ export function putView<Name extends ViewResource>(
 
 export function createView<Name extends ViewResource>(
   writing: WriteContext,
-  place: At<Name>,
+  place: ShelfAddress<Name>,
   uuid: string,
   view: NewView,
-): Done<Name> {
+): ShelfResult<Name> {
   requireMay(writing, place, 'create')
   if (!uuid) throw new TavrikError('API_VALIDATION_FAILED', 'A new view needs a uuid')
   return putView(writing, place, { ...view, uuid, userId: writing.caller.user?.id })
@@ -88,17 +98,17 @@ export function createView<Name extends ViewResource>(
 /** Settings that a change does not name stay as others have saved them. `check`: throws where they cannot be stored. */
 export function updateView<Name extends ViewResource>(
   writing: WriteContext,
-  place: At<Name>,
+  place: ShelfAddress<Name>,
   uuid: string,
-  given: Given,
+  given: Input,
   check: (settings: SavedView['settings']) => void = () => {},
-): Done<Name> {
+): ShelfResult<Name> {
   const values = valuesOf(given)
   const { settings, changedWidgets, nodePositions, branchColors, formChange } = given
   if (settings || changedWidgets || nodePositions || branchColors || formChange) {
     const changed = changeView(getToChange(writing, place, uuid).settings, given)
-    if (changedWidgets && (changed.widgets as unknown[]).length > mostWidgets)
-      throw new TavrikError('API_VALIDATION_FAILED', `A dashboard has at most ${mostWidgets} widgets`)
+    if (changedWidgets && (changed.widgets as unknown[]).length > maxWidgets)
+      throw new TavrikError('API_VALIDATION_FAILED', `A dashboard has at most ${maxWidgets} widgets`)
     check(changed)
     values.settings = changed
   }
@@ -106,7 +116,11 @@ export function updateView<Name extends ViewResource>(
 }
 
 /** In a list the public views have an order of their own, and so have each person's private ones. */
-export function reorderViews<Name extends ViewResource>(writing: WriteContext, place: At<Name>, move: ViewMove) {
+export function reorderViews<Name extends ViewResource>(
+  writing: WriteContext,
+  place: ShelfAddress<Name>,
+  move: ViewMove,
+) {
   requireMay(writing, place, 'reorder')
   const moved = getOne(writing, place, move.toSortUuid)
   const group = findSeen(writing, place).filter(

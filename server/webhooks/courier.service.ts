@@ -15,7 +15,7 @@ import { writeTeamsCard } from './teams-card'
 
 const [second, minute, hour] = [1000, 60_000, 3_600_000]
 const pauses = [second, 10 * second, minute, 5 * minute, 15 * minute, hour]
-const longestTry = 72 * hour
+const maxRetryMs = 72 * hour
 /** A receiver that starts anew is away for less. */
 const triesBeforeTelling = 3
 const gone = 410
@@ -60,7 +60,7 @@ export const courier = defineService(runtime => {
         const { id, message, added_at } = next
         const status = await post(message)
         stop.signal.throwIfAborted()
-        const isWaiting = isPassing(status) && Date.now() - added_at < longestTry
+        const isWaiting = isPassing(status) && Date.now() - added_at < maxRetryMs
         tries = isPassing(status) ? tries + 1 : 0
         if (status !== gone && (!isWaiting || tries > triesBeforeTelling)) await tellState(webhookId, status)
         if (isWaiting) {

@@ -7,7 +7,7 @@ import { passesFilter } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { type TriggerType, triggerTypes } from '#shared/constants/data-model/connections'
 import { createUUID } from '#shared/utils/random'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { readSeen } from '../activities/comments'
 import { findNames } from '../activities/records'
 import { findVisibleList, type VisibleList } from '../entries/visible-list'
@@ -18,13 +18,13 @@ import { type TextKey, translatorIn } from '../texts'
 import type { StoredWebhook } from './records'
 
 const { FILTER, CREATED_IN } = activityTypes
-const [mostInOne, mostNamed] = [100, 5]
+const [maxInOne, maxNamed] = [100, 5]
 
 interface Looking extends ReadContext {
   user: User
   sight: VisibleList
   webhook: StoredWebhook
-  changes: readonly Change[]
+  changes: readonly ResourceChange[]
 }
 type News = Pick<WebhookMessage, 'entries' | 'activities' | 'notifications'>
 
@@ -36,7 +36,7 @@ function findEntries(
     change.resource === 'LIST_ENTRY' && change.after && isNews(change.before, change.after) ? change.after.uuid : [],
   )
   const seen = [...new Set(uuids)].flatMap(uuid => sight.list.get(uuid) ?? []).filter(sight.sees)
-  return chunk(seen.map(sight.show), mostInOne).map(entries => ({ entries }))
+  return chunk(seen.map(sight.show), maxInOne).map(entries => ({ entries }))
 }
 
 function findChangedEntries(looking: Looking): News[] {
@@ -56,14 +56,14 @@ const findActivities =
     )
     const wanted = added.filter(activity => passesFilter(activity, filter, CREATED_IN.LIST))
     const seen = wanted.flatMap(({ uuid }) => readSeen(looking, { listId: looking.webhook.listId, uuid }) ?? [])
-    return chunk(seen, mostInOne).map(activities => ({ activities }))
+    return chunk(seen, maxInOne).map(activities => ({ activities }))
   }
 
 function findNotifications({ database, user, changes }: Looking): News[] {
   const inbox = openInbox({ database, caller: { user } })
   const added = changes.flatMap(change => (change.resource === 'NOTIFICATION' && !change.before && change.after) || [])
   const seen = added.filter(each => each.receiverId === user.id && inbox.sees(each)).map(each => inbox.show(each))
-  return chunk(seen, mostInOne).map(notifications => ({ notifications }))
+  return chunk(seen, maxInOne).map(notifications => ({ notifications }))
 }
 
 const triggers: Record<TriggerType, { find(looking: Looking): News[]; heading: TextKey }> = {
@@ -87,7 +87,7 @@ function nameSome({ entries = [], activities = [], notifications = [] }: News): 
     ...activities.map(({ message, listEntryDisplayString }) => message ?? listEntryDisplayString),
     ...notifications.map(({ listEntryDisplayString }) => listEntryDisplayString),
   ].flatMap(name => name?.slice(0, 200) || [])
-  return [...names.slice(0, mostNamed), ...(names.length > mostNamed ? ['…'] : [])].join(', ')
+  return [...names.slice(0, maxNamed), ...(names.length > maxNamed ? ['…'] : [])].join(', ')
 }
 
 /** `changes`: those of the webhook's list. */
@@ -95,7 +95,7 @@ export function writeMessages(
   database: Database,
   user: User,
   webhook: StoredWebhook,
-  changes: readonly Change[],
+  changes: readonly ResourceChange[],
 ): WebhookMessage[] {
   const { id: webhookId, listId, triggerType, locale } = webhook
   const from = { database, caller: { user } }

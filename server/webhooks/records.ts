@@ -15,7 +15,7 @@ export interface StoredWebhook extends Webhook {
 }
 export const webhooks = table<StoredWebhook>('webhooks')
 
-const mostOfOneList = 100
+const maxOfOneList = 100
 
 export const showWebhook = ({ caller }: ReadContext, { url, clientId: _, ...webhook }: StoredWebhook): Webhook =>
   webhook.created_by === caller.user?.id ? { ...webhook, url } : webhook
@@ -37,7 +37,7 @@ export function addWebhook(
   const isForField = triggerType === triggerTypes.ENTRIES_CHANGED_FOR_ELEMENT
   if (isForField && !getVisibleList(writing, listId).elements.some(({ id }) => id === elementId))
     throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
-  if (webhooks.findAll(database, 'listId = ?', listId).length >= mostOfOneList)
+  if (webhooks.findAll(database, 'listId = ?', listId).length >= maxOfOneList)
     throw new TavrikError('API_LIMIT_EXCEEDED')
   const made = { uuid: createUUID(), clientId: caller.clientId, created_by: userId, created_at: now }
   return webhooks.add(database, {

@@ -1,13 +1,13 @@
 import { groupBy } from 'es-toolkit'
 import { readAccount } from '../accounts/people'
-import type { Change } from '../action'
+import type { ResourceChange } from '../action'
 import { defineConsequences } from '../consequences'
 import { remembered } from '../core/remembered'
 import { courier } from './courier.service'
 import { writeMessages } from './news'
 import { addMessage, webhooks } from './records'
 
-const listIdOf = ({ resource, after }: Change): number =>
+const listIdOf = ({ resource, after }: ResourceChange): number =>
   ((resource === 'LIST_ENTRY' || resource === 'LIST_ACTIVITY' || resource === 'NOTIFICATION') && after?.listId) || 0
 
 const findWebhooks = remembered(['webhooks'], (database, listId: number) =>

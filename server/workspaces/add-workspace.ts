@@ -1,7 +1,7 @@
 import type { Workspace } from '#contract/lists'
 import { neededRights } from '#contract/rights'
 import { giveOwnerAccess } from '../accesses/accesses'
-import { type Changed, readWorkspacesIn } from '../lists/changing'
+import { type ListChange, readWorkspacesIn } from '../lists/changing'
 import { addRecord } from '../lists/records'
 import { organizationOfNewWorkspace } from '../organizations/organizations'
 import { requireRight, type WriteContext, workspaceTarget } from '../rights/rights'
@@ -11,7 +11,7 @@ export function addWorkspace(
   writing: WriteContext,
   userId: number,
   values: Omit<Workspace, 'id' | 'shortId' | 'sortOrder'>,
-): Changed<Workspace> {
+): ListChange<Workspace> {
   const { database, now } = writing
   const { parentWorkspaceId } = values
   if (parentWorkspaceId !== null)

@@ -5,8 +5,8 @@ import { TavrikError } from '#shared/errors/errors'
 import { findRole, type Permission } from '#shared/people/roles'
 import { withMoved } from '#shared/places/order'
 import { rules } from '../accesses/rules'
-import type { Change } from '../action'
-import { type Changed, changeList, changeWorkspace, readBranch, readWorkspacesIn } from '../lists/changing'
+import type { ResourceChange } from '../action'
+import { changeList, changeWorkspace, type ListChange, readBranch, readWorkspacesIn } from '../lists/changing'
 import { findRecords } from '../lists/records'
 import {
   type AccessTarget,
@@ -23,7 +23,7 @@ import {
 import type { Database } from '../runtime'
 
 /** Changes the time of archiving of the workspace, and of all below it that have the same. */
-export function stampBranch(writing: WriteContext, id: number, deprecated_at: string | null): Changed<Workspace> {
+export function stampBranch(writing: WriteContext, id: number, deprecated_at: string | null): ListChange<Workspace> {
   const [top, ...below] = readBranch(writing.database, id) as [Workspace, ...Workspace[]]
   const isAlong = (record: { deprecated_at?: string | null }) => record.deprecated_at === top.deprecated_at
   const lists = [top, ...below].flatMap(each => findRecords(writing.database, 'lists', 'workspaceId = ?', each.id))
@@ -105,7 +105,11 @@ export function requireMayGiveBranchTo(from: ReadContext, id: number, organizati
 }
 
 /** A workspace belongs to the organization of the one around it. */
-export const giveBranchTo = (writing: WriteContext, id: number, organizationId: number | null | undefined): Change[] =>
+export const giveBranchTo = (
+  writing: WriteContext,
+  id: number,
+  organizationId: number | null | undefined,
+): ResourceChange[] =>
   readBranch(writing.database, id)
     .filter(each => each.organizationId !== organizationId)
     .flatMap(each => changeWorkspace(writing, each.id, { organizationId }).changes)
@@ -116,7 +120,7 @@ export function reorderChildren(
   id: number,
   beforeAnchorId: number,
   firstNumber: number,
-): Change[] {
+): ResourceChange[] {
   const children = readWorkspacesIn(writing.database, parentId)
   const before = new Map(children.map(child => [child.id, child.sortOrder]))
   return withMoved(children, id, beforeAnchorId, firstNumber)

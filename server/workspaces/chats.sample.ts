@@ -6,19 +6,19 @@ import { defineSample } from '../sample/define-sample'
 import type { TextKey } from '../texts'
 import { openPrivateChat } from './private-chats'
 
-interface Said {
+interface SampleMessage {
   by: Colleague
   message: TextKey
 }
 
 // biome-ignore format: a message a row
-const inRebrand: Said[] = [
+const inRebrand: SampleMessage[] = [
   { by: 'tomasz', message: 'SAMPLES.THE_PRINTER_HAS_THE_PAPER_300' },
   { by: 'me', message: 'SAMPLES.GOOD_THEN_WE_CAN_PRINT_THE' },
   { by: 'amira', message: 'SAMPLES.THE_NEW_PROOF_OF_THE_LABEL' },
 ]
 // biome-ignore format: a message a row
-const withJonas: Said[] = [
+const withJonas: SampleMessage[] = [
   { by: 'jonas', message: 'SAMPLES.DO_YOU_HAVE_TEN_MINUTES_FOR' },
   { by: 'me', message: 'SAMPLES.AFTER_LUNCH_AT_TWO' },
   { by: 'jonas', message: 'SAMPLES.PERFECT_ILL_BRING_THE_DRAFTS' },
@@ -28,7 +28,7 @@ const withJonas: Said[] = [
 export default defineSample(({ call, act, database, now, user, people, translate, lists }) => {
   // Else they would stand before the news that there is a chat.
   const afterwards = new Date(Date.parse(now) + 1).toISOString()
-  const write = (place: { listId: number } | { workspaceId: number }, said: readonly Said[]) =>
+  const write = (place: { listId: number } | { workspaceId: number }, said: readonly SampleMessage[]) =>
     said.flatMap(
       ({ by, message }) =>
         createComment({

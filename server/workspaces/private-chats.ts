@@ -5,7 +5,7 @@ import { getPrivateChatUsers } from '#shared/places/tree'
 import { createUUID } from '#shared/utils/random'
 import { giveAccess } from '../accesses/accesses'
 import type { ActionCall } from '../action'
-import type { Changed } from '../lists/changing'
+import type { ListChange } from '../lists/changing'
 import { findRight, workspaceTarget } from '../rights/rights'
 import { addWorkspace } from './add-workspace'
 import { stampBranch } from './branch'
@@ -18,7 +18,7 @@ const findChat = ({ database, user }: Call, otherId: number): Workspace | undefi
 
 export const hasPrivateChat = (call: Call, otherId: number): boolean => findChat(call, otherId) !== undefined
 
-function addChat(call: Call, otherId: number): Changed<Workspace> {
+function addChat(call: Call, otherId: number): ListChange<Workspace> {
   const privateChatUsers = readChatUsers(call.database, [call.user.id, otherId])
   const name = privateChatUsers.map(({ fullname }) => fullname).join(', ')
   const added = addWorkspace(call, call.user.id, {
@@ -38,7 +38,7 @@ function addChat(call: Call, otherId: number): Changed<Workspace> {
 }
 
 /** Finds it, brings it back, or makes it. Whether the two may meet is decided by whoever calls. */
-export function openPrivateChat(call: Call, otherId: number): Changed<Workspace> {
+export function openPrivateChat(call: Call, otherId: number): ListChange<Workspace> {
   if (otherId === call.user.id) throw new TavrikError('NOT_ELIGIBLE', 'A private chat is one of two people')
   const chat = findChat(call, otherId)
   if (!chat) return addChat(call, otherId)

@@ -6,12 +6,12 @@ import { type Observable, ObservableValue, peek, type Scope } from '#client/core
 import type { ActionName, ActionObject } from '#contract/define'
 import type { Organization, OrganizationResources, OrganizationSettings } from '#contract/organizations'
 
-export interface Administered {
+export interface AdministeredOrganization {
   organization$: Observable<Organization>
   resources$: ObservableValue<OrganizationResources>
 }
 
-export function administer(scope: Scope, { organization$, resources$ }: Administered) {
+export function administer(scope: Scope, { organization$, resources$ }: AdministeredOrganization) {
   const store = scope.service('TavrikStore')
   const organizationId = peek(organization$).id
   const reload = async () => resources$.setValue(await store.organization({ id: organizationId }).loadResources())

@@ -8,7 +8,7 @@ import { Button, DialogContent, type DialogHandle, type DialogOptions } from '#c
 import { createUUID } from '#shared/utils/random'
 
 /** In pixels of the window: sections, list and pane each need their share. */
-const leastWidth = 1180
+const minWidthPx = 1180
 
 export function makePanes(scope: Scope, $dialog: Pick<DialogHandle, 'containerKey' | 'isMaster'>) {
   const { app$ } = scope.service('DimensionsService')
@@ -39,7 +39,7 @@ export function makePanes(scope: Scope, $dialog: Pick<DialogHandle, 'containerKe
   return {
     /** For `createDialog`. */
     beside: (): DialogOptions =>
-      pane && peek(app$).width >= leastWidth
+      pane && peek(app$).width >= minWidthPx
         ? { mode: 'inline', inlineContainer: pane, recyclableAs }
         : { containerKey: $dialog.containerKey },
     draw: (list: ComponentChildren) => (

@@ -24,12 +24,12 @@ export const guestRole: RoleChoice = {
 export const ownerRoleId = 'organizationOwner'
 export const storedRoles: readonly RoleChoice[] = getRolesOf('organization').filter(({ id }) => id !== ownerRoleId)
 
-interface Offered {
+interface RoleContext {
   organization: Organization
   isMultiUser: boolean
   user?: { organizationId?: number }
 }
-export const offerRoles = ({ organization, isMultiUser, user }: Offered): RoleChoice[] => [
+export const offerRoles = ({ organization, isMultiUser, user }: RoleContext): RoleChoice[] => [
   ...(isMultiUser ? [noRole] : []),
   ...storedRoles,
   ...(user && user.organizationId !== organization.id ? [guestRole] : []),

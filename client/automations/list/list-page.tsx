@@ -2,14 +2,14 @@ import type { ComponentChildren } from 'preact'
 import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogContent, DialogHeader, dialogAround } from '#client/ui'
 import type { Automation } from '#contract/automations'
-import type { Beside } from '../panes/panes'
+import type { NextPane } from '../panes/panes'
 import { AutomationsList } from './automations-list'
 import { followAutomations } from './live-automations'
 
 interface AutomationsPageProps {
   organizationId: number
   isWanted: (automation: Automation) => boolean
-  beside: Beside
+  beside: NextPane
   canCreate: boolean
   /** What new ones begin with; without it, with nothing. */
   propose?: () => Promise<Partial<Automation> | undefined>

@@ -21,26 +21,26 @@ import {
 } from '#client/core'
 import { type Dialog, type DialogComponent, type DialogHandle, type DialogName, dialogAround } from '#client/ui'
 
-export interface Beside {
+export interface NextPane {
   /** Whether the dialog is a pane, and has to bring its own way out. */
   readonly isPane: boolean
   /** What stands there already is asked to close. If it stays, the answer is that of somebody who cancelled. */
-  open<Result>(make: (next: Beside | undefined) => Dialog<Result>): Promise<Result>
+  open<Result>(make: (next: NextPane | undefined) => Dialog<Result>): Promise<Result>
   /** Asks what was opened from here to end. False when something stays open, such as over unsaved changes. */
   finishNext(verb: 'submit' | 'cancel', reasonToClose?: string): Promise<boolean>
 }
 export interface InPane {
   /** Given by the window around the panes only. */
-  beside?: Beside
+  beside?: NextPane
 }
 type AnyHandle = DialogHandle<unknown>
 
 /** In pixels: an automation and one of its steps. */
-const leastWidth = 1000
-const hasRoom = (scope: Scope) => !device.isPhone && peek(scope.service('DimensionsService').app$).width >= leastWidth
+const minWidthPx = 1000
+const hasRoom = (scope: Scope) => !device.isPhone && peek(scope.service('DimensionsService').app$).width >= minWidthPx
 
 /** Where a page opens the next one: its pane's neighbour, or a further page. */
-export function besideOf(scope: Scope, $dialog: object, given: Beside | undefined): Beside {
+export function besideOf(scope: Scope, $dialog: object, given: NextPane | undefined): NextPane {
   const { containerKey } = $dialog as AnyHandle
   return (
     given ?? {
@@ -60,7 +60,7 @@ interface Pane {
 let count = 0
 
 /** The window. It ends with its first pane, and has the result of that. */
-const Panes = component<{ first: (beside: Beside) => Dialog<unknown> }>('tavrikPanes', ({ first }, scope) => {
+const Panes = component<{ first: (beside: NextPane) => Dialog<unknown> }>('tavrikPanes', ({ first }, scope) => {
   const $dialog = dialogAround(scope) as AnyHandle
   const { clickOutside, escKeyPress, stateChange, replacedDetailsDialogs } = $dialog.reasonsToClose
   const panes$ = ObservableValue<readonly Pane[]>([])
@@ -75,7 +75,7 @@ const Panes = component<{ first: (beside: Beside) => Dialog<unknown> }>('tavrikP
     }
     return true
   }
-  async function open<Result>(level: number, make: (beside: Beside) => Dialog<Result>): Promise<Result> {
+  async function open<Result>(level: number, make: (beside: NextPane) => Dialog<Result>): Promise<Result> {
     if (!(await finishFrom(level, 'cancel', replacedDetailsDialogs))) throw replacedDetailsDialogs
     return new Promise<Result>((resolve, reject) => {
       const pane: Pane = {
@@ -93,7 +93,7 @@ const Panes = component<{ first: (beside: Beside) => Dialog<unknown> }>('tavrikP
       panes$.setValue([...peek(panes$), pane])
     })
   }
-  const besideAt = (level: number): Beside => ({
+  const besideAt = (level: number): NextPane => ({
     isPane: true,
     open: make => open(level + 1, make),
     finishNext: (verb, reasonToClose) => finishFrom(level + 1, verb, reasonToClose),
@@ -160,7 +160,8 @@ const PaneOrWindow = component<OpenedProps>('tavrikPaneOrWindow', ({ opened$, gi
   if (peek(given$).beside || !isWindow || $dialog.mode !== 'modal' || !hasRoom(scope))
     return () => <Page {...given$.getValue()} />
   $dialog.setHeaderVisibility(false)
-  const first = (beside: Beside) => dialogs.createDialog(name, { ...peek(given$), beside } as never) as Dialog<unknown>
+  const first = (beside: NextPane) =>
+    dialogs.createDialog(name, { ...peek(given$), beside } as never) as Dialog<unknown>
   return () => <Panes first={first} />
 })
 

@@ -1,6 +1,6 @@
 import { type Observable, ObservableValue, type Scope, text } from '#client/core'
 import { type DialogHandle, isConfirmed } from '#client/ui'
-import type { Beside } from './panes'
+import type { NextPane } from './panes'
 
 interface Unsaved<Result> {
   hasChanges: () => boolean
@@ -17,7 +17,7 @@ interface Unsaved<Result> {
 export function keepChanges<Result>(
   scope: Scope,
   $dialog: DialogHandle<Result>,
-  beside: Beside,
+  beside: NextPane,
   { hasChanges, save, isComplete }: Unsaved<Result>,
 ): Observable<boolean> {
   const reasons = $dialog.reasonsToClose

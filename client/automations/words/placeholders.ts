@@ -24,7 +24,7 @@ import {
 import { constantOf, type ExpressionNode } from '#shared/expressions/nodes'
 import type { StepWords } from './step-words'
 
-interface Asked {
+interface ExpressionInContext {
   context: ExpressionContext
   expression: ExpressionNode | null | undefined
 }
@@ -60,7 +60,10 @@ export function makeAutomationPlaceholders(scope: Scope, words: StepWords) {
     getListIdFromExpression(node.entryIdentifiers as ExpressionNode | undefined, automation)
 
   /** An entry that only a run knows. */
-  async function getEntryExpressionPlaceholder({ context, expression }: Asked): Promise<ExpressionPlaceholder> {
+  async function getEntryExpressionPlaceholder({
+    context,
+    expression,
+  }: ExpressionInContext): Promise<ExpressionPlaceholder> {
     const { trigger } = context.automation
     const action = isExpression(expression, 'automation-action-entry') ? findAction(context, expression) : undefined
     const isTrigger = isExpression(expression, 'automation-trigger-entry') && doesTriggerReturnEntry(trigger)
@@ -69,7 +72,10 @@ export function makeAutomationPlaceholders(scope: Scope, words: StepWords) {
     return { title: nameEntry(context, listId, action), icon: 'ti ti-move', expression }
   }
   /** A date that only a run knows. */
-  async function getDateElementExpressionPlaceholder({ context, expression }: Asked): Promise<ExpressionPlaceholder> {
+  async function getDateElementExpressionPlaceholder({
+    context,
+    expression,
+  }: ExpressionInContext): Promise<ExpressionPlaceholder> {
     if (isExpression(expression, 'date-element-value'))
       return isExpression(expression.date, 'automation-trigger-timestamp')
         ? describeTime(expression)
@@ -78,7 +84,10 @@ export function makeAutomationPlaceholders(scope: Scope, words: StepWords) {
     return chips.getEntryElementValueExpressionPlaceholder({ expression, listId, isValidElement: isDateElement })
   }
   /** A value in a text. */
-  async function getTemplateExpressionPlaceholder({ context, expression }: Asked): Promise<ExpressionPlaceholder> {
+  async function getTemplateExpressionPlaceholder({
+    context,
+    expression,
+  }: ExpressionInContext): Promise<ExpressionPlaceholder> {
     const value = expression?.value as ExpressionNode | undefined
     if (!expression || !value) return chips.getInvalidExpressionPlaceholder()
     const placeholder = isExpression(expression, 'format-date-element-value')

@@ -39,7 +39,7 @@ const tabs: Readonly<Record<TabId, { label: TextKey; empty: TextKey }>> = {
   hidden: { label: 'CHATS.HIDDEN', empty: 'NO_HIDDEN_CHATS' },
 }
 const tabIds = Object.keys(tabs) as TabId[]
-const [chatsPerStep, usersPerStep, mostMessages] = [50, 20, 15]
+const [chatsPerStep, usersPerStep, maxMessages] = [50, 20, 15]
 const searchDelayMs = 500
 
 /** Somebody who was never written to is among people, not among chats. */
@@ -107,7 +107,7 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
       return
     }
     isSearching$.setValue(true)
-    const question = { loadFromCache: true, filter: activityTypes.FILTER.COMMENTS, query, limit: mostMessages }
+    const question = { loadFromCache: true, filter: activityTypes.FILTER.COMMENTS, query, limit: maxMessages }
     const [found, people] = await Promise.all([
       store
         .currentUser()

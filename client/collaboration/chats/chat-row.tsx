@@ -48,11 +48,11 @@ const stateTexts = {
 } as const
 const isEmoji = /^(?:\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|[\u200d\ufe0f\u20e3\s])+$/u
 /** Larger drawings are for a few of them. */
-const longestEmojiMessage = 24
+const maxEmojiMessageLength = 24
 
 export const isEmojiMessage = ({ message, enrichments }: Activity): boolean =>
   Boolean(message?.trim()) &&
-  (message as string).length <= longestEmojiMessage &&
+  (message as string).length <= maxEmojiMessageLength &&
   !enrichments?.length &&
   isEmoji.test(message as string)
 

@@ -15,7 +15,7 @@ import { type Chat, type ChatPlace, isKeptOnServerOnly, isPrivateChat } from './
 
 const { TYPE } = activityTypes
 /** In characters. */
-const longestLastMessage = 50
+const maxLastMessageLength = 50
 
 type ChatTextNeeds = Needs<
   'AuthenticationService' | 'SharedAppLogic' | 'FormatService' | 'TavrikSharedActivityFormatter'
@@ -47,7 +47,7 @@ export function makeChatTexts(needed: ChatTextNeeds) {
       only.type === enrichmentTypes.LIST_ENTRY &&
       enrichmentListEntries.find(({ listId, uuid }) => listId === only.listId && uuid === only.listEntryUUID)
     return entry
-      ? shorten(getEntryDisplayString(entry, entry.listId === list?.id ? list : null), longestLastMessage)
+      ? shorten(getEntryDisplayString(entry, entry.listId === list?.id ? list : null), maxLastMessageLength)
       : getEnrichmentSummaryDisplayString(enrichments)
   }
 
@@ -67,7 +67,7 @@ export function makeChatTexts(needed: ChatTextNeeds) {
       return text('USER_CREATED_CHAT', { user: userDisplayname })
     if (type !== TYPE.COMMENT) return formatter.writeActivity(lastActivity, { modus: modeOf(chat) })
     const [said, carried] = [
-      shorten((message ?? '').replace(/\s+/g, ' '), longestLastMessage),
+      shorten((message ?? '').replace(/\s+/g, ' '), maxLastMessageLength),
       describeEnrichments(chat, lastActivity),
     ]
     return said && carried ? `${said} (${carried})` : said || carried

@@ -1,7 +1,7 @@
 /** Which docked windows fit beside each other. Widths in pixels, each with its gap. */
 const [openWidth, closedWidth] = [415, 190]
 const keptFree = 65
-const leastBesidePanel = 50
+const minWidthBesidePanelPx = 50
 
 export const widthOf = (isOpen: boolean): number => (isOpen ? openWidth : closedWidth)
 
@@ -36,4 +36,4 @@ export function layOutWindows<T extends DockedWindow>(
 
 /** How far the row can be dragged from its edge. */
 export const boundOffset = (offset: number, width: number, isPanelOpen: boolean): number =>
-  Math.max(Math.min(offset, width - widthOf(isPanelOpen) - leastBesidePanel), 0)
+  Math.max(Math.min(offset, width - widthOf(isPanelOpen) - minWidthBesidePanelPx), 0)

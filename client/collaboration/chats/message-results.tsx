@@ -13,12 +13,12 @@ interface MessageResultsProps {
   isChosenElsewhere?: boolean
 }
 
-const longestMessage = 160
+const maxMessageLength = 160
 /** What was found stands in what is shown, also of a long message. */
 function excerptOf(message: string, query: string): string {
   const start = message.toLowerCase().indexOf(query.trim().toLowerCase())
-  const from = start > longestMessage / 2 ? start - 40 : 0
-  return `${from ? '…' : ''}${shorten(message.slice(from).replace(/\s+/g, ' '), longestMessage)}`
+  const from = start > maxMessageLength / 2 ? start - 40 : 0
+  return `${from ? '…' : ''}${shorten(message.slice(from).replace(/\s+/g, ' '), maxMessageLength)}`
 }
 
 export const MessageResults = component<MessageResultsProps>(

@@ -32,7 +32,7 @@ export interface ChatMessages extends PagedList<Activity> {
 export const firstPage = 50
 const pageSize = 100
 /** More than fit into several screens; what lies beyond comes again when it is scrolled to. */
-const mostHeld = 200
+const maxHeld = 200
 const refreshPauseMs = 1000
 
 export function placeOf({
@@ -80,7 +80,7 @@ export function openMessages(scope: Scope, source: ChatSource): ChatMessages {
     sort: newestFirst,
     firstPage,
     pageSize,
-    mostHeld,
+    mostHeld: maxHeld,
   })
 
   function isRelevant(activity: Activity): boolean {

@@ -15,7 +15,7 @@ export const addressNeeds = [
   'appConfig',
 ] as const
 
-interface Place {
+interface ChatAddress {
   listId?: number
   workspaceId?: number
   /** The page of a chat shows it in full. */
@@ -27,10 +27,10 @@ interface Place {
 export function followAddresses(needed: Needs<(typeof addressNeeds)[number]>): void {
   const { ApplicationEventBus, TavrikUrlService, TavrikRouter, OpenChatService, DockedChatsService, appConfig } = needed
   if (!appConfig.get('supportsChats')) return
-  let place: Place = {}
+  let place: ChatAddress = {}
   /** The message or true, false without a wish, and nothing before the first address of the place. */
   let asked: string | boolean | undefined
-  function enter(opened: Place): void {
+  function enter(opened: ChatAddress): void {
     place = opened
     asked = undefined
   }

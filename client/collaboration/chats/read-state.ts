@@ -5,15 +5,15 @@ import { notificationTypes } from '#shared/constants/data-model/notifications'
 import type { ChatSettings } from '#shared/settings/settings'
 import type { Chat, ChatPlace } from './chat'
 
-export interface NotificationCounts {
+export interface ChatCounts {
   total: number
   nonMuted: number
 }
 
-type Place = Pick<Chat, 'workspace' | 'list' | 'listEntry'> & { includeTopicMessages?: boolean }
+type CountedChat = Pick<Chat, 'workspace' | 'list' | 'listEntry'> & { includeTopicMessages?: boolean }
 
 /** Null means "has none": the notifications of a list itself, without those of its entries. */
-export function buildNewNotificationsFilter(given: Place): NotificationFilter {
+export function buildNewNotificationsFilter(given: CountedChat): NotificationFilter {
   const { workspace, list, listEntry, includeTopicMessages = false } = given
   if (listEntry) return { listId: listEntry.listId, listEntryId: listEntry.id }
   if (list) return includeTopicMessages ? { listId: list.id } : { listId: list.id, listEntryId: null }
@@ -35,8 +35,8 @@ const keysOf = ({
 export function countPerChat(
   chats: readonly Chat[],
   notifications: readonly MinimalNotification[],
-): Readonly<Record<string, NotificationCounts>> {
-  const byPlace = new Map<string, NotificationCounts>()
+): Readonly<Record<string, ChatCounts>> {
+  const byPlace = new Map<string, ChatCounts>()
   for (const notification of notifications.filter(isOfChat)) {
     const key = keysOf(notification)
     const { total, nonMuted } = byPlace.get(key) ?? { total: 0, nonMuted: 0 }

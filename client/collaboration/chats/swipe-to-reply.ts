@@ -2,7 +2,7 @@
 import type { Scope, Stop } from '#client/core'
 
 /** In pixels. */
-const [largestDrift, neededWay] = [20, 150]
+const [maxDriftPx, neededWay] = [20, 150]
 const slideBackMs = 200
 
 export const swipeToReply =
@@ -34,7 +34,7 @@ export const swipeToReply =
           ({ touches: [now] }) => {
             if (!now) return
             const [dx, dy] = [now.clientX - start.clientX, now.clientY - start.clientY]
-            if (Math.abs(dy) > largestDrift || dx < 0) {
+            if (Math.abs(dy) > maxDriftPx || dx < 0) {
               end()
               return
             }

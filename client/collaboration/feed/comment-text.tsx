@@ -2,8 +2,8 @@ import { component, Html, highlightMentions, ObservableValue, replaceUrlsWithLin
 import { Button } from '#client/ui'
 import { shorten } from '#shared/text/shorten'
 
-const longestShown = 1000
-const longestLine = 50
+const maxShownLength = 1000
+const maxLineLength = 50
 
 interface CommentTextProps {
   message: string
@@ -13,11 +13,11 @@ interface CommentTextProps {
 /** What somebody wrote, with its links and mentions. A long text shows its beginning first. */
 export const CommentText = component<CommentTextProps>('tavrikCommentText', ({ message$, isOneLine$ }, scope) => {
   const isWhole$ = ObservableValue(false)
-  const isShort = () => message$.getValue().length > longestShown && !isWhole$.getValue() && !isOneLine$.getValue()
+  const isShort = () => message$.getValue().length > maxShownLength && !isWhole$.getValue() && !isOneLine$.getValue()
   const html$ = scope.ComputedObservableValue(() => {
     const isLine = isOneLine$.getValue()
     const message = isLine ? message$.getValue().replace(/[\r\n]+/g, ' ') : message$.getValue()
-    const longest = isLine ? longestLine : longestShown
+    const longest = isLine ? maxLineLength : maxShownLength
     // A link that was cut would lead elsewhere.
     const html =
       message.length > longest && !isWhole$.getValue()

@@ -12,9 +12,9 @@ const pageSize = 25
 /** In milliseconds. */
 const pauseBetweenReloads = 5000
 
-type Place = Pick<ComposerState, 'modus' | 'listEntry$' | 'list$' | 'workspace$'>
+type FeedPlace = Pick<ComposerState, 'modus' | 'listEntry$' | 'list$' | 'workspace$'>
 
-export function openFeed(scope: Scope, place: Place, filter: ActivityFilter): PagedList<Activity> {
+export function openFeed(scope: Scope, place: FeedPlace, filter: ActivityFilter): PagedList<Activity> {
   const { modus, listEntry$, list$, workspace$ } = place
   const store = scope.service('TavrikStore')
   const [entry, list, workspace] = [peek(listEntry$), peek(list$), peek(workspace$)]

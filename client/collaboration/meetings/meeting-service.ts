@@ -15,14 +15,14 @@ export interface MeetingOptions {
   audioMuted: boolean
   videoMuted: boolean
 }
-interface Wanted {
+interface MeetingRequest {
   meeting?: Meeting
   workspace?: Workspace | null
   list?: List | null
   meetingPrototype?: { uuid?: string; name?: string }
   meetingOptions?: Partial<MeetingOptions>
 }
-type Place = { workspaceId?: number | null | undefined; listId?: number | null | undefined }
+type MeetingPlace = { workspaceId?: number | null | undefined; listId?: number | null | undefined }
 
 export type TavrikMeetingService = ReturnType<typeof makeMeetingService>
 declare module '#client/core' {
@@ -135,7 +135,7 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
     closeWindow = () => life.end()
   }
 
-  async function joinOrCreateMeeting(wanted: Wanted = {}): Promise<void> {
+  async function joinOrCreateMeeting(wanted: MeetingRequest = {}): Promise<void> {
     const { meeting, workspace, list, meetingPrototype, meetingOptions } = wanted
     if (peek(current$)) {
       tell(text('END_CURRENT_MEETING_MESSAGE'))
@@ -216,7 +216,7 @@ export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>)
     /** Whether meetings are offered at all. */
     isSupported$: scope.ComputedObservableValue(() => scriptUrl$.getValue() !== undefined),
     /** A render that asks follows the answer. */
-    findMeetingOf: ({ workspaceId, listId }: Place): Meeting | undefined =>
+    findMeetingOf: ({ workspaceId, listId }: MeetingPlace): Meeting | undefined =>
       ongoing$
         .getValue()
         .find(meeting => (listId ? meeting.listId === listId : workspaceId && meeting.workspaceId === workspaceId)),

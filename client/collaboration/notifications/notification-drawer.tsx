@@ -10,7 +10,7 @@ import type { Notification } from '#contract/notifications'
 
 /** In milliseconds. */
 const timeShown = 5000
-const longestTransition = 500
+const maxTransitionMs = 500
 
 export interface NotificationDrawer {
   readonly notification: Notification
@@ -37,7 +37,7 @@ export const makeNotificationDrawer =
       new Promise<void>(resolve => {
         const drawer = place.querySelector('.tavrik-notification-drawer')
         drawer?.addEventListener('transitionend', ({ target }) => target === drawer && resolve())
-        setTimeout(resolve, longestTransition)
+        setTimeout(resolve, maxTransitionMs)
       })
     let tellClosed = () => {}
     const whenClosed = new Promise<void>(resolve => {

@@ -15,7 +15,7 @@ export interface SelectCategoriesInput {
 }
 
 /** Without a connection nobody is kept here for longer. */
-const longestCreationMs = 3000
+const maxCreationMs = 3000
 
 /** The categories of one value. Answers with their ids in the order of the choice; leaving it by a press elsewhere counts. */
 export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number[]>(
@@ -37,7 +37,7 @@ export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number
     $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
       if (isCancel && reasonToClose !== reasonsToCloseDialog.clickOutside) return reject()
       // Whoever has just typed a new one means it, however long the server takes.
-      await Promise.race([creation, delay(longestCreationMs).then(untilOffline)])
+      await Promise.race([creation, delay(maxCreationMs).then(untilOffline)])
       const ids = idsOf(peek(selected$))
       return isEqual(ids, idsOf(initial)) ? reject() : resolve(ids)
     })

@@ -8,7 +8,7 @@ import { reorderPart } from '#shared/sorting/reorder-part'
 import { isAwaited, isDone } from '#shared/tasks/tasks'
 import { linksFor, type RowProps, readValue } from '../field-view'
 import { openEntry } from '../open-entry'
-import { followEntries, isReadable, type Referenced } from '../references/load-entries'
+import { followEntries, isReadable, type ReferencedEntry } from '../references/load-entries'
 import { EntryLine, UnreadableLine } from '../rows/entry-line'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
@@ -88,7 +88,7 @@ export const DependenciesElementControlRows = component<RowProps>(
       const references = [...referencesOf(source), target.uuid]
       await context.save(source, linksFor(source, given, { references })).finally(() => isUpdating$.setValue(false))
     }
-    const removePrevious = ({ uuid }: Referenced) =>
+    const removePrevious = ({ uuid }: ReferencedEntry) =>
       void save({ references: peek(references$).filter(other => other !== uuid) })
     const removeNext = (entry: ListEntry) => {
       const { entry: shown, context } = peek(cell$)
@@ -96,7 +96,7 @@ export const DependenciesElementControlRows = component<RowProps>(
       if (!peek(readOnly$)) void context.save(entry, linksFor(entry, given, { references }))
     }
 
-    const reorderPrevious = ({ target }: { target: readonly Referenced[] }) =>
+    const reorderPrevious = ({ target }: { target: readonly ReferencedEntry[] }) =>
       save({
         references: reorderPart(
           peek(references$),
@@ -104,7 +104,7 @@ export const DependenciesElementControlRows = component<RowProps>(
         ),
       })
 
-    const drawTools = (entry: Referenced, isNext: boolean) =>
+    const drawTools = (entry: ReferencedEntry, isNext: boolean) =>
       !readOnly$.getValue() && (
         <>
           {!isNext && references$.getValue().length > 1 && <DragHandle name={entry.displayString ?? ''} />}

@@ -5,7 +5,7 @@ import { fieldViewOf } from '../field-views'
 import type { CellTyping } from './cell-typing'
 
 /** In pixels, from the start and top of what the editor stands in. */
-export interface CellPlace {
+export interface EditorPlace {
   left: number
   top: number
   width: number
@@ -17,7 +17,7 @@ export interface CellPlace {
 export interface CellEditorProps {
   typing: CellTyping<never>
   /** Of the selected cell. */
-  place$: Observable<CellPlace | undefined>
+  place$: Observable<EditorPlace | undefined>
   /** What the field is called while it only waits for keys, such as the name of the list. */
   label: string
   /** The page element of the selected cell, for whoever has the page read out. */

@@ -4,7 +4,7 @@ import { type CellProps, defineFieldView, readValue } from '../field-view'
 
 const filesOf = ({ entry, element }: CellProps) => (readValue(entry, element, 'filesData') ?? []) as StoredFile[]
 
-const [mostShown, thumbnailSize] = [8, 22]
+const [maxShown, thumbnailSize] = [8, 22]
 const isPicture = ({ provider, mimetype }: StoredFile) => !provider && Boolean(mimetype?.startsWith('image/'))
 
 const File = (file: StoredFile) => (
@@ -24,7 +24,7 @@ const File = (file: StoredFile) => (
 export default defineFieldView('Files', {
   iconClassNames: 'ti ti-attachment',
   lines: 'files',
-  Cell: props => filesOf(props).slice(0, mostShown).map(File),
+  Cell: props => filesOf(props).slice(0, maxShown).map(File),
   dialog: 'row',
   Row: () => import('./files-row').then(file => file.FilesElementControlRows),
 })

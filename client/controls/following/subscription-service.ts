@@ -19,9 +19,9 @@ const keyOf = ({ listId, filterId, listEntryId }: Followed) => {
   return filterId ? `${listId} filter ${filterId}` : String(listId)
 }
 
-type Needed = Needs<'SubscriptionModelService' | 'AuthenticationService' | 'ToastService' | 'ApplicationEventBus'>
+type Dependencies = Needs<'SubscriptionModelService' | 'AuthenticationService' | 'ToastService' | 'ApplicationEventBus'>
 
-export function makeSubscriptionService(needed: Needed) {
+export function makeSubscriptionService(needed: Dependencies) {
   const { SubscriptionModelService: model, AuthenticationService, ToastService, ApplicationEventBus } = needed
   const answers = new Map<string, boolean>()
   const callbacks = TavrikChangeCallbackMixin<unknown>()

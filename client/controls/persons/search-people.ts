@@ -2,7 +2,7 @@ import { ObservableValue, peek, type Scope } from '#client/core'
 import type { User } from '#contract/users'
 import { latest } from '../latest'
 
-const mostFound = 50
+const maxFound = 50
 /** In milliseconds, after the last key. */
 const searchPause = 100
 
@@ -19,7 +19,7 @@ export function searchPeople(scope: Scope, listId: number | undefined, excludedU
     try {
       if (listId === undefined) return await store.users().search({ query, includeSelf: true })
       // Those who are left out must not take the place of others.
-      return (await store.listUsers({ listId }).search({ query, limit: mostFound + excluded.size })).users
+      return (await store.listUsers({ listId }).search({ query, limit: maxFound + excluded.size })).users
     } catch (error) {
       console.error('Nobody could be searched', error)
       return null
@@ -31,7 +31,7 @@ export function searchPeople(scope: Scope, listId: number | undefined, excludedU
     const found = await search(query)
     if (found === undefined) return
     if (found) {
-      users$.setValue(found.filter(({ id }) => !excluded.has(id)).slice(0, mostFound))
+      users$.setValue(found.filter(({ id }) => !excluded.has(id)).slice(0, maxFound))
       answered$.setValue(query)
     }
     isLoading$.setValue(false)

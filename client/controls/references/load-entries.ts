@@ -4,11 +4,12 @@ import type { EntryReference, ListEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors/errors'
 import { latest } from '../latest'
 
-export type Referenced = ListEntry | (EntryReference & { ACCESS_DENIED: true })
-export const isReadable = (entry: Referenced): entry is ListEntry => !('ACCESS_DENIED' in entry && entry.ACCESS_DENIED)
+export type ReferencedEntry = ListEntry | (EntryReference & { ACCESS_DENIED: true })
+export const isReadable = (entry: ReferencedEntry): entry is ListEntry =>
+  !('ACCESS_DENIED' in entry && entry.ACCESS_DENIED)
 
 export interface ReferencedEntries {
-  entries$: Observable<readonly Referenced[]>
+  entries$: Observable<readonly ReferencedEntry[]>
   /** Until the first of them are there. */
   isLoading$: Observable<boolean>
   hasFailed$: Observable<boolean>
@@ -24,11 +25,11 @@ export function followEntries(
   { listId$, uuids$ }: { listId$: Observable<number | undefined>; uuids$: Observable<readonly string[]> },
 ): ReferencedEntries {
   const store = scope.service('TavrikStore')
-  const entries$ = ObservableValue<readonly Referenced[]>([])
+  const entries$ = ObservableValue<readonly ReferencedEntry[]>([])
   const isLoading$ = ObservableValue(true)
   const hasFailed$ = ObservableValue(false)
   let failure: TavrikError | undefined
-  const known = new Map<string, Referenced>()
+  const known = new Map<string, ReferencedEntry>()
 
   const load = latest((listId: number, uuids: string[]) =>
     store.entries({ listId }).loadViaUUID({ uuids, allowDeprecated: true }),

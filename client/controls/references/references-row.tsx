@@ -11,7 +11,7 @@ import { EntryLine, UnreadableLine } from '../rows/entry-line'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
 import { findChildList } from './find-child-list'
-import { followEntries, isReadable, type Referenced } from './load-entries'
+import { followEntries, isReadable, type ReferencedEntry } from './load-entries'
 
 /** So many at first, and so many more at a time. */
 const [firstShown, step] = [15, 100]
@@ -83,7 +83,7 @@ export const ReferencesElementControlRows = component<RowProps>(
     const addReferenceEntry = ({ uuid }: ListEntry) => {
       if (!peek(references$).includes(uuid)) void write([...peek(references$), uuid])
     }
-    const remove = ({ uuid }: Referenced) => void write(peek(references$).filter(other => other !== uuid))
+    const remove = ({ uuid }: ReferencedEntry) => void write(peek(references$).filter(other => other !== uuid))
 
     /** The new entry refers back, and so stands here too. */
     async function createReference(): Promise<void> {
@@ -108,7 +108,7 @@ export const ReferencesElementControlRows = component<RowProps>(
     }
 
     const isAddReferenceDialogOpen$ = ObservableValue(beginsWithPicking(!peek(references$).length))
-    const drawLine = (entry: Referenced) => {
+    const drawLine = (entry: ReferencedEntry) => {
       const { element, context } = cell$.getValue()
       const list = childList$.getValue()
       const tools = !isReadOnly() && (

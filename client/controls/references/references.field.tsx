@@ -10,7 +10,7 @@ const referencesOf = ({ entry, element }: CellProps): readonly EntryReference[] 
   readValue(entry, element, 'references_sort') ?? []
 
 /** More of them than a cell has room for would only cost time. */
-const mostShown = 12
+const maxShown = 12
 
 /** Whoever shows it opens the entry that it names. */
 const drawReference = (reference: EntryReference, props: CellProps) =>
@@ -40,7 +40,7 @@ const view = (
   iconClassNames,
   Cell: props =>
     referencesOf(props)
-      .slice(0, mostShown)
+      .slice(0, maxShown)
       .map(reference => drawReference(reference, props)),
   dialog: 'row',
   Row,

@@ -38,11 +38,11 @@ export interface SelectReferenceInput {
   createEntry?: (parameters: CreationParameters) => Promise<ListEntry>
 }
 
-const [mostRecent, mostFound] = [5, 25]
+const [maxRecent, maxFound] = [5, 25]
 /** In milliseconds, after the last key. */
 const searchPause = 500
 type Section = 'recently-selected-entries' | 'all-entries'
-interface Offered {
+interface OfferedReference {
   entry: ListEntry
   section: Section
 }
@@ -72,7 +72,7 @@ export const SelectReferenceDialog = withWholeInput(
       const isSearching$ = ObservableValue(true)
       /** For which words the entries were found. */
       const answered$ = ObservableValue<string | undefined>(undefined)
-      const search = latest(makeEntrySearch(scope, { listId, elements, filter, excludedUUIDs, limit: mostFound }))
+      const search = latest(makeEntrySearch(scope, { listId, elements, filter, excludedUUIDs, limit: maxFound }))
       async function find(typed: string): Promise<void> {
         const query = typed.trim()
         error$.setValue(null)
@@ -106,7 +106,7 @@ export const SelectReferenceDialog = withWholeInput(
           .then(entries => recent$.setValue(entries.filter(({ deprecated_at }) => !deprecated_at)))
           .catch(console.error)
       }
-      const offered$ = scope.ComputedObservableValue((): readonly Offered[] => {
+      const offered$ = scope.ComputedObservableValue((): readonly OfferedReference[] => {
         if (isLoading$.getValue()) return []
         const query = query$.getValue().trim().toLowerCase()
         const recent = recent$
@@ -121,7 +121,7 @@ export const SelectReferenceDialog = withWholeInput(
       // ---- Choosing and making
       function choose(entry: ListEntry): void {
         recentUuids$.setValue(
-          [entry.uuid, ...peek(recentUuids$).filter(uuid => uuid !== entry.uuid)].slice(0, mostRecent),
+          [entry.uuid, ...peek(recentUuids$).filter(uuid => uuid !== entry.uuid)].slice(0, maxRecent),
         )
         void $dialog.finish(entry)
       }
@@ -176,7 +176,7 @@ export const SelectReferenceDialog = withWholeInput(
             return date ? `${text(title)}: ${[date, name].filter(Boolean).join(', ')}` : []
           })
           .join('\n')
-      const choices: Choices<Offered> = {
+      const choices: Choices<OfferedReference> = {
         options: [],
         getKeyForOption: ({ entry, section }) => `${section} ${entry.uuid}`,
         getTitleForOption: ({ entry }) => getEntryDisplayString(entry, childList),

@@ -13,7 +13,7 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
 import { findChangedReminders } from './changed-reminders'
 
-export interface ReminderChange {
+export interface RemindersChange {
   oldReminders: readonly Reminder[]
   newReminders: readonly Reminder[]
   /** Of a changed reminder both versions, the old one first. */
@@ -59,16 +59,16 @@ type ReminderAction = ActionObject<'CREATE_REMINDER' | 'UPDATE_REMINDER' | 'DEPR
 /** In milliseconds: pushes that name nothing come in bursts. */
 const reloadPause = 1000
 
-type Needed = Needs<
+type Dependencies = Needs<
   'TavrikStore' | 'ReminderModelService' | 'AuthenticationService' | 'ApplicationEventBus' | 'TavrikUiDialogService'
 >
 
-export function makeReminderService(needed: Needed) {
+export function makeReminderService(needed: Dependencies) {
   const { TavrikStore, ReminderModelService, AuthenticationService, ApplicationEventBus, TavrikUiDialogService } =
     needed
   const { dispatch, reminder: accessorOf } = TavrikStore
   const reminders$ = ObservableValue<readonly Reminder[]>([])
-  const callbacks = TavrikChangeCallbackMixin<ReminderChange>()
+  const callbacks = TavrikChangeCallbackMixin<RemindersChange>()
 
   function take(newReminders: readonly Reminder[]): readonly Reminder[] {
     const oldReminders = peek(reminders$)

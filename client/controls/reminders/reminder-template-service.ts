@@ -24,9 +24,11 @@ declare module '#client/core' {
   }
 }
 
-type Needed = Needs<'ReminderModelService' | 'AuthenticationService' | 'ApplicationEventBus' | 'TavrikUiDialogService'>
+type Dependencies = Needs<
+  'ReminderModelService' | 'AuthenticationService' | 'ApplicationEventBus' | 'TavrikUiDialogService'
+>
 
-export function makeReminderTemplateService(needed: Needed) {
+export function makeReminderTemplateService(needed: Dependencies) {
   const { ReminderModelService, AuthenticationService, ApplicationEventBus, TavrikUiDialogService } = needed
   const templates$ = ObservableValue<readonly ReminderTemplate[]>([])
   const callbacks = TavrikChangeCallbackMixin<TemplateChange>()

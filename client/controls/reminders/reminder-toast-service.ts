@@ -20,11 +20,11 @@ const reminderLimit = 5
 const refreshInterval = 10_000
 const keyOf = ({ uuid }: Pick<Reminder, 'uuid'>) => `reminder_${uuid}`
 
-type Needed = Needs<
+type Dependencies = Needs<
   'TavrikStore' | 'ReminderService' | 'AuthenticationService' | 'ToastService' | 'TavrikUrlService' | 'globals'
 >
 
-export function makeReminderToastService(needed: Needed) {
+export function makeReminderToastService(needed: Dependencies) {
   const { TavrikStore, ReminderService, AuthenticationService, ToastService, TavrikUrlService, globals } = needed
   let active: readonly Reminder[] = []
   let hasMoreResults = false

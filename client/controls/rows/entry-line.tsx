@@ -27,7 +27,7 @@ interface EntryLineProps {
 }
 
 /** What says most about an entry in a few words. Of a task it is who does it until when. */
-const mostTelling = (elements: readonly ListElement[], isTask: boolean) => {
+const findMostTelling = (elements: readonly ListElement[], isTask: boolean) => {
   if (isTask)
     return [elements.find(isElementDueDate), elements.find(isElementAssignments)].filter(
       element => element !== undefined,
@@ -67,7 +67,7 @@ export function EntryLine(props: EntryLineProps) {
       </h3>
       {tools && <span class="tavrik-entry-line__tools">{tools}</span>}
       {right}
-      {mostTelling(elements, context.taskData !== null).map(element => {
+      {findMostTelling(elements, context.taskData !== null).map(element => {
         const view = fieldViewOf(element)
         return (
           <span key={element.uuid} class="tavrik-entry-line__field">

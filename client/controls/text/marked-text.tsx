@@ -19,8 +19,8 @@ export function markText(text: string, terms: readonly string[]): ComponentChild
 }
 
 /** A cell has one line. Browsers lay out what is cut off, too: one long word from a form held up the whole list. */
-const mostInCell = 3000
+const maxInCell = 3000
 
 /** A value as a cell shows it, with what the filter of the open list found in it marked. */
 export const markFound = (text: string, { element, context }: CellProps): ComponentChildren =>
-  markText(text.slice(0, mostInCell), context.findSearchedTexts?.(element) ?? [])
+  markText(text.slice(0, maxInCell), context.findSearchedTexts?.(element) ?? [])

@@ -35,7 +35,7 @@ interface Text {
 
 const opened = '.tavrik-ui-dialog-window, .tavrik-ui-toast'
 /** In pixels. A longer text is shown whole only when somebody asks for it. */
-const mostHeight = 400
+const maxHeightPx = 400
 
 /** A field says which type the texts of new entries have. */
 const typeOf = ({ businessData }: ListElement): TextType => {
@@ -238,7 +238,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     if (draft) return drawEditor(cell, draft)
     const { text: written, textType } = readText(cell)
     const isReadOnly = readOnly$.getValue()
-    const isLong = height$.getValue() > mostHeight
+    const isLong = height$.getValue() > maxHeightPx
     const isCut = isLong && !isExpanded$.getValue()
     return (
       <div class="tavrik-text-row">

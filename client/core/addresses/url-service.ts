@@ -25,7 +25,7 @@ declare module '#client/core' {
   }
 }
 
-interface Way {
+interface UrlOptions {
   options?: TransitionOptions
   /** The click that asked for it: with a key held the place opens in a new tab. */
   event?: MouseEvent | KeyboardEvent
@@ -82,7 +82,7 @@ export function makeUrlService({
   }
 
   /** Rejects when the router refuses or fails. The shell shows that, so nobody has to wait for it. */
-  function goToState({ name, params, options, event }: StateTarget & Way): Promise<unknown> {
+  function goToState({ name, params, options, event }: StateTarget & UrlOptions): Promise<unknown> {
     return untracked(() => {
       if (!event || !didUserIntentToOpenContentInANewTab(event)) return stateService.go(name || '.', params, options)
       return Promise.resolve(openInNewTab(getHref({ name, params }, options)))
@@ -90,7 +90,7 @@ export function makeUrlService({
   }
   const goTo =
     <Place extends object>(getTarget: (place: Place) => StateTarget) =>
-    (place = {} as Place & Way): Promise<unknown> =>
+    (place = {} as Place & UrlOptions): Promise<unknown> =>
       goToState({ ...untracked(() => getTarget(place)), options: place.options, event: place.event })
   const goToViewState = goTo<ViewPlace>(targets.getViewState)
   const goToEntryState = goTo(targets.getEntryState)

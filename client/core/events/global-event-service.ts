@@ -16,9 +16,14 @@ import { makePointer } from './pointer'
 
 export type TavrikGlobalEventService = ReturnType<typeof makeGlobalEventService>
 
-type Needed = Needs<'ApplicationEventBus' | 'DeviceShell' | 'mobileAppIsPaused$' | 'Injector'>
+type Dependencies = Needs<'ApplicationEventBus' | 'DeviceShell' | 'mobileAppIsPaused$' | 'Injector'>
 
-export function makeGlobalEventService({ ApplicationEventBus, DeviceShell, mobileAppIsPaused$, Injector }: Needed) {
+export function makeGlobalEventService({
+  ApplicationEventBus,
+  DeviceShell,
+  mobileAppIsPaused$,
+  Injector,
+}: Dependencies) {
   const scope = new Scope('TavrikGlobalEventService')
   const router = (): UIRouter => Injector.get('TavrikRouter')
   const triggerResize = (event: Event | null = null) => ApplicationEventBus.emit('tavrik-resize', event)

@@ -41,7 +41,7 @@ export interface DragAndDropEvents {
 }
 
 /** In pixels, and in milliseconds. */
-const [leastWay, restingTime] = [5, 500]
+const [minDistancePx, restingTime] = [5, 500]
 const first = { capture: true, passive: false }
 /** Of draggable things inside each other, the innermost has the press. */
 const taken = new WeakSet<Event>()
@@ -104,7 +104,7 @@ export function DragAndDropEvents(scope: Scope, { element, draggable, handle }: 
 
     hear('pointermove', ({ clientX: x, clientY: y }) => {
       point$.setValue({ x, y })
-      if (isActive || Math.max(Math.abs(x - start.startX), Math.abs(y - start.startY)) < leastWay) return
+      if (isActive || Math.max(Math.abs(x - start.startX), Math.abs(y - start.startY)) < minDistancePx) return
       if (mustRest) end('cancel')
       else begin(life, start, down.pointerId)
     })

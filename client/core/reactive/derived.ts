@@ -2,12 +2,12 @@
 import { computed } from '@preact/signals-core'
 import {
   type Arguments,
-  type Box,
   nextBox,
   type Observable,
   ObservableBase,
   type ObservableOptions,
   ObservableValue,
+  type SignalBox,
   type Sources,
 } from './observable'
 import type { Scope } from './scope'
@@ -18,7 +18,7 @@ export class Derived<T> extends ObservableBase<T> {
 
   constructor(scope: Scope, compute: () => T, options: ObservableOptions<T> = {}) {
     super()
-    let held: Box<T> | undefined
+    let held: SignalBox<T> | undefined
     this.#box = computed(() => {
       if (scope.isEnded) return held
       try {

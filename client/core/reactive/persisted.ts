@@ -3,7 +3,7 @@ import { ObservableValue } from './observable'
 import type { Scope } from './scope'
 import { type ItemStorage, localItems } from './storage'
 
-export interface Persisted<T> {
+export interface PersistedOptions<T> {
   key: string
   /** What it is while nothing is stored. */
   value: T
@@ -11,7 +11,10 @@ export interface Persisted<T> {
 }
 
 /** Stored as `{"value": …}`. Nothing is written before the first change. */
-export function persisted<T>(scope: Scope, { key, value, storage = localItems }: Persisted<T>): ObservableValue<T> {
+export function persisted<T>(
+  scope: Scope,
+  { key, value, storage = localItems }: PersistedOptions<T>,
+): ObservableValue<T> {
   if (key == null) throw new Error('PersistedObservableValue: Key is required')
   const read = (): T => {
     try {

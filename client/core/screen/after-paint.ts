@@ -6,7 +6,7 @@ import type { Scope } from '../reactive/scope'
 import { RouterContext } from '../router'
 
 /** In milliseconds. A screen can be slow to come, and a hidden page paints nothing. */
-const longestWait = 200
+const maxWaitMs = 200
 
 /** Runs `action` once the present screen is painted, and that which a click has opened meanwhile. */
 export function afterPaint(outer: Scope, action: () => void): Stop {
@@ -27,6 +27,6 @@ export function afterPaint(outer: Scope, action: () => void): Stop {
     scope.own(() => cancelAnimationFrame(frame))
   }
   awaitPicture()
-  scope.after(longestWait, run)
+  scope.after(maxWaitMs, run)
   return () => scope.end()
 }

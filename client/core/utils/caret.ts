@@ -6,16 +6,16 @@ import { tavrikIsOnMobile } from '../device'
 import { isSomeKindOfInput } from './inputs'
 
 /** The character, and where it stands. A line break stands for the element that causes it. */
-interface Place {
+interface CaretOffset {
   character: string
   node: Text | Element
   offset: number
 }
 
 /** Walks through the text as people see it. Elements with these names begin a line, except where one has just begun. */
-function* placesIn(root: Node, lineNames: readonly string[]): Generator<Place> {
+function* placesIn(root: Node, lineNames: readonly string[]): Generator<CaretOffset> {
   let last = '\n'
-  function* walk(parent: Node): Generator<Place> {
+  function* walk(parent: Node): Generator<CaretOffset> {
     for (const node of parent.childNodes) {
       if (node instanceof Text) {
         for (let offset = 0; offset < node.length; offset++) {
@@ -130,14 +130,14 @@ const besideElement = (element: Element, shift: 0 | 1): Point => {
   return [parent, [...parent.childNodes].indexOf(element) + shift]
 }
 
-function pointBefore({ node, offset }: Place): Point {
+function pointBefore({ node, offset }: CaretOffset): Point {
   if (node instanceof Text) return [node, offset]
   // The break between two lines belongs to the second one, but people see the caret at the end of the first.
   const endOfLine = node.previousElementSibling?.localName === 'div' && node.previousSibling?.lastChild
   return endOfLine instanceof Text ? [endOfLine, endOfLine.length] : besideElement(node, 0)
 }
 
-function pointBehind({ node, offset }: Place): Point {
+function pointBehind({ node, offset }: CaretOffset): Point {
   if (node instanceof Text) return [node, offset + 1]
   return node.localName === 'br' ? besideElement(node, 1) : [node, 0]
 }

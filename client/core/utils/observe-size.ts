@@ -1,7 +1,7 @@
 /** Tells of an element's size, at first and whenever it changes. */
 import type { ObservableValue, Stop } from '../reactive/observable'
 
-export interface Size {
+export interface ElementSize {
   width: number
   height: number
   /** With padding and border. */
@@ -9,11 +9,11 @@ export interface Size {
   outerHeight: number
 }
 
-type Sizes = { [K in keyof Size as `${K}$`]?: ObservableValue<number> }
+type Sizes = { [K in keyof ElementSize as `${K}$`]?: ObservableValue<number> }
 
 /** Made in set-up for a `directive`, or a `ref`: `directive(observeSize({ width$ }))`. */
 export const observeSize =
-  (sizes: Sizes, onSizeChanged?: (size: Size) => void) =>
+  (sizes: Sizes, onSizeChanged?: (size: ElementSize) => void) =>
   (element: Element): Stop => {
     const observer = new ResizeObserver(([entry]) => {
       const [content, border] = [entry?.contentBoxSize[0], entry?.borderBoxSize[0]]
@@ -24,7 +24,7 @@ export const observeSize =
         outerWidth: border.inlineSize,
         outerHeight: border.blockSize,
       }
-      for (const [name, value] of Object.entries(size)) sizes[`${name as keyof Size}$`]?.setValue(value)
+      for (const [name, value] of Object.entries(size)) sizes[`${name as keyof ElementSize}$`]?.setValue(value)
       onSizeChanged?.(size)
     })
     observer.observe(element)

@@ -2,7 +2,7 @@ import { copyToClipboardWithToast, peek, text } from '#client/core'
 import { Button, DialogContent, DialogHeader, defineDialog, ListRow, ListSection } from '#client/ui'
 import type { UserWithAccess } from '#contract/accesses'
 import type { List } from '#contract/lists'
-import { mostEmailExamples } from '#shared/lists/list-email'
+import { maxEmailExamples } from '#shared/lists/list-email'
 import { makeAddressWriter } from './list-email'
 
 interface Input {
@@ -40,7 +40,7 @@ export const EmailsAddonExamplesDialog = defineDialog<Input>(
           <ListSection footer={text('LIST_ADD_ONS.EMAIL_TO_LIST.ASSIGNMENT_EXAMPLES.HINT')}>
             {members$
               .getValue()
-              .slice(0, mostEmailExamples)
+              .slice(0, maxEmailExamples)
               .map(({ id, username, displayname }) => {
                 const address = writeAddress(hash$.getValue(), username)
                 return (

@@ -86,13 +86,13 @@ const lists = [onlyRead, first, second, third]
 const folder: Workspace = {
   ...{ id: 1, uuid: 'folder', name: 'Studio', resourceType: 'folder', parentWorkspaceId: null, visibility: 0 },
 }
-interface Asked {
+interface DialogCase {
   selectedList?: List
   recentLists?: readonly List[]
   getWorkspacesWithLists?: () => readonly Workspace[]
 }
 
-test.each<[string, Asked, List[], string, string?]>([
+test.each<[string, DialogCase, List[], string, string?]>([
   ['the first that takes entries', {}, [], 'First'],
   ['the one opened last', {}, [onlyRead, second], 'Second'],
   ['the one used last, before that', { recentLists: [onlyRead, third] }, [second], 'Third'],

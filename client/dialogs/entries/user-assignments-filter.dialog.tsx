@@ -1,5 +1,5 @@
 import { type Observable, ObservableValue, text } from '#client/core'
-import type { ListView } from '#client/lists'
+import type { OpenListView } from '#client/lists'
 import { tavrikAssignedToUserId$ } from '#client/lists/tags'
 import {
   Avatar,
@@ -17,7 +17,7 @@ import type { PublicUser } from '#contract/accounts'
 
 interface UserAssignmentsFilterInput {
   /** Its settings name those who were chosen last. */
-  view?: Pick<ListView, 'settings$'>
+  view?: Pick<OpenListView, 'settings$'>
   suggestedUsers$?: Observable<readonly PublicUser[]>
 }
 

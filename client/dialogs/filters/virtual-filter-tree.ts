@@ -7,7 +7,7 @@ import type { Category } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { type FilterNode, mapFilterTerms } from '#shared/filters/filter-tree'
 
-export interface VirtualElement extends Omit<FilterElement, 'id'> {
+export interface VirtualFilterElement extends Omit<FilterElement, 'id'> {
   key: string
 }
 type Keyed<T> = T & { key?: string }
@@ -19,7 +19,7 @@ const byKey = <T extends { key?: string }>(record: T) => ({
   uuid: record.key,
 })
 
-export function toEditable(element: VirtualElement): FilterElement {
+export function toEditable(element: VirtualFilterElement): FilterElement {
   const categories = (element.elementData?.predefinedCategories ?? []) as Keyed<Category>[]
   const isCategories = element.elementcategory === elementcategoriesByName.Categories.id
   const elementData = isCategories

@@ -4,10 +4,10 @@ import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { FilterEditor } from './filter-editor'
-import { toEditable, toEditableTree, toVirtualTree, type VirtualElement } from './virtual-filter-tree'
+import { toEditable, toEditableTree, toVirtualTree, type VirtualFilterElement } from './virtual-filter-tree'
 
 interface VirtualFilterInput {
-  virtualElements: readonly VirtualElement[]
+  virtualElements: readonly VirtualFilterElement[]
   /** Follows every change. */
   virtualFilterTree$: ObservableValue<FilterTree | null>
   offerToClearFilter?: boolean

@@ -4,7 +4,7 @@ import { ObservableValue, peek } from '#client/core'
 import type { FilterTree } from '#contract/entries'
 import { taskFields } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
-import type { VirtualElement } from './virtual-filter-tree'
+import type { VirtualFilterElement } from './virtual-filter-tree'
 
 /** Fields of several lists that mean the same: they and their categories are known by keys, whatever their ids are. */
 const virtualElements = taskFields
@@ -16,7 +16,7 @@ const virtualElements = taskFields
       ...field.elementData,
       predefinedCategories: field.elementData?.predefinedCategories?.map(each => ({ ...each, key: `is-${each.name}` })),
     },
-  })) as unknown as VirtualElement[]
+  })) as unknown as VirtualFilterElement[]
 
 test('a filter over several lists names fields and categories by their keys, and reads them again', async () => {
   const { application } = await openTestPage()

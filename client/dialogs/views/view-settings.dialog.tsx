@@ -1,7 +1,7 @@
 import { isEqual, omitBy, pickBy } from 'es-toolkit'
 import { allIdOf, carryOut, ObservableValue, peek, text } from '#client/core'
 import type { ListFilter } from '#client/filters'
-import { isFilterOfView, type ListView, readFilterOfView, setFilterOfView } from '#client/lists'
+import { isFilterOfView, type OpenListView, readFilterOfView, setFilterOfView } from '#client/lists'
 import { findListView } from '#client/lists/views'
 import {
   CheckboxRow,
@@ -22,7 +22,7 @@ import {
 import type { List } from '#contract/lists'
 
 interface ViewSettingsInput {
-  view: ListView
+  view: OpenListView
   list: List
 }
 

@@ -9,12 +9,12 @@ import { Badge } from './badge'
 import { EditorImage, type ImageAlignment } from './editor-image'
 
 /** Under which the contents of the blocks live. */
-export interface Surroundings {
+export interface BlockContext {
   scope: Scope
 }
 
 /** A place in the text that others draw, and that the editor leaves alone. */
-function placeFor(tag: 'span' | 'div', className: string, { scope }: Surroundings, tsx: ComponentChildren): NodeView {
+function placeFor(tag: 'span' | 'div', className: string, { scope }: BlockContext, tsx: ComponentChildren): NodeView {
   const life = scope.child(className)
   const dom = document.createElement(tag)
   dom.className = className
@@ -33,7 +33,7 @@ const attribute = (name: string, htmlName = name, fallback: string | null = null
 })
 
 /** An entry or a file in a line of text. */
-export const EditorBadgeExtension = Node.create<Surroundings>({
+export const EditorBadgeExtension = Node.create<BlockContext>({
   name: 'badge',
   group: 'inline',
   inline: true,
@@ -66,7 +66,7 @@ declare module '@tiptap/core' {
 
 const typedImage = /(?:^|\s)!\[[^\]]*]\((\S+?)(?:\s+"[^"]*")?\)$/
 
-export const EditorImageBlockExtension = Node.create<Surroundings>({
+export const EditorImageBlockExtension = Node.create<BlockContext>({
   name: 'imageBlock',
   group: 'block',
   draggable: true,
@@ -153,7 +153,7 @@ export const EditorImageBlockExtension = Node.create<Surroundings>({
 })
 
 /** Shows what an address leads to: an entry, a list or a file of ours, or what another site offers for it. */
-export const EmbedLinkExtension = Node.create<Surroundings>({
+export const EmbedLinkExtension = Node.create<BlockContext>({
   name: 'embedLink',
   group: 'block',
   atom: true,

@@ -12,14 +12,14 @@ import { EditorFileHandlerExtension, EditorSelectionHighlighterExtension, follow
 import { EditorBadgeExtension, EditorImageBlockExtension, EmbedLinkExtension } from './blocks'
 import { EditorCommentExtension, Highlight, makeDocumentLink, TextAlign, TextStyle } from './marks'
 
-interface Given {
+interface Input {
   workspace: Workspace
   /** Ends with the editor, and everything that the blocks have opened with it. */
   scope: Scope
   onGrip?: (kind: Grip, grip: HTMLElement, editor: Editor) => void
 }
 
-export function EditorCommonExtensions({ workspace, scope, onGrip = () => {} }: Given): Extensions {
+export function EditorCommonExtensions({ workspace, scope, onGrip = () => {} }: Input): Extensions {
   const files = scope.service('TavrikFileService')
   const urls = scope.service('TavrikUrlService')
   const workspaceId = workspace.id

@@ -22,7 +22,7 @@ const alignmentNames = {
   center: 'MINDMAP_VIEW.VIEW_HEADER.CENTER',
   right: 'VIEW_SETTINGS.BADGE_IMAGE_POSITION.RIGHT',
 } as const
-const smallest = 40
+const minImagePx = 40
 const step = 20
 
 /** A picture in a document, as wide as people have pulled it. */
@@ -33,11 +33,11 @@ export const EditorImage = component<EditorImageProps>('tavrikEditorImage', (pro
   const box = { current: null as HTMLDivElement | null }
   const { clientX$ } = scope.service('TavrikGlobalEventService')
 
-  const widthNow = () => box.current?.getBoundingClientRect().width ?? smallest
+  const widthNow = () => box.current?.getBoundingClientRect().width ?? minImagePx
   function pull(event: PointerEvent): void {
     const from = event.clientX
     const width = widthNow()
-    const follow = clientX$.onChange(x => pulled$.setValue(Math.max(width + ((x ?? from) - from), smallest)))
+    const follow = clientX$.onChange(x => pulled$.setValue(Math.max(width + ((x ?? from) - from), minImagePx)))
     const drag = scope.child('pull')
     drag.own(follow)
     const end = () => {
@@ -53,7 +53,7 @@ export const EditorImage = component<EditorImageProps>('tavrikEditorImage', (pro
     const way = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
     if (!way) return
     event.preventDefault()
-    onWidthChanged(Math.max(Math.round(widthNow()) + way * step, smallest))
+    onWidthChanged(Math.max(Math.round(widthNow()) + way * step, minImagePx))
   }
   const handle = (side: 'start' | 'end') => (
     <button

@@ -28,17 +28,17 @@ export interface SyncedDocument {
   destroy(): void
 }
 
-interface Given {
+interface Input {
   workspace: Pick<Workspace, 'id'>
   /** Whoever only reads sends nothing of the text. */
   canEdit: () => boolean
 }
 
-type Needed = Needs<'TavrikStore' | 'ApplicationEventBus' | 'ToastService' | 'TavrikGlobalEventService'>
+type Dependencies = Needs<'TavrikStore' | 'ApplicationEventBus' | 'ToastService' | 'TavrikGlobalEventService'>
 
 export function DocumentEditorLogic(
-  { TavrikStore, ApplicationEventBus, ToastService, TavrikGlobalEventService }: Needed,
-  { workspace, canEdit }: Given,
+  { TavrikStore, ApplicationEventBus, ToastService, TavrikGlobalEventService }: Dependencies,
+  { workspace, canEdit }: Input,
 ): SyncedDocument {
   const workspaceId = workspace.id
   const scope = new Scope('document')

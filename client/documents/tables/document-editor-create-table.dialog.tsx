@@ -7,12 +7,12 @@ export interface TableSize {
   columns: number
 }
 
-const most = 10
-const leastRows = 5
+const maxShownCells = 10
+const minRows = 5
 /** In pixels. */
 const cell = 20
 /** Typed sizes have an end, too: a table of a million cells would stop every editor. */
-const mostTyped = 100
+const maxTyped = 100
 
 const arrows: Readonly<Record<string, readonly [rows: number, columns: number]>> = {
   ArrowUp: [-1, 0],
@@ -20,7 +20,7 @@ const arrows: Readonly<Record<string, readonly [rows: number, columns: number]>>
   ArrowLeft: [0, -1],
   ArrowRight: [0, 1],
 }
-const clamp = (size: number) => Math.min(Math.max(size, 1), most)
+const clamp = (size: number) => Math.min(Math.max(size, 1), maxShownCells)
 
 /** How large a new table is: pulled out with the pointer, chosen with the arrow keys, or typed. */
 export const DocumentEditorCreateTableDialog = defineDialog<object, TableSize>(
@@ -37,7 +37,7 @@ export const DocumentEditorCreateTableDialog = defineDialog<object, TableSize>(
     const rows$ = ObservableValue<number | null>(tavrikIsOnMobile ? 1 : 3)
     const columns$ = ObservableValue<number | null>(tavrikIsOnMobile ? 1 : 3)
     const isValid = (size: number | null): size is number =>
-      size !== null && Number.isInteger(size) && size > 0 && size <= mostTyped
+      size !== null && Number.isInteger(size) && size > 0 && size <= maxTyped
     const isValid$ = scope.ComputedObservableValue(
       () => !isTyping$.getValue() || (isValid(rows$.getValue()) && isValid(columns$.getValue())),
     )
@@ -65,7 +65,7 @@ export const DocumentEditorCreateTableDialog = defineDialog<object, TableSize>(
 
     const drawGrid = () => {
       const { rows, columns } = size$.getValue()
-      const shown = Math.max(leastRows, Math.min(rows + 1, most))
+      const shown = Math.max(minRows, Math.min(rows + 1, maxShownCells))
       return (
         <>
           <button
@@ -77,8 +77,8 @@ export const DocumentEditorCreateTableDialog = defineDialog<object, TableSize>(
             onKeyDown={change}
             onClick={() => void $dialog.submit()}
           >
-            {Array.from({ length: shown * most }, (_, index) => {
-              const isChosen = index % most < columns && Math.floor(index / most) < rows
+            {Array.from({ length: shown * maxShownCells }, (_, index) => {
+              const isChosen = index % maxShownCells < columns && Math.floor(index / maxShownCells) < rows
               return <span key={index} data-chosen={isChosen || undefined} />
             })}
           </button>
@@ -96,10 +96,10 @@ export const DocumentEditorCreateTableDialog = defineDialog<object, TableSize>(
     const drawFields = () => (
       <div class="tavrik-create-table__fields">
         <Field label={text('ROWS')}>
-          <NumberInput value$={rows$} min={1} max={mostTyped} autofocus />
+          <NumberInput value$={rows$} min={1} max={maxTyped} autofocus />
         </Field>
         <Field label={text('COLUMNS')}>
-          <NumberInput value$={columns$} min={1} max={mostTyped} />
+          <NumberInput value$={columns$} min={1} max={maxTyped} />
         </Field>
         <Button kind="primary" type="submit" disabled={!isValid$.getValue()} onPress={() => void $dialog.submit()}>
           {text('BUTTONS.CREATE')}

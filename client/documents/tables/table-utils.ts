@@ -3,7 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import type { Selection, Transaction } from '@tiptap/pm/state'
 import { CellSelection, TableMap } from '@tiptap/pm/tables'
 
-export interface Cell {
+export interface DocumentCell {
   /** Just before the cell. */
   pos: number
   /** Where its content begins. */
@@ -25,7 +25,7 @@ function findTable({ $from }: Selection): OpenTable | undefined {
   return undefined
 }
 
-const cellsAt = ({ map, start, node }: OpenTable, rect: Parameters<TableMap['cellsInRect']>[0]): Cell[] =>
+const cellsAt = ({ map, start, node }: OpenTable, rect: Parameters<TableMap['cellsInRect']>[0]): DocumentCell[] =>
   map.cellsInRect(rect).flatMap(offset => {
     const cell = node.nodeAt(offset)
     return cell ? { pos: start + offset, start: start + offset + 1, node: cell } : []
@@ -42,7 +42,7 @@ const isWithin = (index: number, count: number) => index >= 0 && index < count
 const cellsOf =
   (rectOf: typeof rowRect, countOf: (map: TableMap) => number) =>
   (indexes: number | readonly number[]) =>
-  (selection: Selection): Cell[] | null => {
+  (selection: Selection): DocumentCell[] | null => {
     const table = findTable(selection)
     if (!table) return null
     return [indexes]
@@ -56,7 +56,7 @@ const widthOf = ({ width }: TableMap) => width
 export const getCellsInRow = cellsOf(rowRect, heightOf)
 export const getCellsInColumn = cellsOf(columnRect, widthOf)
 
-function coversAll(selection: Selection, cells: readonly Cell[] | null): boolean {
+function coversAll(selection: Selection, cells: readonly DocumentCell[] | null): boolean {
   if (!(selection instanceof CellSelection) || !cells?.length) return false
   const selected = new Set<number>()
   selection.forEachCell((_, position) => selected.add(position))
@@ -67,7 +67,7 @@ export const isRowSelected = (index: number) => (selection: Selection) =>
 export const isColumnSelected = (index: number) => (selection: Selection) =>
   coversAll(selection, getCellsInColumn(index)(selection))
 
-function select(transaction: Transaction, cells: readonly Cell[] | null): Transaction {
+function select(transaction: Transaction, cells: readonly DocumentCell[] | null): Transaction {
   const [first, last] = [cells?.[0], cells?.at(-1)]
   return first && last
     ? transaction.setSelection(CellSelection.create(transaction.doc, last.pos, first.pos))

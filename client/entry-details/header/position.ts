@@ -1,7 +1,7 @@
 import { allIdOf, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { DetailsState } from '../details-state'
 
-export interface Position {
+export interface EntryPosition {
   /** From 1. */
   place: number
   count: number
@@ -10,9 +10,9 @@ export interface Position {
 }
 
 /** Where the entry stands among those on the screen behind. Nothing while another list is open there. */
-export function followPosition(scope: Scope, { list$, listEntry$ }: DetailsState): Observable<Position | null> {
+export function followPosition(scope: Scope, { list$, listEntry$ }: DetailsState): Observable<EntryPosition | null> {
   const collection = scope.service('CollectionService')
-  const position$ = ObservableValue<Position | null>(null)
+  const position$ = ObservableValue<EntryPosition | null>(null)
   const update = () => {
     const entry = peek(listEntry$)
     const isOpen = collection.getList()?.id === peek(list$).id

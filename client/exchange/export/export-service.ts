@@ -12,9 +12,9 @@ import { writeChecklists } from '#shared/exchange/cells'
 import type { FilterTree } from '#shared/filters/filter-tree'
 import { withoutMarkup } from '#shared/text/without-markup'
 import { loadPages, pageSize } from './load-pages'
-import { type Arrangement, arrangeFields, type Order } from './table-view'
+import { arrangeFields, type ColumnArrangement, type ExportOrder } from './table-view'
 
-export interface PdfExport extends Partial<Pick<Arrangement, 'elementOrder' | 'hiddenElements'>> {
+export interface PdfExport extends Partial<Pick<ColumnArrangement, 'elementOrder' | 'hiddenElements'>> {
   listId: number
   /** Stands above the table. */
   title?: string
@@ -23,7 +23,7 @@ export interface PdfExport extends Partial<Pick<Arrangement, 'elementOrder' | 'h
   includeRichText?: boolean
   includeDeprecatedEntries?: boolean
   filter?: FilterTree | null
-  orderBy?: readonly Order[]
+  orderBy?: readonly ExportOrder[]
   /** Exactly these, in this order. */
   listEntries?: readonly ListEntry[]
 }

@@ -4,26 +4,26 @@ import { typeNameOf } from '#shared/entries/rules'
 import { isHiddenAtFirst } from '#shared/views/hidden-fields'
 import { viewTypes } from '#shared/views/view-types'
 
-export interface Order {
+export interface ExportOrder {
   elementId?: number | null
   column?: string | null
   direction?: string | null
 }
-export interface Arrangement {
+export interface ColumnArrangement {
   elementOrder: string[]
   hiddenElements: string[]
-  orderBy: Order[]
+  orderBy: ExportOrder[]
 }
 
 type Settings = Readonly<Record<string, unknown>>
 
 /** Views may go on naming fields that are gone. */
-function findOrder(settings: Settings | undefined, elements: readonly ListElement[]): Order[] {
+function findOrder(settings: Settings | undefined, elements: readonly ListElement[]): ExportOrder[] {
   // Older views name one field, by its short id.
   const sorted = elements.find(({ shortId }) => Boolean(shortId) && shortId === settings?.sortBy)
   if (sorted && !settings?.orderBy)
     return [{ elementId: sorted.id, direction: String(settings?.sortDirection ?? 'asc') }]
-  const given = Array.isArray(settings?.orderBy) ? (settings.orderBy as Order[]) : []
+  const given = Array.isArray(settings?.orderBy) ? (settings.orderBy as ExportOrder[]) : []
   const known = given.filter(
     ({ elementId }) => typeof elementId !== 'number' || elements.some(({ id }) => id === elementId),
   )
@@ -37,7 +37,7 @@ function findOrder(settings: Settings | undefined, elements: readonly ListElemen
 export const arrangementOf = (
   settings: Settings | null | undefined,
   elements: readonly ListElement[],
-): Arrangement => ({
+): ColumnArrangement => ({
   elementOrder: Array.isArray(settings?.elementOrder) ? settings.elementOrder : [],
   hiddenElements: elements.flatMap(element => {
     const config = settings?.[element.uuid] as { isHidden?: boolean } | null | undefined
@@ -49,7 +49,7 @@ export const arrangementOf = (
 /** Those of the view first, the others as they lie in the list. */
 export function arrangeFields(
   elements: readonly ListElement[],
-  { elementOrder, hiddenElements }: Pick<Arrangement, 'elementOrder' | 'hiddenElements'>,
+  { elementOrder, hiddenElements }: Pick<ColumnArrangement, 'elementOrder' | 'hiddenElements'>,
 ): ListElement[] {
   const placeOf = ({ uuid, sortOrder }: ListElement) => {
     const place = elementOrder.indexOf(uuid)

@@ -30,7 +30,7 @@ import { kindOf, type PreviewColumn, PreviewTable } from './preview-table'
 import { csvTypes, readCsvFile } from './read-csv-file'
 
 const shownRows = 50
-const mostPeople = 1000
+const maxPeople = 1000
 
 /** The rows of a file as new entries of a list that is there. All of them are one change, and one undo takes them back. */
 export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly ListEntry[]>(
@@ -63,7 +63,7 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     scope.own(elements.subscribe(({ elements: changed }) => elements$.setValue(changed)))
     store
       .listUsers({ listId })
-      .search({ query: '', limit: mostPeople })
+      .search({ query: '', limit: maxPeople })
       .then(
         ({ users }) => findPeople$.setValue(makePeopleFinder(users)),
         () => {},

@@ -13,13 +13,18 @@ declare module '#client/core' {
   }
 }
 
-type Needed = Needs<'HttpService' | 'ToastService' | 'ApplicationEventBus' | 'WorkspacesAndListsLiveCache'>
+type Dependencies = Needs<'HttpService' | 'ToastService' | 'ApplicationEventBus' | 'WorkspacesAndListsLiveCache'>
 
 /** In milliseconds. */
 const lookEvery = 5000
 
 export const makeShowSpinnerForListImport =
-  ({ HttpService, ToastService, ApplicationEventBus, WorkspacesAndListsLiveCache }: Needed): ShowSpinnerForListImport =>
+  ({
+    HttpService,
+    ToastService,
+    ApplicationEventBus,
+    WorkspacesAndListsLiveCache,
+  }: Dependencies): ShowSpinnerForListImport =>
   ({ title, uuidsToWaitFor }) => {
     const all = new Set(uuidsToWaitFor)
     const done = new Set<string>()

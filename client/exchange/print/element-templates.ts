@@ -12,23 +12,23 @@ import { getTaskData, isDone, type TaskData } from '#shared/tasks/tasks'
 import { escapeHtml } from '#shared/text/escape'
 import { block, escapeAttribute, inDiv, list as listOf, tick } from './markup'
 
-export interface Printed {
+export interface PrintedValue {
   list: List
   listEntry: ListEntry
   element: ListElement
   /** All fields of the list. */
   elements: readonly ListElement[]
 }
-type Template = (printed: Printed) => string | Promise<string>
+type Template = (printed: PrintedValue) => string | Promise<string>
 
 /** More than these are counted, not named. */
-const mostNamed = 100
+const maxNamed = 100
 /** In pixels. */
-const [largestPicture, indent] = [400, 25]
+const [maxPicturePx, indent] = [400, 25]
 
 const fitPicture = ({ width, height }: { width?: number; height?: number }): string => {
   if (!width || !height) return ''
-  const factor = Math.min(largestPicture / width, largestPicture / height, 1)
+  const factor = Math.min(maxPicturePx / width, maxPicturePx / height, 1)
   return ` width="${Math.round(width * factor)}" height="${Math.round(height * factor)}"`
 }
 const isHexColor = (color: unknown): color is string => typeof color === 'string' && /^#[\da-f]{6}$/i.test(color)
@@ -64,11 +64,11 @@ export function makeElementTemplates(injector: Injector): { readonly [Name in Fi
   /** A page of them, and how many there are besides. */
   async function loadNamed(listId: number, filter: FilterTree, orderBy?: object[]) {
     const entries = store.entries({ listId })
-    const found = await entries.load({ filter, limit: mostNamed, ...(orderBy && { orderBy: orderBy as never }) })
-    const others = found.length < mostNamed ? 0 : (await entries.count({ filter })).filteredTotal - found.length
+    const found = await entries.load({ filter, limit: maxNamed, ...(orderBy && { orderBy: orderBy as never }) })
+    const others = found.length < maxNamed ? 0 : (await entries.count({ filter })).filteredTotal - found.length
     return { found, more: others > 0 ? [escapeHtml(text('PRINT.MORE', { count: others }))] : [] }
   }
-  const readReferences = ({ listEntry, element }: Printed): EntryReference[] =>
+  const readReferences = ({ listEntry, element }: PrintedValue): EntryReference[] =>
     (readValue(listEntry, element, 'references_sort') ?? []).filter(({ ACCESS_DENIED }) => !ACCESS_DENIED)
 
   return {

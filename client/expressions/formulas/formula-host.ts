@@ -25,7 +25,7 @@ export interface FormulaContext {
   /** The field that has the formula: neither it nor what rests on it can stand in there. */
   elementUUID?: string
 }
-type Given = { context: FormulaContext; expression: ExpressionNode }
+type Input = { context: FormulaContext; expression: ExpressionNode }
 
 interface FormulaPlace {
   listId$: Observable<number | null | undefined>
@@ -80,7 +80,7 @@ function openData(scope: Scope) {
 
   /** A chip that names the field through which it reaches other entries. */
   async function describeReferences(
-    { context: { listId }, expression }: Given,
+    { context: { listId }, expression }: Input,
     describe: (element: ListElement) => ExpressionPlaceholder,
   ): Promise<ExpressionPlaceholder> {
     const { references } = expression as { references?: ExpressionNode }

@@ -10,7 +10,7 @@ interface DrawingCanvasProps {
 }
 type Axis = 'x' | 'y'
 
-const smallestSide = 10
+const minSidePx = 10
 /** A thinner line is seen where the pointer is. */
 const widthWithCursor = 5
 
@@ -43,7 +43,7 @@ export const DrawingCanvas = component<DrawingCanvasProps>(
       const life = scope.child('resize')
       event.preventDefault()
       life.listen<PointerEvent>(document, 'pointermove', moved =>
-        size$.setValue(Math.max(smallestSide, size + 2 * (read(moved) - from))),
+        size$.setValue(Math.max(minSidePx, size + 2 * (read(moved) - from))),
       )
       life.listen(document, 'pointerup', () => life.end())
     }

@@ -59,7 +59,7 @@ export interface DrawingResult {
   file: File
 }
 
-const smallestCanvas = 100
+const minCanvasPx = 100
 /** Of a picture that is drawn on, in its own pixels. Beyond it browsers refuse. */
 const maxExportSide = 8192
 
@@ -184,8 +184,8 @@ export function TavrikUiDrawingLogic(owner: Scope, parameters: DrawingParameters
     await new Promise(resolve => setTimeout(resolve))
     if (scope.isEnded) return
 
-    canvasWidth$.setValue(Math.max(container.clientWidth, smallestCanvas))
-    canvasHeight$.setValue(Math.max(container.clientHeight, smallestCanvas))
+    canvasWidth$.setValue(Math.max(container.clientWidth, minCanvasPx))
+    canvasHeight$.setValue(Math.max(container.clientHeight, minCanvasPx))
     canvas.backgroundColor = backgroundColor
     if (backgroundImageUrl) await told(addImage(backgroundImageUrl, fitAround)).catch(() => {})
     canvas.requestRenderAll()

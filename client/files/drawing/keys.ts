@@ -1,7 +1,7 @@
 import type { Canvas, FabricObject } from 'fabric'
 import type { Scope } from '#client/core'
 
-interface Needed {
+interface Dependencies {
   undo(): void
   redo(): void
   removeActiveObject(): void
@@ -20,7 +20,7 @@ const moves: Readonly<Record<string, readonly [x: number, y: number]>> = {
 let count = 0
 
 /** The drawing's own keys, while no dialog above it has the keyboard. In a text that is being written all of them write. */
-export function followKeys(scope: Scope, { undo, redo, removeActiveObject, getCanvas, isTextbox }: Needed): void {
+export function followKeys(scope: Scope, { undo, redo, removeActiveObject, getCanvas, isTextbox }: Dependencies): void {
   const events = scope.service('TavrikGlobalEventService')
   const shortcuts = scope.service('ShortcutService')
   const identifier = `tavrik-ui-draw-logic--${++count}`

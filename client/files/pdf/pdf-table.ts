@@ -38,7 +38,7 @@ export function breakColumns(columns: readonly PdfColumn[]): number[][] {
 }
 
 /** A column holds no longer ones. */
-const longestWord = 40
+const maxWordLength = 40
 
 export function describeTable({ title, columns, rows }: PdfTable): PdfDefinition {
   const tables = breakColumns(columns).map((places, group): Content => {
@@ -50,8 +50,8 @@ export function describeTable({ title, columns, rows }: PdfTable): PdfDefinition
         headerRows: 1,
         widths: shown.map(place => (columns[place]?.widthMm ?? 0) * pointsPerMm - 2 * cellPadding),
         body: [
-          shown.map(place => ({ text: printable(columns[place]?.name ?? '', longestWord), bold: true })),
-          ...rows.map(row => shown.map(place => printable(row[place] ?? '', longestWord))),
+          shown.map(place => ({ text: printable(columns[place]?.name ?? '', maxWordLength), bold: true })),
+          ...rows.map(row => shown.map(place => printable(row[place] ?? '', maxWordLength))),
         ],
       },
     }

@@ -1,7 +1,7 @@
 /** Tables of values and of spreadsheets, as far as a look at them needs. */
 import { component, ObservableValue, TavrikCSVService, text } from '#client/core'
 import { Tab, Tabs, writeNumber } from '#client/ui'
-import { type CellValue, TavrikExcelService, type Workbook } from '../office/excel-service'
+import { type SheetValue, TavrikExcelService, type Workbook } from '../office/excel-service'
 import { readFileAsText } from '../read-files'
 import { Page, ReadBlob } from './page'
 
@@ -9,12 +9,12 @@ const maxColumns = 200
 /** Below the first one, which is the head. */
 const maxRows = 500
 
-const Table = component<{ rows: readonly (readonly (CellValue | undefined)[])[] }>(
+const Table = component<{ rows: readonly (readonly (SheetValue | undefined)[])[] }>(
   'tavrikTablePreview',
   ({ rows$ }, scope) => {
     const { dateLocale } = scope.service('FormatService')
     const { getUserSettings } = scope.service('AuthenticationService')
-    function write(value: CellValue | undefined): string {
+    function write(value: SheetValue | undefined): string {
       // Sheets know days and no zones: midnight in UTC is another day further west.
       if (value instanceof Date) return dateLocale(value.toISOString().slice(0, 10), false)
       return typeof value === 'number' ? writeNumber(value, getUserSettings().decimalFormat) : String(value ?? '')

@@ -25,13 +25,13 @@ export function findWrong(control$: Observable<FormControl>, entry$: Observable<
   return problem && sentences[problem](limitOf(control, problem))
 }
 
-const mostNamed = 3
+const maxNamed = 3
 /** A line for each. The page has found these answers right, so the form demands something else by now. */
 export const describeRefused = (details: ErrorDetails): string =>
   [
     '',
     ...(details as readonly WrongAnswer[])
-      .slice(0, mostNamed)
+      .slice(0, maxNamed)
       .map(({ title, problem, limit }) => `${title}: ${sentences[problem](limit)}`),
     text('FORM.CHANGED'),
   ].join('\n')

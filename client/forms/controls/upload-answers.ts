@@ -6,13 +6,13 @@ import { FormRunContext } from '../run/form-run'
 
 const stored = new WeakMap<File, number>()
 
-interface Given {
+interface Input {
   control$: Observable<FormControl>
   entry$: ObservableValue<NewEntry>
   getFiles(): readonly File[] | Promise<readonly File[]>
 }
 
-export function uploadAnswers(scope: Scope, { control$, getFiles }: Given): void {
+export function uploadAnswers(scope: Scope, { control$, getFiles }: Input): void {
   const run = scope.find(FormRunContext)
   const store = scope.service('TavrikStore')
   if (!run) return

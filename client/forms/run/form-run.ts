@@ -95,7 +95,7 @@ export const NumberingContext = defineContext<Observable<Readonly<Record<string,
 
 const keepPauseMs = 500
 const comparePauseMs = 300
-const mostDuplicates = 50
+const maxDuplicates = 50
 const noDuplicates = { entries: [] as readonly ListEntry[], total: 0 }
 
 /** Guests see nobody whom they could choose, and a question that needs an answer would hold them up. */
@@ -170,7 +170,7 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     async filter => {
       if (!filter) return noDuplicates
       try {
-        const found = await store.entries({ listId }).loadForListView({ filter, limit: mostDuplicates })
+        const found = await store.entries({ listId }).loadForListView({ filter, limit: maxDuplicates })
         return { entries: found.listEntries, total: found.countData.filteredTotal }
       } catch {
         // Whoever may read nothing there goes without.

@@ -15,7 +15,7 @@ export interface PendingEntry {
   displayString: string | null
 }
 
-interface Kept {
+interface StoredAnswers {
   /** What people have answered, without what stood there before they began. */
   entry: NewEntry
   /** What a link or a place of the list had given, such as the column of a board. */
@@ -27,8 +27,8 @@ interface Kept {
   drafts?: Readonly<Record<string, string>>
 }
 export interface KeptAnswers {
-  read(): Kept | undefined
-  write(kept: Kept): void
+  read(): StoredAnswers | undefined
+  write(kept: StoredAnswers): void
   clear(): void
 }
 
@@ -50,7 +50,7 @@ export function keepAnswers(storage: ItemStorage, listId: number, formViewId: Al
   return {
     read() {
       const entry = parse(key)
-      const { given = {}, pending = [], attempt, drafts = {} } = (parse(keyOfRest) ?? {}) as Partial<Kept>
+      const { given = {}, pending = [], attempt, drafts = {} } = (parse(keyOfRest) ?? {}) as Partial<StoredAnswers>
       return isRecord(entry) ? { entry, given, pending, attempt, drafts } : undefined
     },
     write({ entry, ...rest }) {

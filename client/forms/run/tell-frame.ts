@@ -4,7 +4,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 
-interface Sent {
+interface SubmittedForm {
   entry: ListEntry
   list: List
   elements: readonly ListElement[]
@@ -18,7 +18,7 @@ function findOrigin(): string {
   return URL.canParse(document.referrer) ? new URL(document.referrer).origin : '*'
 }
 
-export function tellFrame({ view, ...sent }: Sent): void {
+export function tellFrame({ view, ...sent }: SubmittedForm): void {
   // Whom the owner has told of submissions is nobody's business.
   const settings = omit(view.settings, ['confirmationEmail', 'confirmationEmailTemplate'])
   try {

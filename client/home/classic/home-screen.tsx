@@ -13,7 +13,7 @@ import { followElsewhere, OtherOrganizations } from './other-organizations'
 import { inPortions } from './portions'
 
 /** A phone's screen would show nothing else. */
-const mostRecent = tavrikIsOnMobilePhone ? 3 : undefined
+const maxRecent = tavrikIsOnMobilePhone ? 3 : undefined
 
 /** The lists that were opened last, and every folder of the selected organization with its lists. */
 export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
@@ -48,7 +48,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
   const outside$ = scope.ComputedObservableValue(() =>
     tavrikIsOnMobilePhone ? findOutsideFolders(selection.workspaces$.getValue(), searchQuery$.getValue()) : [],
   )
-  const folders$ = inPortions(scope, found$, () => peek(selection.recentLists$).slice(0, mostRecent).length)
+  const folders$ = inPortions(scope, found$, () => peek(selection.recentLists$).slice(0, maxRecent).length)
   const state$ = scope.ComputedObservableValue((): Loading<readonly Workspace[]> => {
     const error = cache.failure$.getValue()
     if (isLoading$.getValue()) return { at: 'loading' }
@@ -73,7 +73,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
 
   function drawRecent() {
     const query = searchQuery$.getValue()
-    const lists = selection.recentLists$.getValue().filter(matching(query)).slice(0, mostRecent)
+    const lists = selection.recentLists$.getValue().filter(matching(query)).slice(0, maxRecent)
     return (
       lists.length > 0 && (
         <Section title={text('HOME.RECENT')}>

@@ -5,13 +5,13 @@ import type { Organization } from '#contract/organizations'
 import { isWorkspaceSomeKindOfFolder } from '#shared/lists/resource-types'
 import { cardsClass, Section } from '../frame'
 
-export interface Elsewhere {
+export interface OtherOrganization {
   organization: Organization
   listCount: number
 }
 
 /** The organizations in which the person has folders that are not on show. */
-export function followElsewhere(scope: Scope): Observable<readonly Elsewhere[]> {
+export function followElsewhere(scope: Scope): Observable<readonly OtherOrganization[]> {
   const { selectableOrganizations$, workspacesById$ } = scope.service('SelectedOrganizationService')
   const { workspaces$ } = scope.service('WorkspacesAndListsLiveCache')
   return scope.ComputedObservableValue(() => {
@@ -26,7 +26,7 @@ export function followElsewhere(scope: Scope): Observable<readonly Elsewhere[]> 
 }
 
 /** What colleagues share lies in their organization: nobody is to take it for missing. */
-export const OtherOrganizations = component<{ elsewhere$: Observable<readonly Elsewhere[]> }>(
+export const OtherOrganizations = component<{ elsewhere$: Observable<readonly OtherOrganization[]> }>(
   'tavrikHomeOtherOrganizations',
   ({ elsewhere$ }, scope) => {
     const select = (id: number) => (event: MouseEvent) => {

@@ -37,7 +37,7 @@ export function sortLists(
   })
 }
 
-interface Wanted {
+interface FormFolders {
   workspaces: readonly Workspace[]
   statistics: StatisticsByListId
   order: ListOrder
@@ -45,7 +45,7 @@ interface Wanted {
 }
 
 /** The folders at the top with those of their lists that have a form. The app's own folders also show without any. */
-export function findFormFolders({ workspaces, statistics, order, appType }: Wanted): Workspace[] {
+export function findFormFolders({ workspaces, statistics, order, appType }: FormFolders): Workspace[] {
   return workspaces
     .filter(workspace => isWorkspaceFolder(workspace) && !workspace.parentWorkspaceId)
     .map(workspace => {

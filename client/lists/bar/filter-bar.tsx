@@ -5,7 +5,7 @@ import { anyElement, DefaultListFilter, getSearchText, type ListFilter } from '#
 import { Button } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { isFilterOfView, readFilterOfView, setFilterOfView } from '../filters/filter-of-view'
-import type { ListView } from '../open-view'
+import type { OpenListView } from '../open-view'
 
 /** Terms beside the text of the search, which people see in its field. */
 export const countOwnTerms = (filter: ListFilter | null): number =>
@@ -14,7 +14,7 @@ export const countOwnTerms = (filter: ListFilter | null): number =>
 interface FilterBarProps {
   list$: Observable<List>
   listElements$: Observable<readonly ListElement[]>
-  view: ListView
+  view: OpenListView
 }
 
 export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, listElements$, view$ }, scope) => {

@@ -1,13 +1,13 @@
 import { allIdOf, component, type Observable, peek } from '#client/core'
 import type { List } from '#contract/lists'
 import type { ListView as StoredView } from '#contract/views'
-import type { ListView } from '../open-view'
+import type { OpenListView } from '../open-view'
 import { type SavedViews, SavedViewTabs } from './saved-view-tabs'
 
 interface ViewTabsProps {
   list$: Observable<List>
   views$: Observable<readonly StoredView[]>
-  view: ListView
+  view: OpenListView
 }
 
 /** The saved views of the list. */

@@ -14,7 +14,7 @@ declare module '#client/core' {
   }
 }
 
-const mostKept = 10
+const maxKept = 10
 
 export function makeRecentListsService({
   AuthenticationService,
@@ -36,7 +36,7 @@ export function makeRecentListsService({
       if (!shortId || before[0] === shortId) return
       // It is nobody's work: neither a waiting change to be told of, nor a failure to be asked about.
       await AuthenticationService.updateUserSettings(
-        { recentListShortIds: uniq([shortId, ...before]).slice(0, mostKept) },
+        { recentListShortIds: uniq([shortId, ...before]).slice(0, maxKept) },
         { failSilently: true },
       )
     },

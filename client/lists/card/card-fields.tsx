@@ -9,9 +9,9 @@ import { formatSubentryPath } from '#shared/entries/subentry-paths'
 import { getTaskProgress } from '#shared/tasks/tasks'
 
 /** Labels stand under the title, people at the end, texts on lines of their own, and all else between. */
-type Place = 'labels' | 'text' | 'date' | 'marks' | 'people'
+type CardSection = 'labels' | 'text' | 'date' | 'marks' | 'people'
 
-const places: { readonly [Name in FieldTypeName]?: Place } = {
+const places: { readonly [Name in FieldTypeName]?: CardSection } = {
   Categories: 'labels',
   Textfield: 'text',
   References: 'text',
@@ -69,7 +69,7 @@ function drawField(props: FieldProps): ComponentChildren {
   return marks[type]?.(props) ?? (Card ?? Cell)(props)
 }
 
-export type CardFields = Record<Place, ComponentChildren[]>
+export type CardFields = Record<CardSection, ComponentChildren[]>
 
 /** In the order of the fields, by their places. */
 export function drawFields(

@@ -10,7 +10,7 @@ import type { ListEntry } from '#contract/entries'
 import type { CardList } from './card-list'
 import { type CardMenuContext, drawCardMenu } from './card-menu'
 import { followMenuContext } from './menu-context'
-import { type Box, placeActions, placeCard } from './placement'
+import { type LiftedCardBox, placeActions, placeCard } from './placement'
 
 interface LiftedCard {
   card: HTMLElement
@@ -94,14 +94,14 @@ export function liftCard(scope: Scope, { card, entry$, cards, additionalControls
   })
 
   const context$ = followMenuContext(scope, cards, entry$)
-  const getBox = (): Box => card.getBoundingClientRect()
+  const getBox = (): LiftedCardBox => card.getBoundingClientRect()
   mount(scope, island, <EntryActions context$={context$} more={additionalControls} getCardBox={getBox} onEnd={end} />)
 }
 
 interface EntryActionsProps {
   context$: Observable<CardMenuContext>
   more: () => MenuItems | undefined
-  getCardBox: () => Box
+  getCardBox: () => LiftedCardBox
   onEnd: () => void
 }
 

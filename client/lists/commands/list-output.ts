@@ -3,10 +3,10 @@ import { type Injector, peek, type TextKey, text } from '#client/core'
 import { describeError } from '#client/shell'
 import type { List } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
-import { type Selection, type ShownView, selectionOfView, simpleExportOf } from './simple-export'
+import { type ExportSelection, type ShownView, selectionOfView, simpleExportOf } from './simple-export'
 
 type OfList = { list: List }
-type Wanted = OfList & Selection
+type ListExport = OfList & ExportSelection
 
 /** In milliseconds: what is there by then needs no spinner. */
 const minTime = 100
@@ -18,7 +18,7 @@ export function makeListOutput(injector: Injector) {
   })
 
   /** As people see it now, saved or not. Of a list that is not on the screen: none. */
-  async function findActiveSelection(list: List): Promise<Selection> {
+  async function findActiveSelection(list: List): Promise<ExportSelection> {
     const { list$, view$ } = injector.get('NavigationBarParameterService')
     const view = peek(list$)?.uuid === list.uuid && (peek(view$) as ShownView | null)
     if (!view) return {}
@@ -29,7 +29,7 @@ export function makeListOutput(injector: Injector) {
   /** Nothing when it failed, or when people stopped waiting. */
   async function fetchExport(
     list: List,
-    selection: Selection | Promise<Selection>,
+    selection: ExportSelection | Promise<ExportSelection>,
     exportFormat: 'plain' | 'pdf',
     title: TextKey,
   ): Promise<unknown> {
@@ -54,7 +54,7 @@ export function makeListOutput(injector: Injector) {
     return exported
   }
 
-  async function mail(list: List, selection: Selection | Promise<Selection>): Promise<boolean> {
+  async function mail(list: List, selection: ExportSelection | Promise<ExportSelection>): Promise<boolean> {
     const plain = await fetchExport(list, selection, 'plain', 'EMAIL_LIST')
     if (plain === undefined) return false
     const subject = `${injector.get('SharedAppLogic').getCurrentAppName()} - ${list.name}`
@@ -62,7 +62,7 @@ export function makeListOutput(injector: Injector) {
     return true
   }
 
-  async function print(list: List, selection: Selection | Promise<Selection>): Promise<boolean> {
+  async function print(list: List, selection: ExportSelection | Promise<ExportSelection>): Promise<boolean> {
     const bytes = await fetchExport(list, selection, 'pdf', 'PRINT_LIST')
     if (bytes === undefined) return false
     const blob = new Blob([bytes as ArrayBuffer], { type: 'application/pdf' })
@@ -71,9 +71,9 @@ export function makeListOutput(injector: Injector) {
   }
 
   return {
-    sendAsEmail: ({ list, ...selection }: Wanted) => mail(list, selection),
+    sendAsEmail: ({ list, ...selection }: ListExport) => mail(list, selection),
     sendAsEmailWithCurrentFilterAndOrder: ({ list }: OfList) => mail(list, findActiveSelection(list)),
-    print: ({ list, ...selection }: Wanted) => print(list, selection),
+    print: ({ list, ...selection }: ListExport) => print(list, selection),
     printWithCurrentFilterAndOrder: ({ list }: OfList) => print(list, findActiveSelection(list)),
   }
 }

@@ -18,7 +18,7 @@ interface Order {
   column?: string
   direction: string
 }
-export interface Selection {
+export interface ExportSelection {
   filterTree?: FilterTree | null
   orderBy?: readonly Order[] | null
 }
@@ -44,7 +44,7 @@ function withoutDone(withFields: WithFields, baseTree?: FilterTree): FilterTree 
 }
 
 /** As people see it in this view. A list of tasks shows the open ones first. */
-export function selectionOfView({ type, settings }: ShownView, withFields: WithFields): Selection {
+export function selectionOfView({ type, settings }: ShownView, withFields: WithFields): ExportSelection {
   const { filter = null, orderBy = null, doneTasksAreVisible } = settings ?? {}
   if (type !== viewTypes.LIST || !isListSomeKindOfTaskList(withFields.list)) return { filterTree: filter, orderBy }
   return {
@@ -56,7 +56,7 @@ export function selectionOfView({ type, settings }: ShownView, withFields: WithF
 const isIncluded = (element: ListElement) =>
   [isElementTitle, isElementNotes, isElementDueDate, isElementAssignments, isElementFiles].some(is => is(element))
 
-export const simpleExportOf = ({ filterTree, orderBy }: Selection, withFields: WithFields) => ({
+export const simpleExportOf = ({ filterTree, orderBy }: ExportSelection, withFields: WithFields) => ({
   filter: filterTree ?? withoutDone(withFields),
   includedElementIds: withFields.listElements.filter(isIncluded).map(({ id }) => id),
   orderBy: [...(orderBy ?? [{ column: 'sortOrder', direction: 'ASC' }])],

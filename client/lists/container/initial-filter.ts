@@ -6,14 +6,14 @@ import type { List, ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
 import { isFilterOfView, readFilterOfView } from '../filters/filter-of-view'
-import type { ListView } from '../open-view'
+import type { OpenListView } from '../open-view'
 import { findKeptFilter, forgetFilter, keepFilter } from './kept-filter'
 
 /** In milliseconds. */
 const decidingTime = 10_000
 
 /** Whether people see what the view brought with it, and no filter of their own. */
-const isAttachedTo = (view: Pick<ListView, 'settings'> | null, filter: ListFilter): boolean =>
+const isAttachedTo = (view: Pick<OpenListView, 'settings'> | null, filter: ListFilter): boolean =>
   readFilterOfView(view?.settings).type !== 'none' && isFilterOfView(view?.settings, filter)
 
 const injectorOf = (scope: Scope) => scope.find(ServicesContext) as Injector
@@ -30,7 +30,7 @@ async function loadSavedFilters(injector: Injector, listId: number) {
 
 export async function findInitialFilter(
   scope: Scope,
-  { list, listElements, view }: { list: List; listElements: readonly ListElement[]; view: ListView },
+  { list, listElements, view }: { list: List; listElements: readonly ListElement[]; view: OpenListView },
 ): Promise<ListFilter> {
   const injector = injectorOf(scope)
   const collection = injector.get('CollectionService')
@@ -59,7 +59,7 @@ export async function findInitialFilter(
 }
 
 /** A view that brings another filter takes the place of what people had filtered by, so they can have that back. */
-export function showInitialFilter(scope: Scope, next: ListFilter, formerView: ListView | null): void {
+export function showInitialFilter(scope: Scope, next: ListFilter, formerView: OpenListView | null): void {
   const collection = scope.service('CollectionService')
   const before = collection.getFilterFor({ listId: next.listId })
   collection.setFilter(next)
@@ -79,7 +79,7 @@ export function showInitialFilter(scope: Scope, next: ListFilter, formerView: Li
 }
 
 /** Remembers what the user filters by in the open view, until it is what the view brings itself. */
-export function keepFilterOfView(scope: Scope, view: ListView): void {
+export function keepFilterOfView(scope: Scope, view: OpenListView): void {
   const injector = injectorOf(scope)
   const collection = injector.get('CollectionService')
   function keep(filter: ListFilter | null): void {

@@ -8,14 +8,14 @@ import { dayAt, getZone } from '#shared/dates/zones'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { archiveEntries } from '../entries/archive-entries'
 import type { EntryRights } from '../entry-rights'
-import type { ListView } from '../open-view'
+import type { OpenListView } from '../open-view'
 import { selectionOf } from '../selection/list-selection'
 import type { ListCommands, ListViewContext } from '../views/define-list-view'
 
 interface ContextInputs {
   list$: Observable<List>
   listElements$: Observable<readonly ListElement[]>
-  view: ListView
+  view: OpenListView
   rights: EntryRights
   reloads: CallbackSet<void>
 }

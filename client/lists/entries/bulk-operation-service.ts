@@ -72,12 +72,12 @@ interface ValueQuestion {
   elementcategories?: readonly Pick<Elementcategory, 'id'>[]
   useSelection?: boolean
 }
-interface Chosen {
+interface BulkSelection {
   list: List
   listEntryUuids: readonly string[]
   filter: AnyFilter
 }
-interface Counted extends Chosen {
+interface Counted extends BulkSelection {
   /** How many entries that are. */
   count: number
 }
@@ -176,7 +176,7 @@ export function makeBulkOperationService(injector: Injector) {
   }
 
   async function deprecateListEntriesViaFilter(
-    given: Chosen & { listElements: readonly ListElement[]; shouldDeleteAll: boolean; count?: number },
+    given: BulkSelection & { listElements: readonly ListElement[]; shouldDeleteAll: boolean; count?: number },
   ) {
     const { list, listElements, listEntryUuids, shouldDeleteAll, filter } = given
     // With the flag the named ones are those that stay.

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ListFilter } from '#client/filters'
 import type { FilterTree } from '#contract/entries'
 import { taskFields } from '#shared/entries/testing'
-import type { ListView } from '../open-view'
+import type { OpenListView } from '../open-view'
 import { isFilterOfView, readFilterOfView, setFilterOfView } from './filter-of-view'
 
 const filterTree: FilterTree = {
@@ -20,7 +20,7 @@ test.each([
 ])('a view opens with %s, whatever it had before', (_which, filter, isPublic, expected) => {
   for (const settings of [{}, { filter: { OR: filterTree }, filterId: null }, { filter: filterTree, filterId: 7 }]) {
     const view = { isPublic, settings, extendSettings: (added: object) => Object.assign(settings, added) }
-    setFilterOfView(view as unknown as ListView, filter)
+    setFilterOfView(view as unknown as OpenListView, filter)
     expect(readFilterOfView(settings)).toEqual(expected)
     expect(isFilterOfView(settings, filter ?? new ListFilter(1))).toBe(true)
   }

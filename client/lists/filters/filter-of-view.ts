@@ -6,7 +6,7 @@
 import { isEqual } from 'es-toolkit'
 import type { ListFilter } from '#client/filters'
 import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
-import type { ListView } from '../open-view'
+import type { OpenListView } from '../open-view'
 
 export type FilterOfView =
   | { type: 'none' }
@@ -16,13 +16,13 @@ export type FilterOfView =
 
 type FilterSettings = { filter?: FilterTree | null; filterId?: number | null }
 
-export function readFilterOfView(settings: ListView['settings'] | undefined): FilterOfView {
+export function readFilterOfView(settings: OpenListView['settings'] | undefined): FilterOfView {
   const { filter, filterId } = (settings ?? {}) as FilterSettings
   if (typeof filterId === 'number') return { type: 'saved', filterId }
   return filter && !isFilterEmpty(filter) ? { type: 'terms', filterTree: filter } : { type: 'none' }
 }
 
-export function isFilterOfView(settings: ListView['settings'] | undefined, filter: ListFilter): boolean {
+export function isFilterOfView(settings: OpenListView['settings'] | undefined, filter: ListFilter): boolean {
   const present = readFilterOfView(settings)
   if (present.type === 'saved') return present.filterId === filter.id
   const tree = filter.buildFilterCriteria()
@@ -30,7 +30,7 @@ export function isFilterOfView(settings: ListView['settings'] | undefined, filte
 }
 
 /** Shows at once; `save` of the view keeps it. */
-export function setFilterOfView(view: ListView, filter: ListFilter | null): void {
+export function setFilterOfView(view: OpenListView, filter: ListFilter | null): void {
   const isReadable = filter?.id !== undefined && (filter.isPublic || !view.isPublic)
   const tree = filter?.buildFilterCriteria() ?? null
   const settings: FilterSettings = isReadable

@@ -34,7 +34,7 @@ declare module '#client/core' {
   }
 }
 
-interface Known {
+interface FilterNames {
   elements: Readonly<Record<string, NamedElement>>
   users: Readonly<Record<number, User>>
   /** By the uuids of those below which others are looked for. */
@@ -49,17 +49,17 @@ const quoted = (value: unknown) => `“${value ?? ''}”`
 const range = (...ends: readonly unknown[]) =>
   ends.filter(end => end !== null && end !== undefined && end !== '').join(' – ')
 
-function dateRange({ dateType, dateFrom, dateTo }: FilterTerm, { writeDay }: Known): string {
+function dateRange({ dateType, dateFrom, dateTo }: FilterTerm, { writeDay }: FilterNames): string {
   if (dateType !== dateTimeFilterModi.CUSTOM) return ''
   return range(...new Set([dateFrom, dateTo].map(date => date && writeDay(date))))
 }
 
-function namesOfPersons({ filterPersons = [] }: FilterTerm, { users }: Known): string {
+function namesOfPersons({ filterPersons = [] }: FilterTerm, { users }: FilterNames): string {
   return filterPersons.map(id => users[id]?.fullname ?? text('UNKNOWN_USER')).join(', ')
 }
 
 /** "“Brand guide” with Subtasks": the entry itself is the first that passes. */
-function sayBranch(term: FilterTerm, { ancestors }: Known, field: string): string {
+function sayBranch(term: FilterTerm, { ancestors }: FilterNames, field: string): string {
   const { ancestorUuid, includeAncestor, negated, lower, upper, connected } = term
   const ancestor = ancestors[ancestorUuid ?? '']
   const entry = ancestor ? getEntryDisplayString(ancestor) : text('ERRORS.NOT_FOUND.NAME')
@@ -77,7 +77,7 @@ function levels({ lower, upper, connected }: FilterTerm): string {
   return `${depth}, ${text(connected ? 'CONNECTED_ENTRIES' : 'UNCONNECTED_ENTRIES')}`
 }
 
-type Say = (term: FilterTerm, known: Known, element: NamedElement) => string
+type Say = (term: FilterTerm, known: FilterNames, element: NamedElement) => string
 const sayReferences: Say = ({ filterReferences = [] }, { countEntries }) => countEntries(filterReferences.length)
 /** Equal numbers are held as both ends of a range. */
 const sayNumbers: Say = ({ numberFrom, numberTo }, known) => {
@@ -115,7 +115,7 @@ const values: { readonly [Name in FieldTypeName]?: Say } = {
 /** What is chosen for these says all. */
 const speakForThemselves: ReadonlySet<FieldTypeName> = new Set(['Subentries', 'Checkbox'] as const)
 
-function sayTerm(term: FilterTerm, known: Known): string {
+function sayTerm(term: FilterTerm, known: FilterNames): string {
   const { elementId, elementKey, modus, negated, dateType } = term
   const element = known.elements[elementKey ?? elementId ?? '']
   const type = element && elementcategoriesById[element.elementcategory as FieldTypeId].name
@@ -139,7 +139,7 @@ function sayTerm(term: FilterTerm, known: Known): string {
 }
 
 /** What stands first in the tree is said first. */
-function sayNode(node: FilterNode, operator: 'AND' | 'OR', known: Known): string {
+function sayNode(node: FilterNode, operator: 'AND' | 'OR', known: FilterNames): string {
   const word = text(filterOperators[operator].translateId as TextKey)
   const parts = Object.entries(node).flatMap(([key, inner]) => {
     if (key === 'TERMS') return (inner as readonly FilterTerm[]).map(term => sayTerm(term, known))

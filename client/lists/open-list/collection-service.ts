@@ -8,7 +8,7 @@ import type { ListFilter } from '#client/filters'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { type FilterTerm, isFilterEmpty } from '#shared/filters/filter-tree'
-import type { ListView } from '../open-view'
+import type { OpenListView } from '../open-view'
 import {
   type DisplayStringContainer,
   type DisplayStringOptions,
@@ -94,7 +94,7 @@ export interface LeftOutEntries {
 
 export function makeCollectionService() {
   const list = makeCell<List | null>(null)
-  const view = makeFollowingCell<ListView>()
+  const view = makeFollowingCell<OpenListView>()
   const elements = makeCell<readonly ListElement[] | null>([])
   const filter = makeFollowingCell<ListFilter>()
   const savedFilters = makeCell<readonly ListFilter[] | null>([])

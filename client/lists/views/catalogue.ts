@@ -76,14 +76,14 @@ const pictureOf = (name: UserViewName) =>
   `${(name === 'USER_TAGS' ? 'USER_ALL' : name).toLowerCase().replaceAll('_', '-')}-view`
 
 export const catalogueNeeds = ['appConfig', 'BackgroundsService', 'TavrikUrlService', 'Elements'] as const
-type Needed = Needs<(typeof catalogueNeeds)[number]>
+type Dependencies = Needs<(typeof catalogueNeeds)[number]>
 
-const addressOf = ({ BackgroundsService, TavrikUrlService }: Needed, folder: string, picture: string) => {
+const addressOf = ({ BackgroundsService, TavrikUrlService }: Dependencies, folder: string, picture: string) => {
   const theme = BackgroundsService.isActiveBackgroundDark() ? 'dark' : 'light'
   return TavrikUrlService.getStaticPath(`images/${theme}/${folder}/${picture}.png`)
 }
 
-export const makeListViewCatalogue = (needed: Needed) => (): ListViewMode[] =>
+export const makeListViewCatalogue = (needed: Dependencies) => (): ListViewMode[] =>
   (Object.entries(listViews) as [ListViewName, ListViewRow][]).map(([name, row]) => {
     const type = listViewModi[name]
     const isSupported = row.isSupported ?? (hasListView(type) && needed.appConfig.get('isListViewTypeSupported')(type))
@@ -98,7 +98,7 @@ export const makeListViewCatalogue = (needed: Needed) => (): ListViewMode[] =>
     }
   })
 
-export const makeUserViewCatalogue = (needed: Needed) => (): UserViewMode[] =>
+export const makeUserViewCatalogue = (needed: Dependencies) => (): UserViewMode[] =>
   userViews.map(name => {
     const type = userViewModi[name]
     return {

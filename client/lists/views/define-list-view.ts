@@ -19,7 +19,7 @@ import type { FieldTypeName } from '#shared/elements/element-categories'
 import type { ListViewType, viewTypes } from '#shared/views/view-types'
 import type { EntryRights } from '../entry-rights'
 import type { LeftOutEntries, VisibleEntriesOptions } from '../open-list/collection-service'
-import type { ListView } from '../open-view'
+import type { OpenListView } from '../open-view'
 
 export interface ListViewDefinition {
   /** Graphs are no longer offered, but those that there are open. */
@@ -44,7 +44,7 @@ export interface ListViewDefinition {
 export const defineListView = (definition: ListViewDefinition): ListViewDefinition => definition
 
 export interface ViewSettingsProps {
-  view: ListView
+  view: OpenListView
   list: List
 }
 export interface ListViewProps {
@@ -56,7 +56,7 @@ export interface ListViewContext {
   list$: Observable<List>
   listElements$: Observable<readonly ListElement[]>
   /** Its settings show at once what people arrange; `save` keeps that. */
-  view: ListView
+  view: OpenListView
   /** What entries have to meet, the text of the search among it. Null while every entry passes. */
   filterTree$: Observable<FilterTree | null>
   selection: ListSelection

@@ -6,9 +6,9 @@ import { findWorkspacesAbove } from '../bar/path'
 
 const key = 'recent-lists'
 /** The sidebar is for finding the way back: what was opened longer ago stands in the tree. */
-const mostShown = 3
+const maxShown = 3
 /** With fewer lists the tree itself shows them at a glance. */
-const fewestLists = 8
+const minLists = 8
 
 /** The lists that the user opened last, above the tree. */
 export const RecentLists = component('tavrikNavigationRecentLists', (_, scope) => {
@@ -30,8 +30,8 @@ export const RecentLists = component('tavrikNavigationRecentLists', (_, scope) =
 
   return () => {
     const count = workspaces$.getValue().reduce((sum, { lists = [] }) => sum + lists.length, 0)
-    const lists = recentLists$.getValue().slice(0, mostShown)
-    if (count < fewestLists || !lists.length) return null
+    const lists = recentLists$.getValue().slice(0, maxShown)
+    if (count < minLists || !lists.length) return null
     const isOpen = !collapse.isCollapsed({ key })
     return (
       <div class="tavrik-navigation-compact-list-container">

@@ -9,18 +9,18 @@ import {
   slotOf,
   stepFrom,
 } from './drop-target'
-import { buildTree, liesIn, type Nested, shownNodes, type TreeNode } from './nodes'
+import { buildTree, liesIn, shownNodes, type TreeNode, type TreeWorkspace } from './nodes'
 
 const names: string[] = []
 const idOf = (name: string) => names.push(name)
-const workspace = (name: string, workspaces: Nested[] = [], lists: string[] = [], resourceType = 'folder') =>
+const workspace = (name: string, workspaces: TreeWorkspace[] = [], lists: string[] = [], resourceType = 'folder') =>
   ({
     id: idOf(name),
     name,
     resourceType,
     workspaces,
     lists: lists.map((name, sortOrder) => ({ id: idOf(name), name, sortOrder })),
-  }) as unknown as Nested
+  }) as unknown as TreeWorkspace
 
 // Capitals are workspaces, the others lists.
 const tree = buildTree([

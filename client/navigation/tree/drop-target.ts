@@ -1,7 +1,7 @@
 /** Where a row of the tree goes: under a pointer, by the arrows, or from its menu. Reads no page and no store. */
 import { clamp } from 'es-toolkit'
 import { isWorkspaceFolder } from '#shared/lists/resource-types'
-import { isDocument, keyOf, liesIn, type Tree, type TreeNode } from './nodes'
+import { isDocument, keyOf, liesIn, type NavigationTree, type TreeNode } from './nodes'
 
 export interface DropTarget {
   /** Null is the top. */
@@ -22,19 +22,19 @@ const behind = (anchor: TreeNode): DropTarget => ({
   parentWorkspaceId: anchor.parent?.id ?? null,
   beforeAnchorId: anchor.id,
 })
-export const parentOf = (tree: Tree, { parentWorkspaceId }: DropTarget) =>
+export const parentOf = (tree: NavigationTree, { parentWorkspaceId }: DropTarget) =>
   tree.byKey.get(keyOf('workspace', parentWorkspaceId))
 
 /** Those among which it would stand there, itself included where it does now. */
-const peersIn = (tree: Tree, parent: TreeNode | undefined, moved: TreeNode) =>
+const peersIn = (tree: NavigationTree, parent: TreeNode | undefined, moved: TreeNode) =>
   (parent?.children ?? tree.top).filter(({ resourceType }) => resourceType === moved.resourceType)
 
-function lastIn(tree: Tree, parent: TreeNode | undefined, moved: TreeNode): DropTarget {
+function lastIn(tree: NavigationTree, parent: TreeNode | undefined, moved: TreeNode): DropTarget {
   const last = peersIn(tree, parent, moved).findLast(peer => peer !== moved)
   return last ? behind(last) : firstIn(parent)
 }
 
-export function placeOf(tree: Tree, node: TreeNode): DropTarget {
+export function placeOf(tree: NavigationTree, node: TreeNode): DropTarget {
   const peers = peersIn(tree, node.parent, node)
   const before = peers[peers.indexOf(node) - 1]
   return before ? behind(before) : firstIn(node.parent)
@@ -55,7 +55,7 @@ function canHold(parent: TreeNode | undefined, moved: TreeNode): boolean {
  * points at the row itself, so what can hold the dragged workspace takes it in.
  */
 export function findDropTarget(
-  tree: Tree,
+  tree: NavigationTree,
   dragged: TreeNode,
   over: TreeNode | undefined,
   sideways: number,
@@ -74,7 +74,7 @@ const edgeOfRow = 0.25
  * `rows` are those that show, without the dragged one and what lies in it.
  */
 export function findDropTargetAt(
-  tree: Tree,
+  tree: NavigationTree,
   rows: readonly TreeNode[],
   dragged: TreeNode,
   pointer: { row: TreeNode | undefined; height: number; sideways: number },
@@ -90,14 +90,14 @@ export function findDropTargetAt(
   return before ? behind(before) : firstIn(row.parent)
 }
 
-function ofList(tree: Tree, dragged: TreeNode, over: TreeNode | undefined): DropTarget | null {
+function ofList(tree: NavigationTree, dragged: TreeNode, over: TreeNode | undefined): DropTarget | null {
   if (!over) return null
   if (over.resourceType === 'workspace') return firstIn(over)
   return over === dragged ? placeOf(tree, dragged) : behind(over)
 }
 
 function ofWorkspace(
-  tree: Tree,
+  tree: NavigationTree,
   dragged: TreeNode,
   over: TreeNode | undefined,
   sideways: number,
@@ -119,14 +119,14 @@ function ofWorkspace(
 }
 
 /** A target, and where its line lies among the rows. */
-export interface Slot extends DropTarget {
+export interface DropSlot extends DropTarget {
   /** The row above the line; -1 at the very top. */
   after: number
   depth: number
 }
 
 /** `rows` are those that show, without the moved one and what lies in it. */
-export function slotOf(tree: Tree, rows: readonly TreeNode[], moved: TreeNode, target: DropTarget): Slot {
+export function slotOf(tree: NavigationTree, rows: readonly TreeNode[], moved: TreeNode, target: DropTarget): DropSlot {
   const parent = parentOf(tree, target)
   const endOf = (node: TreeNode | undefined) => (node ? rows.findLastIndex(row => liesIn(row, node)) : -1)
   const anchor = tree.byKey.get(keyOf(moved.resourceType, target.beforeAnchorId))
@@ -144,7 +144,7 @@ export function slotOf(tree: Tree, rows: readonly TreeNode[], moved: TreeNode, t
 }
 
 /** Every place that the arrows can lead to, from top to bottom. A closed workspace has one. */
-export function findSlots(tree: Tree, rows: readonly TreeNode[], moved: TreeNode): Slot[] {
+export function findSlots(tree: NavigationTree, rows: readonly TreeNode[], moved: TreeNode): DropSlot[] {
   const holders = [undefined, ...rows].filter(parent => canHold(parent, moved))
   const anchors = rows.filter(row => row.resourceType === moved.resourceType && holders.includes(row.parent))
   const slots = [...holders.map(firstIn), ...anchors.map(behind)].map(target => slotOf(tree, rows, moved, target))
@@ -152,17 +152,21 @@ export function findSlots(tree: Tree, rows: readonly TreeNode[], moved: TreeNode
 }
 
 /** Up and down keep the level as well as they can. Sideways changes the level, and stays between the same rows. */
-export function stepFrom(slot: Slot, slots: readonly Slot[], { y, forwards }: { y: number; forwards: number }): Slot {
+export function stepFrom(
+  slot: DropSlot,
+  slots: readonly DropSlot[],
+  { y, forwards }: { y: number; forwards: number },
+): DropSlot {
   const ahead = slots.filter(({ after, depth }) =>
     y ? Math.sign(after - slot.after) === y : after === slot.after && Math.sign(depth - slot.depth) === forwards,
   )
-  const distance = (name: 'after' | 'depth', one: Slot, other: Slot) =>
+  const distance = (name: 'after' | 'depth', one: DropSlot, other: DropSlot) =>
     Math.abs(one[name] - slot[name]) - Math.abs(other[name] - slot[name])
   return ahead.toSorted((one, other) => distance('after', one, other) || distance('depth', one, other))[0] ?? slot
 }
 
 /** "Place 2 of 5" */
-export function countAt(tree: Tree, moved: TreeNode, target: DropTarget): { place: number; count: number } {
+export function countAt(tree: NavigationTree, moved: TreeNode, target: DropTarget): { place: number; count: number } {
   const others = peersIn(tree, parentOf(tree, target), moved).filter(peer => peer !== moved)
   return { place: others.findIndex(({ id }) => id === target.beforeAnchorId) + 2, count: others.length + 1 }
 }
@@ -170,7 +174,10 @@ export function countAt(tree: Tree, moved: TreeNode, target: DropTarget): { plac
 /**
  * One step each way, where there is one: in goes to the end of the workspace above it, out to beside the one around it.
  */
-export function findSteps(tree: Tree, node: TreeNode): Record<'up' | 'down' | 'in' | 'out', DropTarget | undefined> {
+export function findSteps(
+  tree: NavigationTree,
+  node: TreeNode,
+): Record<'up' | 'down' | 'in' | 'out', DropTarget | undefined> {
   const [peers, all] = [peersIn(tree, node.parent, node), node.parent?.children ?? tree.top]
   const [before, next] = [peers[peers.indexOf(node) - 1], peers[peers.indexOf(node) + 1]]
   const holder = all.slice(0, all.indexOf(node)).findLast(({ resourceType }) => resourceType === 'workspace')

@@ -5,12 +5,12 @@ import type { Permission } from '#shared/people/roles'
 import { withTopWorkspace } from '#shared/places/order'
 import { tellOfStoppedRules } from '../tell-stopped-rules'
 import { type DropTarget, isSameTarget, parentOf, placeOf } from './drop-target'
-import type { Tree, TreeNode } from './nodes'
+import type { NavigationTree, TreeNode } from './nodes'
 
 /** Only the last move can be taken back: the place that an earlier one left may be gone. */
 let offer: Toast | undefined
 
-export function makeMoving(scope: Scope, tree$: Observable<Tree>) {
+export function makeMoving(scope: Scope, tree$: Observable<NavigationTree>) {
   const [store, cache] = [scope.service('TavrikStore'), scope.service('WorkspacesAndListsLiveCache')]
   const [collapse, toasts] = [scope.service('NavigationCollapseService'), scope.service('ToastService')]
   const { hasPermissionsInResource } = scope.service('UserAccessService')

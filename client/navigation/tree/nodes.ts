@@ -11,10 +11,10 @@ import {
 } from '#shared/lists/resource-types'
 import { inOrder } from '#shared/places/order'
 
-export type Nested = Workspace & { workspaces: readonly Nested[] }
-export type Resource = { resourceType: 'workspace'; resource: Workspace } | { resourceType: 'list'; resource: List }
+export type TreeWorkspace = Workspace & { workspaces: readonly TreeWorkspace[] }
+export type TreeResource = { resourceType: 'workspace'; resource: Workspace } | { resourceType: 'list'; resource: List }
 
-export type TreeNode = Resource & {
+export type TreeNode = TreeResource & {
   readonly key: string
   readonly id: number
   readonly depth: number
@@ -23,7 +23,7 @@ export type TreeNode = Resource & {
   readonly children: readonly TreeNode[]
 }
 
-export interface Tree {
+export interface NavigationTree {
   readonly top: readonly TreeNode[]
   readonly byKey: ReadonlyMap<string, TreeNode>
 }
@@ -34,9 +34,9 @@ export const isInTree = (workspace: Workspace): boolean =>
 
 export const keyOf = (resourceType: string, id: number | string | null): string => `${resourceType}-${id}`
 
-export function buildTree(workspaces: readonly Nested[]): Tree {
+export function buildTree(workspaces: readonly TreeWorkspace[]): NavigationTree {
   const byKey = new Map<string, TreeNode>()
-  function add(given: Resource, parent: TreeNode | undefined, children: readonly TreeNode[] = []): TreeNode {
+  function add(given: TreeResource, parent: TreeNode | undefined, children: readonly TreeNode[] = []): TreeNode {
     const id = given.resource.id
     const node = {
       ...given,
@@ -49,7 +49,7 @@ export function buildTree(workspaces: readonly Nested[]): Tree {
     byKey.set(node.key, node)
     return node
   }
-  function addWorkspace({ workspaces, ...resource }: Nested, parent?: TreeNode): TreeNode {
+  function addWorkspace({ workspaces, ...resource }: TreeWorkspace, parent?: TreeNode): TreeNode {
     const children: TreeNode[] = []
     const node = add({ resourceType: 'workspace', resource }, parent, children)
     for (const child of workspaces) children.push(addWorkspace(child, node))
@@ -59,9 +59,9 @@ export function buildTree(workspaces: readonly Nested[]): Tree {
   return { top: workspaces.map(workspace => addWorkspace(workspace)), byKey }
 }
 
-export const isFolder = (node: Resource): boolean =>
+export const isFolder = (node: TreeResource): boolean =>
   node.resourceType === 'workspace' && isWorkspaceSomeKindOfFolder(node.resource)
-export const isDocument = (node: Resource): boolean =>
+export const isDocument = (node: TreeResource): boolean =>
   node.resourceType === 'workspace' && isWorkspaceDocument(node.resource)
 export const isCollapsible = (node: TreeNode): boolean =>
   node.children.length > 0 && (isFolder(node) || isDocument(node))

@@ -4,13 +4,13 @@ import { component, text } from '#client/core'
 import { Icon, Loaded, type Loading, Skeleton } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { isListNotesList, isWorkspaceNotebook } from '#shared/lists/resource-types'
-import { isInTree, type Nested } from './nodes'
+import { isInTree, type TreeWorkspace } from './nodes'
 import { TreeRows } from './tree-rows'
 
 interface Section {
   id: number
   name: string
-  workspaces: readonly Nested[]
+  workspaces: readonly TreeWorkspace[]
 }
 
 /** The workspaces with their lists, a section for each organization that is shown. */

@@ -4,9 +4,14 @@ import { type Dialog, findDialog, type IconName, MenuDialog, type MenuItems } fr
 import type { List, Workspace } from '#contract/lists'
 import { type DropTarget, findSteps, parentOf } from './drop-target'
 import { makeMoving } from './moving'
-import type { Tree, TreeNode } from './nodes'
+import type { NavigationTree, TreeNode } from './nodes'
 
-export function createRowMenu(scope: Scope, tree$: Observable<Tree>, opened: TreeNode, href: string): Dialog<unknown> {
+export function createRowMenu(
+  scope: Scope,
+  tree$: Observable<NavigationTree>,
+  opened: TreeNode,
+  href: string,
+): Dialog<unknown> {
   const { isAllowed, move } = makeMoving(scope, tree$)
   const findNode = () => tree$.getValue().byKey.get(opened.key)
 

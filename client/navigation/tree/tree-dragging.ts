@@ -8,18 +8,18 @@ import { type Observable, type Point, peek, type Scope, type Stop, text } from '
 import { type Drag, type DragHandlers, dragging, followWithCopy, scrollAtEdges } from '#client/ui'
 import {
   countAt,
+  type DropSlot,
   type DropTarget,
   findDropTargetAt,
   findSlots,
   isSameTarget,
   parentOf,
   placeOf,
-  type Slot,
   slotOf,
   stepFrom,
 } from './drop-target'
 import { makeMoving } from './moving'
-import { isCollapsible, liesIn, shownNodes, type Tree, type TreeNode } from './nodes'
+import { isCollapsible, liesIn, type NavigationTree, shownNodes, type TreeNode } from './nodes'
 import { findRow, keyOfRow, rowSelector } from './row-elements'
 
 const marks = {
@@ -30,7 +30,7 @@ const marks = {
 /** In milliseconds. */
 const [landing, returning] = [120, 240]
 
-export function dragRows(scope: Scope, area: HTMLElement, tree$: Observable<Tree>): Stop {
+export function dragRows(scope: Scope, area: HTMLElement, tree$: Observable<NavigationTree>): Stop {
   const collapse = scope.service('NavigationCollapseService')
   const { isAllowed, move } = makeMoving(scope, tree$)
 
@@ -53,7 +53,7 @@ export function dragRows(scope: Scope, area: HTMLElement, tree$: Observable<Tree
     let marking: Scope | undefined
 
     /** Others may change the tree while it is held, and take away what is held. */
-    function withPresent(action: (tree: Tree, dragged: TreeNode, rows: TreeNode[]) => void): undefined {
+    function withPresent(action: (tree: NavigationTree, dragged: TreeNode, rows: TreeNode[]) => void): undefined {
       const tree = peek(tree$)
       const dragged = tree.byKey.get(key)
       if (!dragged) return void drag.cancel()
@@ -61,7 +61,7 @@ export function dragRows(scope: Scope, area: HTMLElement, tree$: Observable<Tree
       action(tree, dragged, rows)
     }
 
-    function aim(tree: Tree, dragged: TreeNode, rows: readonly TreeNode[], slot: Slot | null): void {
+    function aim(tree: NavigationTree, dragged: TreeNode, rows: readonly TreeNode[], slot: DropSlot | null): void {
       if (slot && target ? isSameTarget(slot, target) : slot === target) return
       target = slot && { parentWorkspaceId: slot.parentWorkspaceId, beforeAnchorId: slot.beforeAnchorId }
       marking?.end()
@@ -80,7 +80,7 @@ export function dragRows(scope: Scope, area: HTMLElement, tree$: Observable<Tree
       )
     }
 
-    function findRowAt(tree: Tree, { x, y }: Point) {
+    function findRowAt(tree: NavigationTree, { x, y }: Point) {
       const element = document.elementFromPoint(x, y)?.closest(rowSelector)
       const { top = y, height = 1 } = element?.getBoundingClientRect() ?? {}
       return { row: element ? tree.byKey.get(keyOfRow(element)) : undefined, height: (y - top) / height }

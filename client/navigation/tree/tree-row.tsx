@@ -11,11 +11,11 @@ import {
 } from '#client/core'
 import { countNews } from '#client/shell'
 import { Button, Count, classes, findDialog, Icon, ResourceIcon } from '#client/ui'
-import { isFolder, type Resource } from './nodes'
+import { isFolder, type TreeResource } from './nodes'
 import { rowAttributes } from './row-elements'
 
 /** All that a row shows, and nothing of the tree around it: it is drawn again only when one of these changes. */
-export type Row = Resource & {
+export type TreeRowData = TreeResource & {
   id: number
   depth: number
   place: number
@@ -28,7 +28,7 @@ export type Row = Resource & {
 }
 
 interface TreeRowProps {
-  row: Row
+  row: TreeRowData
   onMenu: (button: HTMLElement, href: string) => void
 }
 
@@ -45,10 +45,10 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
     scope.service('SharedAppLogic'),
     scope.service('appConfig'),
   ]
-  const row$: Observable<Row> = scope.ComputedObservableValue(() => props.row$.getValue(), {
+  const row$: Observable<TreeRowData> = scope.ComputedObservableValue(() => props.row$.getValue(), {
     distinctUntilChanged: true,
   })
-  const targetOf = ({ resourceType, resource }: Row) => urls.getResourceState({ [resourceType]: resource })
+  const targetOf = ({ resourceType, resource }: TreeRowData) => urls.getResourceState({ [resourceType]: resource })
   // Each step of the router makes every target anew, and few of them differ.
   const target$ = scope.ComputedObservableValue(() => targetOf(row$.getValue()), { distinctUntilChanged: true })
   const href$ = scope.ComputedObservableValue(() => urls.getHref(target$.getValue()) ?? '')
@@ -96,7 +96,7 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
     if (row.resourceType === 'workspace') void create?.({ workspace: row.resource }).open().catch(ignoreCancel)
   }
 
-  function drawMark({ isOpen, ...row }: Row) {
+  function drawMark({ isOpen, ...row }: TreeRowData) {
     const icon = <ResourceIcon resource={row.resource} resourceType={row.resourceType} size="bare" />
     if (isOpen === undefined) return icon
     const isPlainFolder = isFolder(row) && !row.resource.iconClassNames && !row.resource.imageId
@@ -109,7 +109,7 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
     )
   }
 
-  function drawButtons(row: Row, name: string) {
+  function drawButtons(row: TreeRowData, name: string) {
     const canCreate =
       create &&
       isFolder(row) &&

@@ -1,10 +1,10 @@
 import { once } from 'es-toolkit'
 import { afterPaint, component, directive, ObservableValue, peek, tavrikIsOnTouchScreen, text } from '#client/core'
 import type { Dialog } from '#client/ui'
-import { buildTree, isCollapsible, isFolder, keyOf, type Nested, shownNodes, type TreeNode } from './nodes'
+import { buildTree, isCollapsible, isFolder, keyOf, shownNodes, type TreeNode, type TreeWorkspace } from './nodes'
 import { findRow, keyOfRow, rowSelector } from './row-elements'
 import { makeTreeKeys } from './tree-keys'
-import { type Row, TreeRow } from './tree-row'
+import { TreeRow, type TreeRowData } from './tree-row'
 
 /**
  * About a screen full, and the milliseconds until more follow: hundreds of rows in one step would hold up the screen
@@ -16,7 +16,7 @@ const portion = { rows: Math.ceil(innerHeight / 28), pause: 100 }
  * The rows of one organization. They are one flat list, so that a row that is moved keeps its element and with it the
  * focus.
  */
-export const TreeRows = component<{ workspaces: readonly Nested[]; label: string }>(
+export const TreeRows = component<{ workspaces: readonly TreeWorkspace[]; label: string }>(
   'tavrikNestedNavigationWorkspaces',
   ({ workspaces$, label$ }, scope) => {
     const NavigationCollapseService = scope.service('NavigationCollapseService')
@@ -111,7 +111,7 @@ export const TreeRows = component<{ workspaces: readonly Nested[]; label: string
     function drawRow(node: TreeNode) {
       const { key, parent, children: _, ...shown } = node
       const beside = parent?.children ?? tree$.getValue().top
-      const row: Row = {
+      const row: TreeRowData = {
         ...shown,
         place: beside.indexOf(node) + 1,
         count: beside.length,

@@ -21,10 +21,10 @@ export const NotebookGraph = component<{ initialList: List }>('tavrikNotebookGra
 })
 
 /** Letters after which a title is cut. */
-const longestLabel = 28
+const maxLabelLength = 28
 const margin = 90
-const leastSize = { width: 1000, height: 640 }
-const cut = (title: string) => (title.length > longestLabel ? `${title.slice(0, longestLabel - 1)}…` : title)
+const minSize = { width: 1000, height: 640 }
+const cut = (title: string) => (title.length > maxLabelLength ? `${title.slice(0, maxLabelLength - 1)}…` : title)
 
 const Graph = component<{ list: List }>('tavrikNotebookGraphDrawing', ({ list$ }, scope) => {
   const list = peek(list$)
@@ -71,8 +71,8 @@ const Graph = component<{ list: List }>('tavrikNotebookGraphDrawing', ({ list$ }
     const [xs, ys] = [places.map(({ x }) => x), places.map(({ y }) => y)]
     const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
     // A few pages are not drawn larger than they are.
-    const width = Math.max(leastSize.width, right - left + 2 * margin)
-    const height = Math.max(leastSize.height, bottom - top + 2 * margin)
+    const width = Math.max(minSize.width, right - left + 2 * margin)
+    const height = Math.max(minSize.height, bottom - top + 2 * margin)
     return (
       <ZoomContainer label={text('NOTEBOOK.GRAPH')}>
         <svg

@@ -16,7 +16,7 @@ export interface Graph {
 }
 
 /** More than that nobody can read, and laying them out would hold up the page. */
-const mostPages = 250
+const maxPages = 250
 
 /** References of blocks are those of their pages. `focused`: only these, with whatever they are connected to. */
 export function buildGraph(entries: readonly ListEntry[], keys: NotebookKeys, focused: ReadonlySet<string>): Graph {
@@ -38,7 +38,7 @@ export function buildGraph(entries: readonly ListEntry[], keys: NotebookKeys, fo
     .map(({ uuid }) => ({ uuid, degree: degrees.get(uuid) ?? 0 }))
     .filter(({ uuid, degree }) => !focused.size || focused.has(uuid) || degree > 0)
     .sort((page, other) => other.degree - page.degree)
-  const shown = pages.slice(0, mostPages)
+  const shown = pages.slice(0, maxPages)
   const uuids = new Set(shown.map(({ uuid }) => uuid))
   return {
     pages: shown,

@@ -5,7 +5,7 @@ import { isPage, pageUuidOf } from '#shared/notebook/outline'
 import { findMentions } from '#shared/notebook/references'
 
 /** One letter is named everywhere. */
-const shortestTitle = 2
+const minTitleLength = 2
 
 export function followMentions(scope: Scope, uuid$: Observable<string>) {
   const entries = scope.service('QuillbrookEntriesService')
@@ -34,7 +34,7 @@ export function followMentions(scope: Scope, uuid$: Observable<string>) {
     (uuid, all, byUuid, keys) => {
       const entry = byUuid.get(uuid)
       const title = entry?.[keys.text]?.trim() ?? ''
-      if (!entry || title.length < shortestTitle || title.includes('\n')) return []
+      if (!entry || title.length < minTitleLength || title.includes('\n')) return []
       if (searched.title !== title) searched = { title, found: new WeakMap() }
       const referring = new Set(entry[keys.mentionedBy] ?? [])
       const page = pageUuidOf(entry, keys)

@@ -15,7 +15,7 @@ export interface PageOrder {
   key: string
   direction: 'asc' | 'desc'
 }
-interface Given {
+interface Input {
   listEntry: ListEntry
   children: readonly ListEntry[]
   keys: NotebookKeys
@@ -27,7 +27,7 @@ export interface PageColumn {
   defaultOrderByDirection: PageOrder['direction']
   /** Without it people only sort by it. */
   shownAs?: 'number' | 'date'
-  getValue(given: Given): string | number
+  getValue(given: Input): string | number
 }
 
 const latest = (entries: readonly ListEntry[]) =>

@@ -21,7 +21,7 @@ import type { PageColumn, PageRow } from './columns'
 import type { PagesController } from './pages-controller'
 
 /** One page in the table, or as many cards as have room beside each other. */
-export interface Line {
+export interface PageLine {
   key: string
   rows: readonly PageRow[]
 }
@@ -29,7 +29,7 @@ export interface Line {
 interface LinesProps {
   pages: PagesController
   actions: PageActions
-  lines$: Observable<RowSource<Line>>
+  lines$: Observable<RowSource<PageLine>>
   isCards: boolean
 }
 
@@ -39,8 +39,12 @@ export const PageLines = component<LinesProps>(
   'tavrikNotebookPageLines',
   ({ pages$, actions$, lines$, isCards$ }, scope) => {
     const [pages, actions, isCards] = [peek(pages$), peek(actions$), peek(isCards$)]
-    const scroller = makeVirtualScroller<Line>(scope, { rows$: lines$, rowHeight: heightOf(isCards), preRenderRows: 1 })
-    const drags = rowDrags<Line>({
+    const scroller = makeVirtualScroller<PageLine>(scope, {
+      rows$: lines$,
+      rowHeight: heightOf(isCards),
+      preRenderRows: 1,
+    })
+    const drags = rowDrags<PageLine>({
       canDrag: () => !isCards && pages.canDrag(),
       onDrop: ({ row, above, isAtOldPlace }) => (isAtOldPlace ? undefined : pages.movePage(row.key, above?.key)),
     })
@@ -55,7 +59,7 @@ export const PageLines = component<LinesProps>(
         return pages.movePage(item.key, (before ?? lastAbove)?.key)
       },
     })
-    const drawCards = (line: Line) => (
+    const drawCards = (line: PageLine) => (
       <Sortable set={cards} of={peek(lines$).placeOf(line.key)} class="tavrik-notebook-pages__cards" items={line.rows}>
         {row => <PageCard key={row.key} pages={pages} actions={actions} row={row} />}
       </Sortable>

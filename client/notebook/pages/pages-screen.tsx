@@ -16,7 +16,7 @@ import { navigationBarRegions } from '#client/navigation'
 import { Button, Checkbox, classes, Empty, Icon, NothingFound, rowsOf } from '#client/ui'
 import type { PageActions } from '../page-actions'
 import { countCardsPerRow } from './columns'
-import { type Line, PageLines } from './page-lines'
+import { type PageLine, PageLines } from './page-lines'
 import { makePagesController, type PagesController } from './pages-controller'
 import { PagesTools, ShareButton } from './pages-tools'
 
@@ -55,11 +55,11 @@ export const PagesScreen = component<PagesProps>('tavrikOutlineTable', ({ contex
   })
 
   const lines$ = scope.ComputedObservableValue([rows$, perLine$], (rows, perLine) => {
-    const lines = Array.from({ length: Math.ceil(rows.length / perLine) }, (_, index): Line => {
+    const lines = Array.from({ length: Math.ceil(rows.length / perLine) }, (_, index): PageLine => {
       const own = rows.slice(index * perLine, (index + 1) * perLine)
       return { key: own[0]?.key ?? '', rows: own }
     })
-    return rowsOf<Line, 'key'>(lines, 'key')
+    return rowsOf<PageLine, 'key'>(lines, 'key')
   })
 
   const drawNothing = () =>

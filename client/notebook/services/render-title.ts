@@ -32,8 +32,8 @@ type Target =
   | { type: 'gone' }
 
 /** A block can show another one, that a third one, and so on; each may name several. */
-const deepestNaming = 3
-const longestName = 300
+const maxNamingDepth = 3
+const maxNameLength = 300
 
 export function makeTitleRenderer(sources: Sources) {
   const { scope, urls, notesList$, taskList$, keys$, findEntry, findPageByTitle, findTask } = sources
@@ -65,13 +65,13 @@ export function makeTitleRenderer(sources: Sources) {
     if (reference.type === 'task') return findTask(reference.uuid)?.title || text('NOTEBOOK.GONE_TASK')
     const block = findEntry(reference.uuid)
     if (!block) return text('NOTEBOOK.GONE_BLOCK')
-    if (above.includes(reference.uuid) || above.length >= deepestNaming) return '…'
+    if (above.includes(reference.uuid) || above.length >= maxNamingDepth) return '…'
     return plainTextOf(block, above)
   }
   const plainTextOf = (entry: ListEntry, above: readonly string[] = []): string =>
     toPlainText(entry[keys$.getValue().text] ?? '', reference => nameOf(reference, [...above, entry.uuid])).slice(
       0,
-      longestName,
+      maxNameLength,
     )
 
   function findTarget(type: Reference['type'], key: string): Target {

@@ -4,11 +4,11 @@ import type { SetupInputs, SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
 import { keepTyped, leadBack, leadOn, makeTracking, stepOptions } from './wizard'
 
-type Given = { debugMode: boolean } & Pick<SetupInputs, 'projectName' | 'organizationName'>
+type InputValues = { debugMode: boolean } & Pick<SetupInputs, 'projectName' | 'organizationName'>
 
 const places = ['one', 'two', 'three'] as const
 
-export const BasePreAppSetupAddTasksDialog = defineDialog<Given, SetupResult>(
+export const BasePreAppSetupAddTasksDialog = defineDialog<InputValues, SetupResult>(
   'BasePreAppSetupAddTasksDialog',
   stepOptions,
   (props, scope, $dialog) => {

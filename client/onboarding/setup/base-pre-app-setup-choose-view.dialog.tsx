@@ -6,9 +6,9 @@ import { type OfferedView, offeredViews } from './project-preview'
 import { SetupStep } from './setup-step'
 import { keepTyped, leadBack, leadOn, makeTracking, stepOptions } from './wizard'
 
-type Given = { debugMode: boolean } & Pick<SetupInputs, 'projectName' | 'organizationName' | 'tasks'>
+type Input = { debugMode: boolean } & Pick<SetupInputs, 'projectName' | 'organizationName' | 'tasks'>
 
-export const BasePreAppSetupChooseViewDialog = defineDialog<Given, SetupResult>(
+export const BasePreAppSetupChooseViewDialog = defineDialog<Input, SetupResult>(
   'BasePreAppSetupChooseViewDialog',
   // It has no field that letters could be meant for: held for one, they would keep Enter from going on.
   { ...stepOptions, isForm: false },

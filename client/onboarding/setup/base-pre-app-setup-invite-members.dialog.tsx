@@ -6,12 +6,12 @@ import type { SetupInputs, SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
 import { followBackButton, keepTyped, makeTracking, stepOptions } from './wizard'
 
-type Given = { debugMode: boolean } & Omit<SetupInputs, 'emails'>
+type InputValues = { debugMode: boolean } & Omit<SetupInputs, 'emails'>
 
 const isValid = (email: string) => !email.trim() || isEmailAddress(email.trim())
 
 /** The last step. It makes the project, and stays with all that was typed until that has succeeded. */
-export const BasePreAppSetupInviteMembersDialog = defineDialog<Given, SetupResult>(
+export const BasePreAppSetupInviteMembersDialog = defineDialog<InputValues, SetupResult>(
   'BasePreAppSetupInviteMembersDialog',
   { ...stepOptions, isWizard: true },
   (props, scope, $dialog) => {

@@ -4,9 +4,9 @@ import type { SetupInputs, SetupResult } from './first-project'
 import { focusFirstEmpty, SetupStep } from './setup-step'
 import { keepTyped, leadBack, leadOn, makeTracking, stepOptions } from './wizard'
 
-type Given = { debugMode?: boolean } & Pick<SetupInputs, 'projectName'>
+type InputValues = { debugMode?: boolean } & Pick<SetupInputs, 'projectName'>
 
-export const BasePreAppSetupOrganizationDialog = defineDialog<Given, SetupResult>(
+export const BasePreAppSetupOrganizationDialog = defineDialog<InputValues, SetupResult>(
   'BasePreAppSetupOrganizationDialog',
   stepOptions,
   (props, scope, $dialog) => {

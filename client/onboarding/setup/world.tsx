@@ -2,7 +2,7 @@ import { Desk } from '#client/account'
 import { mount, type Scope } from '#client/core'
 
 /** In milliseconds. A screen that can't be opened says so by itself. */
-const longestWait = 5000
+const maxWaitMs = 5000
 
 /** Lies behind the setup, and until the first screen is there: else the one before would show for a moment. */
 export function showWorld(scope: Scope): void {
@@ -18,6 +18,6 @@ export function showWorld(scope: Scope): void {
     if (!router.globals.transition) return life.end()
     const stop = router.transitionService.onSuccess({}, () => void requestAnimationFrame(() => life.end()))
     life.own(() => void stop())
-    life.after(longestWait, () => life.end())
+    life.after(maxWaitMs, () => life.end())
   })
 }

@@ -2,13 +2,13 @@ import { type Observable, text } from '#client/core'
 import { Button, defineDialog, Icon, Progress } from '#client/ui'
 import { reasons } from './open-step'
 
-export interface ChecklistItem {
+export interface TourItem {
   done: boolean
   title: string
 }
 
 /** What a newcomer has done and still will. It stays in its corner until the tour is over, and holds the way out. */
-export const ChecklistCard = defineDialog<{ onboardingChecklist$: Observable<readonly ChecklistItem[]> }>(
+export const ChecklistCard = defineDialog<{ onboardingChecklist$: Observable<readonly TourItem[]> }>(
   'tavrikBaseOnboardingChecklistDialog',
   {
     isForm: false,

@@ -9,7 +9,7 @@ import type { List } from '#contract/lists'
 import type { SavedView } from '#contract/views'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { viewTypes } from '#shared/views/view-types'
-import { ChecklistCard, type ChecklistItem } from './checklist'
+import { ChecklistCard, type TourItem } from './checklist'
 import { findAnchor } from './find-anchor'
 import type { TourStep } from './open-step'
 import { SuccessDialog } from './success'
@@ -74,7 +74,7 @@ export function makeOnboardingFlow(needed: Needs<(typeof flowNeeds)[number]>): B
   async function showAround(given: Parameters<BaseOnboardingFlow>[0], scope: Scope): Promise<void> {
     const { list } = given
     const values = { listType: list.resourceType ?? 'database', entryNamePlural: nameInSentence(list, 2) }
-    const checklist$ = ObservableValue<readonly ChecklistItem[]>([
+    const checklist$ = ObservableValue<readonly TourItem[]>([
       { done: true, title: text('IN_APP_ONBOARDING.CREATE_ACCOUNT') },
       { done: true, title: text('IN_APP_ONBOARDING.CREATE_LIST', values) },
       { done: false, title: text('IN_APP_ONBOARDING.MANAGE_LIST', values) },

@@ -8,7 +8,7 @@ export interface MomentRange {
   start: number
   end: number
 }
-interface Surroundings {
+interface ExpansionContext {
   calendarUuid: string
   range: MomentRange
   /** The user's, in which whole days begin. */
@@ -17,10 +17,10 @@ interface Surroundings {
 }
 
 /** More can't be seen of one event. */
-const mostOccurrences = 5000
+const maxOccurrences = 5000
 const dayOf = (date: string) => Date.parse(date.slice(0, 10)) / dayLength
 
-export function expandEvents(events: readonly FeedEvent[], given: Surroundings): ExternalEvent[] {
+export function expandEvents(events: readonly FeedEvent[], given: ExpansionContext): ExternalEvent[] {
   return events.flatMap(event => {
     const span = event.hasTime ? readTimes(event) : readDays(event, given.zone)
     const found: ExternalEvent = {
@@ -50,7 +50,7 @@ function readDays({ startDate, endDate, duration }: FeedEvent, zone: Zone) {
 const lengthOf = (duration: string): number =>
   Temporal.Duration.from(duration).total({ unit: 'milliseconds', relativeTo: '2000-01-01T00:00[UTC]' })
 
-const overlaps = ({ startDate, endDate }: ExternalEvent, { range, zone }: Surroundings): boolean => {
+const overlaps = ({ startDate, endDate }: ExternalEvent, { range, zone }: ExpansionContext): boolean => {
   const [first, last] = [range.start, range.end].map(moment => dayAt(zone.wallClock(moment))) as [number, number]
   return dayAt(zone.wallClock(startDate)) <= last && dayAt(zone.wallClock(endDate)) >= first
 }
@@ -59,7 +59,7 @@ const overlaps = ({ startDate, endDate }: ExternalEvent, { range, zone }: Surrou
  * The library works in UTC: what clocks show goes in and comes out, so a meeting at nine stays at nine when they change.
  * For it a rule has no last date: with one it would begin to count at the beginning.
  */
-function repeat(event: FeedEvent, found: ExternalEvent, { range, zone, Library }: Surroundings): ExternalEvent[] {
+function repeat(event: FeedEvent, found: ExternalEvent, { range, zone, Library }: ExpansionContext): ExternalEvent[] {
   const own = event.hasTime ? getZone(event.timezone) : zone
   const [, until] = /UNTIL=([^;]+)/i.exec(event.rrule ?? '') ?? []
   const start = own.wallClock(found.startDate)
@@ -76,7 +76,7 @@ function repeat(event: FeedEvent, found: ExternalEvent, { range, zone, Library }
   const clocks = series.between(new Date(from), new Date(end), true).map(date => date.epochMilliseconds)
   const exceptions = new Set((event.exceptions ?? []).map(date => (date.length > 10 ? Date.parse(date) : dayOf(date))))
   const length = own.wallClock(found.endDate) - start
-  return clocks.slice(0, mostOccurrences).flatMap(clock => {
+  return clocks.slice(0, maxOccurrences).flatMap(clock => {
     const startDate = own.momentAt(clock)
     if (exceptions.has(startDate) || exceptions.has(dayAt(clock))) return []
     // An hour lasts an hour, a day until the clocks show midnight again.

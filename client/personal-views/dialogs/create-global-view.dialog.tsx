@@ -26,7 +26,7 @@ interface CreateGlobalViewInput {
   parentWorkspaceId?: number
   onlyPrivateUserViews?: boolean
 }
-interface Place {
+interface ViewOwner {
   key: string
   title: string
   /** Nothing for a view that only its owner sees. */
@@ -53,14 +53,14 @@ export const CreateGlobalViewDialog = defineDialog<
     const failure$ = ObservableValue<TavrikError | undefined>(undefined)
     const form = makeForm(scope)
 
-    const personal: Place = { key: 'personal', title: text('PERSONAL_VIEWS.PRIVATE') }
+    const personal: ViewOwner = { key: 'personal', title: text('PERSONAL_VIEWS.PRIVATE') }
     const organizationId = peek(selection.selectedOrganizationId$) ?? peek(primaryOrganizationId$)
-    const ofOrganization: Place = {
+    const ofOrganization: ViewOwner = {
       key: 'organization',
       title: peek(selection.selectedOrganization$)?.name ?? '',
       organizationId,
     }
-    const places: readonly Place[] = [
+    const places: readonly ViewOwner[] = [
       personal,
       ...(can('CREATE_WORKSPACE', { organizationId }) ? [ofOrganization] : []),
       ...peek(selection.workspaces$)

@@ -18,7 +18,7 @@ import {
 } from '#client/ui'
 import { reloadInTurn, whenAnswered } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
-import type { Source } from '#contract/global-entries'
+import type { ListSource } from '#contract/global-entries'
 import type { TagAssignment } from '#contract/tags'
 import { dayAt, getZone } from '#shared/dates/zones'
 import { TavrikError } from '#shared/errors/errors'
@@ -28,7 +28,7 @@ import { type EntryChange, keepEntries } from '#shared/sorting/kept-entries'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import type { FieldsByListId } from './fields-of-lists'
 
-export interface EntrySource extends Source {
+export interface EntrySource extends ListSource {
   filter: FilterTree
   orderBy: OrderBy
 }
@@ -40,7 +40,7 @@ export interface SourcesQuestion {
   userTagAssignments?: readonly TagAssignment[]
 }
 
-export interface EntriesOfSources {
+export interface LoadedSources {
   /** Names the lists that are missing from all that stands here. */
   loading: Load<PartialResult<true>>
   entries$: Observable<readonly ListEntry[]>
@@ -60,7 +60,7 @@ export interface EntriesOfSources {
   hold(uuid: string): Stop
 }
 
-const longestPage = 5000
+const maxPageLength = 5000
 /** In milliseconds. A new device has a copy of one list after the other, and each says that there is news. */
 const betweenReloads = 3000
 
@@ -68,8 +68,8 @@ const betweenReloads = 3000
 export function openEntriesOfSources(
   scope: Scope,
   question$: Observable<PartialResult<SourcesQuestion> | null>,
-  pageLength: number = longestPage,
-): EntriesOfSources {
+  pageLength: number = maxPageLength,
+): LoadedSources {
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
   const now$ = followNow(scope)
@@ -198,7 +198,7 @@ export function openEntriesOfSources(
     if (asked === answered) await loadingMore
     const told = new Map<string, ListEntry | undefined>()
     // Whoever has scrolled down stays there.
-    const limit = Math.min(longestPage, Math.max(pageLength, position))
+    const limit = Math.min(maxPageLength, Math.max(pageLength, position))
     running.add(told)
     try {
       const [failed] = asked.sources.length ? [] : (asked.gaps?.missing ?? [])

@@ -6,14 +6,14 @@ import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { TagAssignment } from '#contract/tags'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
-import { type EntriesOfSources, openEntriesOfSources, type SourcesQuestion } from './entries-of-sources'
+import { type LoadedSources, openEntriesOfSources, type SourcesQuestion } from './entries-of-sources'
 import { type FieldsByListId, followFieldsOfLists } from './fields-of-lists'
 
 export interface FieldsOfList {
   list: List
   listElements: readonly ListElement[]
 }
-export interface EntryGroup {
+export interface GroupHeading {
   id: number | string | null
   title: string
   /** Goes on behind the title. */
@@ -29,7 +29,7 @@ export interface EntriesQuestion {
   /** Null leaves out the list. */
   getFilterTree(given: FieldsOfList): FilterTree | null
   getOrderBy?(given: FieldsOfList): OrderBy
-  getGroup?(given: FieldsOfList & { listEntry: ListEntry }): EntryGroup
+  getGroup?(given: FieldsOfList & { listEntry: ListEntry }): GroupHeading
   /** Whether one group is loaded after the other. Those that are not complete yet then show no count. */
   isOrderedByGroup?(): boolean
   /** So many entries are loaded at a time, where only the first ones are in sight. */
@@ -37,13 +37,13 @@ export interface EntriesQuestion {
   userTagAssignments$?: Observable<readonly TagAssignment[]>
 }
 
-export interface ShownGroup extends EntryGroup {
+export interface ShownGroup extends GroupHeading {
   entries: readonly ListEntry[]
   /** More of its entries are still to be loaded. */
   isIncomplete?: boolean
 }
 
-export interface GroupedEntries extends EntriesOfSources {
+export interface GroupedEntries extends LoadedSources {
   listsById$: Observable<Readonly<Record<number, List>>>
   listElementsByListId$: Observable<FieldsByListId | null>
   /** In their order. Without headings there is one. */
@@ -94,7 +94,7 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
       const list = lists[listEntry.listId]
       return list && getGroup({ list, listElements: listElementsByListId[listEntry.listId] ?? [], listEntry })
     }
-    const groups = new Map<EntryGroup['id'], EntryGroup & { entries: ListEntry[] }>()
+    const groups = new Map<GroupHeading['id'], GroupHeading & { entries: ListEntry[] }>()
     for (const listEntry of all) {
       const group = groupOf(listEntry)
       // Its list has just gone, and so will its entries.

@@ -130,13 +130,13 @@ export function doneTerm({ list, listElements }: FieldsOfList, isDone: boolean):
   return term({ elementId, modus: 'equals', negated: !isDone, value: [doneId] })
 }
 
-export interface Days {
+export interface ReaderDays {
   zone$: Observable<Zone>
   /** Days count from 1970. */
   today$: Observable<number>
 }
 /** Of the user's zone. Today becomes another day at midnight. */
-export function followDays(scope: Scope): Days {
+export function followDays(scope: Scope): ReaderDays {
   const { currentUser$ } = scope.service('AuthenticationService')
   const now$ = followNow(scope)
   const zone$ = scope.ComputedObservableValue(() => getZone(currentUser$.getValue()?.timezone))

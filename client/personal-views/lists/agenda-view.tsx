@@ -9,13 +9,13 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { getStartOfTheWeek } from '#shared/formats/dates'
 import { EntryRows } from '../entries/entry-rows'
-import { type EntryGroup, openGroupedEntries } from '../entries/grouped-entries'
+import { type GroupHeading, openGroupedEntries } from '../entries/grouped-entries'
 import { doneTerm, endOfDay, followDays, openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import type { VirtualElement } from '../virtual/virtual-elements'
 import { onlyMineTerm, onlyMineTool } from './only-mine'
-import { type Order, orderFor, orderTool } from './order-tool'
+import { orderFor, orderTool, type VirtualOrder } from './order-tool'
 
 /** Days count from 1970. Both belong to it. */
 interface DayRange {
@@ -41,14 +41,14 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
     { distinctUntilChanged: true },
   )
   /** Of this visit. Null: by what is due first. */
-  const order$ = ObservableValue<Order | null>(null)
-  const usualOrder = (): Order | null => {
+  const order$ = ObservableValue<VirtualOrder | null>(null)
+  const usualOrder = (): VirtualOrder | null => {
     const virtualElement = virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'dueDate')
     return virtualElement ? { virtualElement, direction: 'asc' } : null
   }
   const getOrder = () => order$.getValue() ?? usualOrder()
 
-  function nameDay(day: number): Pick<EntryGroup, 'title' | 'detail'> {
+  function nameDay(day: number): Pick<GroupHeading, 'title' | 'detail'> {
     const date = writeDay(day)
     const shortDate = new Intl.DateTimeFormat(getLocale(), { day: 'numeric', month: 'short', timeZone: 'UTC' })
     const detail = shortDate.format(Date.parse(date))

@@ -5,12 +5,12 @@ import type { ListEntry } from '#contract/entries'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { EntryRows } from '../entries/entry-rows'
-import { type EntryGroup, type FieldsOfList, openGroupedEntries } from '../entries/grouped-entries'
+import { type FieldsOfList, type GroupHeading, openGroupedEntries } from '../entries/grouped-entries'
 import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { ViewFrame, type ViewTool } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import { concretizeVirtualElement, type VirtualElement } from '../virtual/virtual-elements'
-import { type Order, orderFor, orderTool } from './order-tool'
+import { orderFor, orderTool, type VirtualOrder } from './order-tool'
 
 const { Categories, Persons } = elementcategoriesByName
 const canGroupBy = ({ elementcategory }: VirtualElement) =>
@@ -30,7 +30,7 @@ export const AllView = component<PersonalViewProps>('tavrikUserAllView', ({ init
     const element = findVirtual(settings$.getValue().groupByElementKey)
     return element && canGroupBy(element) ? element : null
   })
-  const order$ = scope.ComputedObservableValue((): Order | null => {
+  const order$ = scope.ComputedObservableValue((): VirtualOrder | null => {
     const [stored] = [settings$.getValue().orderBy ?? []].flat() as { elementKey?: string; direction?: string }[]
     const virtualElement = findVirtual(stored?.elementKey)
     return virtualElement ? { virtualElement, direction: stored?.direction === 'desc' ? 'desc' : 'asc' } : null
@@ -41,8 +41,8 @@ export const AllView = component<PersonalViewProps>('tavrikUserAllView', ({ init
     saveSettings({ orderBy: [{ elementKey: key, direction }] })
   }
 
-  const nothing: EntryGroup = { id: null, title: text('NO_SELECTION'), sortOrder: -2 }
-  function groupOf({ list, listElements, listEntry }: FieldsOfList & { listEntry: ListEntry }): EntryGroup {
+  const nothing: GroupHeading = { id: null, title: text('NO_SELECTION'), sortOrder: -2 }
+  function groupOf({ list, listElements, listEntry }: FieldsOfList & { listEntry: ListEntry }): GroupHeading {
     const groupBy = groupBy$.getValue()
     if (!groupBy) {
       const listId = list.id
@@ -105,7 +105,7 @@ export const AllView = component<PersonalViewProps>('tavrikUserAllView', ({ init
       ],
     }
   }
-  function openList(id: EntryGroup['id']): void {
+  function openList(id: GroupHeading['id']): void {
     const list = peek(frame.lists$).find(each => each.id === id)
     if (list) void urls.goToListState({ listShortId: list.shortId ?? list.uuid })
   }

@@ -14,7 +14,7 @@ import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import { NewEntryLine } from './new-entry-line'
 
-const mostRecent = 5
+const maxRecent = 5
 
 export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmentsView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))
@@ -74,7 +74,7 @@ export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmen
     const known = new Set(peek(frame.lists$).map(list => list.id))
     const ids = uniq([id, ...getRecentIds()]).filter(each => known.has(each))
     saveSettings({
-      recentListIdsPerUserMap: { ...readRecent(), [peek(userId$) as number]: ids.slice(0, mostRecent) },
+      recentListIdsPerUserMap: { ...readRecent(), [peek(userId$) as number]: ids.slice(0, maxRecent) },
     })
   }
 
@@ -83,7 +83,7 @@ export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmen
     tavrikAssignedToUserId$.onChange(id => {
       if (id === undefined || id === peek(currentUser$)?.id) return
       const recent = (peek(settings$).recentUserIds ?? []) as readonly number[]
-      if (recent[0] !== id) saveSettings({ recentUserIds: uniq([id, ...recent]).slice(0, mostRecent) })
+      if (recent[0] !== id) saveSettings({ recentUserIds: uniq([id, ...recent]).slice(0, maxRecent) })
     }),
   )
 

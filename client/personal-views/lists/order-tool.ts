@@ -5,14 +5,14 @@ import type { PersonalView } from '../frame/open-view'
 import type { ViewTool } from '../frame/view-frame'
 import { concretizeVirtualElement, type VirtualElement } from '../virtual/virtual-elements'
 
-export interface Order {
+export interface VirtualOrder {
   virtualElement: VirtualElement
   direction: 'asc' | 'desc'
 }
 
 /** A list without the field keeps its entries as they come. `among`: how those of equal values follow each other. */
 export function orderFor(
-  order: Order | null,
+  order: VirtualOrder | null,
   listElements: readonly ListElement[],
   among: readonly SortCriterion[] = [],
 ): SortCriterion[] {
@@ -31,12 +31,12 @@ export function orderFor(
 export function orderTool(
   scope: Scope,
   { virtualElements$ }: PersonalView,
-  order: Order | null,
+  order: VirtualOrder | null,
   choose: (virtualElement: VirtualElement) => void,
   chooseNone?: () => void,
 ): ViewTool {
   const { offerToOrderByVirtualElement } = scope.service('VirtualElementsService')
-  const iconOf = (direction: Order['direction'] | undefined) =>
+  const iconOf = (direction: VirtualOrder['direction'] | undefined) =>
     direction === 'desc' ? ('sort-descending' as const) : ('sort-ascending' as const)
   return {
     key: 'order',

@@ -15,7 +15,7 @@ import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import { NewEntryLine } from './new-entry-line'
 
-const mostRecent = 5
+const maxRecent = 5
 
 export const TagsView = component<PersonalViewProps>('tavrikUserTagsView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))
@@ -78,7 +78,7 @@ export const TagsView = component<PersonalViewProps>('tavrikUserTagsView', ({ in
   }
   const getRecentIds = () => (settings$.getValue().recentListIds ?? []) as readonly number[]
   function rememberList(id: number): void {
-    const recentListIds = uniq([id, ...getRecentIds()]).slice(0, mostRecent)
+    const recentListIds = uniq([id, ...getRecentIds()]).slice(0, maxRecent)
     if (!isEqual(recentListIds, getRecentIds())) saveSettings({ recentListIds })
   }
 

@@ -34,8 +34,8 @@ interface GlobalEntriesSidepanelInput {
 }
 
 /** More than these are counted instead of named. */
-const mostNamed = 5
-const longestName = 50
+const maxNamed = 5
+const maxNameLength = 50
 
 /** The entries of many lists that a chart or widget counts, beside it. */
 export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
@@ -93,11 +93,11 @@ export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
     function nameRestriction(): string | null {
       const ids = restrictToListIds$.getValue()
       if (!ids?.length) return null
-      if (ids.length > mostNamed) return text('PERSONAL_VIEWS.LIST_COUNT', { count: ids.length })
+      if (ids.length > maxNamed) return text('PERSONAL_VIEWS.LIST_COUNT', { count: ids.length })
       const lists = cache.listsById$.getValue()
       return ids
         .toSorted((id, other) => id - other)
-        .flatMap(id => (lists[id] ? shorten(lists[id].name, longestName) : []))
+        .flatMap(id => (lists[id] ? shorten(lists[id].name, maxNameLength) : []))
         .join(', ')
     }
     const editsFilter = () =>

@@ -8,7 +8,7 @@ import type { FieldsOfList, GroupedEntries } from '../entries/grouped-entries'
 import type { PersonalView } from '../frame/open-view'
 import { concretizeVirtualElement, type VirtualElement } from '../virtual/virtual-elements'
 
-type Way = 'print' | 'download'
+type ExportTarget = 'print' | 'download'
 
 export function entryExport(scope: Scope, { view, virtualElements$ }: PersonalView, entries: GroupedEntries) {
   const toasts = scope.service('ToastService')
@@ -17,7 +17,7 @@ export function entryExport(scope: Scope, { view, virtualElements$ }: PersonalVi
   const files = scope.service('TavrikFileService')
   /** Fields that are left out, by their keys. */
   const hidden$ = ObservableValue<readonly string[]>([])
-  const running = new Set<Way>()
+  const running = new Set<ExportTarget>()
 
   function filterListElements({ listElements }: FieldsOfList): readonly ListElement[] {
     const hidden = (peek(virtualElements$) ?? []).filter(({ key }) => peek(hidden$).includes(key))
@@ -25,7 +25,7 @@ export function entryExport(scope: Scope, { view, virtualElements$ }: PersonalVi
     return listElements.filter(({ uuid }) => !left.has(uuid))
   }
 
-  async function run(way: Way): Promise<void> {
+  async function run(way: ExportTarget): Promise<void> {
     if (running.has(way)) return
     running.add(way)
     const toast = toasts.create({ title: text('PERSONAL_VIEWS.PREPARING'), showSpinner: true })

@@ -30,7 +30,7 @@ declare module '#client/core' {
   }
 }
 
-const most = 5
+const maxRecentEntries = 5
 const keyOf = ({ listId, uuid }: EntryPlace) => `${listId} ${uuid}`
 
 export const recentEntriesNeeds = ['AuthenticationService', 'TavrikStore', 'ApplicationEventBus', 'PageScope'] as const
@@ -89,7 +89,7 @@ export function makeRecentEntriesService({
   )
 
   async function save(recent: readonly EntryPlace[]): Promise<unknown> {
-    const recentListEntries = recent.filter(place => !missing.has(keyOf(place))).slice(0, most)
+    const recentListEntries = recent.filter(place => !missing.has(keyOf(place))).slice(0, maxRecentEntries)
     missing.clear()
     if (AuthenticationService.isGuest() || isEqual(recentListEntries, peek(recent$))) return null
     // It is nobody's work: neither a waiting change to be told of, nor something to take back.

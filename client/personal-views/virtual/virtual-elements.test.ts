@@ -14,8 +14,8 @@ import {
 
 beforeAll(() => setTexts({}))
 
-type Given = Partial<CategoryOfList> & { name: string }
-const ofList = (listId: number, categories: Given[]): CategoryOfList[] =>
+type Input = Partial<CategoryOfList> & { name: string }
+const ofList = (listId: number, categories: Input[]): CategoryOfList[] =>
   categories.map((category, index) => ({
     id: listId * 10 + index,
     uuid: `${listId}-${index}`,

@@ -91,14 +91,19 @@ const offered: readonly { role: ConvertibleRole; support: Support; name: () => s
   { role: 'dependencies', support: 'projects', name: () => text('ELEMENT_ROLES.DEPENDENCIES') },
 ]
 
-export interface Gathered {
+export interface VirtualElementData {
   stages: readonly VirtualCategory[]
   tags: readonly VirtualCategory[]
   supportsTaskLists: boolean
   supportsProjects: boolean
 }
 
-export function makeVirtualElements({ stages, tags, supportsTaskLists, supportsProjects }: Gathered): VirtualElement[] {
+export function makeVirtualElements({
+  stages,
+  tags,
+  supportsTaskLists,
+  supportsProjects,
+}: VirtualElementData): VirtualElement[] {
   const isSupported = { always: true, tasks: supportsTaskLists || supportsProjects, projects: supportsProjects }
   const categoriesOf: { readonly [Role in ConvertibleRole]?: VirtualElement['elementData'] } = {
     stage: { predefinedCategories: [...stages], multiple: false },

@@ -12,7 +12,7 @@ import {
 } from '#client/viewModi/workload'
 import { dayLength } from '#shared/dates/zones'
 
-interface Given {
+interface Input {
   /** Both days belong to it. It grows to whole periods. */
   span: DayRange
   unit: TimeUnit
@@ -37,7 +37,7 @@ function namePeriod({ firstDay, lastDay }: DayRange, unit: TimeUnit): string {
   return unit === 'day' ? end : `${dayOf(first)}-${end}`
 }
 
-export function makeWorkloadTable({ span, unit, isoWeekday, people, statistics, rules }: Given) {
+export function makeWorkloadTable({ span, unit, isoWeekday, people, statistics, rules }: Input) {
   const [from, to] = [span.firstDay, span.lastDay].map(day => columnOfDay(day, unit, isoWeekday)) as [number, number]
   const periods = Array.from({ length: Math.max(to - from + 1, 0) }, (_, place) =>
     daysOfColumn(from + place, unit, isoWeekday),

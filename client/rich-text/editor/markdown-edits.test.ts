@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import type { Format } from './engine'
-import { breakLine, type Edit, findTable, indentItems, type Selection, toggleFormat } from './markdown-edits'
+import { breakLine, type Edit, findTable, indentItems, type MarkdownSelection, toggleFormat } from './markdown-edits'
 
 /** "a [b] c": the brackets are the selection, "|" is a caret. */
-function read(marked: string): Selection {
+function read(marked: string): MarkdownSelection {
   const start = marked.search(/[|[]/)
   const end = marked.includes(']') ? marked.indexOf(']') - 1 : start
   return { text: marked.replace(/[|[\]]/g, ''), start, end }
 }
-function write({ text }: Selection, edit: Edit | undefined): string | undefined {
+function write({ text }: MarkdownSelection, edit: Edit | undefined): string | undefined {
   if (!edit) return undefined
   const changed = text.slice(0, edit.from) + edit.insert + text.slice(edit.to)
   const [start, end] = edit.select

@@ -1,7 +1,7 @@
 /** How buttons and keys change markdown source: which part is replaced, and what is selected then. Knows no field and no page. */
 import type { Format } from './engine'
 
-export interface Selection {
+export interface MarkdownSelection {
   text: string
   start: number
   end: number
@@ -26,7 +26,7 @@ const starts: Partial<Record<Format, string>> = {
 const lineStart = /^(\s*)(#{1,6} |[-*+] (?:\[[ x]\] )?|\d+[.)] |> )?/
 
 /** Around the selection; taken away when it is there already. */
-function toggleSigns({ text, start, end }: Selection, sign: string): Edit {
+function toggleSigns({ text, start, end }: MarkdownSelection, sign: string): Edit {
   const { length } = sign
   const selected = text.slice(start, end)
   if (text.slice(start - length, start) === sign && text.slice(end, end + length) === sign) {
@@ -39,13 +39,13 @@ function toggleSigns({ text, start, end }: Selection, sign: string): Edit {
   return { from: start, to: end, insert: sign + selected + sign, select: [start + length, end + length] }
 }
 
-const lineAround = ({ text, start, end }: Selection) => {
+const lineAround = ({ text, start, end }: MarkdownSelection) => {
   const lineEnd = text.indexOf('\n', end)
   return { from: text.lastIndexOf('\n', start - 1) + 1, to: lineEnd < 0 ? text.length : lineEnd }
 }
 
 /** Before every line that the selection touches. */
-function toggleStarts(selection: Selection, start: string): Edit {
+function toggleStarts(selection: MarkdownSelection, start: string): Edit {
   const { from, to } = lineAround(selection)
   const lines = selection.text.slice(from, to).split('\n')
   const isNumbered = start === '1. '
@@ -60,7 +60,7 @@ function toggleStarts(selection: Selection, start: string): Edit {
 
 /** On lines of its own. */
 export function insertBlock(
-  { text, start, end }: Selection,
+  { text, start, end }: MarkdownSelection,
   block: string,
   selected: readonly [number, number] = [block.length, block.length],
 ): Edit {
@@ -70,7 +70,7 @@ export function insertBlock(
   return { from: start, to: end, insert: before + block + after, select: [at + selected[0], at + selected[1]] }
 }
 
-export function toggleFormat(selection: Selection, format: Format): Edit {
+export function toggleFormat(selection: MarkdownSelection, format: Format): Edit {
   const sign = signs[format]
   if (sign) return toggleSigns(selection, sign)
   const start = starts[format]
@@ -81,7 +81,7 @@ export function toggleFormat(selection: Selection, format: Format): Edit {
 }
 
 /** What the line of the caret is. Signs around words are not looked for: they may belong to words elsewhere. */
-export function activeFormats(selection: Selection): ReadonlySet<Format> {
+export function activeFormats(selection: MarkdownSelection): ReadonlySet<Format> {
   const { from, to } = lineAround({ ...selection, end: selection.start })
   const [, , found = ''] = lineStart.exec(selection.text.slice(from, to)) ?? []
   const active = Object.entries(starts).find(([, start]) => (start === '1. ' ? /^\d/.test(found) : start === found))
@@ -89,7 +89,7 @@ export function activeFormats(selection: Selection): ReadonlySet<Format> {
 }
 
 /** Enter inside a list begins its next item, and ends the list where the item is empty. */
-export function breakLine({ text, start, end }: Selection): Edit | undefined {
+export function breakLine({ text, start, end }: MarkdownSelection): Edit | undefined {
   const from = text.lastIndexOf('\n', start - 1) + 1
   const line = text.slice(from, start)
   const [whole = '', indent = '', marker = ''] = /^(\s*)([-*+] (?:\[[ x]\] )?|\d+[.)] |> )/.exec(line) ?? []
@@ -104,7 +104,7 @@ export function breakLine({ text, start, end }: Selection): Edit | undefined {
 }
 
 /** Moves items of a list a level in or out. Elsewhere the key leaves the field. */
-export function indentItems(selection: Selection, isOut: boolean): Edit | undefined {
+export function indentItems(selection: MarkdownSelection, isOut: boolean): Edit | undefined {
   const { from, to } = lineAround(selection)
   const lines = selection.text.slice(from, to).split('\n')
   if (!lines.every(line => /^\s*([-*+]|\d+[.)]) /.test(line))) return undefined
@@ -122,7 +122,7 @@ export function indentItems(selection: Selection, isOut: boolean): Edit | undefi
 }
 
 /** The table around the caret. */
-export function findTable({ text, start }: Selection): { from: number; to: number } | undefined {
+export function findTable({ text, start }: MarkdownSelection): { from: number; to: number } | undefined {
   const lines = text.split('\n')
   let at = 0
   const places = lines.map(line => {

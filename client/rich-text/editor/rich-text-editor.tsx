@@ -65,7 +65,7 @@ export interface RichTextEditorProps {
 const { PLAIN, HTML } = textTypes
 /** In pixels. Below it the bar holds the most needed tools only. */
 const narrowWidth = 520
-const longestWaitMs = 30_000
+const maxWaitMs = 30_000
 
 async function loadHtmlEditor(): Promise<FunctionComponent<EngineProps>> {
   try {
@@ -212,8 +212,8 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
   }
   async function waitForText(): Promise<void> {
     const whenSet = ($: Observable<unknown>) => new Promise<void>(resolve => ObservableValue.when($, () => resolve()))
-    if (early?.value) await Promise.race([whenSet(engine$), whenSet(hasFailed$), delay(longestWaitMs)])
-    if (arriving.size && navigator.onLine) await Promise.race([Promise.all(arriving), delay(longestWaitMs)])
+    if (early?.value) await Promise.race([whenSet(engine$), whenSet(hasFailed$), delay(maxWaitMs)])
+    if (arriving.size && navigator.onLine) await Promise.race([Promise.all(arriving), delay(maxWaitMs)])
   }
 
   /** The address of an entry, a list or a file shows what it leads to. */

@@ -8,7 +8,7 @@ import {
   findTable,
   indentItems,
   insertBlock,
-  type Selection,
+  type MarkdownSelection,
   toggleFormat,
 } from './markdown-edits'
 
@@ -30,7 +30,11 @@ export const SourceEditor = component<SourceEditorProps>('tavrikSourceEditor', (
   const places = new Set<{ at: number }>()
   let last = peek(text$)
 
-  const selectionOf = (): Selection => ({ text: field.value, start: field.selectionStart, end: field.selectionEnd })
+  const selectionOf = (): MarkdownSelection => ({
+    text: field.value,
+    start: field.selectionStart,
+    end: field.selectionEnd,
+  })
   function apply(edit: Edit | undefined): void {
     if (!edit) return
     field.focus({ preventScroll: true })

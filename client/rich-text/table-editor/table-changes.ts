@@ -1,7 +1,7 @@
 /** What the table editor does to a table. Every row keeps as many cells as the first one has. */
 import type { ColumnAlignment, EditedTable } from '#client/core'
 
-export type Position = 'left' | 'right' | 'above' | 'below' | 'last'
+export type InsertPosition = 'left' | 'right' | 'above' | 'below' | 'last'
 
 const countColumns = ({ rows }: EditedTable): number => rows[0]?.length ?? 0
 const insertedAt = <T>(items: readonly T[], index: number, item: T): T[] => items.toSpliced(index, 0, item)
@@ -17,7 +17,7 @@ function addColumn(table: EditedTable, index: number, cellOf: (row: readonly str
   }
 }
 
-export function insertColumn(table: EditedTable, column: number, position: Position): EditedTable {
+export function insertColumn(table: EditedTable, column: number, position: InsertPosition): EditedTable {
   const index = position === 'right' ? column + 1 : position === 'last' ? countColumns(table) : column
   return addColumn(table, index, () => '')
 }
@@ -36,7 +36,7 @@ export const deleteColumn = (table: EditedTable, column: number): EditedTable =>
 export const deleteRow = (table: EditedTable, row: number): EditedTable =>
   table.rows.length < 2 ? clearRow(table, row) : { ...table, rows: table.rows.toSpliced(row, 1) }
 
-export function insertRow(table: EditedTable, row: number, position: Position): EditedTable {
+export function insertRow(table: EditedTable, row: number, position: InsertPosition): EditedTable {
   const index = position === 'below' ? row + 1 : position === 'last' ? table.rows.length : row
   return { ...table, rows: insertedAt(table.rows, index, Array<string>(countColumns(table)).fill('')) }
 }

@@ -15,7 +15,7 @@ export interface TextBlock {
   /** In levels. */
   indentation: number
 }
-export interface SubentryWrapper {
+export interface TextLineEntry {
   targetDepth: number
   entry: NewEntry
 }
@@ -89,7 +89,7 @@ export const MultilineTextService = {
     listId,
     primaryKey,
     connectedKey,
-  }: Wrapping): SubentryWrapper[] {
+  }: Wrapping): TextLineEntry[] {
     const strategy = typeof splittingStrategy === 'string' ? splittingStrategy : 'auto'
     const depth = Number.isFinite(baseDepth) ? baseDepth : 0
     return getTextAndIndentationPerLine({ text, splittingStrategy: strategy }).map(block => {

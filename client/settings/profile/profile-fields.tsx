@@ -5,21 +5,21 @@ import { TavrikError } from '#shared/errors/errors'
 import { validUsernameRegex } from '#shared/formats/usernames'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
 
-const [shortestUsername, longestUsername, mostInitials] = [4, 100, 4]
+const [minUsernameLength, maxUsernameLength, maxInitials] = [4, 100, 4]
 
 function usernameError(typed: string): string | undefined {
   const username = replaceDiacriticsWithAsciiCharacters(typed)
   if (!username) return text('PROFILE.SETTINGS.USERNAME_ERRORS.REQUIRED')
-  if (username.length > longestUsername)
-    return text('PROFILE.SETTINGS.USERNAME_ERRORS.ABOVE_MAX', { max: longestUsername })
-  if (username.length < shortestUsername)
-    return text('PROFILE.SETTINGS.USERNAME_ERRORS.BELOW_MIN', { min: shortestUsername })
+  if (username.length > maxUsernameLength)
+    return text('PROFILE.SETTINGS.USERNAME_ERRORS.ABOVE_MAX', { max: maxUsernameLength })
+  if (username.length < minUsernameLength)
+    return text('PROFILE.SETTINGS.USERNAME_ERRORS.BELOW_MIN', { min: minUsernameLength })
   return validUsernameRegex.test(username) ? undefined : text('PROFILE.SETTINGS.USERNAME_ERRORS.INVALID_CHARACTERS')
 }
 function initialsError(initials: string): string | undefined {
   if (!initials.trim()) return text('PROFILE.SETTINGS.INITIALS_ERRORS.REQUIRED')
-  return [...initials].length > mostInitials
-    ? text('PROFILE.SETTINGS.INITIALS_ERRORS.ABOVE_MAX', { max: mostInitials })
+  return [...initials].length > maxInitials
+    ? text('PROFILE.SETTINGS.INITIALS_ERRORS.ABOVE_MAX', { max: maxInitials })
     : undefined
 }
 

@@ -19,7 +19,7 @@ declare global {
 
 const loadingError = 'Chat could not be loaded.'
 /** In milliseconds. */
-const longestWait = 120_000
+const maxWaitMs = 120_000
 
 const isToldBy = (type: string): Promise<void> =>
   new Promise(resolve => addEventListener(type, () => resolve(), { once: true }))
@@ -33,7 +33,7 @@ export async function openChatWidget(
   await loadScript(`${address}/packs/js/sdk.js`).catch(() => {})
   if (!globalThis.chatwootSDK) throw new Error(loadingError)
   globalThis.chatwootSDK.run({ websiteToken: token, baseUrl: address })
-  await timeout(isReady, longestWait)
+  await timeout(isReady, maxWaitMs)
   if (!globalThis.$chatwoot) throw new Error(loadingError)
   return globalThis.$chatwoot
 }

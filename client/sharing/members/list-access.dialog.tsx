@@ -2,7 +2,7 @@ import { peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { LinkRows } from '../links/link-rows'
-import type { Member } from './members'
+import type { PlaceMember } from './members'
 import { MembersPage } from './members-page'
 import { openSharedPlace } from './shared-place'
 
@@ -13,7 +13,7 @@ export const ListAccessDialog = defineDialog<{ list: List; workspace?: Workspace
   ({ list$ }, scope, $dialog) => {
     const place = openSharedPlace(scope, { list: peek(list$) })
     const dialogs = scope.service('TavrikUiDialogService')
-    const restrict = ({ access, user, group }: Member) => {
+    const restrict = ({ access, user, group }: PlaceMember) => {
       const given = { list: peek(place.record$) as List, access, user, group }
       void dialogs.show('ListAccessDetailsDialog', given, { containerKey: $dialog.containerKey })
     }

@@ -2,7 +2,7 @@
 import { peek, type Scope, text } from '#client/core'
 import type { User } from '#contract/users'
 import { canBeRestricted, isRestricted } from '../restrictions/restrictions'
-import { type Member, toListRoleId } from './members'
+import { type PlaceMember, toListRoleId } from './members'
 import type { SharedPlace } from './shared-place'
 
 export function memberCommands(scope: Scope, place: SharedPlace, containerKey: string | undefined) {
@@ -10,11 +10,11 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
   const confirming = scope.service('TavrikConfirmService')
   const toasts = scope.service('ToastService')
   const dialogs = scope.service('TavrikUiDialogService')
-  const isMe = ({ user }: Member) =>
+  const isMe = ({ user }: PlaceMember) =>
     user !== undefined && user.id === scope.service('AuthenticationService').getCurrentUserId()
   const nameOfPlace = () => peek(place.record$).name
 
-  async function changeRole({ access, user, group }: Member, roleId: string): Promise<unknown> {
+  async function changeRole({ access, user, group }: PlaceMember, roleId: string): Promise<unknown> {
     if (roleId === (place.type === 'list' ? toListRoleId(access.roleId) : access.roleId)) return undefined
     // What the list gets from around it stays as it is there: here the person gets an access of their own.
     if (place.type === 'list' && !place.isDirect(access))
@@ -28,7 +28,7 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
     return place.update(access, { roleId, elementRestrictions: null, entryRestrictions: null })
   }
 
-  async function remove(member: Member): Promise<unknown> {
+  async function remove(member: PlaceMember): Promise<unknown> {
     const values = { name: member.name, place: nameOfPlace() }
     await confirming.confirmDelete(
       isMe(member)

@@ -3,21 +3,21 @@ import { Avatar, Button, faceOf, Icon, ListRow, type MenuItems, MenuToggle } fro
 import { findRole } from '#shared/people/roles'
 import { canBeRestricted } from '../restrictions/restrictions'
 import type { MemberCommands } from './member-commands'
-import { type Member, toListRoleId } from './members'
+import { type PlaceMember, toListRoleId } from './members'
 import type { SharedPlace } from './shared-place'
 
 interface MemberRowProps {
-  member: Member
+  member: PlaceMember
   place: SharedPlace
   commands: MemberCommands
   /** Of a group: who is in it. */
   groupSummary?: string
   openGroup?: () => void
   /** Where fields and entries can be left out. */
-  restrict?: (member: Member) => void
+  restrict?: (member: PlaceMember) => void
 }
 
-function describe({ access, user, group }: Member, groupSummary: string | undefined): string | undefined {
+function describe({ access, user, group }: PlaceMember, groupSummary: string | undefined): string | undefined {
   const left = [
     access.entryRestrictions && text('ENTRY_RESTRICTIONS'),
     access.elementRestrictions && text('ELEMENT_RESTRICTIONS'),

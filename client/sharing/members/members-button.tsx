@@ -4,7 +4,7 @@ import type { UserWithAccess } from '#contract/accesses'
 import type { List, Workspace } from '#contract/lists'
 import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
 
-const mostFaces = 4
+const maxFaces = 4
 const anchor = { 'data-onboarding-anchor-id': 'tavrik-navigation-bar:list-users' }
 
 /** Those of the list before keep the room for these, or the buttons beside them would jump with every list. */
@@ -33,7 +33,7 @@ const MembersButton = component<MembersButtonProps>(
         <>
           {faces.length > 1 && (
             <span style={{ display: 'contents', visibility: users ? undefined : 'hidden' }}>
-              <People people={faces} max={mostFaces} size="m" />
+              <People people={faces} max={maxFaces} size="m" />
             </span>
           )}
           <DialogToggle opens={opens}>

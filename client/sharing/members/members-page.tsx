@@ -19,7 +19,7 @@ import { TavrikWorkspaceDialogTabs } from '#shared/constants/data-model/dialogs'
 import { createUUID } from '#shared/utils/random'
 import { memberCommands } from './member-commands'
 import { MemberRow } from './member-row'
-import { type Member, matches, toMembers } from './members'
+import { matches, type PlaceMember, toMembers } from './members'
 import type { SharedPlace } from './shared-place'
 
 /** More than these are searched rather than read. */
@@ -28,7 +28,7 @@ const pageLength = 25
 
 interface MembersPageProps {
   place: SharedPlace
-  restrict?: (member: Member) => void
+  restrict?: (member: PlaceMember) => void
   /** Below the members: who else comes in. */
   children?: (accesses: readonly Access[]) => ComponentChildren
 }
@@ -45,7 +45,7 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
   const query$ = ObservableValue('')
   const limit$ = ObservableValue(pageLength)
 
-  let last: { accesses: readonly Access[]; members: readonly Member[] } | undefined
+  let last: { accesses: readonly Access[]; members: readonly PlaceMember[] } | undefined
   async function read() {
     const accesses = await place.loadAccesses()
     const [userIds, groupIds] = [
@@ -123,7 +123,7 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
     await place.addGroup(group)
   }
 
-  function drawRows(members: readonly Member[]) {
+  function drawRows(members: readonly PlaceMember[]) {
     const limit = limit$.getValue()
     return (
       <>
@@ -157,7 +157,7 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
     )
   }
 
-  function drawIncluded(included: readonly Member[]) {
+  function drawIncluded(included: readonly PlaceMember[]) {
     const outer = place.outer$.getValue()
     if (!outer || !(included.length || place.may('include') || place.isIncluding())) return null
     const isIncluding = place.isIncluding()
@@ -227,8 +227,8 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
                 </div>
               )}
               {members.length > glance && <SearchField value$={query$} placeholder={text('SHARING.SEARCH')} />}
-              <ListSection header={text('MEMBERS')}>{drawRows(here as Member[])}</ListSection>
-              {drawIncluded(included as Member[])}
+              <ListSection header={text('MEMBERS')}>{drawRows(here as PlaceMember[])}</ListSection>
+              {drawIncluded(included as PlaceMember[])}
               {children(accesses)}
             </Rows>
           )

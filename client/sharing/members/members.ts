@@ -5,7 +5,7 @@ import type { Group } from '#contract/groups'
 import type { User } from '#contract/users'
 import { findRole } from '#shared/people/roles'
 
-export interface Member {
+export interface PlaceMember {
   access: Access
   name: string
   user?: User
@@ -18,10 +18,10 @@ export function toMembers(
   users: readonly User[],
   groups: readonly Group[],
   nameGroup: (group: Group) => string,
-): Member[] {
+): PlaceMember[] {
   const usersById = new Map(users.map(user => [user.id, user]))
   const groupsById = new Map(groups.map(group => [group.id, group]))
-  const members = accesses.flatMap((access): Member[] => {
+  const members = accesses.flatMap((access): PlaceMember[] => {
     const [user, group] = [usersById.get(access.userId ?? Number.NaN), groupsById.get(access.groupId ?? Number.NaN)]
     if (user) return [{ access, user, name: user.fullname || user.username }]
     return group ? [{ access, group, name: nameGroup(group) }] : []
@@ -34,5 +34,5 @@ export const toListRoleId = (roleId: string): string => roleId.replace('workspac
 
 export const matches =
   (query: string) =>
-  ({ name, user }: Member): boolean =>
+  ({ name, user }: PlaceMember): boolean =>
     [name, user?.username].some(each => each?.toLowerCase().includes(query.trim().toLowerCase()))

@@ -10,7 +10,7 @@ import { getRolesOf, type Permission, type Role, type RoleId, roles } from '#sha
 import { createUUID } from '#shared/utils/random'
 import type { Invitation } from '../adding/invite-member.dialog'
 
-export type Given = { list: List; workspace?: never } | { workspace: Workspace; list?: never }
+export type ListOrWorkspace = { list: List; workspace?: never } | { workspace: Workspace; list?: never }
 
 const permissions = {
   list: {
@@ -59,7 +59,7 @@ export interface SharedPlace {
   transferTo(user: User): Promise<unknown>
 }
 
-export function openSharedPlace(scope: Scope, given: Given): SharedPlace {
+export function openSharedPlace(scope: Scope, given: ListOrWorkspace): SharedPlace {
   const store = scope.service('TavrikStore')
   const http = scope.service('HttpService')
   const { allListsById$, allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')

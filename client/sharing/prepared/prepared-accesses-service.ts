@@ -1,11 +1,11 @@
 /** `PreparedAccessesService`: gives access to a list or workspace that has just been made, to those who were chosen before. */
 import { type Needs, text } from '#client/core'
 import type { PreparedAccess } from '#contract/accesses'
-import { type Given, openSharedPlace } from '../members/shared-place'
+import { type ListOrWorkspace, openSharedPlace } from '../members/shared-place'
 
 export interface PreparedAccessesService {
   /** Never fails: the list or workspace is there, and whoever could not be added is named. */
-  createAccesses(place: Given, prepared: readonly PreparedAccess[]): Promise<void>
+  createAccesses(place: ListOrWorkspace, prepared: readonly PreparedAccess[]): Promise<void>
 }
 
 declare module '#client/core' {

@@ -101,9 +101,9 @@ const defaults = {
   'ShortcutService.transformShortcutScopes': <Scopes>(scopes: Scopes): Scopes => scopes,
 }
 
-type Known = typeof defaults
+type KnownFlags = typeof defaults
 /** Areas may add flags of their own, and give them a value in their configuration. */
-export interface Flags extends Known {}
+export interface Flags extends KnownFlags {}
 
 export const defaultFlags = defaults as Flags
 

@@ -19,10 +19,10 @@ const needs = [
   'ToastService',
   'globals',
 ] as const
-type Needed = Needs<(typeof needs)[number]>
+type Dependencies = Needs<(typeof needs)[number]>
 
 /** The menu bar belongs to all windows: the one in front says what it holds. */
-async function followMenus(scope: Scope, needed: Needed): Promise<void> {
+async function followMenus(scope: Scope, needed: Dependencies): Promise<void> {
   const { Injector, DesktopShell, TavrikLanguageService, TavrikGlobalEventService } = needed
   const { menu, dock, is } = DesktopShell
   const { documentHasFocus$ } = TavrikGlobalEventService
@@ -40,7 +40,7 @@ async function followMenus(scope: Scope, needed: Needed): Promise<void> {
 }
 
 /** A guest has no news. Whoever is signed in has them counted once the areas are there. */
-function followNews(scope: Scope, { Injector, DesktopShell, AuthenticationService }: Needed): void {
+function followNews(scope: Scope, { Injector, DesktopShell, AuthenticationService }: Dependencies): void {
   const show = makeBadge(DesktopShell)
   const areAreasThere$ = findService(Injector, 'Areas')?.isAllThere$ ?? ObservableValue(true)
   scope.own(

@@ -2,9 +2,11 @@
 import { type Needs, text } from '#client/core'
 import { apps } from '#shared/apps/apps'
 
-type Needed = Needs<'globals' | 'TavrikDesktopService' | 'TavrikLanguageService' | 'TavrikUrlService' | 'ToastService'>
+type Dependencies = Needs<
+  'globals' | 'TavrikDesktopService' | 'TavrikLanguageService' | 'TavrikUrlService' | 'ToastService'
+>
 
-export async function offerNewerDesktopApp(needed: Needed): Promise<void> {
+export async function offerNewerDesktopApp(needed: Dependencies): Promise<void> {
   const { globals, TavrikDesktopService, TavrikLanguageService, TavrikUrlService: urls, ToastService } = needed
   if (await TavrikDesktopService.isLatestVersion()) return
   await TavrikLanguageService.isReady()

@@ -30,10 +30,10 @@ const needs = [
   'globals',
   'Logger',
 ] as const
-type Needed = Needs<(typeof needs)[number]>
+type Dependencies = Needs<(typeof needs)[number]>
 
 /** Pictures and downloads are asked for without the store, so the web view sends the token itself. */
-function keepCookie({ DeviceShell: shell, TavrikStore, TavrikUrlService, globals }: Needed): void {
+function keepCookie({ DeviceShell: shell, TavrikStore, TavrikUrlService, globals }: Dependencies): void {
   const cookies = shell?.cookies
   if (!cookies) return
   async function update(): Promise<void> {
@@ -53,7 +53,7 @@ function keepCookie({ DeviceShell: shell, TavrikStore, TavrikUrlService, globals
   updateQuietly()
 }
 
-async function start(needed: Needed): Promise<void> {
+async function start(needed: Dependencies): Promise<void> {
   const { DeviceShell: shell, TavrikMobileUpdateService: updates, Logger, globals } = needed
   if (!shell) return
   await shell.ready

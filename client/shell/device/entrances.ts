@@ -2,7 +2,7 @@
 import { type Needs, nameInSentence, ObservableValue, text } from '#client/core'
 import type { DeviceShortcut, SharedItem } from './device-shell'
 
-type Needed = Needs<
+type Dependencies = Needs<
   | 'DeviceShell'
   | 'TavrikMobileIntentService'
   | 'TavrikLanguageService'
@@ -13,11 +13,11 @@ type Needed = Needs<
 >
 
 /** Both need the dialogs, which come with the areas, and somebody who is signed in. */
-function whenReady({ AuthenticationService, Areas }: Needed, action: () => void): void {
+function whenReady({ AuthenticationService, Areas }: Dependencies, action: () => void): void {
   ObservableValue.when(AuthenticationService.isRegistered$, () => ObservableValue.when(Areas.isAllThere$, action))
 }
 
-function findShortcuts({ GlobalShortcutsService: service }: Needed): (DeviceShortcut & { run(): void })[] {
+function findShortcuts({ GlobalShortcutsService: service }: Dependencies): (DeviceShortcut & { run(): void })[] {
   return [
     service.isAddEntrySupported && {
       id: 'GLOBAL_ADD_ENTRIES',
@@ -34,7 +34,7 @@ function findShortcuts({ GlobalShortcutsService: service }: Needed): (DeviceShor
   ].flatMap(shortcut => shortcut || [])
 }
 
-async function offerShortcuts(needed: Needed): Promise<void> {
+async function offerShortcuts(needed: Dependencies): Promise<void> {
   const { DeviceShell: shell, TavrikMobileIntentService, TavrikLanguageService } = needed
   const plugin = shell?.shortcuts
   if (!plugin || !(await plugin.isSupported())) return
@@ -53,7 +53,7 @@ async function offerShortcuts(needed: Needed): Promise<void> {
   await plugin.set(shortcuts.map(({ id, icon, title }) => ({ id, icon, title })))
 }
 
-function takeShares(needed: Needed): void {
+function takeShares(needed: Dependencies): void {
   const { DeviceShell: shell, TavrikMobileIntentService, appConfig } = needed
   /** One for all: what is shared while its dialog is open joins what stands there. */
   let handle: ReturnType<typeof appConfig.getInContext<'mobileShareHandler'>> = null
@@ -67,7 +67,7 @@ function takeShares(needed: Needed): void {
   shell?.onShare?.(({ items }) => void take(items))
 }
 
-export function openEntrances(needed: Needed): void {
+export function openEntrances(needed: Dependencies): void {
   takeShares(needed)
   // Which shortcuts there are is known once their areas have come.
   ObservableValue.when(needed.Areas.isAllThere$, () => void offerShortcuts(needed).catch(() => {}))

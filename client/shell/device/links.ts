@@ -3,10 +3,10 @@ import { type Needs, parseUrl, type Scope, stringifyQuery } from '#client/core'
 import { keepForeignLinksOutside } from '../desktop/links'
 import type { DeviceLink } from './device-shell'
 
-type Needed = Needs<'DeviceShell' | 'TavrikRouter' | 'TavrikMobileService'>
+type Dependencies = Needs<'DeviceShell' | 'TavrikRouter' | 'TavrikMobileService'>
 
 /** A provider's sign-in comes back this way, too. */
-export function followLinks({ DeviceShell: shell, TavrikRouter, TavrikMobileService }: Needed): void {
+export function followLinks({ DeviceShell: shell, TavrikRouter, TavrikMobileService }: Dependencies): void {
   function follow({ path, params, hash }: DeviceLink): void {
     TavrikMobileService.closeBrowserTab()
     const anchor = hash?.replace(/^#/, '')

@@ -6,12 +6,12 @@ import { makeIntentService } from './intents'
 import { followLinks, openLinksOutside } from './links'
 import { makeMobileService } from './mobile-service'
 import { makePushNotificationService } from './push-notifications'
-import { chooseBarTheme, type Surroundings } from './status-bar'
+import { chooseBarTheme, type StatusBarContext } from './status-bar'
 import { makeUpdateService } from './update-service'
 import { makeVirtualDevice } from './virtual-device'
 
 const { LIGHT, LIGHT_TRANSPARENT, MATRIX } = backgroundThemes
-const android: Surroundings = {
+const android: StatusBarContext = {
   ...{ platform: 'android' as const, systemVersion: '14', hasHeight: false, isDarkMode: false },
   ...{ isPhone: true, isTablet: false },
 }

@@ -32,7 +32,7 @@ const rowOf = (theme: BackgroundTheme | undefined) => barThemes.get(theme) ?? li
 /** Older Android draws white signs on any colour. */
 const firstAndroidWithDarkText = 6
 
-export interface Surroundings {
+export interface StatusBarContext {
   platform: 'android' | 'ios'
   systemVersion: string
   /** The bar can say how high it is, and so lies over the page. */
@@ -42,7 +42,7 @@ export interface Surroundings {
   isTablet: boolean
 }
 
-export function chooseBarTheme(theme: BackgroundTheme | undefined, given: Surroundings): BarTheme {
+export function chooseBarTheme(theme: BackgroundTheme | undefined, given: StatusBarContext): BarTheme {
   const { platform, systemVersion, hasHeight, isDarkMode, isPhone, isTablet } = given
   const isOld = platform === 'android' && !(Number.parseFloat(systemVersion) >= firstAndroidWithDarkText)
   if (isOld || isTablet || (isPhone && theme === LIGHT_TRANSPARENT)) return dark

@@ -23,7 +23,7 @@ declare module '#client/core' {
 }
 
 /** In milliseconds. */
-const longestSplash = 2000
+const maxSplashMs = 2000
 const events: readonly (keyof LiveUpdateEvents)[] = [
   'updateIsReadyToInstall',
   'updateLoadFailed',
@@ -60,7 +60,7 @@ export function makeUpdateService(needed: Needs<(typeof updateNeeds)[number]>): 
     async onDeviceReady() {
       await isUpdateAvailableForInstallation().then(install, fetchQuietly)
       const hasBackground = new Promise(resolve => ObservableValue.when(BackgroundsService.activeBackground$, resolve))
-      await timeout(hasBackground, longestSplash).catch(() => {})
+      await timeout(hasBackground, maxSplashMs).catch(() => {})
       shell?.hideSplashScreen?.()
     },
     updateOnResume: () => isUpdateAvailableForInstallation().catch(fetchQuietly),

@@ -10,7 +10,7 @@ import { leaveForSignIn } from '../identity/next-state'
 import { tavrikIsInsideAnIframe } from '../platform/constants'
 import { wordError } from './error-words'
 
-interface Shown {
+interface ShownError {
   error: TavrikError
   /** Without one, loading the page anew is what helps. */
   onTryAgain?: () => void
@@ -18,8 +18,8 @@ interface Shown {
 
 export interface ErrorDialogService {
   /** Settles when it was dealt with. Nobody has to wait for that. */
-  openErrorDialog(shown: Shown): Promise<void>
-  openApiLimitExceededDialog(shown: Pick<Shown, 'error'>): Promise<void>
+  openErrorDialog(shown: ShownError): Promise<void>
+  openApiLimitExceededDialog(shown: Pick<ShownError, 'error'>): Promise<void>
 }
 
 declare module '#client/core' {

@@ -35,11 +35,11 @@ const isTyped = (key: string, value: unknown) =>
   /(^name|^fullname|^message|^text|_text|_link|_number)$/.test(key) && ['string', 'number'].includes(typeof value)
 const readTyped = (typed: unknown) => (isMarkup(String(typed)) ? withoutMarkup(String(typed)) : String(typed))
 
-type Changed = Pick<QueuedAction, 'payload' | 'about'>
+type TypedChange = Pick<QueuedAction, 'payload' | 'about'>
 
 /** What was there before, and what says again what other values say. */
 const isOfOthers = (key: string) => key === 'seen' || key.endsWith('_sort')
-function collectTyped(value: unknown, about: Changed['about']): string[] {
+function collectTyped(value: unknown, about: TypedChange['about']): string[] {
   if (Array.isArray(value)) return value.flatMap(each => collectTyped(each, about))
   if (!isPlainObject(value)) return []
   return Object.entries(value).flatMap(([key, each]) => {
@@ -51,23 +51,23 @@ function collectTyped(value: unknown, about: Changed['about']): string[] {
   })
 }
 
-const findChosen = ({ about }: Changed) =>
+const findChosen = ({ about }: TypedChange) =>
   (about?.fields ?? []).flatMap(({ name, value }) => (value ? `${name}: ${value}` : []))
 
 /** Pasted rows are made together, so they are refused and dropped together. */
-const findRows = ({ payload }: Changed): string[] =>
+const findRows = ({ payload }: TypedChange): string[] =>
   ((payload as { entries?: readonly object[] } | undefined)?.entries ?? [])
     .map(entry => collectTyped(entry, undefined).join(' · '))
     .filter(Boolean)
 
 /** What the person typed, by which he knows the change, or else chose. */
-export function findTyped(action: Changed): string {
+export function findTyped(action: TypedChange): string {
   const typed = Object.entries(action.payload ?? {}).find(([key, value]) => isTyped(key, value))?.[1]
   return typed === undefined ? [...findRows(action), ...findChosen(action)].join('\n') : readTyped(typed)
 }
 
 /** All that would be lost with a change of an entry. */
-export const findAllTyped = (action: Changed): string =>
+export const findAllTyped = (action: TypedChange): string =>
   action.about ? [...collectTyped(action.payload, action.about), ...findChosen(action)].join('\n') : findTyped(action)
 
 /** The store keeps secrets out of the queue, so none stands in here. */

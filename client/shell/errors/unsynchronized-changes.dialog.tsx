@@ -19,7 +19,7 @@ import { followQueue } from './follow-queue'
 import { findStatus, findTyped, nameChange, writeSupportMail } from './queued-changes'
 
 /** Mail programs cut off what is longer. */
-const longestMail = 1800
+const maxMailLength = 1800
 
 /** Every change that the server does not have yet, and how it stands. */
 export const UnsynchronizedChangesDialog = defineDialog(
@@ -38,7 +38,7 @@ export const UnsynchronizedChangesDialog = defineDialog(
         connection: getConnection(),
         fullname: getFullname(currentUser),
       })
-      if (encodeURIComponent(mail.body).length > longestMail) {
+      if (encodeURIComponent(mail.body).length > maxMailLength) {
         await copyToClipboard(mail.body).then(
           () => (mail.body = text('QUEUE.PASTE_HERE')),
           // Then as much as fits.

@@ -5,14 +5,14 @@ import type { LeftOut, LostValue, TooMany, WorkerErrorType } from '#contract/sto
 import { textEllipsis } from '#shared/formats/entries'
 import { shorten } from '#shared/text/shorten'
 
-interface Surroundings {
+interface ErrorContext {
   /** The phone app or the desktop app. */
   isApp: boolean
   isUsingSharedWorker: boolean
   findWorkspaceName(id: number | undefined): string | undefined
   copy(text: string): void
 }
-interface Told extends Partial<LostValue>, Partial<Pick<LeftOut, 'count' | 'entries'>>, Partial<TooMany> {
+interface WorkerErrorDetail extends Partial<LostValue>, Partial<Pick<LeftOut, 'count' | 'entries'>>, Partial<TooMany> {
   name?: string
   message?: string
   error?: { name?: string; message?: string; description?: string }
@@ -26,12 +26,12 @@ export const noSpaceLeft = (): ToastOptions => ({
   uniqueKey: 'tavrik-offline-storage-quota-exceeded',
 })
 
-const nameLost = ({ entry, value }: Told) => ({
+const nameLost = ({ entry, value }: WorkerErrorDetail) => ({
   name: entry || textEllipsis,
   entry: entry || textEllipsis,
   value: shorten(value),
 })
-const offerValue = ({ value = '' }: Told, { copy }: Surroundings, words: ToastOptions): ToastOptions => ({
+const offerValue = ({ value = '' }: WorkerErrorDetail, { copy }: ErrorContext, words: ToastOptions): ToastOptions => ({
   ...words,
   showCustomButton: true,
   customButtonText: text('CONTROLS.COPY_TEXT'),
@@ -40,7 +40,7 @@ const offerValue = ({ value = '' }: Told, { copy }: Surroundings, words: ToastOp
   uniqueKey: `tavrik-lost-value ${words.message}`,
 })
 
-const toasts: Record<WorkerErrorType, (data: Told, surroundings: Surroundings) => ToastOptions> = {
+const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: ErrorContext) => ToastOptions> = {
   QUOTA_EXCEEDED: noSpaceLeft,
   SOCKET_ERROR(data) {
     const { name, message } = data.error ?? data
@@ -93,6 +93,8 @@ const toasts: Record<WorkerErrorType, (data: Told, surroundings: Surroundings) =
 export const wordWorkerError = (
   type: WorkerErrorType,
   data: unknown,
-  surroundings: Surroundings,
+  surroundings: ErrorContext,
 ): ToastOptions | undefined =>
-  Object.hasOwn(toasts, type) ? { type: 'error', ...toasts[type]((data ?? {}) as Told, surroundings) } : undefined
+  Object.hasOwn(toasts, type)
+    ? { type: 'error', ...toasts[type]((data ?? {}) as WorkerErrorDetail, surroundings) }
+    : undefined

@@ -10,7 +10,7 @@ import { TavrikError } from '#shared/errors/errors'
 export type OutsideChange =
   { is: 'signed-out' } | { is: 'signed-in'; user: User } | { is: 'other-user'; user: User; previous: User }
 
-interface Surroundings extends Needs<'TavrikStore'> {
+interface SignInContext extends Needs<'TavrikStore'> {
   /** Published lists are shown to everybody alike. */
   isPublicHost: boolean
   /** Signs in where the store has forgotten its token, or could not learn whose it is. */
@@ -25,7 +25,7 @@ export const isRefusal = (error: unknown): boolean =>
 
 export type HeldUser = ReturnType<typeof holdUser>
 
-export function holdUser({ TavrikStore, isPublicHost, findSpareToken, onSignIn, onOutsideChange }: Surroundings) {
+export function holdUser({ TavrikStore, isPublicHost, findSpareToken, onSignIn, onOutsideChange }: SignInContext) {
   const user$ = ObservableValue<User | null>(null)
   const token$ = ObservableValue(isPublicHost ? null : TavrikStore.accessToken().get())
   let pending: Promise<User | null> | undefined

@@ -5,7 +5,7 @@ import { canReload } from '../updates/unsaved-text'
 type Store = Pick<Needs<'TavrikStore'>['TavrikStore'], 'getQueue' | 'onQueueChange' | 'whenChangesAreNoted'>
 
 /** In milliseconds. A field that is left has made its change by then, or makes none. */
-const longestCommit = 2000
+const maxCommitMs = 2000
 
 /** What stands in the field in hand joins the queue while its user is still signed in. */
 export async function keepTyped({ getQueue, onQueueChange, whenChangesAreNoted }: Store): Promise<void> {
@@ -24,7 +24,7 @@ export async function keepTyped({ getQueue, onQueueChange, whenChangesAreNoted }
     for (const type of ['blur', 'focusout']) field.dispatchEvent(new FocusEvent(type, { bubbles: type === 'focusout' }))
   // Notes are left by a press elsewhere: their own tools take the focus, too.
   document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
-  await Promise.race([queued, delay(longestCommit)])
+  await Promise.race([queued, delay(maxCommitMs)])
   // On a busy device a change may still be on its way to the store, and another one have joined the queue before it.
   await whenChangesAreNoted()
   for (let turn = 0; turn < 10 && !isQueued(); turn++) await whenChangesAreNoted()

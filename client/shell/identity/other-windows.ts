@@ -20,11 +20,11 @@ declare module '#client/core' {
 
 type Message = 'save' | 'saving' | 'saved' | 'nothing'
 /** In milliseconds. A window that has something to save says so at once, unless it is busy. */
-const longestReply = 200
+const maxReplyMs = 200
 /** In milliseconds. A window that the browser has put to sleep never answers. */
-const longestSilence = 5000
+const maxSilenceMs = 5000
 /** In milliseconds. One that has answered is awake, and only slow. */
-const longestSaving = 30_000
+const maxSavingMs = 30_000
 
 /** Each window holds it while it is open, so that one which is slow to answer is known. */
 const windowLock = 'tavrik-window'
@@ -72,9 +72,9 @@ export function makeOtherWindows({ TavrikStore }: Needs<'TavrikStore'>): OtherWi
       const isSaved = () => saving <= 0
       const areAllReady = () => isSaved() && ready >= others
       say('save')
-      await waitUntil(areAllReady, longestReply)
-      if (!areAllReady()) await waitUntil(areAllReady, longestSilence)
-      if (!isSaved()) await waitUntil(isSaved, longestSaving)
+      await waitUntil(areAllReady, maxReplyMs)
+      if (!areAllReady()) await waitUntil(areAllReady, maxSilenceMs)
+      if (!isSaved()) await waitUntil(isSaved, maxSavingMs)
     },
   }
 }

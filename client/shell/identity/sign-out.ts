@@ -3,7 +3,7 @@ import { type Needs, text } from '#client/core'
 import { isByPerson } from '../errors/follow-queue'
 
 /** In milliseconds. With a connection a change that was just made needs no question: it is sent by then. */
-const longestSending = 1000
+const maxSendingMs = 1000
 
 async function countUnsent({ TavrikStore }: Needs<'TavrikStore'>): Promise<number> {
   // With this answer the page knows all that other windows have made.
@@ -14,7 +14,7 @@ async function countUnsent({ TavrikStore }: Needs<'TavrikStore'>): Promise<numbe
     const sent = new Promise<void>(resolve => {
       stop = TavrikStore.onQueueChange(() => isOnItsWay() || resolve())
     })
-    await Promise.race([sent, delay(longestSending)])
+    await Promise.race([sent, delay(maxSendingMs)])
     stop()
   }
   return TavrikStore.getQueue().filter(isByPerson).length

@@ -18,12 +18,12 @@ function isInOwnPage(): boolean {
   }
 }
 
-type Needed = Needs<'TavrikStore' | 'globals' | 'appConfig' | 'LocalStorageService' | 'TavrikGlobalEventService'>
+type Dependencies = Needs<'TavrikStore' | 'globals' | 'appConfig' | 'LocalStorageService' | 'TavrikGlobalEventService'>
 
 /** `onSignedOut`: the cookie is gone, and with it the sign-in of this browser. */
 export function keepTokenCopies(
   { token$, user$, isChanging }: HeldUser,
-  needed: Needed,
+  needed: Dependencies,
   onSignedOut: () => void,
 ): void {
   const { TavrikStore, globals, appConfig, LocalStorageService, TavrikGlobalEventService } = needed

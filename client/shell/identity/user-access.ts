@@ -7,7 +7,7 @@ import { type GuardedAction, type PlaceOfAction, permitsAction } from '#contract
 import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
 import { findRole, hasPermissions, type Permission, type Role } from '#shared/people/roles'
 
-interface Place {
+interface AccessPlace {
   listId?: number | null
   workspaceId?: number | null
   organizationId?: number | null
@@ -46,14 +46,15 @@ export function makeUserAccessService({
   TavrikStore.accesses().subscribe(reload)
   AuthenticationService.isAuthenticated$.stream(() => void reload())
 
-  const ownRole = (resourceType: string, id: Place['listId']): Role | null =>
+  const ownRole = (resourceType: string, id: AccessPlace['listId']): Role | null =>
     findRole(roleIds$.getValue().get(`${resourceType} ${id}`)) ?? null
   const inherits = (place: { visibility?: number } | undefined) =>
     place?.visibility === resourceVisibilityTypes.INCLUDE_PARENT_ACCESSES
 
-  const getRoleInOrganization = ({ organizationId }: Place): Role | null => ownRole('Organization', organizationId)
+  const getRoleInOrganization = ({ organizationId }: AccessPlace): Role | null =>
+    ownRole('Organization', organizationId)
 
-  function getRoleInWorkspace({ workspaceId }: Place): Role | null {
+  function getRoleInWorkspace({ workspaceId }: AccessPlace): Role | null {
     // Two moves that cross can make a circle, until the server has answered.
     const passed = new Set<number>()
     for (let id = workspaceId; id != null && !passed.has(id); ) {
@@ -65,12 +66,12 @@ export function makeUserAccessService({
     return null
   }
 
-  function getRoleInList({ listId }: Place): Role | null {
+  function getRoleInList({ listId }: AccessPlace): Role | null {
     const list = cache.allListsById$.getValue()[listId ?? Number.NaN]
     return ownRole('List', listId) ?? (inherits(list) ? getRoleInWorkspace({ workspaceId: list?.workspaceId }) : null)
   }
 
-  function getRoleInResource(place: Place): Role | null {
+  function getRoleInResource(place: AccessPlace): Role | null {
     if (place.listId != null) return getRoleInList(place)
     if (place.workspaceId != null) return getRoleInWorkspace(place)
     if (Number.isFinite(place.organizationId)) return getRoleInOrganization(place)
@@ -90,7 +91,7 @@ export function makeUserAccessService({
       permissions,
       operator,
       ...place
-    }: Place & { permissions: readonly Permission[]; operator?: 'and' | 'or' }): boolean =>
+    }: AccessPlace & { permissions: readonly Permission[]; operator?: 'and' | 'or' }): boolean =>
       hasPermissions(getRoleInResource(place)?.id, permissions, operator),
   }
 }

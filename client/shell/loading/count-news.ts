@@ -1,14 +1,14 @@
 import { findService, type Scope } from '#client/core'
 
 /** A list; or a workspace, alone or with all that is in it. Without a place: everything. */
-interface Place {
+interface NewsPlace {
   listId?: number | undefined
   workspaceId?: number | undefined
   isAlone?: boolean
 }
 
 /** New notifications of a place, for those parts of the page that are there before they are counted. A drawing follows it. */
-export function countNews(scope: Scope, { listId, workspaceId, isAlone }: Place = {}): number {
+export function countNews(scope: Scope, { listId, workspaceId, isAlone }: NewsPlace = {}): number {
   if (findService(scope, 'Areas')?.isAllThere$.getValue() === false) return 0
   const news = findService(scope, 'NotificationService')
   if (!news) return 0

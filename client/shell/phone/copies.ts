@@ -1,6 +1,6 @@
 /** Pictures of the screen, made of copies of its elements. They move while the router changes the real ones beneath. */
 
-export interface Copy {
+export interface ScreenCopy {
   element: HTMLElement
   /** Beside an element of the page, scrolled as its original was. */
   show(where: 'before' | 'after', neighbour: Element): void
@@ -8,7 +8,7 @@ export interface Copy {
 
 const copyClass = 'tavrik-mobile-transition-container--clone'
 
-export function copyOf(container: HTMLElement): Copy {
+export function copyOf(container: HTMLElement): ScreenCopy {
   const element = container.cloneNode(true) as HTMLElement
   const copies = [...element.querySelectorAll('*')]
   const scrolled = [...container.querySelectorAll('*')].flatMap(({ scrollTop, scrollLeft }, index) =>
@@ -32,7 +32,7 @@ export function copyOf(container: HTMLElement): Copy {
 }
 
 /** For a home screen that has not been shown yet. */
-export function blankCopy(): Copy {
+export function blankCopy(): ScreenCopy {
   const nest = (inner: HTMLElement | undefined, className: string) => {
     const element = Object.assign(document.createElement('div'), { className })
     if (inner) element.append(inner)

@@ -5,13 +5,13 @@ import { whenFirstScreenIsThere } from '../page/loading-screen'
 import { slideBetweenStates } from './slides'
 import { swipeBackHome } from './swipe-back'
 
-type Needed = Needs<
+type Dependencies = Needs<
   'TavrikRouter' | 'MobileStateTransitionService' | 'appConfig' | 'TavrikUiDialogService' | 'TavrikGlobalEventService'
 >
 
 const findContainer = () => document.querySelector<HTMLElement>('.tavrik-mobile-transition-container')
 
-export async function movePhoneScreens(needed: Needed): Promise<void> {
+export async function movePhoneScreens(needed: Dependencies): Promise<void> {
   // This file may be there before the page stands, which waits for the account.
   if (!findContainer()) await whenFirstScreenIsThere(needed.TavrikRouter)
   const container = findContainer()

@@ -1,23 +1,23 @@
 /** A screen that is opened from home slides in over it, and out again on the way back. */
 import type { Transition } from '@uirouter/core'
 import type { Needs, Scope, Stop } from '#client/core'
-import { type Copy, copyOf } from './copies'
+import { copyOf, type ScreenCopy } from './copies'
 
 /** In milliseconds: an animation that does not tell of its end has ended then. */
-export const longestMotion = 400
+export const maxMotionMs = 400
 
 const ways = {
   in: { incomingStands: 'after', outgoing: 'slide-out-to-the-left', incoming: 'slide-in-from-the-right' },
   out: { incomingStands: 'before', outgoing: 'slide-out-to-the-right', incoming: 'slide-in-from-the-left' },
 } as const
 
-type Needed = Needs<'TavrikRouter' | 'MobileStateTransitionService' | 'appConfig' | 'TavrikGlobalEventService'>
+type Dependencies = Needs<'TavrikRouter' | 'MobileStateTransitionService' | 'appConfig' | 'TavrikGlobalEventService'>
 
-export function slideBetweenStates(page: Scope, container: HTMLElement, needed: Needed): void {
+export function slideBetweenStates(page: Scope, container: HTMLElement, needed: Dependencies): void {
   const { TavrikRouter, MobileStateTransitionService: motion, appConfig, TavrikGlobalEventService } = needed
   const getAnimation = appConfig.getInContext('getAnimationParamsForStateTransitionOnMobilePhone')
   /** The old screen covers the page until the router has finished. */
-  let waiting: { scope: Scope; outgoing: Copy } | undefined
+  let waiting: { scope: Scope; outgoing: ScreenCopy } | undefined
 
   function cover(transition: Transition): void {
     if (motion.isSwipeGestureInProgress() || motion.isTransitionInProgress() || !getAnimation?.(transition)) return
@@ -50,7 +50,7 @@ export function slideBetweenStates(page: Scope, container: HTMLElement, needed: 
         }),
       )
       // From the first frame on: a busy phone would else be done before anything has moved.
-      requestAnimationFrame(() => scope.after(longestMotion, () => scope.end()))
+      requestAnimationFrame(() => scope.after(maxMotionMs, () => scope.end()))
     })
   }
 

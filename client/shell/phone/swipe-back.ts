@@ -1,8 +1,8 @@
 /** A finger from the left edge pulls the screen away and shows home beneath it. */
 import { clamp } from 'es-toolkit'
 import type { Needs, Scope, Stop } from '#client/core'
-import { blankCopy, type Copy, copyOf } from './copies'
-import { longestMotion } from './slides'
+import { blankCopy, copyOf, type ScreenCopy } from './copies'
+import { maxMotionMs } from './slides'
 
 /**
  * In pixels: where the finger has to land, how far it may stray up or down, and how far it has to go before the screen
@@ -13,7 +13,7 @@ const [edge, stray, slack] = [20, 15, 10]
 const farEnough = 0.8
 const letGo = 'transform 150ms ease, clip-path 150ms ease'
 
-type Needed = Needs<
+type Dependencies = Needs<
   'TavrikRouter' | 'MobileStateTransitionService' | 'TavrikUiDialogService' | 'TavrikGlobalEventService'
 >
 
@@ -40,7 +40,7 @@ function followFinger(
   }
 }
 
-export function swipeBackHome(page: Scope, container: HTMLElement, needed: Needed): void {
+export function swipeBackHome(page: Scope, container: HTMLElement, needed: Dependencies): void {
   const {
     TavrikRouter: router,
     MobileStateTransitionService: motion,
@@ -48,7 +48,7 @@ export function swipeBackHome(page: Scope, container: HTMLElement, needed: Neede
     TavrikGlobalEventService,
   } = needed
   /** Home as it was left. */
-  let home: Copy | undefined
+  let home: ScreenCopy | undefined
   const keepHome = () => {
     home = copyOf(container)
   }
@@ -80,7 +80,7 @@ export function swipeBackHome(page: Scope, container: HTMLElement, needed: Neede
       const isHome = router.globals.current.name === 'index'
       for (const { element } of [front, back]) element.style.transition = letGo
       requestAnimationFrame(() => place(isHome ? width : 0))
-      await TavrikGlobalEventService.awaitTransitionEnd({ element: front.element, maxTransitionTime: longestMotion })
+      await TavrikGlobalEventService.awaitTransitionEnd({ element: front.element, maxTransitionTime: maxMotionMs })
       for (const { element } of [front, back]) element.remove()
       back.element.style.transition = ''
       if (isHome) home = undefined

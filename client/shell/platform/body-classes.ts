@@ -5,12 +5,12 @@ import { detectBrowser } from './browser'
 import { tavrikInWindowsStore, tavrikIsInsideAnIframe, tavrikIsInsideDesktopShell } from './constants'
 import type { Globals } from './globals'
 
-interface Surroundings {
+interface PageContext {
   globals: Globals
   router: UIRouter
 }
 
-export function writeBodyClasses({ classList }: Element, { globals, router }: Surroundings): void {
+export function writeBodyClasses({ classList }: Element, { globals, router }: PageContext): void {
   const { name, engine, version } = detectBrowser(navigator.userAgent)
   const facts = {
     [tavrikIsOnMobile ? 'tavrik-mobile' : 'tavrik-desktop']: true,

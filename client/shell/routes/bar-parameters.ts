@@ -15,7 +15,7 @@ export interface NavigationBarParameters {
   view?: (SavedView & { onChange?(callback: () => void): Stop }) | null
   isUserView: boolean
 }
-type Given = Partial<Omit<NavigationBarParameters, 'title'> & { title: Title }>
+type Input = Partial<Omit<NavigationBarParameters, 'title'> & { title: Title }>
 export type NavigationBarParameterService = ReturnType<typeof makeBarParameters>
 
 declare module '#client/core' {
@@ -60,7 +60,7 @@ export function makeBarParameters({
   globals,
 }: Needs<(typeof barParameterNeeds)[number]>) {
   const scope = new Scope('NavigationBarParameterService')
-  const given$ = ObservableValue<Given>({})
+  const given$ = ObservableValue<Input>({})
   const list$ = scope.ComputedObservableValue(() => {
     const { selectedList } = given$.getValue()
     return selectedList ? (cache.allListsById$.getValue()[selectedList.id ?? Number.NaN] ?? selectedList) : null
@@ -80,8 +80,8 @@ export function makeBarParameters({
   })
 
   let following = scope.child('following')
-  const renew = (changed: Given) => given$.setValue({ ...peek(given$), ...changed })
-  function setParams(given: Given = {}): NavigationBarParameters {
+  const renew = (changed: Input) => given$.setValue({ ...peek(given$), ...changed })
+  function setParams(given: Input = {}): NavigationBarParameters {
     following.end()
     following = scope.child('following')
     given$.setValue(given)
@@ -95,7 +95,7 @@ export function makeBarParameters({
 
   return {
     setParams,
-    updateParams: (given: Given) => setParams({ ...peek(given$), ...given }),
+    updateParams: (given: Input) => setParams({ ...peek(given$), ...given }),
     getParams: () => params$.getValue(),
     onChange: (callback: (params: NavigationBarParameters) => void) => params$.onChange(callback),
     workspace$,

@@ -1,6 +1,6 @@
 import type { UIRouter } from '@uirouter/core'
 import type { LazyModules } from '../loading/lazy-load'
-import type { Found } from './register'
+import type { RegisteredRoutes } from './register'
 import type { NamedState, StateContext } from './states'
 
 export interface FirstState {
@@ -12,7 +12,7 @@ export interface FirstState {
  * Where the address leads, as far as that can be told before anybody is known. Of a state without a view it is the one
  * around it: an entry opens on the screen of its list.
  */
-export function guessFirstState({ urlService }: UIRouter, { states }: Found, hasToken: boolean): FirstState {
+export function guessFirstState({ urlService }: UIRouter, { states }: RegisteredRoutes, hasToken: boolean): FirstState {
   const { rule, match } = urlService.match(urlService.parts()) ?? {}
   const name = rule && 'state' in rule ? String(rule.state) : 'start'
   // The start has no screen of its own, and leads most people home.
@@ -28,7 +28,7 @@ export function guessFirstState({ urlService }: UIRouter, { states }: Found, has
 /** Fetches its files while the store opens. Whoever needs them then meets every failure. */
 export function prefetchScreen(
   first: NamedState | undefined,
-  { states, elements }: Found,
+  { states, elements }: RegisteredRoutes,
   lazyModules: LazyModules,
 ): void {
   // Over a connection the next screen would hold up this one.

@@ -4,9 +4,9 @@ import type { Injector, Stop } from '#client/core'
 import { TavrikError } from '#shared/errors/errors'
 import type { ElementRegistry } from '../configuration/elements'
 import type { Areas } from '../loading/areas'
-import type { Later, NamedState, Resolves, StateContext } from './states'
+import type { NamedState, ResolveAfter, Resolves, StateContext } from './states'
 
-export interface Found {
+export interface RegisteredRoutes {
   states: readonly NamedState[]
   elements: ElementRegistry
   /** For every state. */
@@ -16,7 +16,11 @@ export interface Found {
 /** Before all others who hear that a step has succeeded. */
 export const arrivalPriority = 10_000
 
-export function registerStates(router: UIRouter, injector: Injector, { states, elements, resolves }: Found): void {
+export function registerStates(
+  router: UIRouter,
+  injector: Injector,
+  { states, elements, resolves }: RegisteredRoutes,
+): void {
   // The router leaves out the states inside a missing one too.
   const present = states.filter(({ element }) => typeof element !== 'string' || elements.has(element))
   const declared = new Map(
@@ -38,7 +42,7 @@ export function registerStates(router: UIRouter, injector: Injector, { states, e
 /** Before all else of a step to any screen but those of the entrance. Home does with what comes before the areas. */
 export function waitForAreas(
   { transitionService }: UIRouter,
-  { states }: Found,
+  { states }: RegisteredRoutes,
   areas: Pick<Areas, 'addHome' | 'add'>,
 ): void {
   const stateOf = new Map(states.map(state => [state.name, state]))
@@ -51,10 +55,13 @@ export function waitForAreas(
   transitionService.onStart({}, addWhatItNeeds, { priority: 2000 })
 }
 
-type AnyStep<T> = ((context: StateContext) => T) | Later<T>
-const asLater = <T>(step: AnyStep<T>): Later<T> => (typeof step === 'function' ? { after: [], step } : step)
+type AnyStep<T> = ((context: StateContext) => T) | ResolveAfter<T>
+const asLater = <T>(step: AnyStep<T>): ResolveAfter<T> => (typeof step === 'function' ? { after: [], step } : step)
 
-function viewOf({ view, element, otherElement }: NamedState, elements: ElementRegistry): Later<unknown> | undefined {
+function viewOf(
+  { view, element, otherElement }: NamedState,
+  elements: ElementRegistry,
+): ResolveAfter<unknown> | undefined {
   if (!element) return view && asLater(view)
   const { after, step } = typeof element === 'string' ? asLater(() => element) : element
   const notSupported = () => Promise.reject(new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP'))
@@ -77,13 +84,13 @@ function declare(state: NamedState, injector: Injector, elements: ElementRegistr
     transition,
     state: name,
   })
-  const resolved = (token: string, { after, step }: Later<unknown>, waitsFor: readonly string[] = []) => ({
+  const resolved = (token: string, { after, step }: ResolveAfter<unknown>, waitsFor: readonly string[] = []) => ({
     token,
     deps: ['$transition$', ...after, ...waitsFor],
     resolveFn: (transition: Transition, ...values: unknown[]) => step(contextOf(transition), named(after, values)),
   })
   /** Outside of the resolves: waits for those that the step names. */
-  const run = async <T>({ after, step }: Later<T>, transition: Transition): Promise<T> => {
+  const run = async <T>({ after, step }: ResolveAfter<T>, transition: Transition): Promise<T> => {
     const values = await Promise.all(after.map(token => transition.injector().getAsync(token)))
     return step(contextOf(transition), named(after, values))
   }
@@ -96,7 +103,7 @@ function declare(state: NamedState, injector: Injector, elements: ElementRegistr
   )
   const redirect = isStep(redirectTo) ? asLater(redirectTo) : redirectTo && { after: [], step: () => redirectTo }
   const { after = [], step: getTitle } = title ? asLater(title) : {}
-  const showTitle: Later<void> = {
+  const showTitle: ResolveAfter<void> = {
     after,
     step: (...given) => getTitle && injector.get('TavrikTitleService').setTitle(() => getTitle(...given)),
   }
@@ -114,7 +121,7 @@ function declare(state: NamedState, injector: Injector, elements: ElementRegistr
       }),
   }
   /** When everything is resolved. */
-  const runNow = <T>({ after, step }: Later<T>, transition: Transition): T =>
+  const runNow = <T>({ after, step }: ResolveAfter<T>, transition: Transition): T =>
     step(
       contextOf(transition),
       named(

@@ -39,7 +39,7 @@ export interface StateContext {
 // biome-ignore lint/suspicious/noExplicitAny: the state's own resolves have no common type
 type Resolved<Name extends string> = { [N in Name]: N extends keyof StandardResolves ? StandardResolves[N] : any }
 type Step<T> = (context: StateContext) => T
-export interface Later<T> {
+export interface ResolveAfter<T> {
   after: readonly string[]
   step: (context: StateContext, resolved: Resolved<string>) => T
 }
@@ -47,7 +47,7 @@ export interface Later<T> {
 export const after = <const Name extends string, T>(
   names: readonly Name[],
   step: (context: StateContext, resolved: Resolved<Name>) => T,
-): Later<T> => ({
+): ResolveAfter<T> => ({
   after: names,
   step,
 })
@@ -63,9 +63,9 @@ export interface StateScreen {
    * Instead of `view`: the name under which another area offers it in its `….elements.ts`. While none does, the state
    * does not exist; where a step works the name out, it ends as not supported.
    */
-  element?: ElementName | Later<ElementName>
+  element?: ElementName | ResolveAfter<ElementName>
   /** For a screen that some people have in place of the usual one, which is the one that is fetched ahead. */
-  otherElement?: Later<Promise<ElementName | undefined>>
+  otherElement?: ResolveAfter<Promise<ElementName | undefined>>
   /**
    * The states that most people go to from here. Where their files lie on the device, a page that opens here reads them
    * too.
@@ -77,7 +77,7 @@ export interface StateScreen {
    */
   prefetch?: (given: Pick<StateContext, 'params'> & { store: Services['TavrikStore'] }) => Promise<unknown>
   /** Of the window. Asked again whenever what it read changes. */
-  title?: Step<string> | Later<string>
+  title?: Step<string> | ResolveAfter<string>
   /**
    * Instead of a screen, for a name that ends with `.**`: brings the state and all inside it, when one of them is first
    * asked for. Whoever is refused here loads nothing of them.
@@ -89,7 +89,7 @@ export interface StateScreen {
   isEntrance?: true
   /** Opens with what `loading/home-files.ts` names. */
   isHome?: true
-  resolve?: Readonly<Record<string, Step<unknown> | Later<unknown>>>
+  resolve?: Readonly<Record<string, Step<unknown> | ResolveAfter<unknown>>>
   /**
    * Parameters beside those in the address, or more about those. A change of a `dynamic` one does not enter the state
    * anew.
@@ -100,9 +100,9 @@ export interface StateScreen {
     | string
     | { state: string; params?: object }
     | Step<Target | Promise<Target>>
-    | Later<Target | Promise<Target>>
+    | ResolveAfter<Target | Promise<Target>>
   /** What it returns runs when the state is left. */
-  onEnter?: Step<MaybeStop> | Later<MaybeStop>
+  onEnter?: Step<MaybeStop> | ResolveAfter<MaybeStop>
 }
 
 export interface NamedState extends StateScreen {
@@ -121,6 +121,6 @@ export const defineStates = <S extends { [Name in StateName]?: { url: string } }
     ...screen,
   }))
 
-export type Resolves = Readonly<Record<string, Step<unknown> | Later<unknown>>>
+export type Resolves = Readonly<Record<string, Step<unknown> | ResolveAfter<unknown>>>
 /** For every state: `export default defineResolves({ authenticatedUser: after(['isAuthenticated'], …) })` */
 export const defineResolves = (resolves: Resolves): Resolves => resolves

@@ -21,14 +21,14 @@ const needs = [
   'TavrikLanguageService',
   'Injector',
 ] as const
-type Needed = Needs<(typeof needs)[number]>
+type Dependencies = Needs<(typeof needs)[number]>
 
 async function greetNewVersion({
   globals,
   LocalStorageService,
   TavrikLanguageService,
   Injector,
-}: Needed): Promise<void> {
+}: Dependencies): Promise<void> {
   if (LocalStorageService.getItem(greetingKey) !== 'yes') return
   LocalStorageService.removeItem(greetingKey)
   await TavrikLanguageService.isReady()
@@ -51,7 +51,7 @@ function keepPageFresh({
   TavrikGlobalEventService,
   LocalStorageService,
   Injector,
-}: Needed): void {
+}: Dependencies): void {
   // The queue outlives the page; a form that waits for its answer, and a transaction that is still open, do not.
   const isWaitedFor = () =>
     TavrikStore.getQueue().some(action => action.waitForServerResponse || (action.transactionId && !action.committed))

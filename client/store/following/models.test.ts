@@ -2,10 +2,12 @@ import '#contract/all'
 import { expect, test, vi } from 'vitest'
 import { askedFor } from '#contract/define'
 import { makeReminderModelService } from './reminder-model'
-import { type Asking, makeSubscriptionModelService } from './subscription-model'
+import { makeSubscriptionModelService, type RequestSender } from './subscription-model'
 
 /** Answers with what it would send. */
-const needs = { HttpService: { ask: async (name: string, ...given: unknown[]) => askedFor(name, given) } } as Asking
+const needs = {
+  HttpService: { ask: async (name: string, ...given: unknown[]) => askedFor(name, given) },
+} as RequestSender
 
 test('following without a list fails at once, under the name of what was asked', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -2,14 +2,14 @@
  * The person's reminders and default reminders, as the server has them. Single reminders are changed through the store.
  */
 import type { OverdueReminders, Reminder, ReminderTemplate } from '#contract/reminders'
-import type { Asking } from './subscription-model'
+import type { RequestSender } from './subscription-model'
 
 interface Narrowed {
   listId?: number
   elementId?: number
 }
 
-export const makeReminderModelService = ({ HttpService: http }: Asking) => ({
+export const makeReminderModelService = ({ HttpService: http }: RequestSender) => ({
   getRemindersForMe: () => http.ask('GET users/me/reminders') as Promise<Reminder[]>,
   getOverdueRemindersForMe: (options: { limit?: number; skip?: number } = {}) =>
     http.ask('GET users/me/reminders', { ...options, overdue: true }) as Promise<OverdueReminders>,

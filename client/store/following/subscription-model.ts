@@ -1,7 +1,7 @@
 /** What the person follows, as the server has it. Whoever asks keeps the answers himself. */
 import type { AllId, AnswerOf, AskArguments, RequestName } from '#contract/define'
 
-export interface Asking {
+export interface RequestSender {
   HttpService: { ask<Name extends RequestName>(request: Name, ...given: AskArguments<Name>): Promise<AnswerOf<Name>> }
 }
 
@@ -9,7 +9,7 @@ const ofList = 'users/me/subscriptions/lists/:listAllId'
 const ofFilter = `${ofList}/filter/:filterAllId`
 const ofEntry = `${ofList}/entries/:entryAllId`
 
-export function makeSubscriptionModelService({ HttpService: http }: Asking) {
+export function makeSubscriptionModelService({ HttpService: http }: RequestSender) {
   const ofLists = {
     getListSubscriptionForMe: (listAllId: AllId) => http.ask(`GET ${ofList}`, { listAllId }),
     createListSubscriptionForMe: (listAllId: AllId) => http.ask(`POST ${ofList}`, {}, { listAllId }),

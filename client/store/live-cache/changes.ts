@@ -4,17 +4,17 @@
  */
 import type { List, Workspace } from '#contract/lists'
 
-export type Change = (held: readonly Workspace[]) => readonly Workspace[]
+export type WorkspacesChange = (held: readonly Workspace[]) => readonly Workspace[]
 
 export const putWorkspace =
-  (workspace: Workspace): Change =>
+  (workspace: Workspace): WorkspacesChange =>
   held =>
     held.some(({ uuid }) => uuid === workspace.uuid)
       ? held.map(each => (each.uuid === workspace.uuid ? { ...workspace, lists: workspace.lists ?? each.lists } : each))
       : [...held, workspace]
 
 export const removeWorkspace =
-  ({ uuid }: Workspace): Change =>
+  ({ uuid }: Workspace): WorkspacesChange =>
   held =>
     held.filter(each => each.uuid !== uuid)
 
@@ -24,13 +24,13 @@ const without = (workspace: Workspace, { uuid }: List): Workspace =>
     : workspace
 
 export const removeList =
-  (list: List): Change =>
+  (list: List): WorkspacesChange =>
   held =>
     held.map(workspace => without(workspace, list))
 
 /** The anchor is the list that is to stand right before this one. Without one the list's own `sortOrder` decides. */
 export const putList =
-  (list: List, beforeAnchorId = -1): Change =>
+  (list: List, beforeAnchorId = -1): WorkspacesChange =>
   held =>
     removeList(list)(held).map(workspace => {
       if (workspace.id !== list.workspaceId) return workspace

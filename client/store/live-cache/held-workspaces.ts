@@ -5,7 +5,7 @@
 import { batch, type Needs, ObservableValue, peek, type Scope } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
-import { type Change, putList, putWorkspace, removeList, removeWorkspace } from './changes'
+import { putList, putWorkspace, removeList, removeWorkspace, type WorkspacesChange } from './changes'
 import type { ById } from './workspace-tree'
 
 const retryAfterMs = 10_000
@@ -28,7 +28,7 @@ export function holdWorkspaces(
     AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined,
   )
   /** The changes since the load that runs began; another array is another load. */
-  let missed: Change[] | undefined
+  let missed: WorkspacesChange[] | undefined
   let rolesQuestion = 0
 
   async function loadRoles(): Promise<void> {
@@ -39,13 +39,13 @@ export function holdWorkspaces(
       roles$.setValue(Object.fromEntries(ofWorkspaces.map(({ resourceId, roleId }) => [resourceId, roleId])))
   }
 
-  async function loadWorkspaces(own: Change[]): Promise<void> {
+  async function loadWorkspaces(own: WorkspacesChange[]): Promise<void> {
     const answer = peek(userId$) === undefined ? [] : await TavrikStore.getWorkspacesWithListsForMe()
     if (missed === own) workspaces$.setValue(own.reduce((held, change) => change(held), answer))
   }
 
   async function load(): Promise<void> {
-    const own: Change[] = []
+    const own: WorkspacesChange[] = []
     missed = own
     isLoading$.setValue(peek(userId$) !== undefined)
     const [failed] = (await Promise.allSettled([loadWorkspaces(own), loadRoles()])).filter(
@@ -70,7 +70,7 @@ export function holdWorkspaces(
     return current
   }
 
-  function apply(change: Change): void {
+  function apply(change: WorkspacesChange): void {
     if (peek(userId$) === undefined) return
     missed?.push(change)
     workspaces$.setValue(change(peek(workspaces$)))

@@ -18,7 +18,7 @@ const described = {
   export: { listId: allId, ...listExport },
   simpleExport: { listAllId: allId, ...simpleListExport },
 } as const
-type Given<Name extends keyof typeof described> = ParametersOf<(typeof described)[Name]>
+type Input<Name extends keyof typeof described> = ParametersOf<(typeof described)[Name]>
 type Import<Source extends 'trello' | 'asana' | 'mstodo' | 'wunderlist' | 'csv' | 'csv/preview'> =
   BodyOf<`POST workspaces/:workspaceAllId/lists/import/${Source}`>
 type Update = BodyOf<'PUT lists/:listAllId'>
@@ -38,7 +38,7 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
     createInviteForList: (listAllId: AllId, invite: BodyOf<'POST lists/:listAllId/invites'>) =>
       http.ask('POST lists/:listAllId/invites', invite, { listAllId }),
 
-    cloneListTemplate(given: Given<'template'>) {
+    cloneListTemplate(given: Input<'template'>) {
       const { listAllId, workspaceAllId, payload } = checked(given, described.template)
       const { uuid }: { uuid?: string } = payload
       const clone = () =>
@@ -55,9 +55,9 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
         })
       })
     },
-    getLastTargetList: (given: Given<'list'>) =>
+    getLastTargetList: (given: Input<'list'>) =>
       http.ask('GET lists/:listAllId/lastTargetList', checked(given, described.list)),
-    getListElementMapSuggestions(given: Given<'pair'>) {
+    getListElementMapSuggestions(given: Input<'pair'>) {
       const { sourceListAllId: listAllId, targetListAllId } = checked(given, described.pair)
       return http.ask('GET lists/:listAllId/elementMappingSuggestions/:targetListAllId', { listAllId, targetListAllId })
     },
@@ -79,7 +79,7 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
       http.ask('POST workspaces/:workspaceAllId/lists/import/csv/preview', options, { workspaceAllId }),
 
     /** As "pdf" it answers with the bytes. */
-    exportList(given: Given<'export'>, { signal }: { signal?: AbortSignal } = {}): Promise<unknown> {
+    exportList(given: Input<'export'>, { signal }: { signal?: AbortSignal } = {}): Promise<unknown> {
       const { listId, orderBy, ...values } = checked(given, described.export)
       const query = { ...values, orderBy: orderBy && JSON.stringify(orderBy) }
       return fetchExport(http, 'GET lists/:listAllId/export', { listAllId: listId }, query, {
@@ -88,7 +88,7 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
       })
     },
     /** As "pdf" it answers with the bytes, as "plain" with one text. */
-    exportListSimple(given: Given<'simpleExport'>): Promise<unknown> {
+    exportListSimple(given: Input<'simpleExport'>): Promise<unknown> {
       const { listAllId, ...values } = checked(given, described.simpleExport)
       const answer = fetchExport(http, 'GET lists/:listAllId/simple-export', { listAllId }, values, {
         asBytes: values.exportFormat === 'pdf',

@@ -27,14 +27,14 @@ const betweenUpdates = 2000
 const now = () => new Date().toISOString()
 const ignore = () => {}
 
-type Needed = Needs<'TavrikStore' | 'ApplicationEventBus' | 'mobileAppIsPaused$' | 'PageScope'>
+type Dependencies = Needs<'TavrikStore' | 'ApplicationEventBus' | 'mobileAppIsPaused$' | 'PageScope'>
 
 export function makeAutoSynchronizationLogic({
   TavrikStore,
   ApplicationEventBus,
   mobileAppIsPaused$,
   PageScope,
-}: Needed): AutoSynchronizationLogic {
+}: Dependencies): AutoSynchronizationLogic {
   const fetchChanges = (listId: number, fromDate: string) =>
     TavrikStore.updateRecentlyChangedResourcesOfList({ listId, fromDate })
   /** How many screens have each of them open. */

@@ -73,7 +73,7 @@ function changeSaved(saved: Savable, changes: ViewChanges): Savable {
 }
 
 export const viewModelNeeds = ['TavrikStore', 'AuthenticationService', 'WorkspacesAndListsLiveCache'] as const
-type Needed = Needs<(typeof viewModelNeeds)[number]>
+type Dependencies = Needs<(typeof viewModelNeeds)[number]>
 
 export class View {
   declare id?: number
@@ -95,7 +95,7 @@ export class View {
   /** Of a dashboard: what it shows as long as it has no widgets of its own. */
   usualWidgets?: object[]
 
-  readonly #services: Needed
+  readonly #services: Dependencies
   readonly #settings$ = ObservableValue.withOptions<ViewSettings>({}, { distinctUntilChanged: true })
   /** For drawings. It follows the store only while somebody listens through `onChange`. */
   readonly settings$: Observable<ViewSettings> = this.#settings$.readOnly()
@@ -115,7 +115,7 @@ export class View {
     onLastSubscriptionRemoved: () => this.#stopFollowing?.(),
   })
 
-  constructor(values: AnyView, services: Needed) {
+  constructor(values: AnyView, services: Dependencies) {
     this.#services = services
     this.#apply(values)
     this.#settings$.setValue(this.settings)
@@ -268,7 +268,7 @@ export class View {
 export type ViewModel = View
 export type ViewModelClass = new (values: AnyView) => ViewModel
 
-export const makeViewModel = (services: Needed): ViewModelClass =>
+export const makeViewModel = (services: Dependencies): ViewModelClass =>
   class extends View {
     constructor(values: AnyView) {
       super(values, services)

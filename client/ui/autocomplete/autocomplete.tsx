@@ -14,7 +14,7 @@ import {
   setCaretPositionInContentEditableElement,
   tavrikIsOnMobilePhone,
 } from '#client/core'
-import { type Place, type Suggestion, SuggestionMenu } from './suggestion-menu'
+import { type MenuPosition, type Suggestion, SuggestionMenu } from './suggestion-menu'
 
 export interface AutocompleteOptions {
   /** Editable, with plain text or rich. */
@@ -49,7 +49,7 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
   // On phones a finger chooses, and Enter is the text's: no row may look as if it were next.
   const first = tavrikIsOnMobilePhone ? -1 : 0
   const selected$ = ObservableValue(first)
-  const place$ = ObservableValue<Place>({})
+  const place$ = ObservableValue<MenuPosition>({})
   const isOpen$ = ObservableValue(false)
   let caretPosition = -1
   let isComposing = false
@@ -177,7 +177,7 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
 /** In pixels */
 const menuWidth = 300
 const spare = 15
-const leastHeight = 150
+const minHeightPx = 150
 const lineHeight = 24
 /** The frame of a field stands about so far above its first line. */
 const aboveLine = 18
@@ -186,10 +186,10 @@ const aboveLine = 18
  * On a phone: right above its tools, as long as that leaves the line in sight that is being written. Else above the line, or
  * below one that is near the upper edge.
  */
-export function overKeyboard(caretTop: number, height: number, toolsTop?: number): Place {
-  if (toolsTop !== undefined && caretTop + lineHeight + leastHeight < toolsTop)
+export function overKeyboard(caretTop: number, height: number, toolsTop?: number): MenuPosition {
+  if (toolsTop !== undefined && caretTop + lineHeight + minHeightPx < toolsTop)
     return { bottom: `${height - toolsTop}px` }
-  return caretTop < leastHeight
+  return caretTop < minHeightPx
     ? { top: `${caretTop + lineHeight}px` }
     : { bottom: `${height - caretTop + aboveLine}px`, maxHeight: `min(260px, ${caretTop - aboveLine - 5}px)` }
 }
@@ -198,9 +198,9 @@ export function overKeyboard(caretTop: number, height: number, toolsTop?: number
 export function besideCaret(
   { left, top }: { left: number; top: number },
   app: { width: number; height: number },
-): Place {
+): MenuPosition {
   const overhang = Math.max(0, left + menuWidth + spare - app.width)
-  const isBelow = top + leastHeight < app.height
+  const isBelow = top + minHeightPx < app.height
   return {
     left: `${left - overhang}px`,
     ...(isBelow ? { top: `${top + 20}px` } : { bottom: `${app.height - top + 5}px` }),

@@ -17,13 +17,13 @@ export type Suggestion = {
   iconClassNames?: string
 } & ({ title: string; titleHtml?: never } | { title?: never; titleHtml: string })
 
-export type Place = Partial<Record<'top' | 'bottom' | 'left' | 'transform' | 'maxHeight', string>>
+export type MenuPosition = Partial<Record<'top' | 'bottom' | 'left' | 'transform' | 'maxHeight', string>>
 
 interface SuggestionMenuProps {
   id: string
   suggestions$: Observable<readonly Suggestion[]>
   selected$: Observable<number>
-  place$: Observable<Place>
+  place$: Observable<MenuPosition>
   onChoose: (suggestion: Suggestion) => void
 }
 

@@ -92,7 +92,7 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
         (options.showOkayButton$.getValue() ?? true) && (options.okButtonText$.getValue() ?? text('BUTTONS.OK'))
       const cancel =
         options.showCancelButton$.getValue() && (options.cancelButtonText$.getValue() ?? text('BUTTONS.CANCEL'))
-      const isLong = cancel && lengthOf(`${okay || ''}${cancel}`) > longestRow
+      const isLong = cancel && lengthOf(`${okay || ''}${cancel}`) > maxRowLength
       return (
         <DialogFooter class={`tavrik-ui-confirm-dialog__footer--${isLong ? 'column' : 'row'}`}>
           {cancel && (
@@ -149,4 +149,4 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
 const danger: ButtonClass = 'tavrik-button--danger'
 
 /** Labels that are longer together stand on top of each other. */
-const longestRow = 20
+const maxRowLength = 20

@@ -8,7 +8,7 @@ export type DateTime = Temporal.ZonedDateTime
 /** Which end of a range the next click sets. */
 export type RangeSelectionMode = 'selectStartDate' | 'selectEndDate'
 
-export interface Limits {
+export interface DateLimits {
   minDate?: Temporal.PlainDate | DateTime
   maxDate?: Temporal.PlainDate | DateTime
 }
@@ -18,7 +18,7 @@ const isBefore = (one: Temporal.PlainDate, other: Temporal.PlainDate): boolean =
   Temporal.PlainDate.compare(one, other) < 0
 
 /** The limits themselves can be chosen, whatever their time of day. */
-export const isWithin = (day: Temporal.PlainDate, { minDate, maxDate }: Limits): boolean =>
+export const isWithin = (day: Temporal.PlainDate, { minDate, maxDate }: DateLimits): boolean =>
   !(minDate && isBefore(day, dayOf(minDate))) && !(maxDate && isBefore(dayOf(maxDate), day))
 
 export interface Week {
@@ -52,18 +52,18 @@ export const yearsAround = (year: number): number[] =>
 export const moveTo = (date: DateTime, { year, month, day }: Temporal.PlainDate): DateTime =>
   date.with({ year, month, day })
 
-export interface Chosen {
+export interface ChosenDates {
   startDate: DateTime | null
   endDate: DateTime | null
 }
-export type Days = readonly [first: Temporal.PlainDate, last: Temporal.PlainDate]
+export type DaySpan = readonly [first: Temporal.PlainDate, last: Temporal.PlainDate]
 
 /** What the range covers, or would cover after a click on the day below the pointer. */
 export function findCoveredDays(
-  { startDate, endDate }: Chosen,
+  { startDate, endDate }: ChosenDates,
   mode: RangeSelectionMode,
   hovered: Temporal.PlainDate | null,
-): Days | null {
+): DaySpan | null {
   let [first, last] = [startDate && dayOf(startDate), endDate && dayOf(endDate)]
   if (hovered && mode === 'selectEndDate' && (!last || isBefore(last, hovered))) last = hovered
   if (hovered && mode === 'selectStartDate' && (!first || isBefore(hovered, first))) first = hovered
@@ -75,11 +75,11 @@ export function findCoveredDays(
  * mended.
  */
 export function pickDay(
-  { startDate, endDate }: Chosen,
+  { startDate, endDate }: ChosenDates,
   day: Temporal.PlainDate,
   mode: RangeSelectionMode,
   now: DateTime,
-): Chosen {
+): ChosenDates {
   if (mode === 'selectEndDate') return { startDate, endDate: moveTo(endDate ?? now, day) }
   const moved = moveTo(startDate ?? now, day)
   if (!endDate || Temporal.ZonedDateTime.compare(moved, endDate) <= 0) return { startDate: moved, endDate }
@@ -88,7 +88,11 @@ export function pickDay(
 }
 
 /** From one day to another, in either direction, as far as the limits allow. */
-export function daysBetween(one: Temporal.PlainDate, other: Temporal.PlainDate, { minDate, maxDate }: Limits): Days {
+export function daysBetween(
+  one: Temporal.PlainDate,
+  other: Temporal.PlainDate,
+  { minDate, maxDate }: DateLimits,
+): DaySpan {
   const [first, last] = isBefore(other, one) ? [other, one] : [one, other]
   return [
     minDate && isBefore(first, dayOf(minDate)) ? dayOf(minDate) : first,
@@ -97,7 +101,7 @@ export function daysBetween(one: Temporal.PlainDate, other: Temporal.PlainDate, 
 }
 
 /** A new date begins with its day. */
-export function pickDays({ startDate, endDate }: Chosen, [first, last]: Days, zone: string): Chosen {
+export function pickDays({ startDate, endDate }: ChosenDates, [first, last]: DaySpan, zone: string): ChosenDates {
   const move = (date: DateTime | null, day: Temporal.PlainDate) =>
     date ? moveTo(date, day) : day.toZonedDateTime(zone)
   return { startDate: move(startDate, first), endDate: move(endDate, last) }

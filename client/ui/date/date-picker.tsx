@@ -4,10 +4,10 @@ import { getStartOfTheWeek } from '#shared/formats/dates'
 import { Button } from '../button/button'
 import { classes } from '../styles/classes'
 import {
+  type DateLimits,
   type DateTime,
   findCoveredDays,
   isWithin,
-  type Limits,
   pickDay,
   pickDays,
   type RangeSelectionMode,
@@ -20,7 +20,7 @@ import { nowFor } from './now'
 /** What a page of the calendar offers to choose. */
 export type PickerSelectionMode = 'day' | 'month' | 'year'
 
-interface DatePickerProps extends Limits {
+interface DatePickerProps extends DateLimits {
   startDate$: ObservableValue<DateTime | null>
   endDate$?: ObservableValue<DateTime | null>
   isRangeSelection?: boolean
@@ -37,7 +37,7 @@ const coarser = { day: 'month', month: 'year', year: undefined } as const
 export const DatePicker = component<DatePickerProps>('tavrikDatePicker', (props, scope) => {
   const { startDate$, endDate$, isRangeSelection$, selectionMode$, pickerSelectionMode$, minDate$, maxDate$ } = props
   const finestPage = peek(pickerSelectionMode$) ?? 'day'
-  const limits: Limits = { minDate: peek(minDate$), maxDate: peek(maxDate$) }
+  const limits: DateLimits = { minDate: peek(minDate$), maxDate: peek(maxDate$) }
   const today = nowFor(scope).toPlainDate()
   const page$ = ObservableValue<PickerSelectionMode>(finestPage)
 

@@ -2,12 +2,12 @@ import './date.css'
 import { component, directive, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { Button } from '../button/button'
 import { FormContext, FormErrorMessage } from '../field/form'
-import type { DateTime, Limits, RangeSelectionMode } from './calendar-logic'
+import type { DateLimits, DateTime, RangeSelectionMode } from './calendar-logic'
 import { DatePicker } from './date-picker'
 import { DateTimeInput } from './date-time-input'
 import { DurationInput } from './duration-input'
 
-interface DateTimePickerProps extends Limits {
+interface DateTimePickerProps extends DateLimits {
   startDate$: ObservableValue<DateTime | null>
   /** With it people may add an end. */
   endDate$?: ObservableValue<DateTime | null>

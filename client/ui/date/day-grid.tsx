@@ -2,7 +2,7 @@ import { component, directive, getLocale, ObservableValue, text } from '#client/
 import type { StartOfTheWeek } from '#shared/formats/dates'
 import { tip } from '../marks/tooltip'
 import { classes } from '../styles/classes'
-import { type Days, daysBetween, isWithin, type Limits, weeksOf } from './calendar-logic'
+import { type DateLimits, type DaySpan, daysBetween, isWithin, weeksOf } from './calendar-logic'
 import { rangeDrawing } from './draw-range'
 
 type Day = Temporal.PlainDate
@@ -12,19 +12,19 @@ interface DayGridProps {
   shown$: ObservableValue<Day>
   today: Day
   startOfTheWeek: StartOfTheWeek
-  limits: Limits
+  limits: DateLimits
   selected: readonly Day[]
   /** What a range covers, or would cover after a click on the day below the pointer. */
-  covered: (hovered: Day | null) => Days | null
+  covered: (hovered: Day | null) => DaySpan | null
   onPick: (day: Day) => void
-  onPickDays: (days: Days) => void
+  onPickDays: (days: DaySpan) => void
   isRangeSelection: boolean
 }
 
 export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) => {
   const { shown$, today$, startOfTheWeek$, limits$, selected$, isRangeSelection$, covered, onPick, onPickDays } = props
   const hovered$ = ObservableValue<Day | null>(null)
-  const drawn$ = ObservableValue<Days | null>(null)
+  const drawn$ = ObservableValue<DaySpan | null>(null)
   /** Where the arrows lead on from, and Tab comes in. */
   const reached$ = ObservableValue<Day | null>(null)
   const getEntry = () => {

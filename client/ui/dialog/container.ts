@@ -33,7 +33,7 @@ const reasonsOfPeople: readonly unknown[] = [
 ]
 
 /** In milliseconds: the way out lasts at most that long, and begins when a phone's keyboard is gone. */
-const longestLeave = 500
+const maxLeaveMs = 500
 const keyboardTime = 300
 
 export class DialogContainer {
@@ -172,7 +172,7 @@ export class DialogContainer {
     this.pages.transition$.setValue(undefined)
     if (!isInline && !this.#events.userPrefersReducedMotion()) {
       this.isLeaving$.setValue(true)
-      await this.#events.awaitTransitionEnd({ element, eventFilter: isOfBox, maxTransitionTime: longestLeave })
+      await this.#events.awaitTransitionEnd({ element, eventFilter: isOfBox, maxTransitionTime: maxLeaveMs })
     }
     for (const { options } of this.#bases) options.onBeforeDestroy()
     this.scope.end()

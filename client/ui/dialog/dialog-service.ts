@@ -14,7 +14,7 @@ import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DockSettings } from '../dock/dock-settings'
 import { type Docks, makeDocks } from '../dock/docks'
 import { closeOnClickOutside, closeOnNavigation, followLeaving } from './behaviour'
-import type { AnyDialog, Dialog, DialogName, DialogOptions, Given, ResultOf } from './dialog'
+import type { AnyDialog, Dialog, DialogArguments, DialogName, DialogOptions, DialogResultOf } from './dialog'
 import { loadDialog } from './dialog-files'
 import { fillOptions, OpenDialog } from './open-dialog'
 import { type DialogRegistry, makeDialogRegistry } from './registry'
@@ -23,11 +23,14 @@ import { openContainer } from './window'
 
 export interface DialogService extends DialogRegistry, Docks {
   /** Opens a dialog and answers with its result, or with nothing when the user left it. Failures are thrown. */
-  show<D extends DialogName | AnyDialog>(dialog: D, ...given: Given<D>): Promise<ResultOf<D> | undefined>
+  show<D extends DialogName | AnyDialog>(
+    dialog: D,
+    ...given: DialogArguments<D>
+  ): Promise<DialogResultOf<D> | undefined>
   /** One is on its way: its code, its input or what it needs has to be fetched. */
   readonly isOpening$: Observable<boolean>
   /** Prepares a dialog for somebody else to open, such as a toggle. */
-  createDialog<D extends DialogName | AnyDialog>(dialog: D, ...given: Given<D>): Dialog<ResultOf<D>>
+  createDialog<D extends DialogName | AnyDialog>(dialog: D, ...given: DialogArguments<D>): Dialog<DialogResultOf<D>>
   /** What a docked dialog stands behind in its column. */
   getAnchorForDockedDialog(settings: DockSettings): Element | null
   isThereEnoughSpaceForMasterAndDetails(): boolean
@@ -39,14 +42,14 @@ declare module '#client/core' {
   }
 }
 
-type Needed = Needs<'Injector' | 'TavrikGlobalEventService' | 'DimensionsService' | 'LocalStorageService'>
+type Dependencies = Needs<'Injector' | 'TavrikGlobalEventService' | 'DimensionsService' | 'LocalStorageService'>
 
 export function makeDialogService({
   Injector,
   TavrikGlobalEventService,
   DimensionsService,
   LocalStorageService,
-}: Needed): DialogService {
+}: Dependencies): DialogService {
   const { registry, getOpen, findByKey } = makeDialogRegistry()
   const getContainers = () => getOpen().map(({ controller }) => controller)
   // Dialogs outlive the screens that open them, so they belong to the page.

@@ -159,12 +159,12 @@ export type DialogComponent<Input, Result> = FunctionComponent<Input> & {
 export type AnyDialog = DialogComponent<any, any>
 
 type DefinitionOf<D extends DialogName | AnyDialog> = D extends DialogName ? Dialogs[D] : D
-export type ResultOf<D extends DialogName | AnyDialog> =
+export type DialogResultOf<D extends DialogName | AnyDialog> =
   DefinitionOf<D> extends DialogComponent<never, infer Result> ? Result : never
 type InputOf<D extends DialogName | AnyDialog> =
   DefinitionOf<D> extends DialogComponent<infer Input, unknown> ? Input : never
 /** The input, and what this opening wants to have otherwise. An input that is still on its way delays the opening. */
-export type Given<D extends DialogName | AnyDialog> =
+export type DialogArguments<D extends DialogName | AnyDialog> =
   Record<never, never> extends InputOf<D>
     ? [input?: InputOf<D> | Promise<InputOf<D>>, options?: DialogOptions]
     : [input: InputOf<D> | Promise<InputOf<D>>, options?: DialogOptions]

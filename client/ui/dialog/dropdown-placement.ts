@@ -1,6 +1,6 @@
 /** Where a dropdown stands beside its toggle: on the preferred side, or on the other one if only that has room. */
 
-export interface Box {
+export interface DropdownBox {
   left: number
   top: number
   width: number
@@ -38,9 +38,9 @@ const margin = 5
 
 /** All in pixels. `size` is that of the dropdown as it would like to be; `page` begins at 0, 0. */
 export function placeDropdown(
-  toggle: Box,
-  size: Pick<Box, 'width' | 'height'>,
-  page: Pick<Box, 'width' | 'height'>,
+  toggle: DropdownBox,
+  size: Pick<DropdownBox, 'width' | 'height'>,
+  page: Pick<DropdownBox, 'width' | 'height'>,
   wishes: DropdownWishes,
 ): DropdownPlacement {
   const {

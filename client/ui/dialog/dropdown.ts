@@ -11,7 +11,7 @@ export const beside =
     const { options } = container.dialogConfig
     // On phones the style sheet makes it a sheet at the bottom.
     if (!options.toggleElement || device.isPhone) return undefined
-    let present: Placed | undefined
+    let present: DropdownFit | undefined
     const place = () => {
       if (peek(container.mode$) !== 'dropdown') return
       present = repositionDropdown(options, box, present)
@@ -30,7 +30,7 @@ export const beside =
 const pixels = (length: number | null | undefined) => (length === null || length === undefined ? '' : `${length}px`)
 
 /** What stays from one size of the box to the next. */
-interface Placed {
+interface DropdownFit {
   opensRight: boolean
   opensDown: boolean
   height: number
@@ -39,7 +39,7 @@ interface Placed {
 }
 
 /** Whoever searches in it makes its list shorter: it keeps its side, and the field in which they type its place. */
-function repositionDropdown(options: FilledOptions, box: HTMLElement, before: Placed | undefined): Placed {
+function repositionDropdown(options: FilledOptions, box: HTMLElement, before: DropdownFit | undefined): DropdownFit {
   const { style } = box
   const wishes: FilledOptions = before
     ? {

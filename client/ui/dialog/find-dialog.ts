@@ -1,12 +1,14 @@
 import { findService, type Injector, type Scope } from '#client/core'
-import type { Dialog, DialogName, Dialogs, Given, ResultOf } from './dialog'
+import type { Dialog, DialogArguments, DialogName, DialogResultOf, Dialogs } from './dialog'
 import { isDialogThere } from './dialog-files'
 import type { DialogService } from './dialog-service'
 
 export const hasDialog = (name: DialogName): boolean => isDialogThere(name)
 
 /** Prepares the dialog, like `createDialog`. */
-export type DialogMaker<Name extends DialogName> = (...given: Given<Dialogs[Name]>) => Dialog<ResultOf<Dialogs[Name]>>
+export type DialogMaker<Name extends DialogName> = (
+  ...given: DialogArguments<Dialogs[Name]>
+) => Dialog<DialogResultOf<Dialogs[Name]>>
 
 /**
  * For a dialog of an area above, which this build may lack: undefined then, and whatever would open it is not offered.

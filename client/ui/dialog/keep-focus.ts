@@ -4,7 +4,7 @@ import { focusedElement, isReachable, pressable, stopgap, writable } from './foc
 
 /** In milliseconds: time for whoever knows better where the focus belongs, and for a new screen to come. */
 const graceMs = 100
-const longestSearchMs = 3000
+const maxSearchMs = 3000
 const maxVisited = 12
 
 /** The last one first. */
@@ -51,7 +51,7 @@ export function keepFocus(scope: Scope): void {
     visited = [{ element: target, parents, rect: target.getBoundingClientRect() }, ...others].slice(0, maxVisited)
   })
   scope.listen<FocusEvent>(document, 'focusout', ({ relatedTarget }) => {
-    if (!relatedTarget) scope.after(graceMs, () => search(longestSearchMs))
+    if (!relatedTarget) scope.after(graceMs, () => search(maxSearchMs))
   })
 }
 

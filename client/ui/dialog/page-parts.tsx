@@ -7,7 +7,7 @@ import { ScrollPane } from '../scroll/scroll-pane'
 import { classes } from '../styles/classes'
 import { DialogContainerContext } from './container'
 import { dialogAround } from './dialog'
-import { placeOf, type Slot } from './window-header'
+import { type HeaderSlot, placeOf } from './window-header'
 
 interface DialogHeaderProps {
   title?: ComponentChildren
@@ -46,7 +46,7 @@ export const DialogHeader = component<DialogHeaderProps>(
       </Button>
     )
     const fill = (
-      slot: Slot,
+      slot: HeaderSlot,
       content$: Observable<ComponentChildren>,
       button?: (word: string) => ComponentChildren,
     ) => {

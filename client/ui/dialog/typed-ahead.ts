@@ -6,7 +6,7 @@ import { EventKeyCodes, isSomeKindOfInput } from '#client/core'
 import { takeTypedOver } from '../input/autofocus'
 
 /** In milliseconds. Whoever has typed nothing by then expects no field; what was typed waits for one that is slow to come. */
-const [longestWait, longestWaitWithText] = [5000, 30_000]
+const [maxWaitMs, maxWaitWithTextMs] = [5000, 30_000]
 
 export interface TypedAhead {
   /** The dialog stands. Only a form is sure to get a field, perhaps after it has loaded something. */
@@ -127,7 +127,7 @@ export function holdTyping(listening = new AbortController(), leftField?: Elemen
 
   addEventListener('keydown', hold, options)
   addEventListener('pointerdown', end, options)
-  setTimeout(() => (typed ? setTimeout(end, longestWaitWithText) : end()), longestWait)
+  setTimeout(() => (typed ? setTimeout(end, maxWaitWithTextMs) : end()), maxWaitMs)
   return {
     end,
     hasOpened(isForm) {

@@ -7,14 +7,14 @@ import { DockButtons } from '../dock/dock-buttons'
 import type { DialogContainer } from './container'
 import type { OpenDialog } from './open-dialog'
 
-export type Slot = 'cancel-button' | 'back-button' | 'submit-button' | 'title--master' | 'title--details'
-export const placeOf = (slot: Slot): string => `tavrik-ui-dialog:${slot}`
+export type HeaderSlot = 'cancel-button' | 'back-button' | 'submit-button' | 'title--master' | 'title--details'
+export const placeOf = (slot: HeaderSlot): string => `tavrik-ui-dialog:${slot}`
 
 /** What the pages on show say about the head. */
 export function headerOf({ pages, mode$, docked$ }: DialogContainer, scope: Scope) {
   const portals = scope.find(PortalsContext)
-  const isFilled = (slot: Slot) => Boolean(portals?.at(placeOf(slot)).getValue().length)
-  const titleOf = (slot: Slot, dialog: OpenDialog | undefined): ComponentChildren => {
+  const isFilled = (slot: HeaderSlot) => Boolean(portals?.at(placeOf(slot)).getValue().length)
+  const titleOf = (slot: HeaderSlot, dialog: OpenDialog | undefined): ComponentChildren => {
     const { title } = dialog?.options ?? {}
     return isFilled(slot) ? <TavPortalHost name={placeOf(slot)} /> : typeof title === 'function' ? title() : title
   }

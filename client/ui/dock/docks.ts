@@ -39,7 +39,7 @@ export interface Docks {
 /** In milliseconds. */
 const restingTime = 500
 
-interface Needed {
+interface Dependencies {
   scope: Scope
   storage: ItemStorage
   isFramed: boolean
@@ -60,7 +60,7 @@ export function makeDocks({
   middleware,
   countDocked,
   onResized,
-}: Needed): Docks {
+}: Dependencies): Docks {
   /** Written once a burst of changes is over. */
   const keep = <T>(key: string, value$: Observable<T>, toStored: (value: T) => object | undefined) => {
     const write = (value: T) => {

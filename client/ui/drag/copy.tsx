@@ -16,7 +16,7 @@ interface CopyOptions {
   class?: string
 }
 
-export interface Copy {
+export interface DraggedCopy {
   readonly element: HTMLElement
   /** Leaves the pointer for the place of that element. Where there is none, it is done at once. */
   glideTo(target: Element | null | undefined, duration?: number): Promise<void>
@@ -26,7 +26,7 @@ export interface Copy {
 export function followWithCopy(
   { scope, element, start, point$ }: Drag,
   { axis, of = element, content, isBare, class: added }: CopyOptions = {},
-): Copy {
+): DraggedCopy {
   const { left, top, width, height, scrolled } = findSeenPart(of)
   const copy = content ? document.createElement('div') : lifeless(of)
   if (content) mount(scope, copy, content)

@@ -6,7 +6,14 @@
  */
 import { directive, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { dragging, handleSelector } from './dragging'
-import { type Container, childrenOf, type DragSetOptions, type Joining, type Preview, type SetState } from './set'
+import {
+  type Container,
+  childrenOf,
+  type DragContainerOptions,
+  type DragSetOptions,
+  type Preview,
+  type SetState,
+} from './set'
 import { sort } from './sorting'
 
 export interface DragSet<T, Of = undefined> {
@@ -14,7 +21,7 @@ export interface DragSet<T, Of = undefined> {
   /** The element with the `ref` draws one child for each of `shown$`. It leaves the set when it leaves the page. */
   join(
     scope: Scope,
-    container: Joining<T, Of>,
+    container: DragContainerOptions<T, Of>,
   ): { ref: ReturnType<typeof directive<HTMLElement>>; shown$: Observable<readonly T[]> }
   /** The item that is held. */
   readonly dragged$: Observable<T | undefined>
@@ -31,7 +38,7 @@ export function dragSet<T, Of = undefined>(owner: Scope, options: DragSetOptions
     preview$: ObservableValue<Preview<T, Of> | undefined>(undefined),
   }
 
-  function shownIn(items$: Joining<T, Of>['items$']): readonly T[] {
+  function shownIn(items$: DragContainerOptions<T, Of>['items$']): readonly T[] {
     const [items, preview] = [items$.getValue(), set.preview$.getValue()]
     if (!preview || (preview.isCopy && preview.items$ !== items$)) return items
     const key = keyOf(preview.item)

@@ -32,7 +32,7 @@ import {
 } from '#client/core'
 import type texts from '#localization/en/ui.drag.json'
 import { announce } from './announce'
-import { followKeys, isLiftKey, type Step } from './keys'
+import { type ArrowStep, followKeys, isLiftKey } from './keys'
 
 export interface Drag {
   /** Ends once all has settled: hand it whatever shows during the drag. */
@@ -58,7 +58,7 @@ export interface DragHandlers {
   /**
    * An arrow was pressed. Answer with where that leads the point, to have `onMove` do the rest; or move by yourself.
    */
-  onStep?(step: Step): Point | undefined
+  onStep?(step: ArrowStep): Point | undefined
   /** A promise is waited for. Its failure is for the caller or the store to show. */
   onDrop(): unknown
   /** By Escape, by the system, or because the screen changes. */

@@ -2,13 +2,13 @@
 import type { Scope } from '#client/core'
 
 /** One press of an arrow. `x` is on the screen; `forwards` is the same in the direction in which people read. */
-export interface Step {
+export interface ArrowStep {
   x: -1 | 0 | 1
   y: -1 | 0 | 1
   forwards: -1 | 0 | 1
 }
 
-const arrows: Partial<Record<string, Pick<Step, 'x' | 'y'>>> = {
+const arrows: Partial<Record<string, Pick<ArrowStep, 'x' | 'y'>>> = {
   ArrowLeft: { x: -1, y: 0 },
   ArrowRight: { x: 1, y: 0 },
   ArrowUp: { x: 0, y: -1 },
@@ -36,7 +36,7 @@ export function followKeys(
   scope: Scope,
   element: Element,
   end: (isDropped: boolean) => void,
-  onStep: (step: Step) => void,
+  onStep: (step: ArrowStep) => void,
 ): void {
   const isRightToLeft = getComputedStyle(element).direction === 'rtl'
   const hear = (event: KeyboardEvent) => {
@@ -45,7 +45,7 @@ export function followKeys(
     event.stopPropagation()
     if (event.ctrlKey || event.metaKey) return
     event.preventDefault()
-    if (arrow) onStep({ ...arrow, forwards: (isRightToLeft && arrow.x ? -arrow.x : arrow.x) as Step['forwards'] })
+    if (arrow) onStep({ ...arrow, forwards: (isRightToLeft && arrow.x ? -arrow.x : arrow.x) as ArrowStep['forwards'] })
     else if (event.key === 'Escape') end(false)
     else if (!event.repeat && (event.key === ' ' || event.key === 'Enter')) end(true)
   }

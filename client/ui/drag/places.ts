@@ -1,20 +1,20 @@
 /** Where a dragged item belongs among the others, worked out from boxes and lists alone. */
 import type { Point } from '#client/core'
 
-export type Direction = 'vertical' | 'horizontal' | 'grid'
+export type DragDirection = 'vertical' | 'horizontal' | 'grid'
 
-export interface Box extends Pick<DOMRect, 'top' | 'right' | 'bottom' | 'left'> {
+export interface ItemBox extends Pick<DOMRect, 'top' | 'right' | 'bottom' | 'left'> {
   index: number
 }
 
-export const distanceTo = ({ x, y }: Point, { top, right, bottom, left }: Omit<Box, 'index'>): number =>
+export const distanceTo = ({ x, y }: Point, { top, right, bottom, left }: Omit<ItemBox, 'index'>): number =>
   Math.hypot(Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom))
 
 interface Layout {
   /** Of the items on show. The place kept for the dragged one is among them when `slot` says where it is. */
-  boxes: readonly Box[]
+  boxes: readonly ItemBox[]
   slot?: number
-  direction: Direction
+  direction: DragDirection
   isRightToLeft?: boolean
 }
 
@@ -33,7 +33,7 @@ export function indexAt(point: Point, { boxes, slot, direction, isRightToLeft }:
 }
 
 /** One line up or down in a grid. */
-export function indexInNextLine(boxes: readonly Box[], slot: number, by: number): number {
+export function indexInNextLine(boxes: readonly ItemBox[], slot: number, by: number): number {
   const from = boxes.find(({ index }) => index === slot)
   if (!from) return slot
   const beyond = boxes.filter(({ top, bottom }) => (by > 0 ? top >= from.bottom : bottom <= from.top))

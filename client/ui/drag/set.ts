@@ -1,8 +1,8 @@
 /** What a set of containers is made of. */
 import type { Observable, ObservableValue } from '#client/core'
-import type { Direction } from './places'
+import type { DragDirection } from './places'
 
-export interface Dropped<T, Of = undefined> {
+export interface ItemDrop<T, Of = undefined> {
   item: T
   /** The items of both containers in their new order; within one container they are the same. */
   source: readonly T[]
@@ -18,10 +18,10 @@ export interface Dropped<T, Of = undefined> {
 
 export interface DragSetOptions<T, Of = undefined> {
   /** Not called for a drop at the old place. The new order stays on show until a returned promise has settled. */
-  onDrop(dropped: Dropped<T, Of>): unknown
+  onDrop(dropped: ItemDrop<T, Of>): unknown
   /** Without it: `uuid`, `id`, or the item itself. */
   keyOf?(item: T): unknown
-  direction?: Direction
+  direction?: DragDirection
   /** The copy keeps to it. */
   axis?: 'x' | 'y'
   /** Items have no `<DragHandle>`: they are held anywhere, by a finger after it has rested. */
@@ -33,12 +33,12 @@ export interface DragSetOptions<T, Of = undefined> {
   /** Released outside of all containers it goes back, instead of staying where it was shown last. */
   revertOnSpill?: boolean
   /** Released there it is taken out. */
-  onRemove?(removed: Pick<Dropped<T, Of>, 'item' | 'source' | 'sourceIndex' | 'from'>): unknown
+  onRemove?(removed: Pick<ItemDrop<T, Of>, 'item' | 'source' | 'sourceIndex' | 'from'>): unknown
   inProgressClass?: string
   dragAndDropScrolling?: boolean
 }
 
-export interface Joining<T, Of> {
+export interface DragContainerOptions<T, Of> {
   items$: Observable<readonly T[]>
   /** What it stands for, such as a column. */
   of$?: Observable<Of>
@@ -51,7 +51,7 @@ export interface Joining<T, Of> {
   indexOf?(child: HTMLElement): number
 }
 
-export interface Container<T, Of> extends Joining<T, Of> {
+export interface Container<T, Of> extends DragContainerOptions<T, Of> {
   element: HTMLElement
   shown$: Observable<readonly T[]>
 }
@@ -61,7 +61,7 @@ export interface Preview<T, Of> {
   item: T
   /** Stays in its own container too. */
   isCopy: boolean
-  items$: Joining<T, Of>['items$']
+  items$: DragContainerOptions<T, Of>['items$']
   index: number
 }
 

@@ -2,7 +2,7 @@
 import { type Point, peek, text } from '#client/core'
 import { followWithCopy } from './copy'
 import { type Drag, type DragHandlers, handleSelector } from './dragging'
-import type { Step } from './keys'
+import type { ArrowStep } from './keys'
 import { distanceTo, indexAt, indexInNextLine } from './places'
 import { scrollAtEdges } from './scroll-at-edges'
 import { type Container, childrenOf, type SetState } from './set'
@@ -89,7 +89,7 @@ export function sort<T, Of>(
   }
 
   /** The nearest container that lies wholly in that direction. */
-  function beside({ x, y }: Step): Container<T, Of> | undefined {
+  function beside({ x, y }: ArrowStep): Container<T, Of> | undefined {
     const own = at.container.element.getBoundingClientRect()
     const liesThere = ({ left, right, top, bottom }: DOMRect) =>
       x
@@ -105,7 +105,7 @@ export function sort<T, Of>(
       .sort((a, b) => distanceTo(own, a.box) - distanceTo(own, b.box))[0]?.container
   }
 
-  function onStep(step: Step): undefined {
+  function onStep(step: ArrowStep): undefined {
     const along = direction === 'vertical' ? step.y : step.forwards
     const index =
       direction === 'grid' && step.y ? indexInNextLine(boxesOf(at.container), at.index, step.y) : at.index + along

@@ -6,7 +6,7 @@
 import type { Needs } from '#client/core'
 import { validateParameters } from '#shared/utils/validate'
 
-interface Wanted {
+interface ImageRequest {
   src: string
   /** Higher goes first: 1 for icons and backgrounds, 0 for the pictures of cards. */
   priority?: number
@@ -15,7 +15,7 @@ interface Wanted {
 }
 
 export interface SrcPool {
-  load(wanted: Wanted): Promise<string>
+  load(wanted: ImageRequest): Promise<string>
   /** What still waits for this address is rejected, without a reason. What is on its way goes on. */
   cancel(given: { src: string }): void
 }

@@ -6,7 +6,7 @@ import { attributesFrom, fieldAround } from '../field/field-around'
 import { classes } from '../styles/classes'
 import { type Autofocus, autofocused, wantsFocus } from './autofocus'
 import { growsWithText } from './grows-with-text'
-import { fieldKeys, type Heard, heard, type KeyProps, keyOf, typedSince } from './typing'
+import { fieldKeys, type HeardKeys, heard, type KeyProps, keyOf, typedSince } from './typing'
 
 export interface DynamicInputProps extends Omit<KeyProps, 'resetOnEsc' | 'blurOnEnter' | 'blurOnEsc'> {
   /** Names it where no field or row around it does. */
@@ -26,7 +26,7 @@ export interface DynamicInputProps extends Omit<KeyProps, 'resetOnEsc' | 'blurOn
   autofocus?: Autofocus
 }
 
-const DynamicInputInside = component<BoundInside<string> & DynamicInputProps & Heard>(
+const DynamicInputInside = component<BoundInside<string> & DynamicInputProps & HeardKeys>(
   'tavrikUiDynamicInput',
   (props, scope) => {
     const { value$, onChange, label$, placeholder$, isPlain$, trim$, storageKey$, resetOnEnter$, autofocus$ } = props

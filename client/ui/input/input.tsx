@@ -7,7 +7,7 @@ import { Icon } from '../icons/icon'
 import type { IconName } from '../icons/names'
 import { Spinner } from '../load/spinner'
 import { type Autofocus, autofocused, wantsFocus } from './autofocus'
-import { fieldKeys, type Heard, heard, type KeyProps, keyOf, typedSince } from './typing'
+import { fieldKeys, type HeardKeys, heard, type KeyProps, keyOf, typedSince } from './typing'
 
 export interface InputProps extends KeyProps {
   type?: 'text' | 'email' | 'url' | 'tel' | 'password'
@@ -30,7 +30,7 @@ export interface InputProps extends KeyProps {
   children?: ComponentChildren
 }
 
-const InputInside = component<BoundInside<string> & InputProps & Heard>('tavrikUiInput', (props, scope) => {
+const InputInside = component<BoundInside<string> & InputProps & HeardKeys>('tavrikUiInput', (props, scope) => {
   const {
     value$,
     onChange,

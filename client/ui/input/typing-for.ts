@@ -7,7 +7,7 @@ import { insertTextAtCaretPosition, type Scope } from '#client/core'
 import { takeFollowingLines } from '../dialog/typed-ahead'
 
 /** In milliseconds: what is not there by then has not come into being. */
-const longestWait = 30_000
+const maxWaitMs = 30_000
 
 let held: { uuid: string; field: HTMLTextAreaElement; life: Scope } | undefined
 
@@ -32,7 +32,7 @@ export function holdTypingFor(uuid: string, scope: Scope, typed = ''): void {
     // Whoever wants to go elsewhere is not to be held where nothing comes.
     if (['Tab', 'Escape'].includes(event.key) && !field.value) takeTypingFor(uuid)
   })
-  life.after(longestWait, () => takeTypingFor(uuid))
+  life.after(maxWaitMs, () => takeTypingFor(uuid))
   document.body.append(field)
   field.focus({ preventScroll: true })
 }

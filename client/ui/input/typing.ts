@@ -12,11 +12,11 @@ export interface KeyProps {
 }
 
 /** Whether anybody listens: a live function is always there. */
-export interface Heard {
+export interface HeardKeys {
   isEnterHeard: boolean
   isEscHeard: boolean
 }
-export const heard = ({ onEnter, onEsc }: KeyProps): Heard => ({
+export const heard = ({ onEnter, onEsc }: KeyProps): HeardKeys => ({
   isEnterHeard: Boolean(onEnter),
   isEscHeard: Boolean(onEsc),
 })
@@ -25,10 +25,10 @@ export const heard = ({ onEnter, onEsc }: KeyProps): Heard => ({
 export const typedSince = (before: string, now: string): string =>
   now.startsWith(before) ? now.slice(before.length) : now
 
-export type Key = 'Enter' | 'Escape'
+export type TypingKey = 'Enter' | 'Escape'
 
 /** By their numbers: the keys that only end a composition carry another one, and belong to the input method. */
-export function keyOf(event: Event): Key | undefined {
+export function keyOf(event: Event): TypingKey | undefined {
   if (!(event instanceof KeyboardEvent)) return undefined
   return event.keyCode === EventKeyCodes.Enter ? 'Enter' : event.keyCode === EventKeyCodes.ESC ? 'Escape' : undefined
 }
@@ -40,9 +40,9 @@ let count = 0
  * Enter and Escape go on to whoever listens below, such as the dialog around, when they do nothing in the field:
  * one Escape empties a search, the next one closes the dialog.
  */
-export function fieldKeys(props: Live<KeyProps & Heard>, scope: Scope, isEmpty: () => boolean) {
+export function fieldKeys(props: Live<KeyProps & HeardKeys>, scope: Scope, isEmpty: () => boolean) {
   const name = `tavrik-ui-input-${++count}`
-  const effectsOf = (key: Key) =>
+  const effectsOf = (key: TypingKey) =>
     key === 'Enter'
       ? {
           resets: props.resetOnEnter$.getValue(),

@@ -2,7 +2,7 @@ import { findService, peek, type Scope, type Services } from '#client/core'
 import { type TavrikError, TavrikErrorCodes } from '#shared/errors/errors'
 
 /** In milliseconds, between two attempts for a request that goes on getting lost. */
-const [firstPause, longestPause] = [2000, 120_000]
+const [firstPause, maxPauseMs] = [2000, 120_000]
 
 type ConnectedStore = Pick<Services['TavrikStore'], 'isOnline$' | 'onConnectionChanged'>
 
@@ -36,7 +36,7 @@ export function retryWhenConnected(
     const wasLost = errors.some(({ key }) => key === 'NOT_AVAILABLE_OFFLINE')
     if (!isBack && (!wasLost || now < earliest)) return
     earliest = now + pause
-    pause = Math.min(pause * 2, longestPause)
+    pause = Math.min(pause * 2, maxPauseMs)
     retry()
   })
   scope.own(stop)

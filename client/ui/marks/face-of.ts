@@ -5,7 +5,7 @@ import type { Face } from './people'
 /** Sharp on screens with two dots a pixel. */
 const pictureSize = 64
 
-type Named = Partial<Pick<PublicUser, 'id' | 'displayname' | 'initials' | 'imageLink' | 'isImagePreferred'>> &
+type PersonWithNames = Partial<Pick<PublicUser, 'id' | 'displayname' | 'initials' | 'imageLink' | 'isImagePreferred'>> &
   Pick<PublicUser, 'fullname' | 'username'>
 
 /** A person, with the picture that he prefers to his initials. */
@@ -17,7 +17,7 @@ export const faceOf = ({
   initials,
   imageLink,
   isImagePreferred,
-}: Named): Face => ({
+}: PersonWithNames): Face => ({
   userId: id,
   name: displayname || fullname || username,
   initials,

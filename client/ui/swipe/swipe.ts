@@ -14,7 +14,7 @@ interface Panels {
  * In pixels: from where on it is a swipe, or meant for scrolling. Then the part of its panel from which on it stays
  * open.
  */
-const [leastWay, scrollingWay, staysOpen] = [5, 10, 0.66]
+const [minDistancePx, scrollingWay, staysOpen] = [5, 10, 0.66]
 /** In milliseconds: the way back, and a little more. */
 const closingTime = 250
 
@@ -66,7 +66,7 @@ export function makeSwipe(
   function awaitWay(down: PointerEvent, onSideways: (event: PointerEvent) => void, onTap: () => void): void {
     hear('pointermove', event => {
       if (Math.abs(event.clientY - down.clientY) > scrollingWay) close()
-      else if (Math.abs(event.clientX - down.clientX) >= leastWay) onSideways(event)
+      else if (Math.abs(event.clientX - down.clientX) >= minDistancePx) onSideways(event)
     })
     hear('pointercancel', close)
     hear('pointerup', onTap)

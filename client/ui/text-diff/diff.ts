@@ -1,16 +1,16 @@
 /** What was removed and added between two texts, in pieces that a person can read. */
 
 /** Text that stays, and what then changes: one of the two may be empty. */
-export interface Change {
+export interface DiffPart {
   same: string
   removed: string
   added: string
 }
 
 /** Beyond that many single changes the search for the best way costs more than it tells. */
-const mostChanges = 1000
+const maxChanges = 1000
 
-export function diffTexts(before: string, after: string): Change[] {
+export function diffTexts(before: string, after: string): DiffPart[] {
   const changes = changesBetween([...before], [...after]) ??
     changesBetween(wordsOf(before), wordsOf(after)) ?? [{ same: '', removed: before, added: after }]
   return withoutChance(changes).map(atWordEnds)
@@ -23,8 +23,8 @@ const wordsOf = (text: string): string[] => text.match(/\s+|\S+/g) ?? []
  * for free. Places lie on lines: on one line as many more pieces were taken away as put in. For each line `reach` holds
  * how far into the old text so many steps can lead.
  */
-function changesBetween(old: readonly string[], young: readonly string[]): Change[] | undefined {
-  const limit = Math.min(old.length + young.length, mostChanges)
+function changesBetween(old: readonly string[], young: readonly string[]): DiffPart[] | undefined {
+  const limit = Math.min(old.length + young.length, maxChanges)
   const reach = new Int32Array(2 * limit + 3)
   const middle = limit + 1
   const rounds: Int32Array[] = []
@@ -53,18 +53,18 @@ function wayThrough(
   young: readonly string[],
   rounds: readonly Int32Array[],
   middle: number,
-): Change[] {
-  const changes: Change[] = [{ same: '', removed: '', added: '' }]
+): DiffPart[] {
+  const changes: DiffPart[] = [{ same: '', removed: '', added: '' }]
   let [place, line] = [old.length, old.length - young.length]
   for (let steps = rounds.length - 1; steps >= 0; steps--) {
     const start = steps ? startOn(line, rounds[steps] as Int32Array, middle, steps) : { isAdded: false, place: 0 }
     const same = old.slice(start.place, place).join('')
     if (same) {
-      ;(changes[0] as Change).same = same
+      ;(changes[0] as DiffPart).same = same
       changes.unshift({ same: '', removed: '', added: '' })
     }
     if (!steps) break
-    const change = changes[0] as Change
+    const change = changes[0] as DiffPart
     if (start.isAdded) change.added = young[start.place - line - 1] + change.added
     else change.removed = old[start.place - 1] + change.removed
     place = start.isAdded ? start.place : start.place - 1
@@ -77,9 +77,9 @@ function wayThrough(
  * Letters that two texts share by chance tear every changed word apart. Where less stays the same than changes on both
  * sides of it, it counts as changed too.
  */
-function withoutChance(changes: readonly Change[]): Change[] {
-  const sizeOf = ({ removed, added }: Change) => Math.max(removed.length, added.length)
-  const kept: Change[] = []
+function withoutChance(changes: readonly DiffPart[]): DiffPart[] {
+  const sizeOf = ({ removed, added }: DiffPart) => Math.max(removed.length, added.length)
+  const kept: DiffPart[] = []
   for (const change of changes.filter(change => change.same || sizeOf(change))) {
     kept.push(change)
     for (let last = kept.at(-1), before = kept.at(-2); last && before; last = kept.at(-1), before = kept.at(-2)) {
@@ -98,7 +98,7 @@ function withoutChance(changes: readonly Change[]): Change[] {
 /**
  * "The [cat ]came", not "The c[at c]ame": what was only put in, or only taken away, slides to where words begin or end.
  */
-function atWordEnds(change: Change, index: number, changes: readonly Change[]): Change {
+function atWordEnds(change: DiffPart, index: number, changes: readonly DiffPart[]): DiffPart {
   const moved = change.removed ? 'removed' : 'added'
   const next = changes[index + 1]
   if (!next || !change[moved] || (change.removed && change.added)) return change

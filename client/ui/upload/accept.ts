@@ -3,7 +3,7 @@ import { escapeRegExp } from 'es-toolkit'
 import { mimetypeIs } from '#shared/files/mimetypes'
 import { isFileLink, type SelectedFile } from './selected-file'
 
-export interface Wanted {
+export interface UploadConditions {
   /** Patterns such as "image/*", with commas between them. No endings of names. */
   accept?: string
   imageOnly?: boolean
@@ -17,7 +17,7 @@ export interface Wanted {
 
 export type Rules = ReturnType<typeof rulesOf>
 
-export function rulesOf(wanted: Wanted) {
+export function rulesOf(wanted: UploadConditions) {
   const { allowImages = true, allowDrawings = true, allowLinks = true, allowVideos = true, allowAudio = true } = wanted
   if (wanted.imageOnly && wanted.accept)
     console.warn('Passing both imageOnly and accept is not supported. Ignoring accept.')

@@ -4,13 +4,13 @@ import { Icon } from '../icons/icon'
 import { ListRow } from '../rows/list-row'
 import { ListSection } from '../rows/list-section'
 import { classes } from '../styles/classes'
-import { rulesOf, type Wanted } from './accept'
+import { rulesOf, type UploadConditions } from './accept'
 import { fileDragAndDrop, pastedFiles } from './file-drop'
 import { FileInput } from './file-input'
 import type { SelectedFile } from './selected-file'
-import { type Source, sourcesOf } from './sources'
+import { sourcesOf, type UploadSource } from './sources'
 
-interface FilesSelectProps extends Wanted {
+interface FilesSelectProps extends UploadConditions {
   /** Never without a file. */
   onFilesSelected: (files: SelectedFile[]) => void
   allowMultiple?: boolean
@@ -43,7 +43,7 @@ export const FilesSelect = component<FilesSelectProps>('tavrikUiFilesSelect', (p
         message: text('UI.FILES.USE_FORMATS', { accept: rules.accept ?? '' }),
       })
   }
-  const ask = ({ selectFiles, title }: Source) =>
+  const ask = ({ selectFiles, title }: UploadSource) =>
     selectFiles().then(take, reason => {
       if (reason instanceof Error)
         toasts.error(text('UI.FILES.SOURCE_FAILED', { source: title() }), {

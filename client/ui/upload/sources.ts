@@ -8,7 +8,7 @@ import { selectBoxFiles, selectDropboxFiles, selectGoogleDriveFiles } from './ou
 import { recordAudio } from './record-audio'
 import type { SelectedFile } from './selected-file'
 
-export interface Source {
+export interface UploadSource {
   id: string
   title: () => string
   icon: IconName
@@ -16,14 +16,19 @@ export interface Source {
   selectFiles(): Promise<readonly SelectedFile[]>
 }
 
-const source = (id: string, title: Source['title'], icon: IconName, selectFiles: Source['selectFiles']): Source => ({
+const source = (
+  id: string,
+  title: UploadSource['title'],
+  icon: IconName,
+  selectFiles: UploadSource['selectFiles'],
+): UploadSource => ({
   id,
   title,
   icon,
   selectFiles,
 })
 
-export function sourcesOf(scope: Scope, rules: Rules): Source[] {
+export function sourcesOf(scope: Scope, rules: Rules): UploadSource[] {
   const shell = scope.service('DeviceShell')
   const globals = findService(scope, 'globals')
   const { dropbox, googleDrive, box } = (rules.links && !shell && globals?.filePickers) || {}
@@ -74,7 +79,7 @@ export function sourcesOf(scope: Scope, rules: Rules): Source[] {
 function ofDevice(
   { files, media, platform }: DeviceShell,
   { images, videos, imageOnly, accept }: Rules,
-): (Source | false | undefined)[] {
+): (UploadSource | false | undefined)[] {
   if (!files?.choose || !media) return []
   const read = async (item: { address: string; name?: string; mimetype?: string } | undefined): Promise<File[]> => {
     if (!item) return []

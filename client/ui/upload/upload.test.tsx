@@ -5,7 +5,7 @@ import { applicationScope, type DeviceShell, directive, setTexts } from '#client
 import { texts, withKit } from '../../catalogue/testing'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import { withDialogs } from '../dialog/testing'
-import { rulesOf, type Wanted } from './accept'
+import { rulesOf, type UploadConditions } from './accept'
 import { fileDragAndDrop } from './file-drop'
 import { FilesSelect } from './files-select'
 import { type FileLink, webAddressOf } from './selected-file'
@@ -59,7 +59,7 @@ const phone = {
 } as unknown as DeviceShell
 const dropbox = { filePickers: { dropbox: { scriptUrl: '/nothing-here.js', appKey: 'key' } } }
 
-test.each<[string, Wanted, object, string[]]>([
+test.each<[string, UploadConditions, object, string[]]>([
   ['a browser', {}, { globals: dropbox }, ['Dropbox', 'Enter link', 'Record audio']],
   ['a browser, for pictures', { imageOnly: true }, { globals: dropbox }, []],
   [

@@ -18,16 +18,16 @@ export interface AxisSizes {
   sizes: Sizes | null | undefined
 }
 
-export interface Range {
+export interface RowRange {
   /** 0 or less when nothing fits. */
   total: number
   firstIndex: number
   lastIndex: number
 }
 /** The indexes can run on past the last row: so callers notice that there is room for more. */
-export interface Visible {
-  completelyVisible: Range
-  partiallyVisible: Range
+export interface VisibleRanges {
+  completelyVisible: RowRange
+  partiallyVisible: RowRange
 }
 
 export interface Axis {
@@ -38,19 +38,19 @@ export interface Axis {
   sum(from: number, to: number): number
   /** The row at this distance from the start; null before the first and behind the last. */
   indexAt(offset: number): number | null
-  visible(scrollOffset: number, viewportSize: number): Visible
+  visible(scrollOffset: number, viewportSize: number): VisibleRanges
 }
 
 export const makeAxis = (sizes: AxisSizes): Axis =>
   sizes.sizes ? makeMixedAxis(sizes, sizes.sizes) : makeUniformAxis(sizes)
 
-const rangeOf = (firstIndex: number, lastIndex: number): Range => ({
+const rangeOf = (firstIndex: number, lastIndex: number): RowRange => ({
   total: lastIndex - firstIndex + 1,
   firstIndex,
   lastIndex,
 })
 
-function uniformlyVisible(size: number, scrollOffset: number, viewportSize: number): Visible {
+function uniformlyVisible(size: number, scrollOffset: number, viewportSize: number): VisibleRanges {
   const end = scrollOffset + viewportSize
   return {
     completelyVisible: rangeOf(Math.ceil(scrollOffset / size), Math.floor(end / size) - 1),
@@ -174,11 +174,11 @@ export interface RenderedOptions {
 
 /** Which rows are rendered. `previousLast` is the end of the range before, where there was one. */
 export function renderedRange(
-  { partiallyVisible }: Visible,
+  { partiallyVisible }: VisibleRanges,
   count: number,
   options: RenderedOptions,
   previousLast: number | undefined,
-): Range {
+): RowRange {
   const { preRender, chunkSize, cleanUpThreshold } = options
   let first = partiallyVisible.firstIndex - preRender
   let last = partiallyVisible.lastIndex + preRender
@@ -191,7 +191,7 @@ export function renderedRange(
   return rangeOf(Math.max(first, 0), Math.min(last, count - 1))
 }
 
-export interface InView {
+export interface ScrollIntoViewOptions {
   frozenBefore: number
   frozenAfter: number
   padding: number
@@ -205,7 +205,7 @@ export function offsetToBeInViewport(
   index: number,
   scrollOffset: number,
   viewportSize: number,
-  inView: InView,
+  inView: ScrollIntoViewOptions,
 ): number {
   const { frozenBefore, frozenAfter, padding, minimalMovement } = inView
   const atStart = axis.sum(frozenBefore, index) - padding

@@ -45,7 +45,7 @@ export interface DataAdapter<T> {
 /** Small lists come as a whole, and so there is always something to hold on to when rows above come and go. */
 const usualRange = 100
 /** Servers refuse to answer with more. */
-const largestAnswer = 5000
+const maxAnswerLength = 5000
 
 export function DataAdapter<T>(
   scope: Scope,
@@ -88,7 +88,7 @@ export function DataAdapter<T>(
     }
     const [from, to] = [inSight[0], inSight.at(-1)]
     if (from === undefined || to === undefined) return undefined
-    return { start: from * rangeSize, count: Math.min((to - from + 1) * rangeSize, largestAnswer) }
+    return { start: from * rangeSize, count: Math.min((to - from + 1) * rangeSize, maxAnswerLength) }
   }
 
   /** Records that stayed as they were stay the same, so that nothing is rendered anew for them. */

@@ -1,4 +1,4 @@
-export type { FewSizes, Visible } from './axis'
+export type { FewSizes, VisibleRanges } from './axis'
 export { DataAdapter, type DataAdapterOptions, type LoadedRange, type LoadedRows } from './data-adapter'
 export { type HeldPosition, holdPosition } from './held-position'
 export {
@@ -13,7 +13,7 @@ export {
   type RowDragOptions,
   type RowDrags,
   type RowDrop,
-  type RowPlace,
+  type RowDropPlace,
   type RowTarget,
   rowDrags,
 } from './row-drags'

@@ -18,18 +18,26 @@ import {
   type Stop,
   text,
 } from '#client/core'
-import { type Copy, type Drag, type DragHandlers, dragging, followWithCopy, type Step, scrollAtEdges } from '../drag'
+import {
+  type ArrowStep,
+  type Drag,
+  type DraggedCopy,
+  type DragHandlers,
+  dragging,
+  followWithCopy,
+  scrollAtEdges,
+} from '../drag'
 import type { VirtualScrollerModel } from './make-virtual-scroller'
 import { findRowNear, withHeldRow } from './row-source'
 import { rowKeyAround } from './virtual-rows'
 
 /** Between two rows, with the held one left out. */
-export interface RowPlace<T> {
+export interface RowDropPlace<T> {
   index: number
   above: T | undefined
   below: T | undefined
 }
-export interface RowDrop<T, Of> extends RowPlace<T> {
+export interface RowDrop<T, Of> extends RowDropPlace<T> {
   row: T
   from: Of
   to: Of
@@ -46,10 +54,10 @@ export interface RowTarget {
 export interface RowDragOptions<T extends object, Of> {
   canDrag(row: T, from: Of): boolean
   /** Where it can't land it stays at the last place where it could. */
-  accepts?(row: T, place: RowPlace<T>, to: Of): boolean
-  onStart?(row: T, drag: Drag, copy: Copy | undefined): void
+  accepts?(row: T, place: RowDropPlace<T>, to: Of): boolean
+  onStart?(row: T, drag: Drag, copy: DraggedCopy | undefined): void
   /** Whenever the pointer moves, also when the place stays the same. */
-  onMove?(row: T, place: RowPlace<T>, point: Point, to: Of): void
+  onMove?(row: T, place: RowDropPlace<T>, point: Point, to: Of): void
   /** Also for a row that was let go at its old place: it may have been turned or indented there. */
   onDrop(drop: RowDrop<T, Of>): unknown
   /** It was let go where it can't land, and glides back: tell the user why. */
@@ -101,7 +109,7 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
     const key = source.scroller.source().keyOf(row)
     const placeOfHeld = ({ scroller }: Member<T, Of>) => scroller.source().placeOf(key)
     const othersIn = ({ scroller }: Member<T, Of>) => withHeldRow(scroller.source(), { row, to: -1 })
-    const placeAt = (member: Member<T, Of>, index: number): RowPlace<T> => {
+    const placeAt = (member: Member<T, Of>, index: number): RowDropPlace<T> => {
       const others = othersIn(member)
       return { index, above: others.at(index - 1), below: others.at(index) }
     }
@@ -204,7 +212,7 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
         if (drag.by !== 'keys') goTo(member, indexAt(member, point))
         options.onMove?.(row, at.place, point, at.member.of)
       },
-      onStep({ x, y }: Step) {
+      onStep({ x, y }: ArrowStep) {
         if (x && options.sidewaysStep === undefined) goBeside(x)
         const { member, place } = at
         const last = othersIn(member).length

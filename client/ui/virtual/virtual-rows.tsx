@@ -42,7 +42,7 @@ const flight = { restingFrames: 4, within: 250 }
  * Browsers place elements in single precision. Beyond this distance from where they count, they would place them by
  * parts of a pixel.
  */
-const farthest = 1_000_000
+const maxDistancePx = 1_000_000
 
 type Row = object
 
@@ -188,7 +188,7 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
       renderLater()
     } else if (!isScrolled || first !== shown.first || last !== shown.last) {
       const start = scroller.getOffsetY(first)
-      const origin = Math.abs(start - shown.origin) < farthest ? shown.origin : start
+      const origin = Math.abs(start - shown.origin) < maxDistancePx ? shown.origin : start
       shown = {
         rows,
         first,

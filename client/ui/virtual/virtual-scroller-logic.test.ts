@@ -4,7 +4,7 @@ import { makeRandom } from '#shared/utils/random'
 import { type AxisSizes, makeAxis } from './axis'
 import { VirtualScrollerLogic, type VirtualScrollerParameters } from './virtual-scroller-logic'
 
-interface Given {
+interface Input {
   height?: number
   rowHeight?: number
   rows?: number
@@ -12,7 +12,7 @@ interface Given {
   options?: Partial<VirtualScrollerParameters>
 }
 
-function makeModel({ height = 200, rowHeight = 40, rows = 100, rowHeights = null, options }: Given = {}) {
+function makeModel({ height = 200, rowHeight = 40, rows = 100, rowHeights = null, options }: Input = {}) {
   const rowCount$ = ObservableValue(rows)
   const rowHeights$ = ObservableValue<(number | null)[] | null>(rowHeights)
   const model = VirtualScrollerLogic({
@@ -47,7 +47,7 @@ function makeModel({ height = 200, rowHeight = 40, rows = 100, rowHeights = null
 const tens = Array.from({ length: 10 }, () => 10)
 
 describe('what a window shows', () => {
-  test.each<[string, Given, number, number[]]>([
+  test.each<[string, Input, number, number[]]>([
     ['equal rows, cut at both edges', { rowHeight: 50, height: 120 }, 30, [1, 2, 2, 0, 2, 3]],
     ['equal rows, more room than rows', { rowHeight: 50, height: 120, rows: 1 }, 0, [0, 1, 2, 0, 2, 3]],
     [
@@ -74,7 +74,7 @@ describe('what a window shows', () => {
     expect(visible()).toEqual(expected)
   })
 
-  test.each<[string, Given, number, number[]]>([
+  test.each<[string, Input, number, number[]]>([
     ['with rows beyond the edges', { rowHeight: 50, height: 120, options: { preRenderRows: 4 } }, 30, [0, 7, 8]],
     [
       'in chunks',

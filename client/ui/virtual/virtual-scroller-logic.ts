@@ -8,12 +8,12 @@ import { type Observable, ObservableValue, peek, Scope } from '#client/core'
 import { validateParameters } from '#shared/utils/validate'
 import {
   type AxisSizes,
-  type InView,
   makeAxis,
   offsetToBeInViewport,
-  type Range,
+  type RowRange,
   renderedRange,
-  type Visible,
+  type ScrollIntoViewOptions,
+  type VisibleRanges,
 } from './axis'
 
 type Sizes$ = Observable<AxisSizes['sizes']>
@@ -57,8 +57,8 @@ const parameters = {
 } as const
 
 export interface Viewport {
-  rows: Visible
-  columns: Visible
+  rows: VisibleRanges
+  columns: VisibleRanges
 }
 
 export type VirtualScrollerLogic = ReturnType<typeof VirtualScrollerLogic>
@@ -218,7 +218,7 @@ function makeScrolledAxis(scope: Scope, { viewportSize$, count$, defaultSize$, s
     },
   )
   let previousLast: number | undefined
-  const rendered$ = scope.ComputedObservableValue([visible$, count$], (visible, count): Range => {
+  const rendered$ = scope.ComputedObservableValue([visible$, count$], (visible, count): RowRange => {
     const range = renderedRange(visible, count, options, previousLast)
     previousLast = range.lastIndex
     return range
@@ -237,7 +237,7 @@ function makeScrolledAxis(scope: Scope, { viewportSize$, count$, defaultSize$, s
     canvasOffset$: scope.ComputedObservableValue(() => axis$.getValue().sum(0, rendered$.getValue().firstIndex)),
     isScrolling$: followMovement(scope, scroll$),
     positionOf: (index: number) => peek(axis$).sum(0, index) - peek(scroll$),
-    toBeInViewport: (index: number, inView: InView) =>
+    toBeInViewport: (index: number, inView: ScrollIntoViewOptions) =>
       offsetToBeInViewport(peek(axis$), index, peek(scroll$), peek(viewportSize$), inView),
   }
 }

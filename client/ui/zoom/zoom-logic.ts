@@ -14,7 +14,7 @@ export interface Transformation {
   scale: number
 }
 
-const [smallest, largest] = [0.1, 30]
+const [minZoom, maxZoom] = [0.1, 30]
 /** One step changes the scale by this part of itself. */
 const step = 1 / 17
 
@@ -42,7 +42,7 @@ export function TavrikZoomLogic({ getPosition }: { getPosition: () => { left: nu
         originY: (y - top) / scale,
         translateX: translateX + shiftFor(x - left, originX),
         translateY: translateY + shiftFor(y - top, originY),
-        scale: clamp(scale * (1 + deltaScale * step), smallest, largest),
+        scale: clamp(scale * (1 + deltaScale * step), minZoom, maxZoom),
       })
     },
     panBy({ originX, originY }: Pick<Transformation, 'originX' | 'originY'>): void {

@@ -2,10 +2,10 @@ import type { ComponentChildren } from 'preact'
 import { component, peek, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { Button, MissingLists, Notice } from '#client/ui'
-import type { CalendarData } from './engine/calendar-data-logic'
+import type { CalendarDataModel } from './engine/calendar-data-logic'
 
 interface CalendarBodyProps {
-  data: CalendarData
+  data: CalendarDataModel
   children: ComponentChildren
 }
 

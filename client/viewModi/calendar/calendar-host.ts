@@ -5,7 +5,7 @@ import type { MenuItems } from '#client/ui'
 import type { CardLook } from '#client/viewModi/framework'
 import type { List, ListElement } from '#contract/lists'
 import type { ExternalCalendar } from '#shared/views/external-calendars'
-import type { CalendarData } from './engine/calendar-data-logic'
+import type { CalendarDataModel } from './engine/calendar-data-logic'
 import type { ViewModeId } from './engine/days'
 import type { CalendarDrags } from './grids/calendar-drags'
 
@@ -17,7 +17,7 @@ export interface NewEntryDates {
 }
 
 export interface CalendarHost {
-  data: CalendarData
+  data: CalendarDataModel
   mode$: Observable<ViewModeId>
   setMode(mode: ViewModeId): void
   /** Days count from 1970. */

@@ -2,7 +2,7 @@
 import { component, type Observable, ObservableValue, peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { EntryCard } from '#client/lists/card'
-import { Button, type Copy, rowDrags, SearchField, Tab, Tabs } from '#client/ui'
+import { Button, type DraggedCopy, rowDrags, SearchField, Tab, Tabs } from '#client/ui'
 import {
   AddItemControl,
   type ColumnRow,
@@ -55,7 +55,7 @@ export const CalendarEntriesPanel = component<EntriesPanelProps>('tavrikCalendar
   const filter$ = followPanelFilter(scope, source, { mode$, query$ })
   const column = openEntryColumn(scope, followSource(scope, list$, filter$))
 
-  let copy: Copy | undefined
+  let copy: DraggedCopy | undefined
   const panelDrags = rowDrags<ColumnRow, string>({
     canDrag: row => row.type === 'entry' && !tavrikIsOnMobile && canEdit(),
     accepts: () => false,

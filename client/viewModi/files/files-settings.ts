@@ -37,7 +37,7 @@ export const orderOptions: readonly OrderOption[] = [
 ]
 
 export const usualWidth = 150
-export const [leastWidth, mostWidth] = [60, 400]
+export const [minFileWidthPx, maxFileWidthPx] = [60, 400]
 
 export const findGrouping = (
   { filesGroupBy }: FilesSettings,

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact'
 import { component, type Observable, type ObservableValue, peek, text } from '#client/core'
 import { Button, FileInput, type MenuItems, MenuToggle, SearchField, Slider } from '#client/ui'
-import { type GroupingOption, leastWidth, mostWidth, type OrderOption, orderOptions } from './files-settings'
+import { type GroupingOption, maxFileWidthPx, minFileWidthPx, type OrderOption, orderOptions } from './files-settings'
 
 interface FilesToolsProps {
   groupings: readonly GroupingOption[]
@@ -66,7 +66,13 @@ export const FilesTools = component<FilesToolsProps>('tavrikFilesTools', props =
       {props.children$.getValue()}
       <span class="ui-push" />
       <span class="tavrik-files__size">
-        <Slider value$={width$} label={text('FILES_VIEW.TILE_SIZE')} min={leastWidth} max={mostWidth} isInteger />
+        <Slider
+          value$={width$}
+          label={text('FILES_VIEW.TILE_SIZE')}
+          min={minFileWidthPx}
+          max={maxFileWidthPx}
+          isInteger
+        />
       </span>
       {hasSearch && (
         <span class="tavrik-files__search">

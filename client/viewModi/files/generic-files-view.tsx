@@ -51,7 +51,7 @@ interface GenericFilesViewProps {
 const paddingOf = () => (tavrikIsOnMobilePhone ? 15 : 12)
 const [gap, captionHeight, titleHeight] = [16, 44, 48]
 /** Lower tiles have no room for a picture. */
-const leastPicture = 80
+const minPicturePx = 80
 /** In milliseconds, after the last letter of a search. */
 const afterTyping = 200
 
@@ -86,7 +86,7 @@ export const GenericFilesView = component<GenericFilesViewProps>('tavrikGenericF
   const columnCount$ = scope.ComputedObservableValue(() =>
     tileWidth$.getValue() > 0 ? Math.floor((room$.getValue() + gap) / (tileWidth$.getValue() + gap)) : 0,
   )
-  const hasPictures$ = scope.ComputedObservableValue(() => tileWidth$.getValue() >= leastPicture)
+  const hasPictures$ = scope.ComputedObservableValue(() => tileWidth$.getValue() >= minPicturePx)
 
   const kindOf = ({ mimetype }: StoredFile): string => {
     const kind = mimetype?.split('/')[0]

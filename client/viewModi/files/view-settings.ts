@@ -1,6 +1,6 @@
 /** What both galleries keep in their saved view, and how files get into a list. */
 import { carryOut, ObservableValue, peek, type Scope, text } from '#client/core'
-import type { ListView } from '#client/lists'
+import type { OpenListView } from '#client/lists'
 import { describeError } from '#client/shell'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
@@ -18,7 +18,7 @@ const rest = 500
 
 export function openFilesSettings(
   scope: Scope,
-  view: Pick<ListView, 'settings$' | 'extendSettings' | 'save'>,
+  view: Pick<OpenListView, 'settings$' | 'extendSettings' | 'save'>,
   options: readonly GroupingOption[],
 ) {
   const settings = () => view.settings$.getValue() as FilesSettings

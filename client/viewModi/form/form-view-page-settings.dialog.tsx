@@ -26,13 +26,13 @@ interface PageSettingsInput {
   /** Answers whether it is gone. */
   deletePage: () => Promise<boolean>
 }
-export type PageSettings = Pick<
+export type FormPageSettings = Pick<
   FormPage,
   'title' | 'text' | 'submitButtonText' | 'nextPageKey' | 'isSubmitPage' | 'conditionalLogic'
 >
 
 /** What a page says, where it leads, and what happens under which answers. */
-export const FormViewPageSettingsDialog = defineDialog<PageSettingsInput, PageSettings>(
+export const FormViewPageSettingsDialog = defineDialog<PageSettingsInput, FormPageSettings>(
   'FormViewPageSettingsDialog',
   { size: 'large', isForm: true },
   ({ page$, pages$, deletePage }, scope, $dialog) => {
@@ -49,7 +49,7 @@ export const FormViewPageSettingsDialog = defineDialog<PageSettingsInput, PageSe
       other ? other.title || text('FORM_VIEW.UNTITLED') : text('SUCCESS_PAGE')
     const follower = pages[pages.findIndex(({ key }) => key === page.key) + 1]
 
-    const read = (): PageSettings => ({
+    const read = (): FormPageSettings => ({
       title: peek(title$),
       text: peek(text$),
       submitButtonText: peek(submitButtonText$).trim() || null,

@@ -1,7 +1,7 @@
 import './form-view.css'
 import { copyToClipboardWithToast, peek, text } from '#client/core'
 import { makePublicRole } from '#client/forms'
-import type { ListView } from '#client/lists'
+import type { OpenListView } from '#client/lists'
 import {
   Button,
   DialogContent,
@@ -18,7 +18,7 @@ import type { List } from '#contract/lists'
 import { findRole, roles } from '#shared/people/roles'
 
 /** Opens a form to everybody who has its link. They see nothing else of the list, unless it was more open before. */
-export const PublishFormDialog = defineDialog<{ list: List; view: ListView }>(
+export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }>(
   'PublishFormDialog',
   { size: 'medium', isForm: false },
   ({ list$, view$ }, scope) => {

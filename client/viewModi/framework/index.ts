@@ -4,7 +4,7 @@ import type texts from '#localization/en/viewModi.framework.json'
 export { AddItemControl, type AddItemControlProps } from './add-line/add-item-control'
 export { appearInSteps } from './appear-in-steps'
 export {
-  type Cell,
+  type CellAddress,
   type CellLayout,
   type CellRange,
   cellBelow,

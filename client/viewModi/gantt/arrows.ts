@@ -8,7 +8,7 @@ export interface Point {
   x: number
   y: number
 }
-export interface Box {
+export interface BarBox {
   left: number
   top: number
   width: number
@@ -20,7 +20,7 @@ const [distance, radius, gap] = [10, 5, 5]
 
 /** The first letter of a type is the end of the bar that waits, the second that of the other. */
 export const isAtStart = (end: string | undefined): boolean => end === 's'
-export const anchorOf = ({ left, top, width, height }: Box, atStart: boolean): Point => ({
+export const anchorOf = ({ left, top, width, height }: BarBox, atStart: boolean): Point => ({
   x: atStart ? left : left + width,
   y: top + height / 2,
 })

@@ -7,7 +7,7 @@ import type { ListEntry } from '#contract/entries'
 import { type DependencyType, dependencyTypes } from '#shared/constants/data-model/fields'
 import { getDependencyType, makeSchedule } from '#shared/entries/schedule'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
-import { anchorOf, arrowHead, arrowPath, type Box, isAtStart } from './arrows'
+import { anchorOf, arrowHead, arrowPath, type BarBox, isAtStart } from './arrows'
 import { type Dependency, hullOf } from './entry-index'
 import type { BarDrag, GanttController } from './gantt-controller'
 import type { RowsInSight } from './rows-in-sight'
@@ -80,7 +80,7 @@ export function followArrows(scope: Scope, { gantt, table, rows, pulled$ }: Arro
   })
 
   interface Side {
-    box: Box
+    box: BarBox
     isReplaced: boolean
   }
   function sideOf(entry: ListEntry, drag: BarDrag | null, days: DayRange | null): Side | undefined {

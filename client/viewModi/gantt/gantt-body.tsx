@@ -27,7 +27,7 @@ interface GanttBodyProps {
 const [roomForTitle, roomForGrips] = [44, 32]
 
 /** Rows whose bars come in one frame. */
-const mostNewRows = 8
+const maxNewRows = 8
 
 /** To the grid of the table, the whole plan is one cell. */
 const cell = { role: 'gridcell' } as const
@@ -68,7 +68,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   })
 
   const rows = followRows(scope, table)
-  const rowsWithShapes$ = appearInSteps(scope, rows.rows$, { keyOf: ({ uuid }) => uuid, mostPerFrame: mostNewRows })
+  const rowsWithShapes$ = appearInSteps(scope, rows.rows$, { keyOf: ({ uuid }) => uuid, mostPerFrame: maxNewRows })
   const hovered$ = ObservableValue.withOptions<HoveredCell | null>(null, { distinctUntilChanged: true })
   const pulled$ = ObservableValue<DependencyDrag | null>(null)
   const arrows = followArrows(scope, { gantt, table, rows, pulled$ })

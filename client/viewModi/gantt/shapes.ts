@@ -1,6 +1,6 @@
 /** Where the shapes of a timeline lie, in pixels of its canvas. */
 import type { DayRange, TimeAxis } from '#client/viewModi/workload'
-import type { Box } from './arrows'
+import type { BarBox } from './arrows'
 import type { BarDrag } from './gantt-controller'
 
 /** In pixels. */
@@ -10,7 +10,7 @@ const insetOfUnit = { day: 10, week: 2, month: 0, quarter: 0, year: 0 } as const
 /** So far outside of the canvas nobody sees where a shape ends, and browsers can still place it. */
 const outside = 4000
 
-export interface RowPlace {
+export interface GanttRowPlace {
   top: number
   height: number
 }
@@ -33,9 +33,9 @@ const waysOf = (drag: BarDrag | null | undefined) => ({
 export function boxOf(
   axis: TimeAxis,
   { firstDay, lastDay }: DayRange,
-  { top, height }: RowPlace,
+  { top, height }: GanttRowPlace,
   { insetY = 3, insetX = insetOfUnit[axis.unit$.getValue()], minWidth = minTimeSpanWidth, drag }: BoxOptions = {},
-): Box {
+): BarBox {
   const most = axis.canvasWidth$.getValue() + outside
   const place = (x: number) => Math.max(-outside, Math.min(x, most))
   const ways = waysOf(drag)
@@ -52,12 +52,17 @@ export function boxOf(
 }
 
 /** A diamond in the middle of its day. */
-export function boxOfMilestone(axis: TimeAxis, day: number, { top, height }: RowPlace, drag?: BarDrag | null): Box {
+export function boxOfMilestone(
+  axis: TimeAxis,
+  day: number,
+  { top, height }: GanttRowPlace,
+  drag?: BarDrag | null,
+): BarBox {
   const middle = (axis.getX(day) + axis.getX(day + 1)) / 2 + waysOf(drag).end
   return { left: middle - milestoneWidth / 2, top: top + 3, width: milestoneWidth, height: height - 6 }
 }
 
-export const styleOf = ({ left, top, width, height }: Box) => ({
+export const styleOf = ({ left, top, width, height }: BarBox) => ({
   insetInlineStart: `${left}px`,
   top: `${top}px`,
   width: `${width}px`,

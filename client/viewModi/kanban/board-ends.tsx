@@ -1,13 +1,13 @@
 /** Behind the last column, and below the last section: what adds another. */
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { Button, Input } from '#client/ui'
-import type { Axis } from './board/board'
+import type { BoardAxis } from './board/board'
 import type { BoardCell } from './board/board-cell'
 import { isOfPeople, type Track, trackOf } from './board/combinations'
 import type { Kanban } from './kanban-controller'
 import { makeTrackEditing } from './track-editing'
 
-export const AddTrack = component<{ kanban: Kanban; axis: Axis }>('tavrikKanbanAddTrack', (props, scope) => {
+export const AddTrack = component<{ kanban: Kanban; axis: BoardAxis }>('tavrikKanbanAddTrack', (props, scope) => {
   const kanban = peek(props.kanban$)
   const axis = peek(props.axis$)
   const { board, context } = kanban

@@ -12,12 +12,12 @@ import type { BoardCell } from './board/board-cell'
 import type { Kanban } from './kanban-controller'
 
 type Amount = number | typeof AMOUNT_AS_MUCH_AS_POSSIBLE | typeof AMOUNT_ONE_PAGE
-type Way = -1 | 0 | 1
+type BoardStep = -1 | 0 | 1
 
 /** Among so many cards of a column the open one is looked for. */
-const mostSearched = 1000
+const maxSearched = 1000
 
-interface Place {
+interface BoardPlace {
   cell: BoardCell
   /** As many as the cell has entries: the line that adds some. */
   index: number
@@ -28,7 +28,7 @@ export interface BoardKeys {
   leaveAddLine(cell: BoardCell, event: KeyboardEvent): void
 }
 
-const arrows: Partial<Record<string, [x: Way, y: Way]>> = {
+const arrows: Partial<Record<string, [x: BoardStep, y: BoardStep]>> = {
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
   ArrowLeft: [-1, 0],
@@ -79,7 +79,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
         for (const { uuid } of entries) if (selection.isSelected(uuid)) return uuid
     return undefined
   }
-  function placeOf(uuid: string | undefined): Place | undefined {
+  function placeOf(uuid: string | undefined): BoardPlace | undefined {
     const cell = uuid === undefined ? undefined : board.findCell(uuid)
     return cell && { cell, index: peek(cell.entries$).placeOf(uuid as string) }
   }
@@ -114,7 +114,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
   async function reveal(entry: ListEntry): Promise<void> {
     const cell = board.findCell(entry.uuid) ?? board.cellOf(entry)
     const loaded = peek(cell.entries$).placeOf(entry.uuid)
-    const count = Math.min(totalOf(cell), mostSearched)
+    const count = Math.min(totalOf(cell), maxSearched)
     const index =
       loaded < 0 && count > 0
         ? (await cell.loadBetween(0, count - 1)).findIndex(({ uuid }) => uuid === entry.uuid)
@@ -160,7 +160,12 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
     return undefined
   }
 
-  async function select(from: Place | undefined, way: Way, amount: Amount, isExtending: boolean): Promise<void> {
+  async function select(
+    from: BoardPlace | undefined,
+    way: BoardStep,
+    amount: Amount,
+    isExtending: boolean,
+  ): Promise<void> {
     if (!from) return enter(firstStop(), 'top')
     const { cell, index } = from
     const total = totalOf(cell)
@@ -183,7 +188,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
     show(cell, next, head)
   }
 
-  async function reorder(x: Way, y: Way, amount: Amount): Promise<void> {
+  async function reorder(x: BoardStep, y: BoardStep, amount: Amount): Promise<void> {
     const uuid = selection.count() === 1 ? findSelected() : undefined
     const from = placeOf(uuid)
     const entry = from && peek(from.cell.entries$).at(from.index)
@@ -222,9 +227,9 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
         const { amount, extend, direction, directionX, directionY } = action as unknown as {
           amount: Amount
           extend?: boolean
-          direction: Way
-          directionX: Way
-          directionY: Way
+          direction: BoardStep
+          directionX: BoardStep
+          directionY: BoardStep
         }
         const from = () => placeOf(selection.count() === 0 ? head : findSelected())
         if (action.type === 'SELECT') void run(() => select(from(), direction, amount, extend === true))

@@ -11,7 +11,7 @@ import {
   selectDialog,
 } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
-import type { Axis } from './board/board'
+import type { BoardAxis } from './board/board'
 import type { Track } from './board/combinations'
 import type { Kanban } from './kanban-controller'
 
@@ -32,7 +32,7 @@ export const KanbanChangePositionDialog = defineDialog<{ kanban: Kanban; listEnt
     /** One more where the entry is still to come. */
     const count = () => cell$.getValue().total$.getValue() + Number(cell$.getValue() !== own)
 
-    function choose(axis: Axis, track: Track): void {
+    function choose(axis: BoardAxis, track: Track): void {
       const { column, section } = peek(cell$)
       const cell = axis === 'x' ? board.cellAt(track, section) : board.cellAt(column, track)
       cell$.setValue(cell)
@@ -52,7 +52,7 @@ export const KanbanChangePositionDialog = defineDialog<{ kanban: Kanban; listEnt
       return undefined
     })
 
-    const items = (axis: Axis) => (): MenuItems =>
+    const items = (axis: BoardAxis) => (): MenuItems =>
       kanban.tracksOf(axis).map(track => ({
         title: names.nameOf(kanban.elementOf(axis), track),
         isSelected: track.key === (axis === 'x' ? cell$.getValue().column : cell$.getValue().section).key,
@@ -79,7 +79,7 @@ export const KanbanChangePositionDialog = defineDialog<{ kanban: Kanban; listEnt
       const chosen = await selectDialog(dialogs, given, how).open().catch(ignoreCancel)
       if (chosen) position$.setValue(chosen.id)
     }
-    const renderChoice = (axis: Axis) => {
+    const renderChoice = (axis: BoardAxis) => {
       const element = kanban.elementOf(axis)
       const track = axis === 'x' ? cell$.getValue().column : cell$.getValue().section
       return (

@@ -14,7 +14,7 @@ import { type ColumnRow, columnRows, listTargets } from '#client/viewModi/framew
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { hasFormula } from '#shared/elements/elements'
-import { type Axis, type Board, openBoard } from './board/board'
+import { type Board, type BoardAxis, openBoard } from './board/board'
 import type { BoardCell } from './board/board-cell'
 import { moveTrack, type Track } from './board/combinations'
 import { makeBoardLayout } from './layout/make-board-layout'
@@ -174,20 +174,20 @@ export function makeKanban(
   })
 
   // ---- Arranging columns and sections
-  const elementOf = (axis: Axis) => peek(axis === 'x' ? x$ : y$) as ListElement
+  const elementOf = (axis: BoardAxis) => peek(axis === 'x' ? x$ : y$) as ListElement
   let before: readonly Track[] | undefined
-  async function saveOrder(axis: Axis, key: string): Promise<void> {
+  async function saveOrder(axis: BoardAxis, key: string): Promise<void> {
     const tracks = peek(axis === 'x' ? board.columns$ : board.sections$)
     const index = tracks.findIndex(track => track.key === key)
     const order = store.categorySortOrder({ listId, elementId: elementOf(axis).id })
     const [anchor, moved] = [tracks[index - 1], tracks[index] as Track]
     await store.dispatch(order.sort({ beforeAnchorId: anchor ? [...anchor.ids] : -1, toSortId: [...moved.ids] }))
   }
-  const tracksOf = (axis: Axis) => peek(axis === 'x' ? board.columns$ : board.sections$)
-  let tried: { axis: Axis; key: string } | undefined
+  const tracksOf = (axis: BoardAxis) => peek(axis === 'x' ? board.columns$ : board.sections$)
+  let tried: { axis: BoardAxis; key: string } | undefined
   const arranging = {
     canDrag$: canArrange$,
-    tryPlace(axis: Axis, key: string, index: number): void {
+    tryPlace(axis: BoardAxis, key: string, index: number): void {
       before ??= tracksOf(axis)
       tried = { axis, key }
       board.arrange(axis, moveTrack(tracksOf(axis), key, index))
@@ -206,7 +206,7 @@ export function makeKanban(
       }
     },
   }
-  async function moveTrackBy(axis: Axis, { key }: Track, way: 1 | -1): Promise<void> {
+  async function moveTrackBy(axis: BoardAxis, { key }: Track, way: 1 | -1): Promise<void> {
     const index = tracksOf(axis).findIndex(track => track.key === key) + way
     if (index < 0 || index >= tracksOf(axis).length) return
     batch(() => arranging.tryPlace(axis, key, index))

@@ -21,7 +21,7 @@ import type { Category } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { isCategoryDone, isCategoryTodo } from '#shared/tasks/tasks'
-import type { Axis } from './board/board'
+import type { BoardAxis } from './board/board'
 import type { BoardCell } from './board/board-cell'
 import { isOfPeople } from './board/combinations'
 import type { Kanban } from './kanban-controller'
@@ -32,7 +32,7 @@ interface KanbanListHeaderInput {
   /** The one whose head was pressed. */
   cell: BoardCell
   /** What it is about: the column of the cell, or its section. */
-  axis: Axis
+  axis: BoardAxis
 }
 
 /** What can be done with a column or section of a board, and with the entries in it. */

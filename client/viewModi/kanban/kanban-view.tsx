@@ -5,7 +5,7 @@ import type { ListViewProps } from '#client/lists'
 import { holdEditedCards } from '#client/lists/card'
 import { Loaded, Skeleton } from '#client/ui'
 import type { ListElement } from '#contract/lists'
-import type { Axis } from './board/board'
+import type { BoardAxis } from './board/board'
 import { type Track, trackOf } from './board/combinations'
 import { AddTrack } from './board-ends'
 import { type BoardKeys, listenForBoardKeys } from './board-shortcuts'
@@ -117,7 +117,7 @@ const BoardScreen = component<{ kanban: Kanban; takesFocus: boolean }>('tavrikKa
   scope.own(kanban.onLeaveAddLine(keys.leaveAddLine))
 
   /** The track of the value that new entries begin with, else the first one. */
-  const firstOf = (axis: Axis) => {
+  const firstOf = (axis: BoardAxis) => {
     const { categories, persons } = peek(axis === 'x' ? board.x$ : board.y$)?.businessData ?? {}
     const { key } = trackOf((categories ?? persons ?? []) as number[])
     const [first, ...others] = kanban.tracksOf(axis)

@@ -2,7 +2,7 @@
 import { createCategoryForListElement, peek, type Scope } from '#client/core'
 import type { FilterTree } from '#contract/entries'
 import type { Category, ListElement } from '#contract/lists'
-import type { Axis } from './board/board'
+import type { BoardAxis } from './board/board'
 import { type Track, trackOf } from './board/combinations'
 import type { Kanban } from './kanban-controller'
 
@@ -41,7 +41,7 @@ export function makeTrackEditing(scope: Scope, kanban: Kanban) {
     },
     /** The entries without a value get one, and its column stands where theirs did. Nothing is hidden before they moved. */
     async nameEntriesWithoutValue(given: {
-      axis: Axis
+      axis: BoardAxis
       track: Track
       name: string
       filter: FilterTree
@@ -60,13 +60,13 @@ export function makeTrackEditing(scope: Scope, kanban: Kanban) {
       board.hide(axis, track)
     },
     /** Its entries stay and lose the value. */
-    async remove(axis: Axis, track: Track): Promise<void> {
+    async remove(axis: BoardAxis, track: Track): Promise<void> {
       const order = orderOf(kanban.elementOf(axis))
       await store.dispatch(order.deleteCombination({ combination: [...track.ids] }), { waitForServerResponse: true })
       board.hide(axis, track)
     },
     /** The last column, or section, of their own. */
-    async addPerson(axis: Axis, userId: number): Promise<void> {
+    async addPerson(axis: BoardAxis, userId: number): Promise<void> {
       const last = kanban.tracksOf(axis).at(-1)
       const place = { beforeAnchorId: last ? [...last.ids] : -1, toSortId: [...trackOf([userId]).ids] }
       await store.dispatch(orderOf(kanban.elementOf(axis)).sort(place as never))

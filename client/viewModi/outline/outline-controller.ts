@@ -17,8 +17,8 @@ import { makeWritingField } from './editor/writing'
 import { shareNotes } from './notes/notes'
 import { childrenOf, hasChildren, walkBelow } from './notes/tree'
 import { makeRowCache, type OutlineRow } from './rows'
-import type { Focus, Step, StepContext } from './steps/actions'
-import { makeSteps, type Shown, type Written } from './steps/blocks'
+import type { Focus, OutlineStep, StepContext } from './steps/actions'
+import { type EditedBlock, makeSteps, type VisibleBlocks } from './steps/blocks'
 
 export interface OutlineInputs {
   list: List
@@ -140,7 +140,7 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
   }
 
   /** The shell says what the store refuses. */
-  function carryOut(step: Step | undefined): boolean {
+  function carryOut(step: OutlineStep | undefined): boolean {
     if (!step) return false
     isStepping = true
     void notes.carryOut(step.actions, step).catch(() => {})
@@ -153,12 +153,12 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     showRow(uuid)
   }
 
-  const shown = (): Shown | undefined => {
+  const shown = (): VisibleBlocks | undefined => {
     const root = peek(root$)
     return root && { root, visible: walkBelow(notes, root, isEntryCollapsed).map(({ entry }) => entry) }
   }
   /** What was written comes first, as a change of its own. */
-  function take(makeStep: (shown: Shown, written: Written) => Step | undefined): boolean {
+  function take(makeStep: (shown: VisibleBlocks, written: EditedBlock) => OutlineStep | undefined): boolean {
     if (!peek(canEdit$) || !writing.commit()) return false
     const now = shown()
     const uuid = peek(writing.focused$)

@@ -16,7 +16,7 @@ export interface OutlineRow {
   isSelected: boolean
 }
 
-interface Shown {
+interface OutlineRowContext {
   notes: NotesReader
   root: ListEntry | undefined
   isCollapsed(uuid: string): boolean
@@ -26,7 +26,7 @@ interface Shown {
 
 export function makeRowCache() {
   let known = new Map<string, OutlineRow>()
-  return ({ notes, root, isCollapsed, isSelected, written }: Shown): OutlineRow[] => {
+  return ({ notes, root, isCollapsed, isSelected, written }: OutlineRowContext): OutlineRow[] => {
     if (!root) return []
     const { text, filesData } = notes.keys
     const looksSame = (one: ListEntry, other: ListEntry) =>

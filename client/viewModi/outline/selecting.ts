@@ -4,7 +4,7 @@ import { walkBelow } from './notes/tree'
 import type { OutlineController } from './outline-controller'
 
 /** In pixels, before a press counts as a drag. */
-const leastWay = 10
+const minDistancePx = 10
 const rowsOf = (element: Element) => [
   ...element.querySelectorAll<HTMLElement>('[role="treeitem"][outline-list-entry-uuid]'),
 ]
@@ -38,7 +38,7 @@ export const selectByMouse =
           return
         }
         const now = clientY + scroller.scrollTop - scrolled
-        if (!isSelecting && Math.abs(now - event.clientY) < leastWay) return
+        if (!isSelecting && Math.abs(now - event.clientY) < minDistancePx) return
         const isOverOthers = places.filter(
           ({ box }) => box.bottom > Math.min(now, event.clientY) && box.top < Math.max(now, event.clientY),
         )

@@ -1,13 +1,13 @@
 /** What another view adds to a table, whose columns, cells, sums and rows it uses. */
 import type { ComponentChildren } from 'preact'
 import type { Observable } from '#client/core'
-import type { ListView, ListViewContext } from '#client/lists'
+import type { ListViewContext, OpenListView } from '#client/lists'
 import type { NewEntry } from '#contract/entries'
 import type { TableController } from './table-controller'
 
 /** The view's settings as the table is to read them, and where it writes them. */
 export type TableView = Pick<
-  ListView,
+  OpenListView,
   'settings$' | 'extendSettings' | 'save' | 'setElementConfig' | 'setWidthOfElement'
 >
 export type TableContext = Omit<ListViewContext, 'view'> & { view: TableView }

@@ -6,7 +6,7 @@ import { chunk, mapValues } from 'es-toolkit'
 import { type FieldView, fieldViewOf, getValueText } from '#client/controls'
 import { carryOut, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
-import { type Cell, pickValues } from '#client/viewModi/framework'
+import { type CellAddress, pickValues } from '#client/viewModi/framework'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -202,7 +202,11 @@ export const withClipboard =
     }
 
     /** Of each row one. Other views ask the same before they make entries of pasted lines. */
-    async function createEntries({ rowKey, columnKey }: Cell, groupKey: string, pasted: string[][]): Promise<void> {
+    async function createEntries(
+      { rowKey, columnKey }: CellAddress,
+      groupKey: string,
+      pasted: string[][],
+    ): Promise<void> {
       const rows = pasted.filter(texts => texts.some(each => each.trim()))
       const { length: count } = rows
       const nameOf = (amount: number) => nameInSentence(peek(list$), amount)

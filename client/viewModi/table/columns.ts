@@ -14,7 +14,7 @@ export interface TableViewColumn {
 }
 
 export const rowNumberKey = 'row-number'
-export const leastWidth = 40
+export const minColumnWidthPx = 40
 const otherWidth = 150
 /** A title has most to say. Where there is little room, it leaves some to the next column. */
 const titleWidth = { usual: 284, onPhones: 216 }
@@ -58,7 +58,7 @@ export function orderWithMoved(
 
 function widthOf(element: ListElement, settings: ViewSettings, isNarrow: boolean): number {
   const stored = Number.parseFloat(elementConfigOf(settings, element).width ?? '')
-  if (Number.isFinite(stored)) return Math.max(stored, leastWidth)
+  if (Number.isFinite(stored)) return Math.max(stored, minColumnWidthPx)
   if (element.isPrimary) return isNarrow ? titleWidth.onPhones : titleWidth.usual
   return usualWidths[elementcategoriesById[element.elementcategory as FieldTypeId]?.name] ?? otherWidth
 }
@@ -90,7 +90,7 @@ export function buildColumns(
 }
 
 /** What stands still must leave room for what moves. */
-const largestShare = 0.65
+const maxShare = 0.65
 
 /** For columns that all stand still: the last ones give way on a narrow screen, and the first stays. */
 export function columnsThatFit(columns: readonly TableViewColumn[], viewportWidth: number): TableViewColumn[] {
@@ -98,7 +98,7 @@ export function columnsThatFit(columns: readonly TableViewColumn[], viewportWidt
   let width = 0
   return columns.filter((column, index) => {
     width += column.width
-    return index <= title || viewportWidth === 0 || width <= viewportWidth * largestShare
+    return index <= title || viewportWidth === 0 || width <= viewportWidth * maxShare
   })
 }
 
@@ -110,6 +110,6 @@ export function countFrozenColumns(
   const first = columns[0]?.type === 'rowNumberColumn' ? 2 : 1
   let count = Math.min(settingsOf(settings).frozenColumnCount ?? first, columns.length)
   const widthOfFrozen = () => columns.slice(0, count).reduce((sum, { width }) => sum + width, 0)
-  while (count > 0 && viewportWidth > 0 && widthOfFrozen() > viewportWidth * largestShare) count--
+  while (count > 0 && viewportWidth > 0 && widthOfFrozen() > viewportWidth * maxShare) count--
   return count
 }

@@ -5,9 +5,9 @@
 import type { ListEntry } from '#contract/entries'
 import { type EntryChanges, findChanges } from '#shared/sorting/entry-changes'
 import type { EntryOrder } from '#shared/sorting/entry-order'
-import { type Grouping, groupEntries, readGroupValues, type TableViewGroup } from './groups'
+import { type GroupingContext, groupEntries, readGroupValues, type TableViewGroup } from './groups'
 
-export function makeEntryGrouping(grouping: Omit<Grouping, 'users'>, order: EntryOrder) {
+export function makeEntryGrouping(grouping: Omit<GroupingContext, 'users'>, order: EntryOrder) {
   const { elements } = grouping
   let present: readonly ListEntry[] = []
   /** The innermost groups, by what their entries have in common. */
@@ -68,7 +68,7 @@ export function makeEntryGrouping(grouping: Omit<Grouping, 'users'>, order: Entr
 }
 
 /** Entries carry the people whom they name. */
-function peopleIn(entries: readonly ListEntry[], elements: Grouping['elements']): Grouping['users'] {
+function peopleIn(entries: readonly ListEntry[], elements: GroupingContext['elements']): GroupingContext['users'] {
   const people = new Map<number, { id: number; displayname: string }>()
   for (const { uuid } of elements) {
     for (const entry of entries) {

@@ -36,7 +36,7 @@ interface Person {
   displayname: string
 }
 
-export interface Grouping {
+export interface GroupingContext {
   elements: readonly ListElement[]
   /** Everybody whom a field of the list can name. */
   users: readonly Person[]
@@ -45,7 +45,7 @@ export interface Grouping {
 }
 
 type Division = Omit<TableViewGroup, 'key' | 'isRoot' | 'groupElementId' | 'subGroups'> & { valueText: string }
-type Divide = (entries: readonly ListEntry[], element: ListElement, grouping: Grouping) => Division[]
+type Divide = (entries: readonly ListEntry[], element: ListElement, grouping: GroupingContext) => Division[]
 
 const byText =
   <T>(textOf: (one: T) => string) =>
@@ -92,7 +92,7 @@ const byPrimitive: Divide = (entries, element, { decimalFormat, texts }) => {
 
 const byIds =
   <Named extends { id?: number }>(
-    resourcesOf: (element: ListElement, grouping: Grouping) => readonly Named[],
+    resourcesOf: (element: ListElement, grouping: GroupingContext) => readonly Named[],
     nameOf: (resource: Named) => string,
     sortOrderOf: (ids: readonly number[], resources: readonly Named[], names: readonly string[]) => number | string,
   ): Divide =>
@@ -154,13 +154,13 @@ const byReferences: Divide = (entries, element, { texts }) => {
   return ordered.map((division, sortOrder) => ({ ...division, sortOrder }))
 }
 
-interface Way {
+interface GroupDivision {
   divide: Divide
   /** The same for all entries of a group. */
   read: ReadValue
 }
-const primitive: Way = { divide: byPrimitive, read: readPrimitive }
-const ways: { readonly [Name in FieldTypeName]?: Way } = {
+const primitive: GroupDivision = { divide: byPrimitive, read: readPrimitive }
+const ways: { readonly [Name in FieldTypeName]?: GroupDivision } = {
   Textfield: primitive,
   Link: primitive,
   Number: primitive,
@@ -171,7 +171,7 @@ const ways: { readonly [Name in FieldTypeName]?: Way } = {
 }
 export const canGroupBy = (element: ListElement): boolean => Object.hasOwn(ways, typeNameOf(element))
 
-function divide(group: TableViewGroup, element: ListElement, grouping: Grouping): TableViewGroup {
+function divide(group: TableViewGroup, element: ListElement, grouping: GroupingContext): TableViewGroup {
   if (group.subGroups)
     return { ...group, subGroups: group.subGroups.map(subGroup => divide(subGroup, element, grouping)) }
   const way = ways[typeNameOf(element)]
@@ -187,7 +187,10 @@ function divide(group: TableViewGroup, element: ListElement, grouping: Grouping)
 }
 
 /** Those of the first level; without grouping fields the root group alone. */
-export function groupEntries(topLevelEntries: readonly ListEntry[], grouping: Grouping): readonly TableViewGroup[] {
+export function groupEntries(
+  topLevelEntries: readonly ListEntry[],
+  grouping: GroupingContext,
+): readonly TableViewGroup[] {
   const root: TableViewGroup = { key: rootGroupKey, isRoot: true, topLevelEntries }
   if (!grouping.elements.length) return [root]
   return grouping.elements.reduce((group, element) => divide(group, element, grouping), root).subGroups ?? []

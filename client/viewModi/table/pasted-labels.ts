@@ -22,7 +22,7 @@ export function findNewLabels({ element, texts }: PastedColumn): string[] {
   return uniqBy(names, keyOf).flatMap(name => (keyOf(name) && !known.has(keyOf(name)) ? name.trim() : []))
 }
 
-const mostNamed = 10
+const maxNamed = 10
 
 /** Answers with the fields that got new labels, as they are then, by their uuids. */
 export async function offerNewLabels(
@@ -39,8 +39,8 @@ export async function offerNewLabels(
   if (!wanted.length || !mayAdd || !peek(store.isOnline$)) return new Map()
   const say = new Intl.ListFormat(getLocale(), { type: 'unit' })
   const labels = wanted.map(({ element, names }) => {
-    const more = names.length > mostNamed ? ' …' : ''
-    return `${element.name}: ${say.format(names.slice(0, mostNamed))}${more}`
+    const more = names.length > maxNamed ? ' …' : ''
+    return `${element.name}: ${say.format(names.slice(0, maxNamed))}${more}`
   })
   const count = wanted.reduce((sum, { names }) => sum + names.length, 0)
   const isWanted = await scope.service('TavrikConfirmService').confirmAsBoolean({

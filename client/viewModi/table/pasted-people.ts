@@ -4,9 +4,9 @@ import { isEmailAddress } from '#contract/accounts'
 import { betweenValues } from '#shared/exchange/cells'
 import { type FindPeople, makePeopleFinder } from '#shared/exchange/people'
 
-const mostPeople = 1000
+const maxPeople = 1000
 /** Each is asked for by itself. */
-const mostAddresses = 50
+const maxAddresses = 50
 
 /** Mail programs put semicolons between people, and spreadsheets line ends. */
 const splitPeople = (pasted: string): string[] => pasted.trim().split(/\s*[,;\n]\s*/)
@@ -20,13 +20,13 @@ export async function loadPeopleFinder(
   listId: number,
   pasted: readonly string[],
 ): Promise<FindPeople> {
-  const { users: members } = await listUsers({ listId }).search({ query: '', limit: mostPeople })
+  const { users: members } = await listUsers({ listId }).search({ query: '', limit: maxPeople })
   const findMember = async (address: string) => {
     const [person, ...others] = await users().search({ query: address, includeSelf: true })
     const isMember = !others.length && members.some(({ id }) => id === person?.id)
     return person && isMember ? [{ id: person.id, fullname: address }] : []
   }
-  const addresses = uniq(pasted.flatMap(splitPeople).filter(isEmailAddress)).slice(0, mostAddresses)
+  const addresses = uniq(pasted.flatMap(splitPeople).filter(isEmailAddress)).slice(0, maxAddresses)
   const found = await Promise.all(addresses.map(address => findMember(address).catch(() => [])))
   const find = makePeopleFinder([...members, ...found.flat()])
   return cell => find(splitPeople(cell).filter(Boolean).join(betweenValues))

@@ -4,7 +4,7 @@
  */
 import { ControlService } from '#client/controls'
 import { peek, type Scope } from '#client/core'
-import { type RowDragOptions, type RowDrop, type RowPlace, rowDrags } from '#client/ui'
+import { type RowDragOptions, type RowDrop, type RowDropPlace, rowDrags } from '#client/ui'
 import { explainSorting, isInManualOrder, SubentriesDragAndDrop } from '#client/viewModi/framework'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -50,7 +50,7 @@ export function rowDragging(scope: Scope, table: TableController): ReturnType<ty
     peek(groupByElements$).every(element => typeNameOf(element) !== 'Formula' && !hasFormula(element))
   const isOtherGroup = (row: TableViewRow, above: TableViewRow | undefined) => row.groupKey !== above?.groupKey
 
-  function accepts(row: TableViewRow, { above }: RowPlace<TableViewRow>): boolean {
+  function accepts(row: TableViewRow, { above }: RowDropPlace<TableViewRow>): boolean {
     const isGrouped = peek(groupByElements$).length > 0
     const isBelowTitle = above?.type === 'groupHeaderRow' && !above.groupIsCollapsed && !above.group.subGroups
     const isBelowHeader = above?.type === 'headerRow' && !isGrouped

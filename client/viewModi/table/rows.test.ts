@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { EntryValueTypes, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
-import { buildFilterForGroup, findGroup, type Grouping, getAllGroupKeys, groupEntries } from './groups'
+import { buildFilterForGroup, findGroup, type GroupingContext, getAllGroupKeys, groupEntries } from './groups'
 import { type BodyRows, buildTableRows, indentOf, type TableViewRow } from './rows'
 
 const field = (uuid: string, type: FieldTypeName, elementData?: ListElement['elementData']): ListElement => ({
@@ -24,7 +24,7 @@ const categories = ['Idea', 'Doing', 'Done'].map((name, index) => ({ id: index +
 const stage = field('s', 'Categories', { predefinedCategories: categories })
 const text = field('t', 'Textfield')
 
-const grouping = (...elements: ListElement[]): Grouping => ({
+const grouping = (...elements: ListElement[]): GroupingContext => ({
   elements,
   users: [
     { id: 1, displayname: 'Mara' },

@@ -1,7 +1,7 @@
 /**
  * The cells of a table at the keyboard: which of them are selected, what a key does there, and where texts are typed.
  */
-import { type CellContext, type CellPlace, fieldViewOf, makeCellTyping } from '#client/controls'
+import { type CellContext, type EditorPlace, fieldViewOf, makeCellTyping } from '#client/controls'
 import {
   batch,
   carryOut,
@@ -16,7 +16,7 @@ import {
 import { nameInSentence, type OpenEntries } from '#client/lists'
 import type { VirtualScrollerLogic } from '#client/ui'
 import {
-  type Cell,
+  type CellAddress,
   type CellLayout,
   type CellRange,
   cellBelow,
@@ -81,7 +81,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     columns$.getValue().find(column => column.key === key)?.element
 
   /** What stands in a cell, or would. */
-  function find({ rowKey, columnKey }: Cell): { entry: ListEntry; element: ListElement } | undefined {
+  function find({ rowKey, columnKey }: CellAddress): { entry: ListEntry; element: ListElement } | undefined {
     const element = findElement(columnKey)
     const rows = rows$.getValue()
     const row = rows.at(rows.placeOf(rowKey))
@@ -92,7 +92,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     return entry && { element, entry }
   }
 
-  const place$ = scope.ComputedObservableValue((): CellPlace | undefined => {
+  const place$ = scope.ComputedObservableValue((): EditorPlace | undefined => {
     const range = range$.getValue()
     const rows = rows$.getValue()
     const columns = columns$.getValue()
@@ -145,7 +145,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     if (range) scrollIntoView(range)
     return true
   }
-  const setMainCell = (cell: Cell) => select(oneCell(cell))
+  const setMainCell = (cell: CellAddress) => select(oneCell(cell))
 
   const keysInRange$ = scope.ComputedObservableValue(() => {
     const range = range$.getValue()
@@ -154,7 +154,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
   })
 
   // ---- Typing
-  const typing = makeCellTyping<Cell>(scope, {
+  const typing = makeCellTyping<CellAddress>(scope, {
     list$: context.list$,
     context$: rowContext$,
     find,
@@ -173,7 +173,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
   // ---- A new entry, filled in field by field
   /** Made by the last text in the row that adds one, and left by Tab: its other fields come next. */
   let filled: { uuid: string; addRowKey: string } | undefined
-  function beginNext({ addRowKey }: { addRowKey: string }): Cell | undefined {
+  function beginNext({ addRowKey }: { addRowKey: string }): CellAddress | undefined {
     const [column] = peek(fields$)
     return column && { rowKey: addRowKey, columnKey: column.key }
   }
@@ -195,7 +195,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     letGo?.()
     return uuid === undefined ? undefined : entries.hold(uuid)
   })
-  const edit = ({ rowKey, columnKey }: Cell) => typing.edit({ rowKey, columnKey })
+  const edit = ({ rowKey, columnKey }: CellAddress) => typing.edit({ rowKey, columnKey })
 
   // ---- What a key means on a cell that nobody types in
   function changeRange(range: CellRange): void {
@@ -310,7 +310,7 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     select,
     setMainCell,
     /** A press on a cell begins to change it. */
-    press(cell: Cell, isExtending: boolean): void {
+    press(cell: CellAddress, isExtending: boolean): void {
       const range = peek(range$)
       if (isExtending && range) select({ ...range, endKey: cell.rowKey })
       else if (setMainCell(cell)) edit(peek(range$) ?? cell)

@@ -9,7 +9,7 @@ import { type HeldRow, holdPosition, nativeScrolling } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { BesideColumns, TableContext } from './beside'
-import { buildColumns, columnsThatFit, countFrozenColumns, leastWidth, orderWithMoved } from './columns'
+import { buildColumns, columnsThatFit, countFrozenColumns, minColumnWidthPx, orderWithMoved } from './columns'
 import { buildFilterForGroup, getAllGroupKeys, rootGroupKey } from './groups'
 import { makeNewEntries } from './new-entries'
 import { type TableRows, type TableViewRow, withHeldEntry } from './rows'
@@ -145,7 +145,7 @@ export function makeTableController(scope: Scope, context: TableContext, entries
   return {
     ...data,
     beside,
-    leastColumnWidth: beside?.leastColumnWidth ?? leastWidth,
+    leastColumnWidth: beside?.leastColumnWidth ?? minColumnWidthPx,
     listId,
     list$,
     listElements$,

@@ -49,7 +49,7 @@ export function aggregationOf(element: ListElement, settings: ViewSettings): Tab
 /** In milliseconds. */
 const soon = 100
 /** In pixels: what the deepest entry of a tree keeps of the title's column. */
-const leastTitleWidth = 160
+const minTitleWidthPx = 160
 
 interface TableDataInputs {
   context: TableContext
@@ -92,7 +92,7 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
   const titleWidth$ = ObservableValue(Number.POSITIVE_INFINITY)
   const subentries = SubentriesLogic({
     availableWidth$: titleWidth$,
-    minWidthOfDomElements: leastTitleWidth,
+    minWidthOfDomElements: minTitleWidthPx,
     filteredEntries$: entries.entries$,
     subentriesElement$,
     dragAndDropEnabled$: rights.canEdit$,

@@ -3,7 +3,7 @@ import { assignPerson, CellEditor } from '#client/controls'
 import { component, directive, ignoreCancel, peek, text } from '#client/core'
 import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
 import { Button, classes, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
-import { type Cell, foldAllItems } from '#client/viewModi/framework'
+import { type CellAddress, foldAllItems } from '#client/viewModi/framework'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { User } from '#contract/users'
@@ -47,7 +47,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
   commands.onCreateEntry(() => table.createEntry())
 
   // ---- What a press means
-  const cellAt = (target: Element): Cell | undefined => {
+  const cellAt = (target: Element): CellAddress | undefined => {
     const columnKey = target.closest<HTMLElement>('[data-column]')?.dataset.column
     const rowKey = target.closest<HTMLElement>('[data-key]')?.dataset.key
     return columnKey && rowKey ? { rowKey, columnKey } : undefined
@@ -101,7 +101,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
       .openEntryModal({ list, listEntry: { listId, uuid } as ListEntry, reloadListEntry: true })
   }
   /** Files open in place; so do linked entries for those who may only read. */
-  function openPressed(target: Element, { rowKey, columnKey }: Cell): boolean {
+  function openPressed(target: Element, { rowKey, columnKey }: CellAddress): boolean {
     const row = cells.findRow(rowKey)
     const element = cells.findElement(columnKey)
     if (row?.type !== 'entryRow' || !element) return false

@@ -24,7 +24,7 @@ const rowHeight = tavrikIsOnMobile ? 44 : 28
 /** From so many pages on there is a search. */
 const fewPages = 8
 /** Deeper pages stand as far in as these, else there is no room for their names. */
-const deepestLevel = 6
+const maxLevel = 6
 
 interface WikiNavigationProps {
   wiki: WikiController
@@ -53,7 +53,7 @@ export const WikiNavigation = component<WikiNavigationProps>(
       if (query && !children.length && !isItselfNamed) return []
       const isOpen = query !== '' || !folded.has(group.id)
       const levelOf = (entry: ListEntry) =>
-        group.listEntry ? Math.min(depthOf(entry) - depthOf(group.listEntry), deepestLevel) : 1
+        group.listEntry ? Math.min(depthOf(entry) - depthOf(group.listEntry), maxLevel) : 1
       const pages = isOpen
         ? children.map((entry): Row => ({ key: `${group.id} ${entry.uuid}`, is: 'page', entry, level: levelOf(entry) }))
         : []

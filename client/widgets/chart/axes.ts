@@ -18,7 +18,7 @@ import { getLighterColor, getTransparentColor } from '#shared/utils/colors'
 /** What stands beside the name of a value. */
 export type ValueSign = { list: List } | { person: Face } | { icon: IconName; color?: string }
 
-export interface Axis {
+export interface ChartAxis {
   key: string
   name: string
   icon?: IconName
@@ -75,7 +75,7 @@ export function namesFor(scope: Scope, findUser: (id: number) => User | undefine
   }
 }
 
-const byList = (names: Names): Axis => ({
+const byList = (names: Names): ChartAxis => ({
   key: 'listId',
   name: text('LOCATION'),
   icon: iconOf('ti ti-collection-two'),
@@ -89,7 +89,7 @@ const byList = (names: Names): Axis => ({
   },
   terms: () => [],
 })
-const byOrganization = (names: Names): Axis => ({
+const byOrganization = (names: Names): ChartAxis => ({
   ...byList(names),
   key: 'organizationId',
   name: text('ORGANIZATION'),
@@ -118,7 +118,7 @@ const dateTypes: Readonly<Record<string, readonly { dateType: number; negated: b
     { dateType: dateTimeFilterModi.TODAY, negated: true },
   ],
 }
-const byTaskStatus = (names: Names, { stage, dueDate, done }: StatusFields): Axis => ({
+const byTaskStatus = (names: Names, { stage, dueDate, done }: StatusFields): ChartAxis => ({
   key: 'taskStatus',
   name: text('TASK_STATUS'),
   icon: iconOf('ti ti-to-do2'),
@@ -155,7 +155,7 @@ interface Field {
   readCategory(id: number, element: ListElement): GroupKey | undefined
   findCategory(value: GroupKey): Pick<Category, 'name' | 'colorHex'> | undefined
 }
-function byField(names: Names, { key, name, typeName, term, find, readCategory, findCategory }: Field): Axis {
+function byField(names: Names, { key, name, typeName, term, find, readCategory, findCategory }: Field): ChartAxis {
   const isPeople = typeName === 'Persons'
   const icon = iconOf(fieldViewOf({ elementcategory: elementcategoriesByName[typeName].id }).iconClassNames)
   return {
@@ -197,7 +197,7 @@ function byField(names: Names, { key, name, typeName, term, find, readCategory, 
 }
 
 /** Those of dashboards over many lists. */
-export function axesOfManyLists(scope: Scope, names: Names, virtualElements: readonly VirtualElement[]): Axis[] {
+export function axesOfManyLists(scope: Scope, names: Names, virtualElements: readonly VirtualElement[]): ChartAxis[] {
   const { concretizeVirtualElement, virtualizeConcreteCategoryIds } = scope.service('VirtualElementsService')
   const withRole = (role: string) => virtualElements.find(({ resourceRole }) => resourceRole === role)
   const [stage, dueDate] = [withRole('stage'), withRole('dueDate')]
@@ -233,7 +233,7 @@ export function axesOfManyLists(scope: Scope, names: Names, virtualElements: rea
 }
 
 /** Those of the dashboard of one list: its own fields. */
-export function axesOfList(names: Names, list: List, elements: readonly ListElement[]): Axis[] {
+export function axesOfList(names: Names, list: List, elements: readonly ListElement[]): ChartAxis[] {
   const fields = elements.flatMap(element => {
     const typeName = elementcategoriesById[element.elementcategory].name
     if (typeName !== 'Categories' && typeName !== 'Persons') return []

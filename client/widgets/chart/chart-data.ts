@@ -1,7 +1,7 @@
 /** From the counts of each list to the parts of one chart. */
 import type { EntryGroups, GroupKey, GroupSource } from '#contract/entry-groups'
 import type { List, ListElement } from '#contract/lists'
-import type { Axis } from './axes'
+import type { ChartAxis } from './axes'
 import { collectGroups, compareValues, type GroupQuestion, isGrouping } from './collect-groups'
 
 export interface ChartPart {
@@ -21,7 +21,7 @@ type Fields = GroupQuestion['fields']
 
 /** What each list is asked for these axes. Undefined: the list has nothing to do with the first. */
 export function groupingsFor(
-  axes: readonly Axis[],
+  axes: readonly ChartAxis[],
   list: List,
   elements: readonly ListElement[],
 ): Pick<GroupSource, 'groupBy'> | undefined {
@@ -30,13 +30,13 @@ export function groupingsFor(
   return { groupBy: asked.flatMap(each => (each && isGrouping(each) ? each : [])) }
 }
 
-interface Given extends GroupQuestion {
+interface Input extends GroupQuestion {
   groups: EntryGroups
   measure: 'count' | 'sum'
 }
 
 /** Null: there is nothing to draw. */
-export function makeChartData({ groups, measure, ...question }: Given): ChartData | null {
+export function makeChartData({ groups, measure, ...question }: Input): ChartData | null {
   const [first, second] = question.axes
   if (!first) return null
   const parts = new Set<GroupKey>()
@@ -51,7 +51,7 @@ export function makeChartData({ groups, measure, ...question }: Given): ChartDat
     amounts.set(part, (amounts.get(part) ?? 0) + group[measure])
   }
   if (!layers.size) return null
-  const describe = (axis: Axis, values: Iterable<GroupKey>): ChartPart[] =>
+  const describe = (axis: ChartAxis, values: Iterable<GroupKey>): ChartPart[] =>
     [...values]
       .sort(compareValues)
       .map((value, index) => ({ value, label: axis.label(value), color: axis.color(value, index) }))
@@ -65,7 +65,12 @@ export function makeChartData({ groups, measure, ...question }: Given): ChartDat
 }
 
 /** The lists whose entries can have these values, one for each axis. */
-export const listsWith = (axes: readonly Axis[], values: readonly GroupKey[], lists: readonly List[], fields: Fields) =>
+export const listsWith = (
+  axes: readonly ChartAxis[],
+  values: readonly GroupKey[],
+  lists: readonly List[],
+  fields: Fields,
+) =>
   lists.filter(list =>
     axes.every((axis, level) => {
       const asked = axis.ask(list, fields[list.id] ?? [])

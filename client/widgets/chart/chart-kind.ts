@@ -11,10 +11,10 @@ import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import type { Dashboard } from '../framework/widgets'
-import { type Axis, axesOfList, axesOfManyLists, namesFor } from './axes'
+import { axesOfList, axesOfManyLists, type ChartAxis, namesFor } from './axes'
 import { type ChartTypeKey, chartTypeOf } from './chart-types'
 
-export interface Measure {
+export interface ChartMeasure {
   key: string
   name: string
   icon?: IconName
@@ -23,8 +23,8 @@ export interface Measure {
 }
 
 export interface ChartKind {
-  axes$: Observable<readonly Axis[] | null>
-  measures$: Observable<readonly Measure[]>
+  axes$: Observable<readonly ChartAxis[] | null>
+  measures$: Observable<readonly ChartMeasure[]>
   /** Under which names the settings are stored. */
   names: Readonly<Record<'first' | 'second' | 'measure' | 'filter', string>>
   normalizeKey(key: string): string
@@ -32,23 +32,23 @@ export interface ChartKind {
 
 export interface ChartSettings {
   type: ChartTypeKey
-  first: Axis | undefined
+  first: ChartAxis | undefined
   /** Only bars can be divided again. */
-  second: Axis | undefined
-  measure: Measure
+  second: ChartAxis | undefined
+  measure: ChartMeasure
   filter: FilterTree | null
   hasLegend: boolean
 }
 
-const count = (): Measure => ({
+const count = (): ChartMeasure => ({
   key: 'count',
   name: text('KANBAN_VIEW.VIEW_SETTINGS.COUNT_OPTION'),
   icon: iconOf('ti ti-number'),
 })
 
-const mostUsers = 500
+const maxUsers = 500
 /** So many are asked for one by one. */
-const mostStrangers = 50
+const maxStrangers = 50
 
 /**
  * Finds the people of a chart. The reader is always known. Whoever sees only one list does not know all who have tasks in
@@ -61,7 +61,7 @@ function followUsers(scope: Scope, dashboard: Dashboard): (id: number) => User |
   const [list] = dashboard.scope === 'listView' ? peek(dashboard.lists$) : []
   const load =
     list?.id === undefined
-      ? store.users().loadSuggestionsForAssignmentsView({ limit: mostUsers })
+      ? store.users().loadSuggestionsForAssignmentsView({ limit: maxUsers })
       : store.listUsers({ listId: list.id }).load({ includeParentAccesses: true })
   const known = load.then(
     users => users$.setValue(users as readonly User[]),
@@ -81,7 +81,7 @@ function followUsers(scope: Scope, dashboard: Dashboard): (id: number) => User |
   }
   return id => {
     const user = usersById$.getValue()[id]
-    if (!user && !asked.has(id) && asked.size < mostStrangers) {
+    if (!user && !asked.has(id) && asked.size < maxStrangers) {
       asked.add(id)
       askFor(id).catch(error => console.warn('A person of a chart could not be loaded', error))
     }
@@ -105,7 +105,7 @@ export function openChartKind(scope: Scope, dashboard: Dashboard): ChartKind {
         ...(elements$.getValue() ?? [])
           .filter(({ elementcategory }) => elementcategoriesById[elementcategory].name === 'Number')
           .map(
-            (element): Measure => ({
+            (element): ChartMeasure => ({
               key: element.uuid,
               name: element.name,
               icon: iconOf(fieldViewOf(element).iconClassNames),

@@ -1,10 +1,10 @@
 /** What the lists answered, with the values that all of them share. */
 import type { EntryGroups, Grouping, GroupKey } from '#contract/entry-groups'
 import type { List, ListElement } from '#contract/lists'
-import type { Axis } from './axes'
+import type { ChartAxis } from './axes'
 
 export interface GroupQuestion {
-  axes: readonly Axis[]
+  axes: readonly ChartAxis[]
   lists: readonly List[]
   fields: Readonly<Record<number, readonly ListElement[]>>
 }

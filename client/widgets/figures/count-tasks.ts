@@ -8,7 +8,7 @@ import type { List } from '#contract/lists'
 import { isElementDueDate } from '#shared/elements/elements'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { Dashboard } from '../framework/widgets'
-import { type Counted, followGroups } from '../reading/follow-groups'
+import { followGroups, type SourceGroups } from '../reading/follow-groups'
 import { readLists, readWidgetFilter } from '../reading/widget-filter'
 
 export interface TaskFigures {
@@ -22,7 +22,7 @@ export function countTasks(
   dashboard: Dashboard,
   lists$: Observable<readonly List[]>,
   question$: Observable<{ filter: FilterTree | null; isWorkload: boolean }>,
-): { counted: Load<PartialResult<Counted>>; figures$: Observable<TaskFigures> } {
+): { counted: Load<PartialResult<SourceGroups>>; figures$: Observable<TaskFigures> } {
   const { concretizeVirtualElement } = scope.service('VirtualElementsService')
   const workload$ = scope.ComputedObservableValue((): VirtualElement | undefined =>
     question$.getValue().isWorkload

@@ -13,7 +13,7 @@ const afterChange = 500
 
 type Widgets = readonly WidgetRecord[]
 
-export interface Arrangement {
+export interface WidgetArrangement {
   widgets$: Observable<readonly WidgetRecord[]>
   tiles$: Observable<readonly Tile[]>
   update(uuid: string, updates: Partial<WidgetRecord>): void
@@ -23,7 +23,7 @@ export interface Arrangement {
   compact(): void
 }
 
-interface Given {
+interface Input {
   /** As they are stored. */
   stored$: Observable<readonly WidgetRecord[]>
   alwaysCompact$: Observable<boolean>
@@ -41,7 +41,7 @@ export const makeUsual = (dashboardUuid: string, widgets: Widgets): Widgets =>
     uuid: `${dashboardUuid.slice(0, -2)}${String(place).padStart(2, '0')}`,
   }))
 
-export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }: Given): Arrangement {
+export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }: Input): WidgetArrangement {
   let stored = peek(stored$)
   const widgets$ = ObservableValue<readonly WidgetRecord[]>(stored)
   const saveSoon = debounce(() => {

@@ -2,19 +2,19 @@
 import './widget.css'
 import { component, directive, ObservableValue, type Point, peek, tavrikIsOnMobile, text } from '#client/core'
 import { type Drag, type DragHandlers, dragging, scrollAtEdges } from '#client/ui'
-import type { Arrangement } from './arrangement'
+import type { WidgetArrangement } from './arrangement'
 import { columnCount, heightOf, moveTile, rowHeight, type Tile } from './grid-layout'
 import { WidgetContainer } from './widget-container'
 import type { Dashboard, WidgetRecord } from './widgets'
 
 interface WidgetGridProps {
-  arrangement: Arrangement
+  arrangement: WidgetArrangement
   dashboard: Dashboard
   /** Widgets keep their places, and can still be changed themselves. */
   isFixed: boolean
 }
 
-interface Held {
+interface HeldWidget {
   uuid: string
   /** In pixels from its place, or more than its size. */
   by: Point
@@ -22,7 +22,7 @@ interface Held {
 }
 
 /** In pixels. Narrower than this, the widgets stand below each other: see the styles. */
-const leastWidth = 640
+const minWidthPx = 640
 const resizeClass = 'tavrik-widget-grid__resize'
 
 export const WidgetGrid = component<WidgetGridProps>(
@@ -30,7 +30,7 @@ export const WidgetGrid = component<WidgetGridProps>(
   ({ arrangement$, dashboard$, isFixed$ }, scope) => {
     const [arrangement, dashboard] = [peek(arrangement$), peek(dashboard$)]
     const { widgets$, tiles$ } = arrangement
-    const held$ = ObservableValue<Held | null>(null)
+    const held$ = ObservableValue<HeldWidget | null>(null)
     /** Where all would stand if it was dropped now. */
     const planned$ = ObservableValue<readonly Tile[] | null>(null)
     const isSettled$ = ObservableValue(false)
@@ -44,7 +44,7 @@ export const WidgetGrid = component<WidgetGridProps>(
       const slot = drag.element.closest<HTMLElement>('[widget-uuid]')
       const before = peek(tiles$)
       const tile = before.find(({ uuid }) => uuid === slot?.getAttribute('widget-uuid'))
-      if (!slot || !tile || !grid || !canMove() || grid.clientWidth < leastWidth) return undefined
+      if (!slot || !tile || !grid || !canMove() || grid.clientWidth < minWidthPx) return undefined
       const isResized = drag.element.classList.contains(resizeClass)
       const column = grid.clientWidth / columnCount
       const forwards = isRightToLeft() ? -1 : 1
@@ -117,7 +117,7 @@ export const WidgetGrid = component<WidgetGridProps>(
       width: `${(w / columnCount) * 100}%`,
       height: `${h * rowHeight}px`,
     })
-    function heldPlaceOf(tile: Tile, { by, isResized }: Held) {
+    function heldPlaceOf(tile: Tile, { by, isResized }: HeldWidget) {
       const place = placeOf(tile)
       if (!isResized) return { ...place, transform: `translate(${by.x}px, ${by.y}px)` }
       const wider = by.x * (isRightToLeft() ? -1 : 1)

@@ -20,7 +20,7 @@ import {
 
 const count = { identifier: 'COUNT', color: '#0bb7ff' }
 /** More are no picture. */
-const mostPoints = 5000
+const maxPoints = 5000
 
 /** Numbers of a list over time, or by categories or people. */
 export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$ }, scope) => {
@@ -169,7 +169,7 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
           }
         >
           {points =>
-            points && points.length > mostPoints ? (
+            points && points.length > maxPoints ? (
               <p class="tavrik-graph-view__note">{text('GRAPH.TOO_LARGE')}</p>
             ) : (
               <WidgetChart

@@ -5,7 +5,7 @@ import type { GroupKey } from '#contract/entry-groups'
 import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import type { FilterTerm } from '#shared/filters/filter-tree'
 import { categoryColors } from '#shared/formats/colors'
-import type { Axis } from '../chart/axes'
+import type { ChartAxis } from '../chart/axes'
 
 const { EMPTY, OVERDUE, TODAY, CUSTOM } = dateTimeFilterModi
 const names = {
@@ -21,7 +21,7 @@ export const byDueDate = (
   virtualElement: VirtualElement,
   { concretizeVirtualElement }: VirtualElementsService,
   startOf: (days: number) => number,
-): Axis => {
+): ChartAxis => {
   const term = (values: FilterTerm): FilterTerm => ({ elementKey: virtualElement.key, negated: false, ...values })
   const untilEndOfWeek = () => term({ dateType: CUSTOM, dateTo: startOf(7) - 1 })
   const terms = (value: GroupKey): FilterTerm[] => {

@@ -1,15 +1,15 @@
 /** The groups as a table: a row for each, its groups right below it. */
 import { type Services, TavrikCSVService, text } from '#client/core'
-import type { Axis } from '../chart/axes'
+import type { ChartAxis } from '../chart/axes'
 import type { Amounts, GroupTree, TreeGroup } from './group-tree'
 
-interface Given {
+interface Input {
   tree: GroupTree
-  axes: readonly Axis[]
+  axes: readonly ChartAxis[]
 }
 
 /** The columns of one colour are named after it. */
-export function exportGroupedBarChartAsCSV({ tree, axes }: Given, write: (number: number) => string) {
+export function exportGroupedBarChartAsCSV({ tree, axes }: Input, write: (number: number) => string) {
   const colors = [...tree.colors].toSorted(([, a], [, b]) => b.count - a.count).map(([value]) => value)
   const [entries, hours] = [text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL', { entryType: 'other' }), text('WORKLOAD')]
   const fields = [

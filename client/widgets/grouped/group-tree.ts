@@ -1,7 +1,7 @@
 /** Groups inside of groups, with the number of entries and the hours of each. */
 import { sortBy } from 'es-toolkit'
 import type { EntryGroups, GroupKey } from '#contract/entry-groups'
-import type { Axis } from '../chart/axes'
+import type { ChartAxis } from '../chart/axes'
 import { collectGroups, compareValues, type GroupQuestion } from '../chart/collect-groups'
 
 export interface Amounts {
@@ -11,7 +11,7 @@ export interface Amounts {
 export interface TreeGroup extends Amounts {
   /** From the top down to it. */
   path: readonly GroupKey[]
-  axis: Axis
+  axis: ChartAxis
   name: string
   /** By the values of the axis that gives the colours. */
   colors: ReadonlyMap<GroupKey, Amounts>
@@ -19,14 +19,14 @@ export interface TreeGroup extends Amounts {
 }
 export interface GroupTree extends Amounts {
   /** What the colours mean. */
-  colorAxis: Axis | undefined
+  colorAxis: ChartAxis | undefined
   colors: ReadonlyMap<GroupKey, Amounts>
   groups: readonly TreeGroup[]
 }
-export type Measure = 'count' | 'hours'
+export type GroupMeasure = 'count' | 'hours'
 
 /** Answers for one depth: of the groups themselves, and of these divided by colour. */
-export interface Answered {
+export interface GroupsOfDepth {
   own: EntryGroups
   colored: EntryGroups | undefined
 }
@@ -40,8 +40,12 @@ function add(to: Map<GroupKey, Amounts>, key: GroupKey, { count, sum }: { count:
 
 /** The largest first, as long as nothing else is said. Equal ones stand by their values. */
 export function buildGroupTree(
-  question: Omit<GroupQuestion, 'axes'> & { axes: readonly Axis[]; colorAxis: Axis | undefined; measure: Measure },
-  answers: readonly Answered[],
+  question: Omit<GroupQuestion, 'axes'> & {
+    axes: readonly ChartAxis[]
+    colorAxis: ChartAxis | undefined
+    measure: GroupMeasure
+  },
+  answers: readonly GroupsOfDepth[],
 ): GroupTree {
   const { axes, colorAxis, measure } = question
   interface Held extends Amounts {

@@ -6,7 +6,7 @@ import { type Gaps, type MenuItems, mapResult, openUnderNotice, type PartialResu
 import type { GroupKey, GroupSource } from '#contract/entry-groups'
 import type { List } from '#contract/lists'
 import { dayAt, getZone } from '#shared/dates/zones'
-import type { Axis } from '../chart/axes'
+import type { ChartAxis } from '../chart/axes'
 import { groupingsFor, listsWith } from '../chart/chart-data'
 import { openChartKind } from '../chart/chart-kind'
 import type { Dashboard } from '../framework/widgets'
@@ -14,15 +14,15 @@ import { openManyListsDashboard } from '../hosts/open-dashboard'
 import { followGroups } from '../reading/follow-groups'
 import { readLists, readWidgetFilter, showEntriesOf } from '../reading/widget-filter'
 import { byDueDate } from './axes-of-time'
-import { buildGroupTree, type GroupTree, type Measure } from './group-tree'
+import { buildGroupTree, type GroupMeasure, type GroupTree } from './group-tree'
 
-const mostLevels = 4
+const maxLevels = 4
 
 export interface GroupedChart {
   dashboard: Dashboard
-  axes$: Observable<readonly Axis[]>
-  chosen$: Observable<readonly Axis[]>
-  measure$: Observable<Measure>
+  axes$: Observable<readonly ChartAxis[]>
+  chosen$: Observable<readonly ChartAxis[]>
+  measure$: Observable<GroupMeasure>
   tree$: Observable<GroupTree | null>
   error$: Observable<boolean>
   /** What could not be counted. */
@@ -64,16 +64,16 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
   const chosen$ = scope.ComputedObservableValue(() => {
     const { groupByElementKeys } = settings$.getValue()
     const keys = Array.isArray(groupByElementKeys) ? groupByElementKeys : ['listId']
-    return keys.flatMap(key => find(key) ?? []).slice(0, mostLevels)
+    return keys.flatMap(key => find(key) ?? []).slice(0, maxLevels)
   })
   const colorAxis$ = scope.ComputedObservableValue(() =>
     hasColors ? find(settings$.getValue().colorByElementKey ?? 'role:stage') : undefined,
   )
   const measure$ = scope.ComputedObservableValue(
-    (): Measure => ((settings$.getValue().aggregateByElementKey ?? 'count') === 'count' ? 'count' : 'hours'),
+    (): GroupMeasure => ((settings$.getValue().aggregateByElementKey ?? 'count') === 'count' ? 'count' : 'hours'),
   )
 
-  const sourcesFor = (getAxes: () => readonly Axis[] | undefined) =>
+  const sourcesFor = (getAxes: () => readonly ChartAxis[] | undefined) =>
     scope.ComputedObservableValue((): PartialResult<readonly GroupSource[]> | null => {
       const [lists, axes] = [readLists(dashboard, lists$.getValue()), getAxes()]
       if (!lists || !kind.axes$.getValue()) return null
@@ -91,7 +91,7 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
         }),
       )
     })
-  const depths = range(mostLevels + 1).map(depth => {
+  const depths = range(maxLevels + 1).map(depth => {
     const at = () => (depth <= chosen$.getValue().length ? chosen$.getValue().slice(0, depth) : undefined)
     const withColor = () => {
       const [axes, color] = [at(), colorAxis$.getValue()]
@@ -160,7 +160,7 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
     },
     tools() {
       const chosen = chosen$.getValue()
-      const levels = Math.min(chosen.length + 1, mostLevels)
+      const levels = Math.min(chosen.length + 1, maxLevels)
       return [
         ...range(levels).map(level => ({
           key: `level ${level}`,

@@ -1,10 +1,10 @@
 /** Where the arcs of a sunburst lie: each level is a ring, and each group lies within the angle of the one around it. */
 import { sumBy } from 'es-toolkit'
-import type { Measure, TreeGroup } from './group-tree'
+import type { GroupMeasure, TreeGroup } from './group-tree'
 
 /** Outer radius of the drawing. */
 export const sunburstRadius = 300
-const leastAngle = 0.001
+const minAngle = 0.001
 const gap = 1 / 300
 
 export interface Arc {
@@ -30,7 +30,7 @@ export const sunburstColor = (group: TreeGroup, siblings: readonly TreeGroup[]):
   return `hsl(${180 + 20 * group.path.length} 80% ${lightness}%)`
 }
 
-export function layOutSunburst(groups: readonly TreeGroup[], measure: Measure): Arc[] {
+export function layOutSunburst(groups: readonly TreeGroup[], measure: GroupMeasure): Arc[] {
   const depthOf = (some: readonly TreeGroup[]): number =>
     some.length ? 1 + Math.max(...some.map(each => depthOf(each.groups))) : 0
   const rings = depthOf(groups) + 1
@@ -44,7 +44,7 @@ export function layOutSunburst(groups: readonly TreeGroup[], measure: Measure): 
     const inOrder = siblings.toSorted((a, b) => amountOf(b) - amountOf(a))
     for (const group of inOrder) {
       const to = from + (whole > 0 ? (amountOf(group) / whole) * (end - start) : 0)
-      if (to - from > leastAngle) {
+      if (to - from > minAngle) {
         const [inner, outer] = [radiusAt(level), radiusAt(level + 1) - 1]
         const [padded, paddedEnd] = to - from > 4 * gap ? [from + gap / 2, to - gap / 2] : [from, to]
         arcs.push({

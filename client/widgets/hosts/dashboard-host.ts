@@ -1,10 +1,10 @@
 /** What people can do with every dashboard: add widgets, and have them arranged or left alone. */
 import { ignoreCancel, type Observable, type Scope, tavrikIsOnMobile, text } from '#client/core'
 import { holdTypingFor, type MenuItems } from '#client/ui'
-import { type Arrangement, openArrangement } from '../framework/arrangement'
+import { openArrangement, type WidgetArrangement } from '../framework/arrangement'
 import type { Dashboard, WidgetRecord } from '../framework/widgets'
 
-interface Given {
+interface Input {
   dashboard: Dashboard
   stored$: Observable<readonly WidgetRecord[]>
   save: (widgets: readonly WidgetRecord[], before: readonly WidgetRecord[]) => void
@@ -14,8 +14,8 @@ interface Given {
   toggles?: { alwaysCompact(): void; fixed(): void }
 }
 
-export interface DashboardHost extends Pick<Given, 'dashboard' | 'isFixed$'> {
-  arrangement: Arrangement
+export interface DashboardHost extends Pick<Input, 'dashboard' | 'isFixed$'> {
+  arrangement: WidgetArrangement
   addWidget(): Promise<void>
   items(): MenuItems
   /** Given by what scrolls the widgets. */
@@ -25,7 +25,7 @@ export interface DashboardHost extends Pick<Given, 'dashboard' | 'isFixed$'> {
 /** In milliseconds: until a new widget stands in the page. */
 const afterAdding = 100
 
-export function openDashboardHost(scope: Scope, given: Given): DashboardHost {
+export function openDashboardHost(scope: Scope, given: Input): DashboardHost {
   const { dashboard, stored$, save, alwaysCompact$, isFixed$, toggles } = given
   const dialogs = scope.service('TavrikUiDialogService')
   const arrangement = openArrangement(scope, { stored$, alwaysCompact$, save })

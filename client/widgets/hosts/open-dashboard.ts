@@ -7,7 +7,7 @@ import type { List, Workspace } from '#contract/lists'
 import type { SourceFilter } from '#shared/filters/source-filter'
 import type { Dashboard } from '../framework/widgets'
 
-interface Given {
+interface Input {
   lists$: Observable<readonly List[]>
   workspace$?: Observable<Workspace | null | undefined>
   /** Whose entries a panel may show; null for all. */
@@ -25,7 +25,7 @@ export const followListFields = (scope: Scope, lists$: Observable<readonly List[
     ),
   )
 
-export function openManyListsDashboard(scope: Scope, given: Given): Dashboard {
+export function openManyListsDashboard(scope: Scope, given: Input): Dashboard {
   const virtual = scope.service('VirtualElementsService')
   const dialogs = scope.service('TavrikUiDialogService')
   const virtualElements$ = scope.ComputedObservableValue(() => virtual.getVirtualElements())

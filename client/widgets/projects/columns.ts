@@ -19,16 +19,16 @@ export interface Project {
   figures: ProjectFigures | undefined
 }
 
-export interface Column {
+export interface ProjectColumn {
   key: string
   title: string
   type: 'string' | 'number'
   getValue(project: Project): string | number | null
 }
 
-export function getTranslatedColumns(virtualStageElement: VirtualElement | undefined): Column[] {
+export function getTranslatedColumns(virtualStageElement: VirtualElement | undefined): ProjectColumn[] {
   const stages = virtualStageElement?.elementData?.predefinedCategories ?? []
-  const ofStage = (stage: VirtualCategory, prefix: string, title: string, read: 'count' | 'hours'): Column => ({
+  const ofStage = (stage: VirtualCategory, prefix: string, title: string, read: 'count' | 'hours'): ProjectColumn => ({
     key: `${prefix}${stage.key}`,
     title,
     type: 'number',
@@ -91,9 +91,13 @@ const alwaysShown: readonly string[] = ['name', 'workspaceId', 'startDate', 'end
 const [widthOfRest, widthOfColumn] = [620, 100]
 
 /** The further columns that a row has room for. The one that the projects are sorted by is always among them. */
-export function findFurtherColumns(columns: readonly Column[], sortedBy: string, width: number): readonly Column[] {
+export function findFurtherColumns(
+  columns: readonly ProjectColumn[],
+  sortedBy: string,
+  width: number,
+): readonly ProjectColumn[] {
   const further = columns.filter(({ key }) => !alwaysShown.includes(key))
-  const isSorted = ({ key }: Column) => key === sortedBy
+  const isSorted = ({ key }: ProjectColumn) => key === sortedBy
   const room = Math.floor((width - widthOfRest) / widthOfColumn) - (further.some(isSorted) ? 1 : 0)
   const others = further.filter(column => !isSorted(column)).slice(0, Math.max(room, 0))
   return further.filter(column => isSorted(column) || others.includes(column))
@@ -111,7 +115,7 @@ export const readOrder = (stored: unknown): ProjectOrder => {
 /** What is missing counts as the most. A column that is gone leaves the order of the lists. */
 export function sortProjects(
   projects: readonly Project[],
-  columns: readonly Column[],
+  columns: readonly ProjectColumn[],
   { key, direction }: ProjectOrder,
 ): Project[] {
   const column = columns.find(each => each.key === key)

@@ -6,7 +6,7 @@ import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { aList, anEntry, taskFields } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 import type { Dashboard, WidgetRecord } from '../framework/widgets'
-import { type Column, findFurtherColumns } from './columns'
+import { findFurtherColumns, type ProjectColumn } from './columns'
 import { ProjectsOverviewWidget } from './projects'
 
 async function showProjects(timezone: string) {
@@ -55,7 +55,7 @@ test.each(['America/New_York', 'Europe/Berlin', 'Pacific/Auckland'])(
 )
 
 const columns = ['name', 'total', 'description', 'a', 'b', 'c'].map(
-  (key): Column => ({ key, title: key, type: 'string', getValue: () => null }),
+  (key): ProjectColumn => ({ key, title: key, type: 'string', getValue: () => null }),
 )
 test.each([
   ['a narrow widget', 'name', 400, ''],

@@ -23,10 +23,10 @@ import type { WidgetProps } from '../framework/widgets'
 import { followGroups } from '../reading/follow-groups'
 import { readLists, showEntriesOf } from '../reading/widget-filter'
 import {
-  type Column,
   findFurtherColumns,
   getTranslatedColumns,
   type Project,
+  type ProjectColumn,
   type ProjectFigures,
   readOrder,
   sortProjects,
@@ -217,7 +217,7 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
       width$.getValue(),
     ),
   )
-  function drawFurther(project: Project, column: Column) {
+  function drawFurther(project: Project, column: ProjectColumn) {
     const value = column.getValue(project)
     const written = typeof value === 'number' ? formats.formatDecimalNumber(value) : value
     return (

@@ -11,15 +11,15 @@ import type { EntryGroups, GroupSource } from '#contract/entry-groups'
 import { dayAt, getZone } from '#shared/dates/zones'
 import { TavrikError } from '#shared/errors/errors'
 
-export interface Counted {
+export interface SourceGroups {
   /** What was asked. */
   sources: readonly GroupSource[]
   groups: EntryGroups
 }
 /** `<Loaded>` names the lists that could not be counted, and what is drawn inside it may read the answer alone. */
-interface CountedGroups extends Load<PartialResult<Counted>> {
+interface CountedGroups extends Load<PartialResult<SourceGroups>> {
   /** Undefined while the answer to another question is shown: read as an answer to this one it would be wrong. */
-  answer$: Observable<Counted | undefined>
+  answer$: Observable<SourceGroups | undefined>
 }
 type Sources = PartialResult<readonly GroupSource[]>
 
@@ -37,7 +37,7 @@ export function followGroups(scope: Scope, sources$: Observable<Sources | null>)
     new Promise<Sources>(resolve => {
       scope.own(ObservableValue.when(sources$ as Observable<Sources>, resolve))
     })
-  async function count(): Promise<PartialResult<Counted>> {
+  async function count(): Promise<PartialResult<SourceGroups>> {
     const asked = peek(sources$) ?? (await whenKnown())
     const sources = openUnderNotice(asked)
     const [failed] = asked.missing

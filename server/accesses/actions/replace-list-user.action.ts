@@ -1,7 +1,7 @@
 import { neededRights } from '#contract/rights'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
-import type { ActionCall, Change } from '../../action'
+import type { ActionCall, ResourceChange } from '../../action'
 import { heldLists } from '../../entries/held-lists'
 import { requireRight } from '../../rights/rights'
 import { addAccess, endAccess } from '../accesses'
@@ -39,7 +39,7 @@ export default defineAccessAction('REPLACE_LIST_USER', (call, place, { userId, r
   if (replaced.roleId === 'listOwner') throw new TavrikError('FORBIDDEN')
   if (userId === replacementUserId) return []
 
-  const changes: Change[] = []
+  const changes: ResourceChange[] = []
   // Who is a member already keeps his own role.
   if (!findAccessOf(database, place, getAccount(database, replacementUserId).id)) {
     checkAdmission(database, place, replacementUserId)

@@ -24,7 +24,7 @@ const lookEvery = 5000
 const usualPause = 60_000
 const pauseAfterChange = 2000
 const pauseInTrouble = 60 * 60_000
-const mostAtOnce = 4
+const maxAtOnce = 4
 
 const settingsOf = (runtime: Runtime, listId: number) =>
   findRecord(runtime.database, 'lists', listId)?.settings?.calendarSync as CalendarSyncSettings | null | undefined
@@ -108,7 +108,7 @@ export const calendarSync = defineService(runtime => {
   forgetOldGrants(database)
   const looking = setInterval(() => {
     for (const listId of findDueLists(database, Date.now()))
-      if (underWay.size < mostAtOnce && !underWay.has(listId)) syncNow(listId).catch(error => log('A calendar', error))
+      if (underWay.size < maxAtOnce && !underWay.has(listId)) syncNow(listId).catch(error => log('A calendar', error))
   }, lookEvery)
   if (!isReachable) clearInterval(looking)
   runtime.own(() => {

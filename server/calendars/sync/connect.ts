@@ -2,7 +2,7 @@ import type { CalendarSyncSettings, OutsideCalendar } from '#contract/calendar-c
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
-import { type Changed, changeList } from '../../lists/changing'
+import { changeList, type ListChange } from '../../lists/changing'
 import { findRecord, getRecord } from '../../lists/records'
 import type { WriteContext } from '../../rights/rights'
 import type { Database, Runtime } from '../../runtime'
@@ -59,7 +59,7 @@ export function connect(
   listId: number,
   { refreshToken, profileName, calendar, fromDate }: ChosenCalendar,
   mapping: Mapping,
-): Changed<List> {
+): ListChange<List> {
   const { database, user } = writing
   const connected = findConnectedLists(database).get(calendar.id)
   const { uuid, settings } = getRecord(database, 'lists', listId)
@@ -82,7 +82,7 @@ export function connect(
 }
 
 /** Nothing goes on either side. */
-export function disconnect(writing: WriteContext, listId: number): Changed<List> {
+export function disconnect(writing: WriteContext, listId: number): ListChange<List> {
   writing.database.prepare('DELETE FROM calendarSyncs WHERE listId = ?').run(listId)
   const { calendarSync: _, ...settings } = findRecord(writing.database, 'lists', listId)?.settings ?? {}
   return changeList(writing, listId, { settings })

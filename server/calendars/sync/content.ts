@@ -28,10 +28,10 @@ export interface SyncedFields {
 }
 
 /** In characters, as far as they go over. */
-const longest = { title: 1000, description: 8000 } as const
+const maxLengths = { title: 1000, description: 8000 } as const
 /** The calendar holds the beginning alone: what stands there must not replace the whole. */
 export const isCut = (content: EventContent, part: ContentPart): boolean =>
-  part !== 'date' && content[part].length >= longest[part]
+  part !== 'date' && content[part].length >= maxLengths[part]
 
 const utc = getZone('UTC')
 
@@ -50,8 +50,8 @@ export function contentOfEntry(entry: ListEntry, { title, date, description }: S
   const hasTime = value.hasTime === true
   const write = (moment: number) => (hasTime ? new Date(moment).toISOString() : writeDay(dayAt(moment)))
   return {
-    title: readText(entry, title).slice(0, longest.title),
-    description: readText(entry, description).slice(0, longest.description),
+    title: readText(entry, title).slice(0, maxLengths.title),
+    description: readText(entry, description).slice(0, maxLengths.description),
     date: { start: write(start), end: write(end), hasTime },
   }
 }
@@ -73,7 +73,7 @@ export function contentOfEvent({ summary = '', description = '', start, end }: G
 }
 
 /** Events need an end behind their beginning. */
-const shortestMs = 30 * 60_000
+const minEventMs = 30 * 60_000
 function writeDate({ start, end, hasTime }: EventDate): Pick<GoogleEventDraft, 'start' | 'end'> {
   // Null takes away what an event had of the other kind.
   if (!hasTime)
@@ -81,7 +81,7 @@ function writeDate({ start, end, hasTime }: EventDate): Pick<GoogleEventDraft, '
       start: { date: start, dateTime: null },
       end: { date: writeDay(dayAt(Date.parse(end)) + 1), dateTime: null },
     }
-  const last = end > start ? end : new Date(Date.parse(start) + shortestMs).toISOString()
+  const last = end > start ? end : new Date(Date.parse(start) + minEventMs).toISOString()
   return { start: { dateTime: start, date: null }, end: { dateTime: last, date: null } }
 }
 

@@ -4,12 +4,12 @@ import { vi } from 'vitest'
 import { openSite } from '../../links/testing'
 import type { GoogleEvent } from './google-calendar'
 
-type Held = GoogleEvent & { version: number }
+type HeldEvent = GoogleEvent & { version: number }
 const readToken = 'refresh-me'
 
 export async function openGoogle() {
   /** By calendar and id. Taking one away makes it unknown, as the real one does after a while. */
-  const calendars = new Map<string, Map<string, Held>>([['mara@example.com', new Map()]])
+  const calendars = new Map<string, Map<string, HeldEvent>>([['mara@example.com', new Map()]])
   const state = { isTokenLost: false, asked: [] as string[] }
   let version = 0
 
@@ -18,7 +18,7 @@ export async function openGoogle() {
     event: Partial<GoogleEvent> & { id: string },
     updated = new Date().toISOString(),
   ) => {
-    const events = calendars.get(calendarId) as Map<string, Held>
+    const events = calendars.get(calendarId) as Map<string, HeldEvent>
     version++
     const known = events.get(event.id)
     const held = { status: 'confirmed' as const, ...known, ...event, updated, version, etag: `"${version}"` }

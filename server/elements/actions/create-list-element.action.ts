@@ -2,7 +2,7 @@ import type { ListElement } from '#contract/lists'
 import { neededRights } from '#contract/rights'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
-import { type Change, defineAction } from '../../action'
+import { defineAction, type ResourceChange } from '../../action'
 import { changeRecord, getRecord } from '../../lists/records'
 import { findRight, listTarget, permits, requireRight, type WriteContext } from '../../rights/rights'
 import { addElement } from '../elements'
@@ -29,6 +29,6 @@ export default defineAction('CREATE_LIST_ELEMENT', call => {
   const result = changeRecord(call.database, 'elements', added.id, {
     elementData: { ...added.elementData, mirrorElementUUID: mirror.uuid },
   })
-  const changes: Change[] = [result, mirror].map(after => ({ resource: 'LIST_ELEMENT', after }))
+  const changes: ResourceChange[] = [result, mirror].map(after => ({ resource: 'LIST_ELEMENT', after }))
   return { result, changes }
 })

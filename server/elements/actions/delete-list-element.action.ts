@@ -3,13 +3,13 @@ import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
-import { type Change, defineAction } from '../../action'
+import { defineAction, type ResourceChange } from '../../action'
 import { changeEntries } from '../../entries/step'
 import { changeRecord, findRecords } from '../../lists/records'
 import type { WriteContext } from '../../rights/rights'
 import { getElementFor, readElements } from '../elements'
 
-function removeValues(writing: WriteContext, { listId, uuid }: ListElement): Change[] {
+function removeValues(writing: WriteContext, { listId, uuid }: ListElement): ResourceChange[] {
   const isOfField = (key: string) => key.startsWith(`${uuid}_`)
   return changeEntries(writing, step => {
     for (const entry of [...step.entries(listId).values()]) {
@@ -19,7 +19,7 @@ function removeValues(writing: WriteContext, { listId, uuid }: ListElement): Cha
 }
 
 /** Fields that were its mirror go on without one. */
-const releaseMirrors = ({ database, now }: WriteContext, { uuid }: ListElement): Change[] =>
+const releaseMirrors = ({ database, now }: WriteContext, { uuid }: ListElement): ResourceChange[] =>
   findRecords(database, 'elements', "elementData ->> 'mirrorElementUUID' = ?", uuid).map(before => ({
     resource: 'LIST_ELEMENT',
     before,

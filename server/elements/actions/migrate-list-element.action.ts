@@ -14,14 +14,14 @@ import { createUUID } from '#shared/utils/random'
 import { type ActionCall, defineAction } from '../../action'
 import { getVisibleList } from '../../entries/visible-list'
 import { permits } from '../../rights/rights'
-import { convert, makeSay, type Target } from '../convert'
+import { type ConversionTarget, convert, makeSay } from '../convert'
 import { addElementBehind, getElementFor, readSeenElements } from '../elements'
 import { fillEntries } from '../fill'
 
 type Call = ActionCall<'MIGRATE_LIST_ELEMENT'>
 
 /** A board with more columns helps nobody, and every device gets them with the field. */
-const mostCategories = 1000
+const maxCategories = 1000
 const keyOf = (name: string) => name.trim().toLowerCase()
 
 function readPrototype(
@@ -47,8 +47,8 @@ function withCategories(elementData: ElementData, names: readonly string[]): Ele
   const given = Array.isArray(elementData.predefinedCategories) ? elementData.predefinedCategories : []
   const taken = new Set(given.map(category => keyOf(String(category?.name))))
   const missing = names.filter(name => !taken.has(keyOf(name)))
-  if (missing.length > mostCategories)
-    throw new TavrikError('NOT_ELIGIBLE', `The field holds more than ${mostCategories} different values`)
+  if (missing.length > maxCategories)
+    throw new TavrikError('NOT_ELIGIBLE', `The field holds more than ${maxCategories} different values`)
   const made = missing.map((name, place) => ({
     uuid: createUUID(),
     name,
@@ -106,7 +106,7 @@ function migrate(call: Call) {
     type === 'References'
       ? findReferenced(call, element, names)
       : new Map(element.elementData?.predefinedCategories?.map(({ name, id }) => [keyOf(name), id]))
-  const target: Target = {
+  const target: ConversionTarget = {
     element,
     reader: user,
     parameters: payload.migrationParameters ?? {},

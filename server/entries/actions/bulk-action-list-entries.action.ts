@@ -2,13 +2,13 @@ import type { ListEntry } from '#contract/entries'
 import { changeValuesOfEntries } from '#shared/entries/bulk'
 import { pickFieldValues } from '#shared/entries/values'
 import { TavrikError } from '#shared/errors/errors'
-import { defineEntryAction, divideSelection, type Selected } from '../entry-action'
+import { defineEntryAction, divideSelection, type SelectionPayload } from '../entry-action'
 
 /**
  * Live ones, and those that were when the user named them: as with a change of one, it is saved in the archived entry. Who
  * says until when they knew the list names no others.
  */
-const isMeant = ({ deprecated_at }: ListEntry, { selectAll, filter, knownUntil }: Selected): boolean =>
+const isMeant = ({ deprecated_at }: ListEntry, { selectAll, filter, knownUntil }: SelectionPayload): boolean =>
   !deprecated_at || (!selectAll && !filter && knownUntil !== undefined)
 
 export default defineEntryAction(

@@ -2,7 +2,7 @@
 import { chunk } from 'es-toolkit'
 import { exchangeLimits } from '#contract/list-exchange'
 import type { ImportedTask, ImportedTasks } from '../imported-tasks'
-import { type Asking, openService } from './ask-service'
+import { openService, type ServiceContext } from './ask-service'
 import { readDue } from './dates'
 import { importServices, requireService } from './settings'
 
@@ -37,7 +37,7 @@ const maxDepth = 5
 /** Projects begin with a section that nobody has named. */
 const isNamed = ({ name }: { name: string }) => !/^(\(no section\)|untitled section)$/i.test(name.trim())
 
-export function openAsana(asking: Asking, token: string) {
+export function openAsana(asking: ServiceContext, token: string) {
   const { address } = requireService(importServices(asking.runtime).asana, 'Asana')
   const ask = openService(asking, {
     name: 'Asana',

@@ -6,7 +6,7 @@ import { fetchOutside } from '../../links/fetch-outside'
 import type { Runtime } from '../../runtime'
 import { translatorFor } from '../../texts'
 
-export interface Asking {
+export interface ServiceContext {
   runtime: Runtime
   /** Who is told when it fails, in their language. */
   user: User
@@ -30,7 +30,7 @@ const maxPageBytes = 20 * 1024 * 1024
 const isPassing = (status: number) => status === 429 || status >= 500
 
 /** `path`: below the address of the service, or whole where the service itself names the next page. */
-export function openService({ runtime, user, signal }: Asking, service: Service): AskService {
+export function openService({ runtime, user, signal }: ServiceContext, service: Service): AskService {
   const { name, address, headers, query: always } = service
   const translate = translatorFor(user)
   const { pauses, longestPause, timeout } = signal ? patient : hasty

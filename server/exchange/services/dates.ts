@@ -4,15 +4,15 @@ import { writeMoment } from '../../elements/read-date'
 import type { ImportedDate } from '../imported-tasks'
 
 /** `YYYY-MM-DD`, or a moment as ISO 8601 has it. */
-type Written = string | null | undefined
+type WrittenDate = string | null | undefined
 const isDay = (written: string) => /^\d{4}-\d\d-\d\d$/.test(written)
-const readMoment = (written: Written): number | undefined => {
+const readMoment = (written: WrittenDate): number | undefined => {
   const moment = Date.parse(written ?? '')
   return Number.isNaN(moment) ? undefined : moment
 }
 
 /** A start without an end counts for nothing: what these services show is when something is due. */
-export function readDue(due: Written, start?: Written): ImportedDate | undefined {
+export function readDue(due: WrittenDate, start?: WrittenDate): ImportedDate | undefined {
   const end = readMoment(due)
   if (!due || end === undefined) return undefined
   const hasTime = !isDay(due)
@@ -25,7 +25,7 @@ export function readDue(due: Written, start?: Written): ImportedDate | undefined
 }
 
 /** A day that is written as the moment at which it begins, in UTC or where the user is. */
-export function readDayOf(moment: Written, { timezone }: User): ImportedDate | undefined {
+export function readDayOf(moment: WrittenDate, { timezone }: User): ImportedDate | undefined {
   const found = readMoment(moment)
   if (found === undefined) return undefined
   const isMidnight = found % 86_400_000 === 0

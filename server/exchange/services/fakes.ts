@@ -153,12 +153,12 @@ const tokenOf = ({ headers }: IncomingMessage, { searchParams }: URL) =>
 /** Pages of other sites may ask. */
 const open = { 'access-control-allow-origin': '*', 'access-control-allow-headers': 'authorization' }
 
-type Asked = IncomingMessage & { body: string }
+type FakeRequest = IncomingMessage & { body: string }
 
 /** `busyFor` counts down the requests that are put off. */
 export function makeServices() {
   const state = { busyFor: 0 }
-  function answerRequest(request: Asked, response: ServerResponse): unknown {
+  function answerRequest(request: FakeRequest, response: ServerResponse): unknown {
     const url = new URL(request.url ?? '', `http://${request.headers.host}`)
     const answer = (status: number, body: unknown, headers = {}) =>
       response.writeHead(status, { ...open, 'content-type': 'application/json', ...headers }).end(JSON.stringify(body))

@@ -3,7 +3,7 @@ import type { MSTodoGroup } from '#contract/list-exchange'
 import { exchangeLimits } from '#contract/list-exchange'
 import { translatorFor } from '../../texts'
 import type { ImportedTask, ImportedTasks } from '../imported-tasks'
-import { type Asking, openService } from './ask-service'
+import { openService, type ServiceContext } from './ask-service'
 import { readDayOf } from './dates'
 import { importServices, requireService } from './settings'
 
@@ -35,7 +35,7 @@ function readNotes({ content = '', contentType }: Task['body'] = {}): Pick<Impor
   return html.replace(/<[^>]*>|&nbsp;|\s/g, '') ? { notes: html, notesType: 'html' } : {}
 }
 
-export function openMicrosoftToDo(asking: Asking, token: string) {
+export function openMicrosoftToDo(asking: ServiceContext, token: string) {
   const { address } = requireService(importServices(asking.runtime).mstodo, 'Microsoft To Do')
   const ask = openService(asking, {
     name: 'Microsoft To Do',

@@ -3,21 +3,21 @@ import { sortBy } from 'es-toolkit'
 import type { TrelloBoard } from '#contract/list-exchange'
 import { exchangeLimits } from '#contract/list-exchange'
 import type { ImportedTask, ImportedTasks } from '../imported-tasks'
-import { type Asking, openService } from './ask-service'
+import { openService, type ServiceContext } from './ask-service'
 import { readDue } from './dates'
 import { importServices, requireService } from './settings'
 
-interface Placed {
+interface TrelloItem {
   id: string
   name: string
   pos: number
 }
 interface Board {
   name: string
-  lists: Placed[]
+  lists: TrelloItem[]
   labels: { id: string; name: string; color: string | null }[]
 }
-interface Card extends Placed {
+interface Card extends TrelloItem {
   desc?: string
   due?: string | null
   start?: string | null
@@ -25,7 +25,7 @@ interface Card extends Placed {
   idList: string
   idLabels?: string[]
   members?: { fullName: string }[]
-  checklists?: (Placed & { checkItems: (Placed & { state: string; due?: string | null })[] })[]
+  checklists?: (TrelloItem & { checkItems: (TrelloItem & { state: string; due?: string | null })[] })[]
 }
 
 const cardsAtOnce = 250
@@ -70,7 +70,7 @@ function readChecklists(given: Card['checklists'] = []): Pick<ImportedTask, 'che
   }
 }
 
-export function openTrello(asking: Asking, token: string) {
+export function openTrello(asking: ServiceContext, token: string) {
   const { address, key } = requireService(importServices(asking.runtime).trello, 'Trello')
   const ask = openService(asking, { name: 'Trello', address: `${address}/1`, query: { key, token } })
 

@@ -9,7 +9,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { typesByRole } from '#shared/lists/element-schema'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
-import { type Change, defineAction } from '../../action'
+import { defineAction, type ResourceChange } from '../../action'
 import { addElement, readElements } from '../../elements/elements'
 import { listTarget, requireRight } from '../../rights/rights'
 import { changeList } from '../changing'
@@ -53,7 +53,7 @@ export default defineAction('MIGRATE_LIST_TYPE', ({ identifiers: { id }, payload
   if (isListSomeKindOfTaskList({ resourceType: listType }) && !elementRoles.stage)
     throw new TavrikError('LIST_HAS_NO_TASK_ELEMENT')
 
-  const changed = elements.flatMap((before): Change[] => {
+  const changed = elements.flatMap((before): ResourceChange[] => {
     const former = before.resourceRole ?? null
     const resourceRole = roles.get(before.uuid) ?? (former && !isConvertible(former) ? former : null)
     const stage = resourceRole === 'stage' && elementRoles.stage

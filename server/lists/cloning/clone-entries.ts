@@ -10,7 +10,7 @@ import { getReferenceInList } from '#shared/entries/references'
 import { byUser, getEntry, readRules, typeNameOf } from '#shared/entries/rules'
 import type { CopiedList, CopyingCall, FilledList } from '../../belongings/define-belongings'
 import type { Translation } from '../../belongings/translation'
-import { changeEntries, type Step } from '../../entries/step'
+import { changeEntries, type EntryWriteStep } from '../../entries/step'
 import { type FileCopier, makeFileCopier } from '../../files/copy'
 import type { CloningSteps } from './cloning'
 
@@ -51,7 +51,7 @@ const linkKeys = ['references', 'references_parents', 'parents'] as const
 
 /** Only now that all copies have their ids. Whatever was not copied along drops out. */
 function linkAnew(
-  step: Step,
+  step: EntryWriteStep,
   entry: ListEntry,
   { uuid }: ListElement,
   targetListId: number,
@@ -71,7 +71,7 @@ function linkAnew(
 
 /** For a list whose copies all have their ids: what one of them holds of the others. */
 function linking(
-  step: Step,
+  step: EntryWriteStep,
   { targetListId: listId, elements }: CopiedList,
   copiedListIds: ReadonlySet<number>,
 ): FindLinks {
@@ -93,7 +93,12 @@ function linking(
 }
 
 /** A part of a list, in one write. */
-function link(step: Step, { targetListId: listId }: CopiedList, uuids: readonly string[], findLinks: FindLinks): void {
+function link(
+  step: EntryWriteStep,
+  { targetListId: listId }: CopiedList,
+  uuids: readonly string[],
+  findLinks: FindLinks,
+): void {
   for (const uuid of uuids) {
     const entry = getEntry(step, listId, uuid)
     const values = findLinks(entry)

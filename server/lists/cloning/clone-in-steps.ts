@@ -10,27 +10,27 @@ import { countsMoreThan } from '../../entries/rows'
 import { removeEmptyFolders, removeUnfinished } from '../../exchange/build-list'
 import { log } from '../../log'
 import type { RouteCall } from '../../routes'
-import { type Changed, changeList, findMadeLists } from '../changing'
+import { changeList, findMadeLists, type ListChange } from '../changing'
 import { getRecord } from '../records'
 import { cloneStepwise } from './clone-lists'
 import type { CloningSteps } from './cloning'
 
 /** So many are copied at once before anybody notices. */
-const mostAtOnce = 500
+const maxAtOnce = 500
 /** In milliseconds. A request that came meanwhile needs a few turns until it is answered. */
 const pause = 2
 
 type Call = Pick<RouteCall, 'runtime' | 'database' | 'caller' | 'act' | 'write'> & Pick<CopyingCall, 'user'>
 
 export const needsSteps = ({ database }: Pick<Call, 'database'>, listIds: readonly number[]): boolean =>
-  countsMoreThan(database, mostAtOnce, listIds)
+  countsMoreThan(database, maxAtOnce, listIds)
 
 /** `begin` makes its lists in the first step, with `isBuilding`. */
 export async function cloneInSteps<Result>(
   { runtime, database, caller, user, write }: Call,
-  begin: (call: CopyingCall) => CloningSteps<Changed<Result>>,
+  begin: (call: CopyingCall) => CloningSteps<ListChange<Result>>,
 ): Promise<Result> {
-  let steps: CloningSteps<Changed<Result>> | undefined
+  let steps: CloningSteps<ListChange<Result>> | undefined
   const goOn = () =>
     write(({ now }) => {
       const current = { runtime, database, caller, user, now }

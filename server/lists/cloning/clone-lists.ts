@@ -4,7 +4,7 @@
  */
 import { omit, pick } from 'es-toolkit'
 import { type List, listFields } from '#contract/lists'
-import type { Change } from '../../action'
+import type { ResourceChange } from '../../action'
 import { isOfPlatform } from '../../backgrounds/backgrounds'
 import { answersTo } from '../../belongings/areas'
 import type { CopyingCall } from '../../belongings/define-belongings'
@@ -15,7 +15,7 @@ import { copyImages } from '../../files/copy'
 import { findRight, listTarget, permits, type ReadContext, requireRight } from '../../rights/rights'
 import { at, findSeen, listFilters, listViews } from '../../views/shelves'
 import { addList } from '../add-list'
-import { type Changed, readListsIn } from '../changing'
+import { type ListChange, readListsIn } from '../changing'
 import { changeRecord, getRecord } from '../records'
 import { keyedSettings } from '../show-list'
 import { cloneElements, translateFormulas } from './clone-elements'
@@ -62,7 +62,7 @@ function addCopy(
   list: List,
   { workspaceId, name, isBuilding }: WantedCopy,
   translation: Translation,
-): Changed<List> {
+): ListChange<List> {
   const { database } = call
   const { result, changes } = addList(call, call.user.id, {
     ...pick(list, keptKeys),
@@ -87,7 +87,7 @@ export function* cloneStepwise(
   wanted: readonly WantedCopy[],
   withEntries: boolean,
   translation = new Translation(),
-): CloningSteps<Changed<List[]>> {
+): CloningSteps<ListChange<List[]>> {
   const originals = wanted.map(each => readOriginal(begun, each, withEntries, translation))
   refuseCopyingTooMany(originals.reduce((count, { entries }) => count + entries.length, 0))
   const added = originals.map(({ list, wanted }) => addCopy(begun, list, wanted, translation))
@@ -119,9 +119,9 @@ export function* cloneStepwise(
 
 export function inOneWrite<Result>(
   call: CopyingCall,
-  steps: CloningSteps<Changed<Result>>,
-): { result: Result; changes: Change[] } {
-  const changes: Change[] = []
+  steps: CloningSteps<ListChange<Result>>,
+): { result: Result; changes: ResourceChange[] } {
+  const changes: ResourceChange[] = []
   let step = steps.next()
   while (!step.done) {
     changes.push(...step.value)
@@ -130,8 +130,11 @@ export function inOneWrite<Result>(
   return { result: step.value.result, changes: [...changes, ...step.value.changes] }
 }
 
-export const cloneLists = (call: CopyingCall, wanted: readonly WantedCopy[], withEntries: boolean): Changed<List[]> =>
-  inOneWrite(call, cloneStepwise(call, wanted, withEntries))
+export const cloneLists = (
+  call: CopyingCall,
+  wanted: readonly WantedCopy[],
+  withEntries: boolean,
+): ListChange<List[]> => inOneWrite(call, cloneStepwise(call, wanted, withEntries))
 
 /** All lists of one workspace that this person may read, for another one. */
 export const allListsOf = (from: ReadContext, sourceId: number, workspaceId: number): WantedCopy[] =>

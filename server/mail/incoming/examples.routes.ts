@@ -1,6 +1,6 @@
 import { escape as escapeHtml } from 'es-toolkit'
 import { TavrikError } from '#shared/errors/errors'
-import { buildListEmailAddress, mostEmailExamples } from '#shared/lists/list-email'
+import { buildListEmailAddress, maxEmailExamples } from '#shared/lists/list-email'
 import { readAccount } from '../../accounts/people'
 import { countMail } from '../../accounts/sent-mails'
 import { getId, getRecord } from '../../lists/records'
@@ -25,7 +25,7 @@ export default defineRoutes({
     const translate = translatorFor(user)
     const begin = translate('MAILS.LIST_ADDRESSES.TEXT')
     const people = findUserIds(database, listTarget(listId))
-      .slice(0, mostEmailExamples)
+      .slice(0, maxEmailExamples)
       .flatMap(id => readAccount(database, id) ?? [])
     const addressFor = (assignee?: string) =>
       buildListEmailAddress({

@@ -1,4 +1,4 @@
-import { type FromThread, makeReaderApart } from '../../apart'
+import { makeReaderApart, type ReaderThreadMessage } from '../../apart'
 
 export interface ReadMail {
   subject: string
@@ -12,7 +12,7 @@ export interface ReadMail {
   messageId: string | undefined
   attachments: { fileName: string; mimetype: string; content: Uint8Array }[]
 }
-export type FromMailThread = FromThread<ReadMail>
+export type FromMailThread = ReaderThreadMessage<ReadMail>
 
 export const readMailApart = makeReaderApart<Uint8Array, ReadMail>({
   script: new URL(import.meta.url.endsWith('.ts') ? 'mails-from-source.mjs' : 'mails.js', import.meta.url),

@@ -15,8 +15,8 @@ import { getRecipient } from './recipients'
 import { incomingMailSettings } from './settings'
 
 /** With its attachments, as they are written in mails: a third larger than the files. */
-const largestMail = 25 * 1024 * 1024
-const mostRefused = 10
+const maxMailBytes = 25 * 1024 * 1024
+const maxRefused = 10
 
 /** What goes wrong here is no fault of the mail: it may come again. */
 function toReply(error: unknown): Error & { responseCode: number } {
@@ -31,7 +31,7 @@ async function readAll(stream: SMTPServerDataStream): Promise<Buffer> {
   // Read to its end, else nobody hears the answer.
   for await (const piece of stream) if (!stream.sizeExceeded) pieces.push(piece)
   if (stream.sizeExceeded) {
-    const why = `This mail is too large: at most ${largestMail / 1024 / 1024} MB fit, with its attachments`
+    const why = `This mail is too large: at most ${maxMailBytes / 1024 / 1024} MB fit, with its attachments`
     throw Object.assign(new TavrikError('BAD_REQUEST', why, why))
   }
   return Buffer.concat(pieces)
@@ -56,7 +56,7 @@ export const mailReceiver = defineService(runtime => {
     disabledCommands: secure ? ['AUTH'] : ['AUTH', 'STARTTLS'],
     authOptional: true,
     disableReverseLookup: true,
-    size: largestMail,
+    size: maxMailBytes,
     maxClients: 20,
     maxRecipients: 20,
     socketTimeout: 60_000,
@@ -69,7 +69,7 @@ export const mailReceiver = defineService(runtime => {
         const count = (refused.get(session.id) ?? 0) + 1
         refused.set(session.id, count)
         answer(
-          count > mostRefused
+          count > maxRefused
             ? Object.assign(new Error('Too many wrong addresses'), { responseCode: 421 })
             : toReply(error),
         )

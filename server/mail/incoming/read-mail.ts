@@ -3,10 +3,10 @@ import { TavrikError } from '#shared/errors/errors'
 import { htmlToLines } from '../../elements/lines'
 import type { ReadMail } from './mail-reader'
 
-const mostAttachments = 50
+const maxAttachments = 50
 /** In characters: as much as a text that comes by a request. */
-const longestText = 1_000_000
-const longestSubject = 1000
+const maxTextLength = 1_000_000
+const maxSubjectLength = 1000
 
 /** The database would cut a text there. */
 const withoutZeros = (text: string) => text.replaceAll('\0', '')
@@ -24,13 +24,13 @@ export async function readMail(bytes: Uint8Array): Promise<ReadMail> {
   )
   const { subject = '', from, sender, date, messageId, attachments } = mail
   const text = mail.text?.trim() || htmlToLines(mail.html ?? '')
-  if (text.length > longestText) throw refuse('The text of this mail is too long.')
-  if (attachments.length > mostAttachments) throw refuse(`This mail has more than ${mostAttachments} attachments.`)
+  if (text.length > maxTextLength) throw refuse('The text of this mail is too long.')
+  if (attachments.length > maxAttachments) throw refuse(`This mail has more than ${maxAttachments} attachments.`)
   const moment = Date.parse(date ?? '')
   // Years have four digits here, and no mail is older than that.
   const isKnown = moment >= 0 && moment < Date.UTC(9999, 0)
   return {
-    subject: withoutZeros(subject).replace(/\s+/g, ' ').trim().slice(0, longestSubject),
+    subject: withoutZeros(subject).replace(/\s+/g, ' ').trim().slice(0, maxSubjectLength),
     sender: mailboxOf(from ?? sender),
     date: isKnown ? new Date(moment).toISOString() : undefined,
     text: withoutZeros(text).replace(/\r\n?/g, '\n'),

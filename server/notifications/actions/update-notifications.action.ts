@@ -2,7 +2,7 @@ import { findStateChange } from '#shared/activities/notification-states'
 import type { NotificationFilter } from '#shared/activities/notifications'
 import { defineAction } from '../../action'
 import { openInbox } from '../inbox'
-import { changeNotification, mostNamed } from '../records'
+import { changeNotification, maxNamedRecords } from '../records'
 
 export default defineAction('UPDATE_NOTIFICATIONS', ({ database, caller, now, payload: { where, update } }) => {
   const inbox = openInbox({ database, caller })
@@ -13,7 +13,7 @@ export default defineAction('UPDATE_NOTIFICATIONS', ({ database, caller, now, pa
     return change || isNamed ? changeNotification(database, notification, { ...change, updated_at: now }) : []
   })
   return {
-    result: changes.length > mostNamed ? null : changes.flatMap(({ after }) => (after ? inbox.show(after) : [])),
+    result: changes.length > maxNamedRecords ? null : changes.flatMap(({ after }) => (after ? inbox.show(after) : [])),
     changes,
   }
 })

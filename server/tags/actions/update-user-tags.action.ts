@@ -4,7 +4,7 @@ import { string } from '#contract/define'
 import { tagActions, type UserTag } from '#contract/tags'
 import { TavrikError } from '#shared/errors/errors'
 import { defineAction } from '../../action'
-import { addTag, changeTags, readTags, type Tagging, userTags } from '../tags'
+import { addTag, changeTags, readTags, type TagContext, userTags } from '../tags'
 
 const described = {
   ...tagActions.CREATE_USER_TAG.payload,
@@ -12,7 +12,7 @@ const described = {
   sortOrder: { type: ['number', 'absent'] },
 } as const
 
-function writeTag(tagging: Tagging, given: UserTag | null): void {
+function writeTag(tagging: TagContext, given: UserTag | null): void {
   const { database, user, now } = tagging
   const values = checked(given && pick(given, ['uuid', 'name', 'colorHex', 'sortOrder']), described)
   const [held] = userTags.findAll(database, 'userId = ? AND uuid = ?', user.id, values.uuid)

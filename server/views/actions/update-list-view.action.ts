@@ -8,7 +8,7 @@ import { at, getToChange, listViews } from '../shelves'
 import { requireForm, requireSightToMail, updateView } from '../views'
 
 /** Each request adds to what is there. */
-const mostNodes = 200_000
+const maxNodes = 200_000
 
 export default defineAction('UPDATE_LIST_VIEW', call => {
   const { identifiers, payload } = call
@@ -23,8 +23,8 @@ export default defineAction('UPDATE_LIST_VIEW', call => {
   }
   return updateView(call, place, identifiers.uuid, payload, settings => {
     requireSightToMail(call, identifiers.listId, settings, getToChange(call, place, identifiers.uuid).settings)
-    if (Object.keys(settings.nodePositions ?? {}).length > mostNodes)
-      throw new TavrikError('API_VALIDATION_FAILED', `A map has at most ${mostNodes} nodes`)
+    if (Object.keys(settings.nodePositions ?? {}).length > maxNodes)
+      throw new TavrikError('API_VALIDATION_FAILED', `A map has at most ${maxNodes} nodes`)
     if (formChange && countPagesAndControls((settings as FormSettings).pages ?? []) > maxPagesAndControls)
       throw new TavrikError('API_VALIDATION_FAILED', `A form has at most ${maxPagesAndControls} pages and questions`)
   })

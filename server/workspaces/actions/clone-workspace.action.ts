@@ -10,12 +10,12 @@ import { neededRights } from '#contract/rights'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
-import { type Change, defineAction } from '../../action'
+import { defineAction, type ResourceChange } from '../../action'
 import { answersTo } from '../../belongings/areas'
 import type { CopyingCall } from '../../belongings/define-belongings'
 import { Translation } from '../../belongings/translation'
 import { copyImages } from '../../files/copy'
-import { type Changed, readBranch } from '../../lists/changing'
+import { type ListChange, readBranch } from '../../lists/changing'
 import { allListsOf, cloneStepwise, inOneWrite } from '../../lists/cloning/clone-lists'
 import type { CloningSteps } from '../../lists/cloning/cloning'
 import { changeRecord, getRecord } from '../../lists/records'
@@ -55,12 +55,12 @@ export function* cloneWorkspace(
   id: number,
   payload: PayloadOf<'CLONE_WORKSPACE'>,
   isBuilding?: true,
-): CloningSteps<Changed<Workspace>> {
+): CloningSteps<ListChange<Workspace>> {
   const { database } = begun
   requireRight(begun, workspaceTarget(id), neededRights.CLONE_WORKSPACE)
   const [top, ...below] = readBranch(database, id) as [Workspace, ...Workspace[]]
   if (isWorkspacePrivateChat(top)) throw new TavrikError('NOT_ELIGIBLE', 'Two people have one private chat')
-  const changes: Change[] = []
+  const changes: ResourceChange[] = []
   const copyIds = new Map<number, number>()
   const translation = new Translation()
 

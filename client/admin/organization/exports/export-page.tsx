@@ -1,12 +1,12 @@
 import '../administration.css'
 import { component, copyToClipboardWithToast, ObservableValue, peek, TavrikCSVService, text } from '#client/core'
 import { DialogContent, DialogHeader, DialogToggle, ListRow, ListSection } from '#client/ui'
-import type { Table } from './tables'
+import type { ExportTable } from './tables'
 
 interface ExportPageProps {
   title: string
   summary: string
-  table: Table
+  table: ExportTable
   filename: string
 }
 const end = '\r\n'

@@ -8,7 +8,7 @@ import { findRole } from '#shared/people/roles'
 import { placesOfGroup } from '../groups/places-of-group'
 import { everybody } from '../people'
 
-export interface Table {
+export interface ExportTable {
   fields: string[]
   data: string[][]
 }
@@ -23,7 +23,7 @@ const nameRole = ({ roleId }: { roleId?: string }) => {
 const join = (names: readonly string[]) => names.toSorted().join(', ')
 const lastNameOf = ({ fullname }: Member) => fullname.trim().split(/\s+/).at(-1) ?? ''
 
-export function tableOfUsers(resources: OrganizationResources, { formatMoment }: Writers): Table {
+export function tableOfUsers(resources: OrganizationResources, { formatMoment }: Writers): ExportTable {
   const columns = sortBy(Object.values(apps), ['name'])
   const users = sortBy(everybody(resources), [orderOfRole, lastNameOf, 'id'])
   return {
@@ -49,7 +49,7 @@ export function tableOfUsers(resources: OrganizationResources, { formatMoment }:
   }
 }
 
-export function tableOfGroups(resources: OrganizationResources, { getGroupName }: Writers): Table {
+export function tableOfGroups(resources: OrganizationResources, { getGroupName }: Writers): ExportTable {
   const groups = sortBy(resources.groups, [({ isAllUsers }) => (isAllUsers ? 0 : 1), orderOfRole, getGroupName, 'id'])
   return {
     fields: (

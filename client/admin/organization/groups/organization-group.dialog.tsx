@@ -12,7 +12,7 @@ import {
 } from '#client/ui'
 import type { Group } from '#contract/groups'
 import { findRole } from '#shared/people/roles'
-import { type Administered, administer } from '../administer'
+import { type AdministeredOrganization, administer } from '../administer'
 import { Rows } from '../more'
 import { closeInPane } from '../panes'
 import { MemberFace, namesOf } from '../people'
@@ -21,7 +21,7 @@ import { selectRole, storedRoles } from '../roles'
 import { placesOfGroup } from './places-of-group'
 
 /** A group with its people and groups, its role, and the places that it reaches. */
-export const OrganizationGroupDialog = defineDialog<Administered & { group$: Observable<Group> }>(
+export const OrganizationGroupDialog = defineDialog<AdministeredOrganization & { group$: Observable<Group> }>(
   'OrganizationGroupDialog',
   { isForm: false, size: 'large' },
   ({ group$: given$, organization$, resources$ }, scope, $dialog) => {

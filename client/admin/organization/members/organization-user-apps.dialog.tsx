@@ -6,11 +6,11 @@ import type { Member } from '#contract/organizations'
 import { type AppType, apps } from '#shared/apps/apps'
 import { isAppServed } from '#shared/apps/served-apps'
 import { TavrikError } from '#shared/errors/errors'
-import { type Administered, administer } from '../administer'
+import { type AdministeredOrganization, administer } from '../administer'
 import { everybody } from '../people'
 
 /** The apps that a member has, and those that can be added. */
-export const OrganizationUserAppsDialog = defineDialog<Administered & { user: Member }>(
+export const OrganizationUserAppsDialog = defineDialog<AdministeredOrganization & { user: Member }>(
   'OrganizationUserAppsDialog',
   { isForm: false, size: 'large' },
   ({ user$, organization$, resources$ }, scope) => {

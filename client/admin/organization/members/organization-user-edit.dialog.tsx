@@ -3,11 +3,11 @@ import { getTranslatedErrorMessage } from '#client/shell'
 import { DialogContent, DialogHeader, defineDialog, Form, makeForm, Notice, TextField } from '#client/ui'
 import type { Member } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
-import { type Administered, administer } from '../administer'
+import { type AdministeredOrganization, administer } from '../administer'
 import { nameError } from '../people'
 
 /** The profile of somebody whose account the organization manages. */
-export const OrganizationUserEditDialog = defineDialog<Administered & { user: Member }, null>(
+export const OrganizationUserEditDialog = defineDialog<AdministeredOrganization & { user: Member }, null>(
   'OrganizationUserEditDialog',
   { size: 'small' },
   ({ user$, organization$, resources$ }, scope, $dialog) => {

@@ -3,11 +3,11 @@ import { ObservableValue, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, Empty, NothingFound, SearchField } from '#client/ui'
 import type { Member } from '#contract/organizations'
 import { findRole } from '#shared/people/roles'
-import type { Administered } from '../administer'
+import type { AdministeredOrganization } from '../administer'
 import { PlaceRows } from '../places/place-rows'
 
 /** Where somebody works, and with which role. */
-export const OrganizationUserResourcesDialog = defineDialog<Administered & { user: Member }>(
+export const OrganizationUserResourcesDialog = defineDialog<AdministeredOrganization & { user: Member }>(
   'OrganizationUserResourcesDialog',
   { isForm: false, size: 'large' },
   ({ user$, organization$, resources$ }, scope, $dialog) => {

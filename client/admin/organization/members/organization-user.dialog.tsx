@@ -15,14 +15,14 @@ import type { Group } from '#contract/groups'
 import type { Member } from '#contract/organizations'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
-import { type Administered, administer } from '../administer'
+import { type AdministeredOrganization, administer } from '../administer'
 import { Rows } from '../more'
 import { closeInPane } from '../panes'
 import { everybody, MemberFace, MemberTitle } from '../people'
 import { guestRole, noRole, offerRoles, ownerRoleId, type RoleChoice, selectRole, storedRoles } from '../roles'
 
 /** One person as the organization knows them: role, groups, what they reach, and the account where it is managed. */
-export const OrganizationUserDialog = defineDialog<Administered & { user: Member }, null>(
+export const OrganizationUserDialog = defineDialog<AdministeredOrganization & { user: Member }, null>(
   'OrganizationUserDialog',
   { isForm: false, size: 'large' },
   (props, scope, $dialog) => {

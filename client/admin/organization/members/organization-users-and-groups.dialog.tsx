@@ -19,7 +19,7 @@ import {
 import { isEmailAddress } from '#contract/accounts'
 import type { Group } from '#contract/groups'
 import type { Member, OrganizationResources } from '#contract/organizations'
-import { type Administered, administer, followOrganization } from '../administer'
+import { type AdministeredOrganization, administer, followOrganization } from '../administer'
 import { Rows } from '../more'
 import { makePanes } from '../panes'
 import { byRoleAndName, everybody, MemberFace, MemberTitle } from '../people'
@@ -68,7 +68,7 @@ export const OrganizationUsersAndGroupsDialog = defineDialog<{ organizationId: n
   },
 )
 
-type InDialog = Administered & { containerKey: string | undefined; beside: () => DialogOptions }
+type InDialog = AdministeredOrganization & { containerKey: string | undefined; beside: () => DialogOptions }
 
 const OrganizationUsers = component<InDialog>('tavrikOrganizationUsers', (props, scope) => {
   const { organization$, resources$, containerKey$, beside } = props

@@ -1,9 +1,9 @@
 import { peek } from '#client/core'
 import { defineDialog } from '#client/ui'
-import { type Administered, administer } from '../administer'
+import { type AdministeredOrganization, administer } from '../administer'
 import { PlacePage } from './place-page'
 
-export const OrganizationListResourceDialog = defineDialog<Administered & { listId: number }>(
+export const OrganizationListResourceDialog = defineDialog<AdministeredOrganization & { listId: number }>(
   'OrganizationListResourceDialog',
   { isForm: false, size: 'large' },
   ({ listId$, organization$, resources$ }, scope, $dialog) => {

@@ -1,9 +1,9 @@
 import { peek } from '#client/core'
 import { defineDialog } from '#client/ui'
-import { type Administered, administer } from '../administer'
+import { type AdministeredOrganization, administer } from '../administer'
 import { PlacePage } from './place-page'
 
-export const OrganizationWorkspaceResourceDialog = defineDialog<Administered & { workspaceId: number }>(
+export const OrganizationWorkspaceResourceDialog = defineDialog<AdministeredOrganization & { workspaceId: number }>(
   'OrganizationWorkspaceResourceDialog',
   { isForm: false, size: 'large' },
   ({ workspaceId$, organization$, resources$ }, scope, $dialog) => {

@@ -14,14 +14,14 @@ import {
 import type { List, Workspace } from '#contract/lists'
 import type { Member, ResourceAccess } from '#contract/organizations'
 import { findRole } from '#shared/people/roles'
-import type { Administered } from '../administer'
+import type { AdministeredOrganization } from '../administer'
 import { Rows } from '../more'
 import { closeInPane } from '../panes'
 import { everybody, MemberFace, namesOf } from '../people'
 import { PlaceRows } from './place-rows'
 
 interface PlacePageProps {
-  given: Administered
+  given: AdministeredOrganization
   place$: Observable<Workspace | List | undefined>
   accesses$: Observable<readonly ResourceAccess[]>
   ownerRoleId: string

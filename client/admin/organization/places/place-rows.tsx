@@ -3,7 +3,7 @@ import { component, peek, text } from '#client/core'
 import { type DialogOptions, DialogToggle, ListRow, ListSection, ResourceIcon } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { getResourceType } from '#shared/lists/resource-types'
-import type { Administered } from '../administer'
+import type { AdministeredOrganization } from '../administer'
 import { Rows } from '../more'
 import { makePlaceDescriptions } from './describe-places'
 
@@ -14,7 +14,7 @@ interface PlaceRowsProps {
   describe?: (place: { roleId?: string }) => string | undefined
   /** All of them lie in the workspace that is open. */
   isInside?: boolean
-  given: Administered
+  given: AdministeredOrganization
   containerKey: string | undefined
   /** Where they open, if not as the next page. */
   beside?: () => DialogOptions

@@ -17,7 +17,7 @@ import type { ImportedUsers, Organization } from '#contract/organizations'
 import { maxImportedPeople } from '#contract/people'
 import { TavrikError } from '#shared/errors/errors'
 import { Rows } from '../more'
-import { type Column, findProblem, guessColumns, readColumns, readUsers } from './read-users'
+import { findProblem, guessColumns, readColumns, readUsers, type UserColumn } from './read-users'
 
 /** Many accounts at once, out of a table. */
 export const ImportOrganizationUsersDialog = defineDialog<{ organization$: Observable<Organization> }>(
@@ -30,7 +30,7 @@ export const ImportOrganizationUsersDialog = defineDialog<{ organization$: Obser
     const rows$ = ObservableValue<readonly string[][] | null>(null)
     const unreadable$ = ObservableValue(false)
     const hasHeader$ = ObservableValue(true)
-    const chosen$ = ObservableValue<{ email?: Column; name?: Column }>({})
+    const chosen$ = ObservableValue<{ email?: UserColumn; name?: UserColumn }>({})
     const results$ = ObservableValue<ImportedUsers | null>(null)
     const isBusy$ = ObservableValue(false)
 
@@ -53,7 +53,7 @@ export const ImportOrganizationUsersDialog = defineDialog<{ organization$: Obser
       unreadable$.setValue(!parsed || parsed.errors.length > 0)
       rows$.setValue(parsed?.data ?? [])
     }
-    const choose = (key: 'email' | 'name', column: Column) => {
+    const choose = (key: 'email' | 'name', column: UserColumn) => {
       const other = key === 'email' ? 'name' : 'email'
       const { [other]: held } = peek(chosen$)
       chosen$.setValue({ [key]: column, ...(held && held.index !== column.index && { [other]: held }) })

@@ -1,6 +1,6 @@
 import { isEmailAddress } from '#contract/accounts'
 
-export interface Column {
+export interface UserColumn {
   name: string
   index: number
 }
@@ -15,7 +15,7 @@ export const readColumns = (
   rows: readonly (readonly string[])[],
   hasHeader: boolean,
   nameOf: (number: number) => string,
-): Column[] =>
+): UserColumn[] =>
   hasHeader
     ? (rows[0] ?? []).map((name, index) => ({ name, index }))
     : Array.from({ length: Math.max(0, ...rows.map(({ length }) => length)) }, (_, index) => ({
@@ -23,11 +23,11 @@ export const readColumns = (
         index,
       }))
 
-const says = (wanted: string, other: string) => (column: Column) => {
+const says = (wanted: string, other: string) => (column: UserColumn) => {
   const name = column.name.toLowerCase()
   return name.includes(wanted) && !name.includes(other)
 }
-export const guessColumns = (columns: readonly Column[]) => ({
+export const guessColumns = (columns: readonly UserColumn[]) => ({
   email: columns.find(says('email', 'name')),
   name: columns.find(says('name', 'email')),
 })
@@ -35,8 +35,8 @@ export const guessColumns = (columns: readonly Column[]) => ({
 export const readUsers = (
   rows: readonly (readonly string[])[],
   hasHeader: boolean,
-  email: Column,
-  name: Column,
+  email: UserColumn,
+  name: UserColumn,
 ): UserToImport[] =>
   rows.slice(hasHeader ? 1 : 0).map(cells => ({
     email: (cells[email.index] ?? '').trim(),

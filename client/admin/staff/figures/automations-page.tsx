@@ -1,7 +1,7 @@
 import { isEqual } from 'es-toolkit'
 import { carryOut, component, ObservableValue, peek } from '#client/core'
 import { Button, Refused, Segments, Spinner } from '#client/ui'
-import { automationUnits, type ChartData } from '#contract/staff'
+import { automationUnits, type StaffChartData } from '#contract/staff'
 import { ConsoleChart, stackedDays } from '../charts/console-chart'
 import { makeNotices, QueryLine, Waiting } from '../parts'
 import { type AutomationQuery, readQuery } from './automation-query'
@@ -14,7 +14,7 @@ export const AutomationsPage = component('adminAutomations', (_, scope) => {
   const { state$, goToState } = scope.service('TavrikUrlService')
   const { failure } = makeNotices(scope)
   const isLoading$ = ObservableValue(false)
-  const data$ = ObservableValue<ChartData | null>(null)
+  const data$ = ObservableValue<StaffChartData | null>(null)
 
   const readPresent = () => readQuery(peek(state$).params)
   let asked: AutomationQuery | undefined

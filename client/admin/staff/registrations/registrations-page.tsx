@@ -14,13 +14,13 @@ import {
 import type { RegisteredUser } from '#contract/staff'
 import { leavesFor } from '../organizations/organizations-page'
 import { QueryLine, Waiting, wholeNumber } from '../parts'
-import type { Column } from './registrations-service'
+import type { RegistrationColumn } from './registrations-service'
 
 const rowsAtOnce = 100
 
 interface CellProps {
   user: RegisteredUser
-  column: Column
+  column: RegistrationColumn
 }
 const PlainCell = component<CellProps>('adminRegistrationsCellPlain', ({ user$, column$ }, scope) => {
   const { formatColumnValue } = scope.service('AdminRegistrationsService')

@@ -5,7 +5,7 @@ import { getLocale } from '#client/core'
 import type { AccountOrigin, RegisteredUser } from '#contract/staff'
 import { findRole } from '#shared/people/roles'
 
-export interface Column {
+export interface RegistrationColumn {
   key: string
   name: string
   format?: (user: RegisteredUser) => string
@@ -77,7 +77,7 @@ export function makeRegistrationsService({
   SharedAppLogic: { getAppShortName },
   TavrikUrlService: urls,
 }: Needs<'SharedAppLogic' | 'TavrikUrlService'>) {
-  const columns: readonly Column[] = [
+  const columns: readonly RegistrationColumn[] = [
     { key: 'fullname', name: 'Name' },
     { key: 'language', name: 'Language' },
     {
@@ -102,7 +102,7 @@ export function makeRegistrationsService({
   ]
   return {
     getColumns: () => columns,
-    formatColumnValue: ({ user, column }: { user: RegisteredUser; column: Column }): string =>
+    formatColumnValue: ({ user, column }: { user: RegisteredUser; column: RegistrationColumn }): string =>
       (column.format?.(user) ?? String(Reflect.get(user, column.key) ?? '')).trim(),
     pluralize,
     getOrganizationIdsForUser,

@@ -4,7 +4,7 @@ import type { PeriodUnit, RetentionRow } from '#contract/staff'
 import { nameDurationUnit } from '#shared/dates/durations'
 import { writeDay } from '../parts'
 
-export type Cell = RetentionRow['values'][number]
+export type RetentionCell = RetentionRow['values'][number]
 
 export interface Unit {
   unit: PeriodUnit
@@ -77,7 +77,7 @@ export function formatPercentage(count: number, total: number, precision = 0): s
   return percent === 100 ? '100%' : `${percent.toFixed(precision)}%`
 }
 
-export function getExplanation(cell: Cell, row: RetentionRow, unit: Unit): string {
+export function getExplanation(cell: RetentionCell, row: RetentionRow, unit: Unit): string {
   const offset = row.values.findIndex(({ date }) => date === cell.date)
   const date = formatPeriod(row.date, unit)
   if (offset === 0) return `${cell.count} users registered on ${date}`
@@ -95,15 +95,15 @@ export const headerOf = (rows: readonly RetentionRow[]): { count: number; total:
     }
   })
 
-export type Range = readonly [smallest: number, largest: number]
-export function rangeOf(rows: readonly RetentionRow[]): Range {
+export type CohortRange = readonly [smallest: number, largest: number]
+export function rangeOf(rows: readonly RetentionRow[]): CohortRange {
   const shares = rows.flatMap(({ total, values }) => values.slice(1).map(({ count }) => shareOf(count, total)))
   return [Math.min(1, ...shares), Math.max(0, ...shares)]
 }
 
 const blue = (fraction: number, opacity = 1) => `hsla(211, 100%, ${20 + 60 * fraction}%, ${opacity})`
 /** The largest share is the darkest. Its text is white as long as that reads better than black. */
-export function getPercentageStyle(offset: number, share: number, [smallest, largest]: Range) {
+export function getPercentageStyle(offset: number, share: number, [smallest, largest]: CohortRange) {
   if (offset === 0) return { background: '#222', isDeep: true }
   const fraction = smallest === largest ? 0 : (share - largest) / (smallest - largest)
   return { background: blue(fraction), isDeep: 20 + 60 * fraction <= 46 }

@@ -23,7 +23,7 @@ export const CheckboxFilter = component<TermEditorProps>('mobrinUiCheckboxFilter
   )
 })
 
-const deepestLevel = 9
+const maxLevel = 9
 
 export const HierarchyFilter = component<TermEditorProps>('mobrinUiHierarchyFilter', (props, scope) => {
   const { filter$, term$, canWait$ } = props
@@ -36,7 +36,7 @@ export const HierarchyFilter = component<TermEditorProps>('mobrinUiHierarchyFilt
       value={term$.getValue().level === undefined ? undefined : Number(term$.getValue().level)}
       options={[
         ...(canWait$.getValue() ? [{ value: undefined, title: text('CONTROLS.ALL_ENTRIES') }] : []),
-        ...range(deepestLevel + 1).map(level => ({
+        ...range(maxLevel + 1).map(level => ({
           value: level,
           title: level ? text('CONTROLS.HIERARCHY.FILTER_LEVEL', { level }) : text('CONTROLS.HIERARCHY.FILTER_ROOT'),
         })),

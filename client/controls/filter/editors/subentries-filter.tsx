@@ -5,7 +5,7 @@ import type { ListElement } from '#contract/lists'
 import { findChildList } from '../../references/find-child-list'
 import { setTermValues, type TermEditorProps } from '../term-changes'
 
-const deepestLevel = 9
+const maxLevel = 9
 /** Sliders move in many small steps. */
 const quietMs = 100
 
@@ -18,7 +18,7 @@ export const SubentriesFilter = component<TermEditorProps>('mobrinUiSubentriesFi
   const store = scope.service('TavrikStore')
   const { lower, upper, connected = null, ancestorUuid = null, includeAncestor = null } = peek(term$)
   const lower$ = ObservableValue(lower ?? 0)
-  const upper$ = ObservableValue(upper ?? deepestLevel)
+  const upper$ = ObservableValue(upper ?? maxLevel)
   const connected$ = ObservableValue<boolean | null>(connected)
   const ancestorUuid$ = ObservableValue<string | null>(ancestorUuid)
   const includeAncestor$ = ObservableValue<boolean | null>(includeAncestor)
@@ -79,7 +79,7 @@ export const SubentriesFilter = component<TermEditorProps>('mobrinUiSubentriesFi
     <span class="tavrik-term__tree">
       <span class="tavrik-term__depth">
         {text('FILTERS.LEVELS', { lower: lower$.getValue() + 1, upper: upper$.getValue() + 1 })}
-        <Range label={text('FILTERS.DEPTH')} lower$={lower$} upper$={upper$} min={0} max={deepestLevel} isInteger />
+        <Range label={text('FILTERS.DEPTH')} lower$={lower$} upper$={upper$} min={0} max={maxLevel} isInteger />
       </span>
       <Select
         label={text('CONNECTED_ENTRIES')}

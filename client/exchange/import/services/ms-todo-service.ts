@@ -6,7 +6,7 @@ import type { MSTodoGroup } from '#contract/list-exchange'
 import type { List, Workspace } from '#contract/lists'
 
 export type MSTodoFolder = MSTodoGroup['folders'][number]
-type Chosen = MSTodoFolder & { uuid: string }
+type ChosenFolder = MSTodoFolder & { uuid: string }
 interface ImportOptions {
   token: string
   includeCompletedTasks: boolean
@@ -40,7 +40,7 @@ export function makeMSTodoService(needed: Needs<(typeof msTodoNeeds)[number]>) {
       ? `${location.protocol}//localhost:${location.port}${path}`
       : TavrikUrlService.getAbsolutePath(path)
 
-  function followImport(folders: readonly Chosen[]): void {
+  function followImport(folders: readonly ChosenFolder[]): void {
     void TavrikStore.syncWorkspacesWithListsAndDocuments()
     needed.showSpinnerForListImport({ title: 'Microsoft To Do', uuidsToWaitFor: folders.map(({ uuid }) => uuid) })
   }
@@ -62,14 +62,14 @@ export function makeMSTodoService(needed: Needs<(typeof msTodoNeeds)[number]>) {
     async importFolders({
       workspaceShortId,
       ...options
-    }: ImportOptions & { workspaceShortId: AllId; folders: Chosen[] }): Promise<List[]> {
+    }: ImportOptions & { workspaceShortId: AllId; folders: ChosenFolder[] }): Promise<List[]> {
       const lists = await ListModelService.importMSTodoFolders(workspaceShortId, options)
       followImport(options.folders)
       return lists
     },
     /** Each becomes a workspace. */
     async importGroups(
-      options: ImportOptions & { groups: { name: string; uuid: string; folders: Chosen[] }[] },
+      options: ImportOptions & { groups: { name: string; uuid: string; folders: ChosenFolder[] }[] },
     ): Promise<Workspace[]> {
       const workspaces = await ListModelService.importMSTodoGroups(options)
       followImport(options.groups.flatMap(({ folders }) => folders))

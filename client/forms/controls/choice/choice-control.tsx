@@ -1,5 +1,12 @@
 import { component, ObservableValue, peek, text } from '#client/core'
-import { type Chosen, changeCustom, customKey, readChosen, toggleChoice, writeChosen } from '#shared/forms/choices'
+import {
+  type ChoiceAnswer,
+  changeCustom,
+  customKey,
+  readChosen,
+  toggleChoice,
+  writeChosen,
+} from '#shared/forms/choices'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
 import { findWrong } from '../problems'
@@ -10,10 +17,10 @@ export const ChoiceControl = component<ControlProps>(
   ({ control$, entry$ }, scope) => {
     const { read, write } = answerOf(control$, entry$)
     const optionsOf = () => control$.getValue().options ?? []
-    const chosen$ = ObservableValue<Chosen>(
+    const chosen$ = ObservableValue<ChoiceAnswer>(
       peek(scope.ComputedObservableValue(() => readChosen(read('text') ?? '', optionsOf()))),
     )
-    const set = (chosen: Chosen) => {
+    const set = (chosen: ChoiceAnswer) => {
       chosen$.setValue(chosen)
       write({ text: writeChosen(chosen, peek(control$).options ?? []), textType: 'plain' })
     }

@@ -13,11 +13,11 @@ interface SharedFile {
   mimetype: string | undefined
 }
 
-type Needed = Needs<'AuthenticationService' | 'WorkspacesAndListsLiveCache' | 'TavrikUrlService'>
+type Dependencies = Needs<'AuthenticationService' | 'WorkspacesAndListsLiveCache' | 'TavrikUrlService'>
 
 export function makeShareHandler(
   makeDialog: (input: object) => Promise<Dialog<unknown>>,
-  needed: Needed,
+  needed: Dependencies,
 ): (payload: SharePayload) => void {
   const { AuthenticationService, WorkspacesAndListsLiveCache, TavrikUrlService } = needed
   const text$ = ObservableValue('')

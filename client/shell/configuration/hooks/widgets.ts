@@ -8,7 +8,7 @@ import type { AppConfigProvider } from '../app-config'
 
 type WithFields = { list: List; listElements: readonly ListElement[] }
 /** On a grid of twelve columns; what is vertical is in pixels. */
-type Place = [columns: number, height: number, offsetColumns: number, offsetTop: number]
+type WidgetPlace = [columns: number, height: number, offsetColumns: number, offsetTop: number]
 type Widget = ReturnType<typeof widget>
 
 declare module '#client/shell' {
@@ -22,7 +22,7 @@ declare module '#client/shell' {
 function widget(
   type: string,
   title: TextKey,
-  [columns, height, offsetColumns, offsetTop]: Place,
+  [columns, height, offsetColumns, offsetTop]: WidgetPlace,
   settings: Record<string, unknown>,
 ) {
   return { uuid: createUUID(), type, title: text(title), columns, height, offsetColumns, offsetTop, settings }

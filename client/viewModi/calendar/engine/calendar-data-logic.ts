@@ -13,7 +13,7 @@ import type { ListElement } from '#contract/lists'
 import { dayAt, getZone, writeDay, type Zone } from '#shared/dates/zones'
 import { TavrikError } from '#shared/errors/errors'
 import type { ExternalCalendar } from '#shared/views/external-calendars'
-import { type CalendarEvent, type EntryEvent, eventOfEntry, type PlacedSource, type Span } from './calendar-event'
+import { type CalendarEvent, type EntryEvent, type EventSpan, eventOfEntry, type PlacedSource } from './calendar-event'
 import { type DayCounts, type DayRange, monthsOf } from './days'
 import { followExternalEvents } from './external-events'
 import { keepLoadedEntries } from './loaded-entries'
@@ -37,7 +37,7 @@ export interface CalendarInputs {
   isOnlyInSight?: boolean
 }
 
-export type CalendarData = ReturnType<typeof CalendarDataLogic>
+export type CalendarDataModel = ReturnType<typeof CalendarDataLogic>
 
 type MonthState = 'loading' | 'loaded' | 'failed'
 /** In milliseconds: rules of a series change together. */
@@ -192,7 +192,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
     const [range, entries] = [range$.getValue(), loaded.entries$.getValue()]
     const makeEvents = makeEvents$.getValue()
     if (!range) return null
-    const isSeen = ({ startDay, endDay }: Span) => startDay <= range.lastDay && endDay >= range.firstDay
+    const isSeen = ({ startDay, endDay }: EventSpan) => startDay <= range.lastDay && endDay >= range.firstDay
     return {
       entries: entries?.flatMap(makeEvents).filter(isSeen).sort(byStart) ?? null,
       external: external.events$.getValue().filter(isSeen),
@@ -274,7 +274,7 @@ const byStart = (one: CalendarEvent, other: CalendarEvent) =>
   one.startDate - other.startDate || (one.key < other.key ? -1 : 1)
 
 /** Only of the days in the range: an entry may end in the year 9999. */
-function countPerDay(events: readonly Span[], { firstDay, lastDay }: DayRange): Map<number, number> {
+function countPerDay(events: readonly EventSpan[], { firstDay, lastDay }: DayRange): Map<number, number> {
   const counts = new Map<number, number>()
   for (const { startDay, endDay } of events)
     for (let day = Math.max(startDay, firstDay); day <= Math.min(endDay, lastDay); day++)

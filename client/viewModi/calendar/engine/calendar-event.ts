@@ -8,14 +8,14 @@ import { dayAt, type Zone } from '#shared/dates/zones'
 import type { ExternalEvent } from '#shared/views/external-calendars'
 
 /** Times are moments; days count from 1970 in the reader's zone, the last one included. */
-export interface Span {
+export interface EventSpan {
   startDate: number
   endDate: number
   startDay: number
   endDay: number
   hasTime: boolean
 }
-export interface EntryEvent extends Span {
+export interface EntryEvent extends EventSpan {
   key: string
   isExternal: false
   listEntry: ListEntry
@@ -24,18 +24,18 @@ export interface EntryEvent extends Span {
   isVirtualOccurrence: boolean
   color: string | null
 }
-export interface FeedEvent extends Span {
+export interface ExternalCalendarEvent extends EventSpan {
   key: string
   isExternal: true
   externalEvent: ExternalEvent
 }
-export type CalendarEvent = EntryEvent | FeedEvent
+export type CalendarEvent = EntryEvent | ExternalCalendarEvent
 
 export const keyOfEntry = (entry: ListEntry): string =>
   isVirtualOccurrence(entry) ? getUniqueKeyForVirtualOccurrence(entry) : entry.uuid
 
 /** An end at midnight belongs to the day before, and one that lies before its start counts for nothing. */
-export function spanBetween(startDate: number, end: number, hasTime: boolean, zone: Zone): Span {
+export function spanBetween(startDate: number, end: number, hasTime: boolean, zone: Zone): EventSpan {
   const endDate = Math.max(startDate, end)
   const [startDay, endDay] = [startDate, endDate - Number(hasTime)].map(moment => dayAt(zone.wallClock(moment)))
   return {
@@ -46,13 +46,13 @@ export function spanBetween(startDate: number, end: number, hasTime: boolean, zo
     endDay: Math.max(startDay as number, endDay as number),
   }
 }
-export function spanOfValue(value: DateValue, zone: Zone): Span | null {
+export function spanOfValue(value: DateValue, zone: Zone): EventSpan | null {
   const start = startOf(value, zone)
   return start === null ? null : spanBetween(start, endOf(value, zone) ?? start, value.hasTime === true, zone)
 }
 
 /** Drawn as a box in the hours; all else is a bar over its days. */
-export const isTimedInOneDay = ({ hasTime, startDay, endDay }: Span): boolean => hasTime && startDay === endDay
+export const isTimedInOneDay = ({ hasTime, startDay, endDay }: EventSpan): boolean => hasTime && startDay === endDay
 
 export interface PlacedSource {
   source: Pick<CalendarSource, 'listId' | 'dateElementId' | 'color'>

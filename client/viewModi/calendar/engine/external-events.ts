@@ -2,7 +2,7 @@
 import { findService, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { Zone } from '#shared/dates/zones'
 import type { ExternalCalendar, ExternalEvent } from '#shared/views/external-calendars'
-import { type FeedEvent, spanBetween } from './calendar-event'
+import { type ExternalCalendarEvent, spanBetween } from './calendar-event'
 import { type DayRange, monthsOf } from './days'
 
 export function followExternalEvents(
@@ -11,7 +11,7 @@ export function followExternalEvents(
   range$: Observable<DayRange | null>,
   zone$: Observable<Zone>,
 ) {
-  const events$ = ObservableValue<readonly FeedEvent[]>([])
+  const events$ = ObservableValue<readonly ExternalCalendarEvent[]>([])
   let asked = new Set<number>()
   /** An answer to an earlier question must not bring back a calendar that was taken away. */
   let question = 0
@@ -51,7 +51,7 @@ export function followExternalEvents(
   return { events$: events$.readOnly(), reload }
 }
 
-const toEvent = (externalEvent: ExternalEvent, zone: Zone): FeedEvent => ({
+const toEvent = (externalEvent: ExternalEvent, zone: Zone): ExternalCalendarEvent => ({
   ...spanBetween(externalEvent.startDate, externalEvent.endDate, externalEvent.hasTime, zone),
   ...{ key: externalEvent.uuid, isExternal: true, externalEvent },
 })

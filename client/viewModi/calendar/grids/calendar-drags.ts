@@ -7,12 +7,12 @@
 import { valuesFor } from '#client/controls'
 import { directive, ObservableValue, type Point, peek, type Scope, tavrikIsOnTouchScreen, text } from '#client/core'
 import {
+  type ArrowStep,
   type Drag,
   type DragHandlers,
   dragging,
   followWithCopy,
   type RowTarget,
-  type Step,
   scrollAtEdges,
 } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -33,7 +33,7 @@ import { type DrawnDates, type GridPlace, minuteStep, type Pull, planArrival, pl
 
 export interface CalendarGrid {
   /** Where an arrow key leads. */
-  step: (step: Step) => { days?: number; minutes?: number }
+  step: (step: ArrowStep) => { days?: number; minutes?: number }
   /** Days are far from each other: a copy follows the pointer. In the hours the event itself does. */
   hasCopy?: boolean
   /** A resting finger draws new entries there, too. */

@@ -15,7 +15,7 @@ interface Week {
 }
 const weeksBefore = 156
 const weekCount = 313
-const leastHeight = tavrikIsOnMobilePhone ? 100 : 150
+const minHeightPx = tavrikIsOnMobilePhone ? 100 : 150
 /** In each day, until somebody asks for more. */
 const firstShown = 20
 
@@ -33,7 +33,7 @@ export const CalendarMonth = component<GridProps>('tavrikCalendarMonth', ({ cont
       'key',
     )
   const rows$ = ObservableValue(weeksAround(peek(selectedDay$)))
-  const scroller = makeVirtualScroller<Week>(scope, { rows$, rowHeight: leastHeight, preRenderRows: 4 })
+  const scroller = makeVirtualScroller<Week>(scope, { rows$, rowHeight: minHeightPx, preRenderRows: 4 })
   const { logic } = scroller
 
   // ---- The selected day leads the weeks, and scrolling leads the selected day.
@@ -125,7 +125,7 @@ const MonthWeek = component<MonthWeekProps>('tavrikCalendarMonthWeek', ({ contex
     const selected = host.selectedDay$.getValue()
     const [firstOfMonth, firstOfNext] = [startOfMonth(selected), startOfNextMonth(selected)]
     return (
-      <div class="tavrik-calendar-week" style={{ '--least-height': `${leastHeight}px` }}>
+      <div class="tavrik-calendar-week" style={{ '--least-height': `${minHeightPx}px` }}>
         {days.map(({ day, rows, events }) => {
           const shown = openDay$.getValue() === day ? events : events.slice(0, firstShown)
           const count = context.countOf(day)

@@ -1,7 +1,7 @@
 /** What a drag over a grid means for the date that is dragged, or drawn. Reads no screen and no store. */
 import { type DateChange, type DateEdge, minuteLength } from '#shared/dates/change-date'
 import { dayLength, type Zone } from '#shared/dates/zones'
-import { isTimedInOneDay, type Span } from '../engine/calendar-event'
+import { type EventSpan, isTimedInOneDay } from '../engine/calendar-event'
 
 export interface GridPlace {
   /** Since 1970. */
@@ -16,7 +16,7 @@ const minutesInDay = 1440
 /** Of a new entry, until it is drawn longer. */
 const newMinutes = 30
 
-export function planDrag(dragged: Span, pull: Pull, from: GridPlace, to: GridPlace, zone: Zone): DateChange {
+export function planDrag(dragged: EventSpan, pull: Pull, from: GridPlace, to: GridPlace, zone: Zone): DateChange {
   const days = to.day - from.day
   const minuteOf = (moment: number) => (zone.wallClock(moment) - dragged.startDay * dayLength) / minuteLength
   const start = minuteOf(dragged.startDate)
@@ -39,7 +39,7 @@ export function planDrag(dragged: Span, pull: Pull, from: GridPlace, to: GridPla
 }
 
 /** An entry that comes from beside the calendar. One that has a date keeps its time of day on another day. */
-export function planArrival(arriving: Span | null, { day, minute }: GridPlace): DateChange {
+export function planArrival(arriving: EventSpan | null, { day, minute }: GridPlace): DateChange {
   if (minute !== undefined) return { type: 'moveToTime', day, minute: Math.min(minute, minutesInDay - minuteStep) }
   return arriving ? { type: 'move', days: day - arriving.startDay } : { type: 'moveToDay', day }
 }

@@ -38,10 +38,10 @@ interface Box {
 }
 
 /** In minutes, so in pixels, too. */
-const [leastBox, leastForTwoLines] = [22, 45]
+const [minBoxPx, minTwoLinesPx] = [22, 45]
 const minutesPerDay = 1440
 /** Above the hours, which need room, too. */
-const mostRowsInSight = 8
+const maxRowsInSight = 8
 /** In milliseconds: so long after its last movement a grid has come to rest. */
 const settles = 100
 
@@ -75,7 +75,7 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
   const toBox = (event: CalendarEvent): Box => {
     const start = minuteAt(event.startDate, event.startDay)
     const lasts = event.endDate > event.startDate ? minuteAt(event.endDate, event.startDay) - start : minutesWithoutEnd
-    return { event, start, end: Math.min(start + Math.max(lasts, leastBox), minutesPerDay) }
+    return { event, start, end: Math.min(start + Math.max(lasts, minBoxPx), minutesPerDay) }
   }
   const boxesByDay$ = scope.ComputedObservableValue(() => {
     const boxes = groupBy(drags.events$.getValue().filter(isTimedInOneDay), ({ startDay }) => startDay)
@@ -160,7 +160,7 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
 
   const renderBox = ({ event, start, end, columnIndex, columnSpan, columnCount }: InColumns<Box>) =>
     items.render(event, {
-      as: end - start < leastForTwoLines ? 'small box' : 'box',
+      as: end - start < minTwoLinesPx ? 'small box' : 'box',
       class: 'tavrik-calendar-box',
       style: {
         ...{ '--start': start, '--minutes': end - start },
@@ -241,7 +241,7 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
           <div
             class={classes(
               'tavrik-calendar-hours__row tavrik-calendar-hours__all-day',
-              rowCount > mostRowsInSight && 'is-high',
+              rowCount > maxRowsInSight && 'is-high',
             )}
             style={{ '--lines': rowCount }}
           >

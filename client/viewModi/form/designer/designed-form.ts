@@ -5,7 +5,7 @@
 import { isEqual } from 'es-toolkit'
 import { allIdOf, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import type { FormRunOptions } from '#client/forms'
-import type { ListView, ListViewContext } from '#client/lists'
+import type { ListViewContext, OpenListView } from '#client/lists'
 import { isConfirmed } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { countProgress, type FormProgress } from '#shared/forms/answers'
@@ -52,7 +52,7 @@ export interface DesignedForm {
   changeSuccessPage(changes: Partial<SuccessPage>): Promise<void>
   /** To fill it in from here. */
   readOptions(): FormRunOptions
-  makeResultsView(): ListView
+  makeResultsView(): OpenListView
 }
 
 export function designForm(scope: Scope, { view, list$, listElements$ }: ListViewContext): DesignedForm {

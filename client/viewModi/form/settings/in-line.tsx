@@ -1,6 +1,6 @@
 /** Brings the list in line with its form: what the fields are called, and in which order a table has them. */
 import { allIdOf, component, type Observable, peek, text } from '#client/core'
-import type { ListView } from '#client/lists'
+import type { OpenListView } from '#client/lists'
 import { isConfirmed, ListRow, ListSection, selectDialog } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import type { ListView as StoredView } from '#contract/views'
@@ -8,7 +8,7 @@ import { controlsOf, elementsOf, type FormSettings, readPages } from '#shared/fo
 import { viewTypes } from '#shared/views/view-types'
 
 interface InLineProps {
-  view: ListView
+  view: OpenListView
   list: List
   listElements$: Observable<readonly ListElement[]>
 }

@@ -1,7 +1,7 @@
 /** Who hears of each submission, and what they read. */
 import { component, Html, type Observable, ObservableValue, peek, text } from '#client/core'
 import { whenLeft } from '#client/forms'
-import type { ListView } from '#client/lists'
+import type { OpenListView } from '#client/lists'
 import { Button, Field, ListRow, ListSection, TextField } from '#client/ui'
 import { isEmailAddress } from '#contract/accounts'
 import type { List, ListElement } from '#contract/lists'
@@ -15,7 +15,7 @@ import {
 import { controlsOf, type FormSettings, type MailTemplate, readPages, readSuccessPage } from '#shared/forms/pages'
 
 interface MailSettingsProps {
-  view: ListView
+  view: OpenListView
   list: List
   listElements$: Observable<readonly ListElement[]>
 }

@@ -4,12 +4,12 @@
  */
 import type { RowSource } from '#client/ui'
 
-export interface Cell {
+export interface CellAddress {
   rowKey: string
   columnKey: string
 }
 /** From the cell with the keyboard to another row of its column. */
-export interface CellRange extends Cell {
+export interface CellRange extends CellAddress {
   endKey: string
 }
 
@@ -22,10 +22,10 @@ export interface CellLayout<Row = unknown> {
   columnKeys: readonly string[]
 }
 
-export const oneCell = ({ rowKey, columnKey }: Cell): CellRange => ({ rowKey, columnKey, endKey: rowKey })
+export const oneCell = ({ rowKey, columnKey }: CellAddress): CellRange => ({ rowKey, columnKey, endKey: rowKey })
 export const isRange = ({ rowKey, endKey }: CellRange): boolean => rowKey !== endKey
 
-type Way = 1 | -1
+type SelectionStep = 1 | -1
 const keyAt = <Row>({ rows }: CellLayout<Row>, index: number): string => rows.keyOf(rows.at(index) as Row)
 const isEntry = <Row>({ rows, kindOf }: CellLayout<Row>, index: number): boolean => {
   const row = index < 0 || index >= rows.length ? undefined : rows.at(index)
@@ -33,7 +33,7 @@ const isEntry = <Row>({ rows, kindOf }: CellLayout<Row>, index: number): boolean
 }
 
 /** The nearest entry that way, across the borders of groups; behind the last one the row that adds the next. */
-function findEntry<Row>(layout: CellLayout<Row>, from: number, way: Way): number {
+function findEntry<Row>(layout: CellLayout<Row>, from: number, way: SelectionStep): number {
   const { rows, kindOf } = layout
   let add = -1
   for (let index = from + way; index >= 0 && index < rows.length; index += way) {
@@ -43,7 +43,7 @@ function findEntry<Row>(layout: CellLayout<Row>, from: number, way: Way): number
   }
   return add
 }
-function findLastEntry<Row>(layout: CellLayout<Row>, way: Way): number {
+function findLastEntry<Row>(layout: CellLayout<Row>, way: SelectionStep): number {
   const { rows } = layout
   for (let index = way > 0 ? rows.length - 1 : 0; index >= 0 && index < rows.length; index -= way) {
     if (isEntry(layout, index)) return index
@@ -98,7 +98,7 @@ export function moveSelection<Row>(
 
 function columnBeside(
   columnKey: string,
-  way: Way,
+  way: SelectionStep,
   isFarthest: boolean,
   { columnKeys }: Pick<CellLayout, 'columnKeys'>,
 ): string {
@@ -108,7 +108,7 @@ function columnBeside(
 
 function moveRows<Row>(
   range: CellRange,
-  way: Way,
+  way: SelectionStep,
   { shiftKey, isCommand }: SelectionKey,
   layout: CellLayout<Row>,
 ): CellRange {
@@ -135,7 +135,7 @@ function moveRows<Row>(
 }
 
 /** Behind the last field it goes on in the next entry. */
-function moveAlong<Row>(range: CellRange, way: Way, layout: CellLayout<Row>): CellRange {
+function moveAlong<Row>(range: CellRange, way: SelectionStep, layout: CellLayout<Row>): CellRange {
   const { rows, columnKeys } = layout
   const beside = columnKeys[columnKeys.indexOf(range.columnKey) + way]
   if (beside !== undefined) return { ...range, columnKey: beside }
@@ -146,14 +146,18 @@ function moveAlong<Row>(range: CellRange, way: Way, layout: CellLayout<Row>): Ce
 }
 
 /** After a text was taken over: right below, where the next text belongs, or else where it was. */
-export function cellBelow<Row>({ rows, kindOf }: CellLayout<Row>, { rowKey, columnKey }: Cell, way: Way = 1): Cell {
+export function cellBelow<Row>(
+  { rows, kindOf }: CellLayout<Row>,
+  { rowKey, columnKey }: CellAddress,
+  way: SelectionStep = 1,
+): CellAddress {
   const index = rows.placeOf(rowKey) + way
   const row = index < 0 ? undefined : rows.at(index)
   return row && kindOf(row) !== 'other' ? { rowKey: rows.keyOf(row), columnKey } : { rowKey, columnKey }
 }
 
 /** Where the keyboard goes when all of the range goes: to the entry right below, or else to the one right above. */
-export function cellBeside<Row>(layout: CellLayout<Row>, range: CellRange): Cell | undefined {
+export function cellBeside<Row>(layout: CellLayout<Row>, range: CellRange): CellAddress | undefined {
   const [from, to] = rangeIndexes(layout, range) ?? [-1, -1]
   const index = from < 0 ? undefined : [to + 1, from - 1].find(each => isEntry(layout, each))
   return index === undefined ? undefined : { rowKey: keyAt(layout, index), columnKey: range.columnKey }

@@ -17,7 +17,7 @@ import type { ListEntry } from '#contract/entries'
 import type { ColumnRow } from './column-rows'
 
 type Amount = number | typeof AMOUNT_AS_MUCH_AS_POSSIBLE | typeof AMOUNT_ONE_PAGE
-type Way = 1 | -1
+type CardStep = 1 | -1
 /** Kept free around the selected card, in pixels: the commands for it float above the end of the view. */
 const margin = 80
 
@@ -29,8 +29,8 @@ export interface CardShortcuts {
   leave(): void
   /** Whether an entry can change places with the next one. A tree moves it in its own way. */
   canReorder?(entry: ListEntry): boolean
-  reorder?(entry: ListEntry, way: Way): void
-  changeDepth?(entry: ListEntry, way: Way): void
+  reorder?(entry: ListEntry, way: CardStep): void
+  changeDepth?(entry: ListEntry, way: CardStep): void
   /** Opens a branch or folds it. */
   fold?(entry: ListEntry, isOpen: boolean): void
 }
@@ -76,7 +76,7 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
     return true
   })
 
-  function select(direction: Way, amount: Amount, isExtending: boolean): void {
+  function select(direction: CardStep, amount: Amount, isExtending: boolean): void {
     const selected = findSelected()
     // Others select as well: whoever archives an entry goes on with the next one.
     if (selected && selected.uuid !== range?.head) range = { anchor: selected.uuid, head: selected.uuid }
@@ -106,7 +106,7 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
     })
   }
   /** Titles and the like don't count. */
-  function findEntry(from: number, way: Way, count: number): number | undefined {
+  function findEntry(from: number, way: CardStep, count: number): number | undefined {
     let [left, found] = [count, undefined as number | undefined]
     const last = rows().length - 1
     for (let index = from < 0 && way < 0 ? -1 : from + way; index >= 0 && index <= last && left > 0; index += way) {
@@ -117,7 +117,7 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
     return found
   }
   /** Within its group: behind the next one, or behind the one before the last. */
-  function reorder({ listId, uuid }: ListEntry, way: Way): void {
+  function reorder({ listId, uuid }: ListEntry, way: CardStep): void {
     const place = rows().placeOf(uuid)
     const groupAt = (index: number) => {
       const row = rows().at(index)
@@ -143,9 +143,10 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
       const { type } = action
       if (type === 'DEFAULT') return
       event.preventDefault()
-      if (type === 'SELECT') return select(action.direction as Way, action.amount as Amount, action.extend === true)
+      if (type === 'SELECT')
+        return select(action.direction as CardStep, action.amount as Amount, action.extend === true)
       const entry = findSelected()
-      const way = action.direction as Way
+      const way = action.direction as CardStep
       if (!entry) return
       if (type === 'REORDER') {
         if (given.canReorder?.(entry)) reorder(entry, way)

@@ -41,7 +41,7 @@ export interface Figures {
 const nothing: Figures = { total: 0, filteredTotal: 0 }
 
 type FiguresByCell = ReadonlyMap<string, Figures>
-export type Axis = 'x' | 'y'
+export type BoardAxis = 'x' | 'y'
 export type Board = ReturnType<typeof openBoard>
 
 /**
@@ -142,7 +142,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   }
 
   /** Where the board has entries; with `filteredTotal` only those that the filter lets pass. */
-  const filled = (axis: Axis, by: 'total' | 'filteredTotal' = 'total'): Track[] => {
+  const filled = (axis: BoardAxis, by: 'total' | 'filteredTotal' = 'total'): Track[] => {
     const tracks = new Map<string, Track>()
     for (const [key, figures] of figures$.getValue()) {
       const cell = figures[by] > 0 ? tracksByCell.get(key) : undefined
@@ -151,7 +151,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     }
     return [...tracks.values()]
   }
-  const tracks = (axis: Axis, element$: Observable<ListElement | undefined>) =>
+  const tracks = (axis: BoardAxis, element$: Observable<ListElement | undefined>) =>
     scope.ComputedObservableValue(
       (): readonly Track[] => {
         const element = element$.getValue()
@@ -403,7 +403,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   scope.own(commands.onReloadNeeded(() => void reloadInPlace()))
 
   // ---- The order of columns and sections
-  const followOrder = (axis: Axis, element$: Observable<ListElement | undefined>) => {
+  const followOrder = (axis: BoardAxis, element$: Observable<ListElement | undefined>) => {
     let following = scope.child('order')
     scope.own(
       ObservableValue.stream([element$], element => {
@@ -452,13 +452,13 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
         }),
       }
     },
-    tracksOf: (axis: Axis): readonly Track[] => (axis === 'x' ? columns$ : sections$).getValue(),
+    tracksOf: (axis: BoardAxis): readonly Track[] => (axis === 'x' ? columns$ : sections$).getValue(),
     /** Takes an empty one out of sight, until it holds something again. */
-    hide(axis: Axis, { key }: Track): void {
+    hide(axis: BoardAxis, { key }: Track): void {
       hidden$.setValue(new Set([...peek(hidden$), `${axis} ${key}`]))
     },
     /** Shows an order at once; whoever calls saves it. */
-    arrange: (axis: Axis, arranged: readonly Track[]): void => arranged$[axis].setValue(arranged),
+    arrange: (axis: BoardAxis, arranged: readonly Track[]): void => arranged$[axis].setValue(arranged),
     /** For whoever types in a card: it stays until they are done, whatever others make of the entry. */
     hold(uuid: string): Stop {
       inUse.set(uuid, undefined)

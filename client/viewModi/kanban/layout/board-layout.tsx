@@ -12,7 +12,7 @@ import {
   tavrikIsOnMobilePhone,
 } from '#client/core'
 import { classes, dragAndDropScroll, dragScrollable, nativeScrolling, scrollSnapping } from '#client/ui'
-import type { BoardLayoutModel, CellPlace, LayoutTrack } from './make-board-layout'
+import type { BoardCellPlace, BoardLayoutModel, LayoutTrack } from './make-board-layout'
 
 interface BoardLayoutProps<Column extends LayoutTrack, Section extends LayoutTrack> {
   layout: BoardLayoutModel<Column, Section>
@@ -31,7 +31,7 @@ interface BoardLayoutProps<Column extends LayoutTrack, Section extends LayoutTra
 }
 
 /** So many columns have a dot of their own on a phone. */
-const mostDots = 10
+const maxDots = 10
 /** In milliseconds: a card glides to its place after it was let go. */
 const settlingTime = 1000
 
@@ -99,7 +99,7 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
       })
     })
 
-    const renderPlace = (place$: Observable<CellPlace<LayoutTrack, LayoutTrack>>) => {
+    const renderPlace = (place$: Observable<BoardCellPlace<LayoutTrack, LayoutTrack>>) => {
       const { key, x, y, width, height, columnIndex, sectionIndex } = place$.getValue()
       return (
         <div
@@ -165,7 +165,7 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
               )}
             </div>
           </div>
-          {tavrikIsOnMobilePhone && count > 1 && count <= mostDots && (
+          {tavrikIsOnMobilePhone && count > 1 && count <= maxDots && (
             <div class="tavrik-board-layout__dots" aria-hidden="true">
               {columns$.getValue().map(({ key }, index) => (
                 <span key={key} data-active={index === activeColumn$.getValue() || undefined} />
@@ -182,7 +182,7 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
 
 /** Is not rendered again when only its place changes. */
 const CellContent = component<{
-  place$: Observable<CellPlace<LayoutTrack, LayoutTrack>>
+  place$: Observable<BoardCellPlace<LayoutTrack, LayoutTrack>>
   children: (column: LayoutTrack, section: LayoutTrack) => ComponentChildren
 }>('tavrikBoardCellContent', ({ place$, children }) => {
   const { column, section } = peek(place$)

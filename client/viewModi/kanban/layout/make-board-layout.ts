@@ -23,7 +23,7 @@ export interface BoardLayoutInputs<Column extends LayoutTrack, Section extends L
   hasEnd$: Observable<boolean>
 }
 
-export interface CellPlace<Column, Section> {
+export interface BoardCellPlace<Column, Section> {
   /** Also names it for whoever looks for its element. */
   key: string
   column: Column
@@ -44,7 +44,7 @@ const heightOfEnd = 56
 /** So far beyond the edges sections are rendered. */
 const ahead = 80
 /** Cells that are new in one frame: a whole column shows a dozen cards, a cell of a section a few. */
-const mostNewCells = { withSections: 4, withoutSections: 1 }
+const maxNewCells = { withSections: 4, withoutSections: 1 }
 
 export type BoardLayoutModel<Column extends LayoutTrack, Section extends LayoutTrack> = ReturnType<
   typeof makeBoardLayout<Column, Section>
@@ -99,7 +99,7 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
     { distinctUntilChanged: true },
   )
 
-  const cellsInSight$ = scope.ComputedObservableValue((): CellPlace<Column, Section>[] => {
+  const cellsInSight$ = scope.ComputedObservableValue((): BoardCellPlace<Column, Section>[] => {
     const [columns, sections, inUse] = [columns$.getValue(), sections$.getValue(), inUse$.getValue()]
     const [left, right] = [logic.firstRenderedColumnIndex$.getValue(), logic.lastRenderedColumnIndex$.getValue()]
     const { first, last } = shownSections$.getValue()
@@ -120,7 +120,7 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
   })
   const cells$ = appearInSteps(scope, cellsInSight$, {
     keyOf: ({ key }) => key,
-    mostPerFrame: heightOf ? mostNewCells.withSections : mostNewCells.withoutSections,
+    mostPerFrame: heightOf ? maxNewCells.withSections : maxNewCells.withoutSections,
   })
 
   return {

@@ -24,17 +24,17 @@ interface DrawnMap {
   titleOf(node: MapNode): string
 }
 
-const [least, line, lineHeight, edge] = [{ width: 1500, height: 1000 }, 14, 16, 6]
+const [minSize, line, lineHeight, edge] = [{ width: 1500, height: 1000 }, 14, 16, 6]
 /** In pixels. Browsers refuse more, some of them without a word. */
-const [longestSide, largestArea] = [16_000, 100_000_000]
+const [maxSidePx, maxAreaPx] = [16_000, 100_000_000]
 
 export function imageSize(nodes: MapNodes, offsets: NodeOffsets): { width: number; height: number; scale: number } {
-  let { width, height } = least
+  let { width, height } = minSize
   for (const { x, y } of findSpots(nodes, offsets).values()) {
     width = Math.max(width, 2 * (Math.abs(x) + 300))
     height = Math.max(height, 2 * (Math.abs(y) + 150))
   }
-  const scale = Math.min(1, longestSide / width, longestSide / height, Math.sqrt(largestArea / (width * height)))
+  const scale = Math.min(1, maxSidePx / width, maxSidePx / height, Math.sqrt(maxAreaPx / (width * height)))
   return { width, height, scale }
 }
 

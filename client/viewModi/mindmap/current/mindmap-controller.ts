@@ -10,7 +10,7 @@ import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
 import { makeGrowth, withoutDialogs } from '../map/growth'
 import type { MapHost } from '../map/map-host'
 import { type MovedNodes, moveBranch, rootTarget } from '../map/node-dragging'
-import { findBelow, leastNodeHeight, type MapNode, type MapNodes, makeScene } from '../map/scene'
+import { findBelow, type MapNode, type MapNodes, makeScene, minNodeHeightPx } from '../map/scene'
 import { makeSurface } from '../map/surface'
 import { makeTypingAhead } from '../map/typing-ahead'
 import { layOut, makePlacer } from './placement'
@@ -291,7 +291,7 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
     lineWidthOf: () => lineWidth,
     lineOf(node) {
       const zoom = surface.zoom$.getValue()
-      const heightOf = (id: string) => (zoom === 1 ? scene.heightOf(id) : leastNodeHeight)
+      const heightOf = (id: string) => (zoom === 1 ? scene.heightOf(id) : minNodeHeightPx)
       // Its parent is out of this person's sight.
       if (node.path.length && node.parentId === undefined) return undefined
       const offset = offsets$.getValue()[node.id] ?? { x: 400, y: 100 }

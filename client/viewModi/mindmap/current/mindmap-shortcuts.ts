@@ -3,7 +3,7 @@ import { minBy, sortBy } from 'es-toolkit'
 import { carryOut, peek, type Scope } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
-import { type Direction, listenForMapKeys } from '../map/map-keys'
+import { listenForMapKeys, type MapDirection } from '../map/map-keys'
 import { addPoints, type MapNode, type MapNodes, usualOffset } from '../map/scene'
 import type { Mindmap } from './mindmap-controller'
 
@@ -12,7 +12,7 @@ interface Selecting {
   offsets: NodeOffsets
   /** The one that was selected last. */
   pivot: string | undefined
-  direction: Direction
+  direction: MapDirection
 }
 
 /** Decides which node an arrow leads to. Reads no observable. */
@@ -39,7 +39,7 @@ export function findNext({ nodes, offsets, pivot, direction }: Selecting): MapNo
     const ordered = sortBy(siblings, [each => (direction === 'up' ? y(each) : -y(each))])
     return ordered[ordered.findIndex(({ id }) => id === pivot) - 1]
   }
-  const outwards: Direction = sideOf(node) > 0 ? 'right' : 'left'
+  const outwards: MapDirection = sideOf(node) > 0 ? 'right' : 'left'
   if (direction === outwards)
     return minBy(
       node.children.flatMap(id => nodes.get(id) ?? []),

@@ -6,7 +6,7 @@
  */
 import type { Point } from '#client/core'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
-import { addPoints, findBelow, leastNodeHeight, type MapNode, type MapNodes, nodeWidth, spotOf } from '../map/geometry'
+import { addPoints, findBelow, type MapNode, type MapNodes, minNodeHeightPx, nodeWidth, spotOf } from '../map/geometry'
 
 interface Layout {
   nodes: MapNodes
@@ -27,7 +27,7 @@ export function candidateAt(index: number, parentOffset: NodeOffset | undefined)
   return { x: isLeft ? -stepX : stepX, y: index % 2 ? far : -far }
 }
 
-interface Placed {
+interface PositionedNode {
   spot: Point
   height: number
 }
@@ -35,9 +35,9 @@ interface Placed {
 const [cellWidth, cellHeight] = [nodeWidth + gap, 100]
 
 function makeNeighbourhood() {
-  const cells = new Map<string, Set<Placed>>()
-  const placed = new Map<string, Placed>()
-  const cellsOf = ({ spot: { x, y }, height }: Placed) => {
+  const cells = new Map<string, Set<PositionedNode>>()
+  const placed = new Map<string, PositionedNode>()
+  const cellsOf = ({ spot: { x, y }, height }: PositionedNode) => {
     const names: string[] = []
     const column = Math.floor(x / cellWidth)
     for (let row = Math.floor(y / cellHeight); row <= Math.floor((y + height) / cellHeight); row++)
@@ -51,7 +51,7 @@ function makeNeighbourhood() {
   }
   return {
     remove,
-    put(id: string, node: Placed): void {
+    put(id: string, node: PositionedNode): void {
       remove(id)
       placed.set(id, node)
       for (const name of cellsOf(node)) {
@@ -60,7 +60,7 @@ function makeNeighbourhood() {
       }
     },
     /** Whether any node is at most the gap away, on both axes. */
-    isNear({ spot: { x, y }, height }: Placed): boolean {
+    isNear({ spot: { x, y }, height }: PositionedNode): boolean {
       const [top, bottom] = [y - gap, y + height + gap]
       const [left, right] = [x - nodeWidth - gap, x + nodeWidth + gap]
       for (let column = Math.floor(left / cellWidth); column <= Math.floor(right / cellWidth); column++) {
@@ -85,7 +85,7 @@ export interface Placer {
 export function makePlacer({ nodes, offsets: given, heights }: Layout): Placer {
   const offsets: Record<string, NodeOffset> = { ...given }
   const neighbourhood = makeNeighbourhood()
-  const heightOf = (id: string) => heights.get(id) ?? leastNodeHeight
+  const heightOf = (id: string) => heights.get(id) ?? minNodeHeightPx
   const enter = (node: MapNode) =>
     offsets[node.id] && neighbourhood.put(node.id, { spot: spotOf(node, offsets), height: heightOf(node.id) })
   for (const node of nodes.values()) enter(node)

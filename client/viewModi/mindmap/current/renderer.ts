@@ -6,7 +6,7 @@ import type { Point } from '#client/core'
 import { categoryColors } from '#shared/formats/colors'
 import { getLighterColor } from '#shared/utils/colors'
 import type { BranchColors, NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
-import { leastNodeHeight, type MapNode, type MapNodes, nodeWidth, usualOffset } from '../map/scene'
+import { type MapNode, type MapNodes, minNodeHeightPx, nodeWidth, usualOffset } from '../map/scene'
 
 /** Of a line and of the edge under a card, in pixels at full size. */
 export const lineWidth = 3
@@ -124,4 +124,4 @@ export function drawOverview(
   context.fill()
 }
 
-export const rootSize = { width: nodeWidth, height: leastNodeHeight }
+export const rootSize = { width: nodeWidth, height: minNodeHeightPx }

@@ -1,7 +1,7 @@
 /** Where arrows lead in the former map: through columns, of which the root's is the first. Reads no observable. */
 import { minBy } from 'es-toolkit'
 import type { NodeOffsets } from '#shared/views/map-nodes'
-import type { Direction } from '../map/map-keys'
+import type { MapDirection } from '../map/map-keys'
 import { findSpots, type MapNode, type MapNodes } from '../map/scene'
 
 interface Selecting {
@@ -9,7 +9,7 @@ interface Selecting {
   offsets: NodeOffsets
   folded: ReadonlySet<string>
   pivot: string | undefined
-  direction: Direction
+  direction: MapDirection
   /** By column: the node that was last selected there. */
   visited: ReadonlyMap<number, string>
 }

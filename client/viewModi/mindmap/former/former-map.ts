@@ -28,7 +28,7 @@ import type { Sprout } from '../map/creation-drags'
 import { makeGrowth, withoutDialogs } from '../map/growth'
 import type { MapHost } from '../map/map-host'
 import { type MovedNodes, moveBranch, rootTarget } from '../map/node-dragging'
-import { leastNodeHeight, type MapNode, type MapNodes, makeScene, nodeWidth } from '../map/scene'
+import { type MapNode, type MapNodes, makeScene, minNodeHeightPx, nodeWidth } from '../map/scene'
 import { makeSurface } from '../map/surface'
 import { makeTypingAhead } from '../map/typing-ahead'
 import { type CardBox, connectorPath, getLineWidth, shiftPath } from './connector'
@@ -187,7 +187,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     reach$: scene.reach$,
     // Its corner stands in the middle of the ground.
     root: { width: 0, height: 0 },
-    middle: { x: nodeWidth / 2, y: leastNodeHeight / 2 },
+    middle: { x: nodeWidth / 2, y: minNodeHeightPx / 2 },
     zoom: { least: 0.25, most: 1, initial: initialZoom && initialZoom > 0 && initialZoom <= 1 ? initialZoom : 1 },
   })
   let stopWaiting = () => {}
@@ -358,7 +358,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       if (node.parentId === undefined) return undefined
       const zoom = surface.zoom$.getValue()
       const depth = node.path.length
-      const boxOf = (id: string, level: number) => boxAt(zoom === 1 ? scene.heightOf(id) : leastNodeHeight, level)
+      const boxOf = (id: string, level: number) => boxAt(zoom === 1 ? scene.heightOf(id) : minNodeHeightPx, level)
       return connectorPath({
         ...{ depth, zoom, offset: offsets$.getValue()[node.id] ?? { x: besideRoot, y: 0 } },
         node: boxOf(node.id, depth),
@@ -376,8 +376,8 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
         const depth = (nodes$.getValue().get(parent)?.path.length ?? 0) + 1
         const path = connectorPath({
           ...{ depth, zoom, offset },
-          node: boxAt(leastNodeHeight, depth),
-          parent: boxAt(zoom === 1 ? scene.heightOf(parent) : leastNodeHeight, depth - 1),
+          node: boxAt(minNodeHeightPx, depth),
+          parent: boxAt(zoom === 1 ? scene.heightOf(parent) : minNodeHeightPx, depth - 1),
         })
         // Counted from the node that is to come.
         return shiftPath(path, { x: offset.x * zoom, y: offset.y * zoom })

@@ -1,18 +1,18 @@
 /** With Alt held, people draw a box around the nodes that they mean. */
 import { listenDuringPress, type ObservableValue, type Point, peek, type Scope, type Stop } from '#client/core'
 import { nodeSelector } from './node-dragging'
-import { type Box, doBoxesTouch, findBelow, type Scene } from './scene'
+import { doBoxesTouch, findBelow, type NodeBox, type Scene } from './scene'
 import type { Surface } from './surface'
 
 interface BoxSelection {
   scene: Scene
   surface: Surface
   /** In the window, while it is being drawn. */
-  box$: ObservableValue<Box | undefined>
+  box$: ObservableValue<NodeBox | undefined>
   select(ids: readonly string[]): void
 }
 
-const boxBetween = (one: Point, other: Point): Box => ({
+const boxBetween = (one: Point, other: Point): NodeBox => ({
   x: Math.min(one.x, other.x),
   y: Math.min(one.y, other.y),
   width: Math.abs(one.x - other.x),
@@ -23,7 +23,7 @@ export const boxSelecting =
   (scope: Scope, { scene, surface, box$, select }: BoxSelection) =>
   (element: HTMLElement): Stop => {
     /** What a closed branch hides is meant, too. */
-    function findWithin(around: Box): string[] {
+    function findWithin(around: NodeBox): string[] {
       const folded = peek(scene.folded$)
       return peek(scene.shown$).flatMap(({ id }) => {
         const box = scene.boxOf(id)

@@ -3,7 +3,7 @@ import { type ObservableValue, type Point, peek, type Scope } from '#client/core
 import { dragging, scrollAtEdges } from '#client/ui'
 import type { NodeOffset } from '#shared/views/map-nodes'
 import { idOfNode } from './node-dragging'
-import { leastNodeHeight, nodeWidth, type Scene } from './scene'
+import { minNodeHeightPx, nodeWidth, type Scene } from './scene'
 import type { Surface } from './surface'
 
 export const addSelector = '.tavrik-mindmap-node__add'
@@ -22,7 +22,7 @@ interface CreationDrags {
 }
 
 /** In map units: who lets go before has only pressed. */
-const shortestWay = 50
+const minDistancePx = 50
 
 export const creationDragging = (scope: Scope, { scene, surface, sprout$, grow }: CreationDrags) =>
   dragging(scope, {
@@ -32,7 +32,7 @@ export const creationDragging = (scope: Scope, { scene, surface, sprout$, grow }
       const from = parent === undefined ? undefined : scene.boxOf(parent)
       if (parent === undefined || !from || drag.by === 'keys') return undefined
       const began = surface.spotUnder(drag.start)
-      const isFarEnough = (spot: Point) => Math.hypot(spot.x - began.x, spot.y - began.y) >= shortestWay
+      const isFarEnough = (spot: Point) => Math.hypot(spot.x - began.x, spot.y - began.y) >= minDistancePx
       scrollAtEdges(drag, { within: surface.getElement })
       drag.scope.own(() => sprout$.setValue(undefined))
       return {
@@ -42,7 +42,7 @@ export const creationDragging = (scope: Scope, { scene, surface, sprout$, grow }
           // On the left its far end stands under the pointer.
           const offset = {
             x: Math.round(x < 0 ? x - nodeWidth : x),
-            y: Math.round(spot.y - from.y - leastNodeHeight / 2),
+            y: Math.round(spot.y - from.y - minNodeHeightPx / 2),
           }
           sprout$.setValue(isFarEnough(spot) ? { parent, offset } : undefined)
         },

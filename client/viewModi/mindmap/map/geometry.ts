@@ -3,11 +3,11 @@ import type { Point } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
 
-export interface Size {
+export interface NodeSize {
   width: number
   height: number
 }
-export interface Box extends Point, Size {}
+export interface NodeBox extends Point, NodeSize {}
 
 export interface MapNode {
   id: string
@@ -23,7 +23,7 @@ export type MapNodes = ReadonlyMap<string, MapNode>
 /** Of cards, in pixels at full size. */
 export const nodeWidth = 200
 /** What a card with one line takes. */
-export const leastNodeHeight = 40
+export const minNodeHeightPx = 40
 export const usualOffset: NodeOffset = { x: 400, y: 100 }
 
 export const addPoints = (one: Point, other: Point): Point => ({ x: one.x + other.x, y: one.y + other.y })
@@ -57,7 +57,7 @@ export function findBelow(nodes: MapNodes, id: string): string[] {
   return found
 }
 
-export const doBoxesTouch = (one: Box, other: Box): boolean =>
+export const doBoxesTouch = (one: NodeBox, other: NodeBox): boolean =>
   one.x <= other.x + other.width &&
   other.x <= one.x + one.width &&
   one.y <= other.y + other.height &&

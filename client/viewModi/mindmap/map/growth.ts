@@ -26,7 +26,7 @@ interface Growth {
 }
 
 /** In milliseconds: a node that is not drawn by then, however busy the device, stands for itself. */
-const longestWait = 10_000
+const maxWaitMs = 10_000
 
 /** Where new entries are made in a dialog, there is nothing to type on the map: the button in the bar opens that. */
 export function withoutDialogs(scope: Scope, { rights, list$ }: ListViewContext): ListViewContext['rights'] {
@@ -84,7 +84,7 @@ export function makeGrowth(scope: Scope, { context, scene, surface, typing, crea
 
   async function waitFor(isThere: () => unknown): Promise<void> {
     const began = performance.now()
-    while (!isThere() && !scope.isEnded && performance.now() - began < longestWait)
+    while (!isThere() && !scope.isEnded && performance.now() - began < maxWaitMs)
       await new Promise(requestAnimationFrame)
   }
   const cardOf = ({ uuid }: ListEntry) => {

@@ -8,7 +8,7 @@ import { creationDragging } from './creation-drags'
 import type { MapHost } from './map-host'
 import { MapNode } from './map-node'
 import { idOfNode, nodeDragging, nodeSelector } from './node-dragging'
-import type { Box } from './scene'
+import type { NodeBox } from './scene'
 import { endKeyOf } from './typing-ahead'
 
 export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMindmapCanvas', (props, scope) => {
@@ -16,7 +16,7 @@ export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMind
   const { scene, surface, typing, drags } = host
   const { zoom$ } = surface
   const inSight$ = scene.followSight(surface.sight$)
-  const box$ = ObservableValue<Box | undefined>(undefined)
+  const box$ = ObservableValue<NodeBox | undefined>(undefined)
 
   /** Whoever types in a title keeps it, wherever the map is scrolled to. */
   let letGo = () => {}

@@ -7,13 +7,13 @@ import type { MapNode, Scene } from './scene'
 import type { Surface } from './surface'
 import type { EndKey } from './typing-ahead'
 
-export type Direction = 'left' | 'right' | 'up' | 'down'
+export type MapDirection = 'left' | 'right' | 'up' | 'down'
 
 export interface MapKeys {
   scene: Scene
   surface: Surface
   /** The node beside the one that was selected last, or the first one. */
-  findNext(pivot: string | undefined, direction: Direction): MapNode | undefined
+  findNext(pivot: string | undefined, direction: MapDirection): MapNode | undefined
   isMatch(node: MapNode): boolean
   canMove(): boolean
   /** Shows nodes there; nothing takes that back. */
@@ -46,7 +46,7 @@ export function listenForMapKeys(scope: Scope, { selection, rights, commands, li
     if (box) void surface.glideTo({ x: box.x + box.width / 2, y: box.y + box.height / 2 }, 200)
   }
 
-  function select(direction: Direction, isExtending: boolean): void {
+  function select(direction: MapDirection, isExtending: boolean): void {
     const pivot = uuids().at(-1)
     const from = findNode(pivot)
     const next = pivot !== undefined && !from ? undefined : keys.findNext(from?.id, direction)

@@ -4,7 +4,15 @@
  */
 import { type Observable, ObservableValue, type Point, peek, type Scope } from '#client/core'
 import type { NodeOffsets } from '#shared/views/map-nodes'
-import { type Box, doBoxesTouch, findSpots, leastNodeHeight, type MapNodes, nodeWidth, type Size } from './geometry'
+import {
+  doBoxesTouch,
+  findSpots,
+  type MapNodes,
+  minNodeHeightPx,
+  type NodeBox,
+  type NodeSize,
+  nodeWidth,
+} from './geometry'
 
 export * from './geometry'
 
@@ -28,7 +36,7 @@ export function makeScene(scope: Scope, { nodes$, offsets$, folded$ }: MapSource
   const shown$ = scope.ComputedObservableValue([nodes$, folded$], (nodes, folded) =>
     folded.size ? [...nodes.values()].filter(({ path }) => !path.some(id => folded.has(id))) : [...nodes.values()],
   )
-  const reach$ = scope.ComputedObservableValue([shown$, spots$], (shown, spots): Size => {
+  const reach$ = scope.ComputedObservableValue([shown$, spots$], (shown, spots): NodeSize => {
     let [width, height] = [0, 0]
     for (const { id } of shown) {
       const { x, y } = spots.get(id) as Point
@@ -49,7 +57,7 @@ export function makeScene(scope: Scope, { nodes$, offsets$, folded$ }: MapSource
     ...{ nodes$, offsets$, folded$, spots$, shown$, reach$ },
     heights$: heights$.readOnly(),
     /** Absent for a card that was never drawn. */
-    heightOf: (id: string) => heights$.getValue().get(id) ?? leastNodeHeight,
+    heightOf: (id: string) => heights$.getValue().get(id) ?? minNodeHeightPx,
     setHeight(id: string, height: number): void {
       if (heights.get(id) === height) return
       heights.set(id, height)
@@ -65,15 +73,15 @@ export function makeScene(scope: Scope, { nodes$, offsets$, folded$ }: MapSource
       change(1)
       return () => change(-1)
     },
-    boxOf(id: string): Box | undefined {
+    boxOf(id: string): NodeBox | undefined {
       const spot = peek(spots$).get(id)
-      return spot && { ...spot, width: nodeWidth, height: peek(heights$).get(id) ?? leastNodeHeight }
+      return spot && { ...spot, width: nodeWidth, height: peek(heights$).get(id) ?? minNodeHeightPx }
     },
     /** A node is in sight when any of the way from its parent to it is. */
-    followSight(sight$: Observable<Box>): Observable<readonly string[]> {
+    followSight(sight$: Observable<NodeBox>): Observable<readonly string[]> {
       const around$ = scope.ComputedObservableValue(
         [sight$],
-        ({ x, y, width, height }): Box => {
+        ({ x, y, width, height }): NodeBox => {
           const down = (value: number) => Math.floor(value / scrollStep) * scrollStep
           return {
             x: down(x) - margin,

@@ -16,14 +16,14 @@ import {
   tweenTranslate,
 } from '#client/core'
 import { pinchToZoom } from '#client/ui'
-import type { Box, Size } from './geometry'
+import type { NodeBox, NodeSize } from './geometry'
 
 interface SurfaceInputs {
   /** Its least size, in map units. */
-  size$: Observable<Size>
+  size$: Observable<NodeSize>
   /** What has to fit on it. */
-  reach$: Observable<Size>
-  root: Size
+  reach$: Observable<NodeSize>
+  root: NodeSize
   /** What `center` shows, where that is not the middle of the root. */
   middle?: Point
   zoom: { least: number; most: number; initial?: number }
@@ -38,7 +38,7 @@ const edge = 20
 /** In milliseconds without a turn of the wheel. */
 const gestureEnd = 200
 /** Smaller than this the titles on a phone can't be read. */
-const leastLegible = 0.5
+const minLegibleZoom = 0.5
 /** So near to full size people mean full size. */
 const magnetism = 0.04
 
@@ -51,7 +51,7 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
   const zoom$ = scope.ComputedObservableValue([pinched$], pinched =>
     Math.abs(pinched - 1) < magnetism ? 1 : Math.round(pinched * 1000) / 1000,
   )
-  const viewport$ = ObservableValue.withOptions<Size>({ width: 0, height: 0 }, { distinctUntilChanged: true })
+  const viewport$ = ObservableValue.withOptions<NodeSize>({ width: 0, height: 0 }, { distinctUntilChanged: true })
   const scroll$ = ObservableValue.withOptions<Point>({ x: 0, y: 0 }, { distinctUntilChanged: true })
   const grown = (reach: number, least: number) =>
     Math.max(least, reach > 0 ? 2 * step * Math.ceil((reach + margin) / step) : 0)
@@ -154,7 +154,7 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
     const reach = peek(reach$).width
     if (reach <= 0) return
     const whole = 2 * (reach - middleOfRoot.x) + 2 * edge
-    pinched$.setValue(Math.min(peek(zoom$), Math.max(width / whole, leastLegible)))
+    pinched$.setValue(Math.min(peek(zoom$), Math.max(width / whole, minLegibleZoom)))
   }
 
   function attach(element: HTMLElement) {
@@ -189,7 +189,7 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
     await tweenTranslate({ from, to: spot, duration, onTick: at => isStopped || showAt(at, middle()) })
   }
   /** Scrolls as little as it takes. */
-  function reveal(box: Box, padding = 40): void {
+  function reveal(box: NodeBox, padding = 40): void {
     const { zoom } = peek(canvas$)
     const { width, height } = peek(viewport$)
     const start = spotAt({ x: padding, y: padding })
@@ -225,7 +225,7 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
     /** What is in sight, in map units. */
     sight$: scope.ComputedObservableValue(
       [scroll$, viewport$, canvas$],
-      ({ x, y }, { width, height }, { center: { x: left, y: top }, zoom }): Box => ({
+      ({ x, y }, { width, height }, { center: { x: left, y: top }, zoom }): NodeBox => ({
         x: (x - left) / zoom,
         y: (y - top) / zoom,
         width: width / zoom,

@@ -16,7 +16,7 @@ import type { ListEntry, NewEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { MapHost } from './map-host'
 import { idOfNode, nodeSelector, rootTarget } from './node-dragging'
-import { leastNodeHeight, nodeWidth } from './scene'
+import { minNodeHeightPx, nodeWidth } from './scene'
 
 interface UnconnectedEntriesProps extends ListViewProps {
   host: MapHost
@@ -70,7 +70,7 @@ export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnco
         element: node ?? root ?? canvas,
         async onDrop() {
           const spot = surface.spotUnder(point)
-          const place = { x: Math.round(spot.x - nodeWidth / 2), y: Math.round(spot.y - leastNodeHeight / 2) }
+          const place = { x: Math.round(spot.x - nodeWidth / 2), y: Math.round(spot.y - minNodeHeightPx / 2) }
           put(row.key, idOfNode(node) ?? (root && rootTarget), node || root ? undefined : place)
           if (tavrikIsOnMobilePhone) onClose()
         },

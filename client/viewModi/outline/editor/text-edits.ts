@@ -1,15 +1,15 @@
 /** What keys and buttons do to the text of one block. Each answers with the new text and what is selected in it. */
-import type { Writing } from './text-history'
+import type { TypedText } from './text-history'
 
 const closing: Readonly<Record<string, string>> = { '(': ')', '[': ']' }
 
-export const replaceRange = ({ text }: Writing, from: number, to: number, words: string): Writing => {
+export const replaceRange = ({ text }: TypedText, from: number, to: number, words: string): TypedText => {
   const caret = from + words.length
   return { text: text.slice(0, from) + words + text.slice(to), start: caret, end: caret }
 }
 
 /** Brackets come in pairs, and are typed over. Nothing: the key does what it always does. */
-export function editBrackets(writing: Writing, key: string): Writing | undefined {
+export function editBrackets(writing: TypedText, key: string): TypedText | undefined {
   const { text, start, end } = writing
   if (closing[key]) {
     const wrapped = replaceRange(writing, start, end, key + text.slice(start, end) + closing[key])
@@ -24,7 +24,7 @@ export function editBrackets(writing: Writing, key: string): Writing | undefined
 }
 
 /** Without a selection the caret stands between the two marks. */
-export function wrapSelection(writing: Writing, prefix: string, postfix = prefix): Writing {
+export function wrapSelection(writing: TypedText, prefix: string, postfix = prefix): TypedText {
   const { text, start, end } = writing
   const wrapped = replaceRange(writing, start, end, prefix + text.slice(start, end) + postfix)
   const caret = wrapped.end - (start === end ? postfix.length : 0)
@@ -38,7 +38,7 @@ interface Markup {
   addTrailingAndLeadingSpace?: boolean
 }
 /** For the buttons over selected text: blanks at its ends stay outside, and the caret stands before the last mark. */
-export function insertMarkup(writing: Writing, { prefix, postfix, addTrailingAndLeadingSpace }: Markup): Writing {
+export function insertMarkup(writing: TypedText, { prefix, postfix, addTrailingAndLeadingSpace }: Markup): TypedText {
   const { text, start, end } = writing
   const before = addTrailingAndLeadingSpace && start > 0 && !/\s/.test(text[start - 1] ?? '') ? ' ' : ''
   const behind = addTrailingAndLeadingSpace && end < text.length && !/\s/.test(text[end] ?? '') ? ' ' : ''

@@ -7,7 +7,7 @@
  */
 import { moveInto, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { joinTexts, keepBothTexts } from '#shared/text/join-texts'
-import { makeTextHistory, type Writing } from './text-history'
+import { makeTextHistory, type TypedText } from './text-history'
 
 export interface WritingHost {
   canWrite(): boolean
@@ -16,7 +16,7 @@ export interface WritingHost {
   /** False: it was not taken, and the user knows why. */
   save(uuid: string, text: string): boolean
   /** The text without a name that is still being typed: saved now, that would make a page. */
-  getFinishedText(writing: Writing): string
+  getFinishedText(writing: TypedText): string
   /** The block went while somebody was there. `text`: what they had changed and not saved. */
   onLost(text: string): void
   /** The field leaves the blocks. */
@@ -32,7 +32,7 @@ export function makeWritingField(scope: Scope, host: WritingHost) {
   field.dir = 'auto'
   const focused$ = ObservableValue<string | null>(null)
   /** Also tells of a new selection. */
-  const writing$ = ObservableValue<Writing>({ text: '', start: 0, end: 0 })
+  const writing$ = ObservableValue<TypedText>({ text: '', start: 0, end: 0 })
   const history = makeTextHistory()
   /** As it was shown when the writing began, or was saved last. */
   let began = ''
@@ -41,14 +41,14 @@ export function makeWritingField(scope: Scope, host: WritingHost) {
   let isKeptOpen = false
   let isComposing = false
 
-  const read = (): Writing => ({ text: field.value, start: field.selectionStart, end: field.selectionEnd })
+  const read = (): TypedText => ({ text: field.value, start: field.selectionStart, end: field.selectionEnd })
   const isChanged = () => peek(focused$) !== null && field.value !== began
   function follow(): void {
     const writing = read()
     const { text, start, end } = peek(writing$)
     if (writing.text !== text || writing.start !== start || writing.end !== end) writing$.setValue(writing)
   }
-  function put({ text, start, end }: Writing): void {
+  function put({ text, start, end }: TypedText): void {
     if (field.value !== text) field.value = text
     field.setSelectionRange(start, end)
     follow()
@@ -154,7 +154,7 @@ export function makeWritingField(scope: Scope, host: WritingHost) {
   return {
     field,
     focused$: focused$.readOnly() as Observable<string | null>,
-    writing$: writing$.readOnly() as Observable<Writing>,
+    writing$: writing$.readOnly() as Observable<TypedText>,
     read,
     isChanged,
     isComposing: () => isComposing,
@@ -162,7 +162,7 @@ export function makeWritingField(scope: Scope, host: WritingHost) {
     close,
     commit,
     /** As if it had been typed. */
-    edit(writing: Writing | undefined): void {
+    edit(writing: TypedText | undefined): void {
       if (!writing) return
       put(writing)
       history.note(read())

@@ -19,7 +19,7 @@ import { updateEntry } from '#shared/entries/update'
 import { type NotebookElements, type NotebookKeys, notebookKeysOf } from '#shared/notebook/fields'
 import { isConnected, isPage } from '#shared/notebook/outline'
 import { foldTitle } from '#shared/notebook/titles'
-import type { AnyAction } from '../steps/actions'
+import type { OutlineAction } from '../steps/actions'
 
 /** What decisions about blocks are made from. */
 export interface NotesReader {
@@ -47,7 +47,7 @@ const rules: { readonly [Name in ActionName]?: (step: EntryStep, action: ActionO
     archiveEntries(step, { listId, listEntryUuids: [uuid] }),
 }
 
-interface Given {
+interface Input {
   list: List
   elements$: Observable<NotebookElements>
   currentUser$: Observable<User | null>
@@ -101,7 +101,7 @@ export class NotesCopy implements NotesReader {
   }
 
   /** Says which entries are other than before. When a rule refuses one of the actions, nothing has changed. */
-  apply(actions: readonly AnyAction[]): ReadonlySet<string> {
+  apply(actions: readonly OutlineAction[]): ReadonlySet<string> {
     const before = new Map<string, ListEntry | undefined>()
     const step = this.#openStep(before)
     try {
@@ -182,16 +182,16 @@ export interface Notes extends NotesReader {
   /** Counts the changes: a render or a computed value that reads it follows all entries. */
   readonly version$: Observable<number>
   /** Shows the changes at once and sends them after all earlier ones, as one step to undo. */
-  carryOut(actions: readonly AnyAction[], options?: Sending): Promise<unknown>
+  carryOut(actions: readonly OutlineAction[], options?: Sending): Promise<unknown>
   /** When all of them have reached the store. */
   whenSent(): Promise<unknown>
   isSending(): boolean
 }
 
 /** In milliseconds: then what the store has counts, even without a new entry that should be in there. */
-const longestWait = 5000
+const maxWaitMs = 5000
 
-export function openNotes(scope: Scope, { list, elements$, currentUser$, entries$ }: Given): Notes {
+export function openNotes(scope: Scope, { list, elements$, currentUser$, entries$ }: Input): Notes {
   const store = scope.service('TavrikStore')
   const copy = new NotesCopy(list, peek(elements$), () => peek(currentUser$))
   const version$ = ObservableValue(0)
@@ -213,7 +213,7 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
       for (const uuid of expected) if (late.has(uuid)) expected.delete(uuid)
       if (expected.size) {
         stopWaiting()
-        stopWaiting = scope.after(longestWait, () => settle(true))
+        stopWaiting = scope.after(maxWaitMs, () => settle(true))
         return
       }
     }
@@ -224,7 +224,7 @@ export function openNotes(scope: Scope, { list, elements$, currentUser$, entries
     if (copy.replace(entries).size) tellChange()
   }
 
-  async function send(actions: readonly AnyAction[], { isDivisible }: Sending = {}): Promise<void> {
+  async function send(actions: readonly OutlineAction[], { isDivisible }: Sending = {}): Promise<void> {
     const [only] = actions
     if (only && actions.length === 1) await store.dispatch(only as ActionObject)
     else
@@ -318,7 +318,7 @@ interface Shared {
 }
 const shared = new WeakMap<object, Map<number, Shared>>()
 
-function createdBy(actions: readonly AnyAction[]): string[] {
+function createdBy(actions: readonly OutlineAction[]): string[] {
   return actions.flatMap(given => {
     if (given.action === 'CREATE_LIST_ENTRY') return given.identifiers.uuid
     if (given.action === 'CREATE_SUBENTRY') return (given.payload.subentry as { uuid: string }).uuid

@@ -19,15 +19,15 @@ export interface StepContext {
 }
 
 /** Any of them, each with what belongs to it. */
-export type AnyAction = { [Name in ActionName]: ActionObject<Name> }[ActionName]
+export type OutlineAction = { [Name in ActionName]: ActionObject<Name> }[ActionName]
 
 /** Where the caret goes, and in which block. */
 export interface Focus {
   uuid: string
   caret: number
 }
-export interface Step {
-  actions: readonly AnyAction[]
+export interface OutlineStep {
+  actions: readonly OutlineAction[]
   /** What the server refuses of them leaves the others alone. */
   isDivisible?: boolean
   focus?: Focus
@@ -46,7 +46,7 @@ export function makeActions({ notes, findTaskTitle, taskList }: StepContext) {
   const now = () => new Date().toISOString()
 
   /** The values of each text, and what has to be done before they are saved. */
-  function prepare(...texts: readonly string[]): { values: EntryValues[]; first: AnyAction[] } {
+  function prepare(...texts: readonly string[]): { values: EntryValues[]; first: OutlineAction[] } {
     const findPageByTitle = (title: string) => notes.findPageByTitle(title)
     const { values, newPages, taskTitles } = planTexts(texts, { keys, findPageByTitle, findTaskTitle, createUUID })
     const pages = newPages.map(({ uuid, values: own }) => createPage(uuid, own))
@@ -118,7 +118,7 @@ export function makeActions({ notes, findTaskTitle, taskList }: StepContext) {
       payload: { deprecated_at: now() },
     }),
     /** Nothing where the text is stored already. */
-    write(entry: ListEntry, text: string): AnyAction[] {
+    write(entry: ListEntry, text: string): OutlineAction[] {
       if (text === (entry[keys.text] ?? '')) return []
       const { values, first } = prepare(text)
       const changed = pickBy(values[0] ?? {}, (value, key) => !isSameValue(value, entry[key as keyof ListEntry]))

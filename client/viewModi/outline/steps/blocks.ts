@@ -10,15 +10,15 @@ import { hasReferences, planRename, showTaskTitles } from '#shared/notebook/save
 import { isSameTitle } from '#shared/notebook/titles'
 import { createUUID } from '#shared/utils/random'
 import { childrenOf, findEntryAbove, hasChildren, parentOf } from '../notes/tree'
-import { type AnyAction, makeActions, type Step, type StepContext } from './actions'
+import { makeActions, type OutlineAction, type OutlineStep, type StepContext } from './actions'
 
 /** What is on the screen. */
-export interface Shown {
+export interface VisibleBlocks {
   root: ListEntry
   /** Those below the root in their order, without what collapsed blocks hide. */
   visible: readonly ListEntry[]
 }
-export interface Written {
+export interface EditedBlock {
   uuid: string
   text: string
   caret: number
@@ -33,7 +33,7 @@ export function makeSteps(context: StepContext) {
   const textOf = (entry: ListEntry) => entry[keys.text] ?? ''
   const depth = (entry: ListEntry) => depthOf(entry, keys)
 
-  const write = (uuid: string, text: string): Step | undefined => {
+  const write = (uuid: string, text: string): OutlineStep | undefined => {
     const entry = notes.get(uuid)
     if (!entry) return undefined
     return isPage(entry, keys)
@@ -45,7 +45,7 @@ export function makeSteps(context: StepContext) {
     return other !== undefined && other.uuid !== page.uuid && !isSameTitle(title, textOf(page))
   }
   /** All who refer to the page follow. Its title is no text with references of its own. */
-  function writeTitle(page: ListEntry, title: string): AnyAction[] {
+  function writeTitle(page: ListEntry, title: string): OutlineAction[] {
     if (title === textOf(page)) return []
     const referring = (page[keys.mentionedBy] ?? []).flatMap(uuid => notes.get(uuid) ?? [])
     return [
@@ -55,7 +55,7 @@ export function makeSteps(context: StepContext) {
   }
 
   /** As the first one below it, in the place of none. */
-  function createFirst(parent: ListEntry, text: string): Step {
+  function createFirst(parent: ListEntry, text: string): OutlineStep {
     const uuid = createUUID()
     const { values, first } = actions.prepare(text)
     return {
@@ -66,7 +66,7 @@ export function makeSteps(context: StepContext) {
   }
 
   /** Enter. The text is stored as it was written before, so that one undo joins it again. */
-  function split({ root, visible }: Shown, { uuid, text, caret }: Written): Step | undefined {
+  function split({ root, visible }: VisibleBlocks, { uuid, text, caret }: EditedBlock): OutlineStep | undefined {
     const entry = notes.get(uuid)
     if (!entry) return undefined
     const [before, after] = [text.slice(0, caret), text.slice(caret)]
@@ -101,7 +101,7 @@ export function makeSteps(context: StepContext) {
     context.canArchive?.() === false ? actions.write(entry, '') : [actions.archive(entry.uuid)]
 
   /** Backspace at the start. */
-  function joinWithAbove({ root, visible }: Shown, { uuid, text }: Written): Step | undefined {
+  function joinWithAbove({ root, visible }: VisibleBlocks, { uuid, text }: EditedBlock): OutlineStep | undefined {
     const entry = notes.get(uuid)
     const above = visible[indexOf(visible, uuid) - 1]
     if (!entry || !above || uuid === root.uuid || hasChildren(notes, entry)) return undefined
@@ -114,7 +114,7 @@ export function makeSteps(context: StepContext) {
   }
 
   /** Delete at the end. Below the root comes the first block. */
-  function joinWithBelow({ visible }: Shown, { uuid, text, caret }: Written): Step | undefined {
+  function joinWithBelow({ visible }: VisibleBlocks, { uuid, text, caret }: EditedBlock): OutlineStep | undefined {
     const entry = notes.get(uuid)
     const below = visible[indexOf(visible, uuid) + 1]
     if (!entry || !below || hasChildren(notes, below)) return undefined
@@ -131,7 +131,7 @@ export function makeSteps(context: StepContext) {
    * One level deeper or less deep. A block never becomes a page, never leaves the root, and goes at most one level
    * deeper than the one above it.
    */
-  function changeDepth(root: ListEntry, uuid: string, way: 1 | -1): Step | undefined {
+  function changeDepth(root: ListEntry, uuid: string, way: 1 | -1): OutlineStep | undefined {
     const entry = notes.get(uuid)
     const above = entry && findEntryAbove(notes, entry)
     if (!above) return undefined
@@ -146,7 +146,7 @@ export function makeSteps(context: StepContext) {
   }
 
   /** One row up or down, with all that lies below it. */
-  function move({ root, visible: all }: Shown, uuid: string, way: 1 | -1): Step | undefined {
+  function move({ root, visible: all }: VisibleBlocks, uuid: string, way: 1 | -1): OutlineStep | undefined {
     const visible = all.filter(entry => !entry[keys.parents]?.includes(uuid))
     const place = indexOf(visible, uuid)
     if (place < 0) return undefined
@@ -162,9 +162,9 @@ export function makeSteps(context: StepContext) {
   /** A pasted list. An empty block takes the first of them, so nothing that lies below it is lost. */
   function paste(
     root: ListEntry,
-    { uuid, text }: Written,
+    { uuid, text }: EditedBlock,
     lines: readonly { text: string; indentation: number }[],
-  ): Step | undefined {
+  ): OutlineStep | undefined {
     const entry = notes.get(uuid)
     const [firstLine] = lines
     if (!entry || !firstLine) return undefined
@@ -202,7 +202,7 @@ export function makeSteps(context: StepContext) {
   }
 
   /** An empty one at the end of what is shown. */
-  function append(root: ListEntry): Step {
+  function append(root: ListEntry): OutlineStep {
     const uuid = createUUID()
     const { values } = actions.prepare('')
     return {
@@ -213,7 +213,7 @@ export function makeSteps(context: StepContext) {
   }
 
   /** The page stands where the block refers to it from now on. Nothing while another page has that title. */
-  function toPage(uuid: string, title: string): Step | undefined {
+  function toPage(uuid: string, title: string): OutlineStep | undefined {
     const entry = notes.get(uuid)
     const parent = entry && parentOf(notes, entry)
     if (!parent || notes.findPageByTitle(title)) return undefined
@@ -239,7 +239,7 @@ export function makeSteps(context: StepContext) {
       ],
     }
   }
-  function toTask(uuid: string, title: string): Step | undefined {
+  function toTask(uuid: string, title: string): OutlineStep | undefined {
     const entry = notes.get(uuid)
     const { taskList } = context
     if (!entry || !taskList) return undefined
@@ -263,9 +263,9 @@ export function makeSteps(context: StepContext) {
 
   return {
     ...{ write, split, joinWithAbove, joinWithBelow, changeDepth, move, paste, append, createFirst, toPage, toTask },
-    archive: (uuid: string): Step => ({ actions: [actions.archive(uuid)] }),
+    archive: (uuid: string): OutlineStep => ({ actions: [actions.archive(uuid)] }),
     /** To the end of another page or block. */
-    moveBelow(uuid: string, target: ListEntry): Step | undefined {
+    moveBelow(uuid: string, target: ListEntry): OutlineStep | undefined {
       const isInside = target.uuid === uuid || target[keys.parents]?.includes(uuid)
       const last = childrenOf(notes, target).at(-1)
       return isInside ? undefined : { actions: [actions.move(uuid, (last ?? target).uuid, depth(target) + 1)] }
@@ -273,4 +273,4 @@ export function makeSteps(context: StepContext) {
     isTitleTaken,
   }
 }
-export type Steps = ReturnType<typeof makeSteps>
+export type OutlineSteps = ReturnType<typeof makeSteps>

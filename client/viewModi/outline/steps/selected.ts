@@ -2,7 +2,7 @@
 import type { ListEntry } from '#contract/entries'
 import { depthOf, findTopmost } from '#shared/notebook/outline'
 import { childrenOf, findEntryAbove, parentOf } from '../notes/tree'
-import { makeActions, type Step, type StepContext } from './actions'
+import { makeActions, type OutlineStep, type StepContext } from './actions'
 
 /** `selected`: in the order of the outline. */
 export function makeSelectedSteps(context: StepContext) {
@@ -27,7 +27,7 @@ export function makeSelectedSteps(context: StepContext) {
 
   return {
     /** Each run of neighbours stays together, where it is. Those that can't go are left out. */
-    changeDepth(root: ListEntry, selected: readonly ListEntry[], way: 1 | -1): Step {
+    changeDepth(root: ListEntry, selected: readonly ListEntry[], way: 1 | -1): OutlineStep {
       const moves = runsOf(findTopmost(selected, keys)).flatMap(run => {
         const above = run[0] && findEntryAbove(notes, run[0])
         const target = depthOf(run[0] as ListEntry, keys) + way
@@ -38,7 +38,7 @@ export function makeSelectedSteps(context: StepContext) {
       return { actions: moves }
     },
     /** Not the selection moves, but the neighbour that it passes. */
-    move(root: ListEntry, selected: readonly ListEntry[], way: 1 | -1): Step | undefined {
+    move(root: ListEntry, selected: readonly ListEntry[], way: 1 | -1): OutlineStep | undefined {
       const moved = findTopmost(selected, keys).filter(entry => entry[keys.parents]?.includes(root.uuid))
       const [first, last] = [moved[0], moved.at(-1)]
       const siblingOf = (entry: ListEntry, distance: 1 | -1) => {

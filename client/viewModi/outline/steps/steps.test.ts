@@ -7,7 +7,7 @@ import { foldTitle } from '#shared/notebook/titles'
 import { makeRandom } from '#shared/utils/random'
 import { NotesCopy } from '../notes/notes'
 import { walkBelow } from '../notes/tree'
-import type { Step, StepContext } from './actions'
+import type { OutlineStep, StepContext } from './actions'
 import { makeSteps } from './blocks'
 import { makeSelectedSteps } from './selected'
 
@@ -31,7 +31,7 @@ function open(outline: string) {
   const steps = makeSteps(context)
   const root = () => notes.get('page') as ListEntry
   const shown = () => ({ root: root(), visible: walkBelow(notes, root()).map(({ entry }) => entry) })
-  const take = (step: Step | undefined) => {
+  const take = (step: OutlineStep | undefined) => {
     if (step) notes.apply(step.actions)
     return step
   }

@@ -1,22 +1,22 @@
 /** Which of the things that can be referred to fit what was typed. */
-export interface Named<T> {
+export interface NamedItem<T> {
   item: T
   name: string
 }
 
 /** So many pages, blocks or tasks are offered. */
-const most = 10
+const maxSuggestions = 10
 
 /** Those that begin with the query come first, short ones before long ones. All others keep their order. */
-export function findFitting<T>(named: Iterable<Named<T>>, query: string): Named<T>[] {
+export function findFitting<T>(named: Iterable<NamedItem<T>>, query: string): NamedItem<T>[] {
   const wanted = query.toLowerCase()
-  const first: Named<T>[] = []
-  const others: Named<T>[] = []
+  const first: NamedItem<T>[] = []
+  const others: NamedItem<T>[] = []
   for (const each of named) {
     const name = each.name.toLowerCase()
     if (!name.includes(wanted)) continue
     if (name.startsWith(wanted)) first.push(each)
-    else if (others.length < most) others.push(each)
+    else if (others.length < maxSuggestions) others.push(each)
   }
-  return [...first.sort((one, other) => one.name.length - other.name.length), ...others].slice(0, most)
+  return [...first.sort((one, other) => one.name.length - other.name.length), ...others].slice(0, maxSuggestions)
 }

@@ -22,7 +22,7 @@ import { rectAtCharacter } from '../editor/caret-lines'
 import { replaceRange } from '../editor/text-edits'
 import type { OutlineController } from '../outline-controller'
 import { makeInsertions } from './insertions'
-import { findFitting, type Named } from './matching'
+import { findFitting, type NamedItem } from './matching'
 
 type Answer = readonly Suggestion[] | undefined
 
@@ -48,7 +48,7 @@ export function suggestWhileWriting(
     return match && insertions.find(match.query).map(insertion => ({ ...at(match), ...insertion.offer(match) }))
   }
 
-  function* pagesByName(): Generator<Named<ListEntry>> {
+  function* pagesByName(): Generator<NamedItem<ListEntry>> {
     for (const item of peek(entries.pages$)) {
       const name = outline.textOf(notes.get(item.uuid)).trim()
       if (name) yield { item, name }
@@ -87,7 +87,7 @@ export function suggestWhileWriting(
     }))
   }
 
-  function* blocksByName(): Generator<Named<ListEntry>> {
+  function* blocksByName(): Generator<NamedItem<ListEntry>> {
     for (const item of peek(entries.connectedListEntries$)) {
       const name = isPage(item, notes.keys) ? '' : outline.textOf(notes.get(item.uuid))
       if (name && item.uuid !== peek(writing.focused$)) yield { item, name }
@@ -123,7 +123,7 @@ export function suggestWhileWriting(
   }
 
   const { context } = outline
-  function* tasksByName(titleKey: `${string}_text`): Generator<Named<ListEntry>> {
+  function* tasksByName(titleKey: `${string}_text`): Generator<NamedItem<ListEntry>> {
     for (const item of peek(entries.taskListEntriesByUuid$).values()) {
       const name = item[titleKey]
       if (name && !item.deprecated_at) yield { item, name }

@@ -39,7 +39,7 @@ const usualWidths: Readonly<Record<TimeUnit, number>> = { day: 58, week: 140, mo
 /** The canvas in pixels, or in screens where those are wide: each new part of it interrupts a swipe on some devices. */
 const canvas = { least: 16_000, screens: 8 }
 /** In pixels. What is further away is shown at once, without a ride. */
-const longestRide = 2000
+const maxRideMs = 2000
 const rideMs = 250
 
 export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptions) {
@@ -120,7 +120,7 @@ export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptio
     const column = columnNow(day)
     const ahead = column - peek(firstColumn$)
     const [from, to] = [peek(scrollLeft$), Math.max(ahead * peek(columnWidth$) - peek(fixedWidth$), 0)]
-    const isNear = ahead > 0 && to > 0 && to < peek(maxScrollLeft$) && Math.abs(to - from) <= longestRide
+    const isNear = ahead > 0 && to > 0 && to < peek(maxScrollLeft$) && Math.abs(to - from) <= maxRideMs
     if (allowAnimation && isNear) {
       void tween({ from, to, duration: rideMs, onTick: left => scope.isEnded || scrollLeft$.setValue(left) })
       return
