@@ -43,8 +43,13 @@ const makeWidgets = () => {
     { type: 'monthOverview', settings: { ...ofAll, virtualFilterTree: {} } },
   ]
   return widgets.map((widget, index) => ({
-    ...{ ...widget, uuid: createUUID(), title: `Widget ${index}` },
-    ...{ columns: 4, height: 300, offsetColumns: (index % 3) * 4, offsetTop: Math.floor(index / 3) * 300 },
+    ...widget,
+    uuid: createUUID(),
+    title: `Widget ${index}`,
+    columns: 4,
+    height: 300,
+    offsetColumns: (index % 3) * 4,
+    offsetTop: Math.floor(index / 3) * 300,
   }))
 }
 
@@ -55,7 +60,8 @@ async function weighFigures(count: number): Promise<number> {
   const listId = ((await app.act('CREATE_LIST', {}, given)) as List).id
   const uuidOf = (role: string) =>
     readElements(app.runtime.database, listId).find(({ resourceRole }) => resourceRole === role)?.uuid
-  const [title, dueDate] = [uuidOf('title'), uuidOf('dueDate')]
+  const title = uuidOf('title')
+  const dueDate = uuidOf('dueDate')
   const dayOf = (index: number) => new Date(Date.now() + ((index % 60) - 30) * 86_400_000).toISOString().slice(0, 10)
   for (let start = 0; start < count; start += 500) {
     const entries = Array.from({ length: 500 }, (_, index) => ({
@@ -92,7 +98,8 @@ async function weighFigures(count: number): Promise<number> {
 /** With `each`: every file of the default one, measured once. */
 export default async function dashboards(args: string[]): Promise<Figure[]> {
   if (args.includes('each')) return measureBytes(true, 'dashboard')
-  const [few, many] = [await weighFigures(500), await weighFigures(50_000)]
+  const few = await weighFigures(500)
+  const many = await weighFigures(50_000)
   return [
     { name: 'dashboard-bytes', value: many / few, note: `${many} against ${few} bytes` },
     ...(await measureBytes(false, 'dashboard')),

@@ -30,7 +30,8 @@ export default async function documents(): Promise<Figure[]> {
     return { workspaceId, text, press, save }
   }
   type Document = Awaited<ReturnType<typeof makeDocument>>
-  const [long, short] = [await makeDocument(5000), await makeDocument(10)]
+  const long = await makeDocument(5000)
+  const short = await makeDocument(10)
 
   /** Milliseconds for one of some, each taken by itself. */
   async function timeServer({ press, save }: Document): Promise<number> {

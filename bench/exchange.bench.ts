@@ -51,7 +51,8 @@ export default async function exchange(): Promise<Figure[]> {
       await others
       waits.push(longest)
     }
-    const [whole, longest] = [median(wholes), median(waits)]
+    const whole = median(wholes)
+    const longest = median(waits)
     return { name, value: longest / whole, note: `${longest.toFixed(0)} ms of ${whole.toFixed(0)} ms` }
   }
 
@@ -61,7 +62,8 @@ export default async function exchange(): Promise<Figure[]> {
     let listId = 0
     const importing = await stall('import-stall', async () => {
       const { list } = await ask('POST', `workspaces/${workspaceId}/lists/import/csv`, {
-        ...{ list: { name: 'Deliveries' }, csvString },
+        list: { name: 'Deliveries' },
+        csvString,
       })
       listId = list.id
     })

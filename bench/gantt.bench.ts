@@ -35,12 +35,10 @@ async function makePlan({ act, runtime }: App, workspaceId: number, rows: number
     readElements(runtime.database, listId).find(
       ({ elementcategory }) => elementcategory === elementcategoriesByName[type].id,
     ) as ListElement
-  const [date, tree, dependencies, persons] = [
-    field('Date'),
-    field('Subentries'),
-    field('Dependencies'),
-    field('Persons'),
-  ]
+  const date = field('Date')
+  const tree = field('Subentries')
+  const dependencies = field('Dependencies')
+  const persons = field('Persons')
   const title = readElements(runtime.database, listId).find(({ isPrimary }) => isPrimary) as ListElement
   await act(
     'CREATE_LIST_ELEMENT',
@@ -117,7 +115,8 @@ async function timeOfDrag(page: Page, plan: Plan): Promise<number> {
   const bar = page.locator(`.tavrik-gantt-view__bar[data-gantt-entry="${plan.dragged}"]`)
   const place = await bar.boundingBox()
   if (!place) throw new Error('The bar that is to be dragged is not in sight')
-  const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
+  const x = place.x + place.width / 2
+  const y = place.y + place.height / 2
   await page.mouse.move(x, y)
   await page.mouse.down()
   await page.mouse.move(x + 12, y)

@@ -34,7 +34,8 @@ export default async function lists(): Promise<Figure[]> {
     await page.waitForFunction('window.measureCards')
     return page.evaluate(`measureCards(${count})`)
   }
-  const [one, all] = [await measure(1), await measure(many)]
+  const one = await measure(1)
+  const all = await measure(many)
   await browser.close()
   await server.close()
   rmSync(out, { recursive: true })

@@ -32,10 +32,12 @@ function place(nodes: Map<string, MapNode>): number {
 }
 
 export default async function maps(): Promise<Figure[]> {
-  const [few, many] = [branches(1000), branches(2000)]
+  const few = branches(1000)
+  const many = branches(2000)
   place(many)
   const times = Array.from({ length: 15 }, () => [place(few), place(many)] as const)
-  const [single, double] = [median(times.map(([time]) => time)), median(times.map(([, time]) => time))]
+  const single = median(times.map(([time]) => time))
+  const double = median(times.map(([, time]) => time))
   return [
     { name: 'placement', value: double / single, note: `${double.toFixed(1)} ms against ${single.toFixed(1)} ms` },
   ]

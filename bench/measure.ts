@@ -31,6 +31,7 @@ export async function compare<T>(
   if (!isEqual(await ours(), await plain())) throw new Error(`${name}: the two sides do not give the same result`)
   const times: [number, number][] = []
   for (let count = 0; count < 5; count++) times.push([await time(ours, 1), await time(plain, 1)])
-  const [own, other] = [median(times.map(([value]) => value)), median(times.map(([, value]) => value))]
+  const own = median(times.map(([value]) => value))
+  const other = median(times.map(([, value]) => value))
   return { name, value: own / other, note: `${own.toFixed(2)} ms against ${other.toFixed(2)} ms` }
 }

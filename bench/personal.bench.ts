@@ -9,7 +9,8 @@ import { readElements } from '../server/elements/elements'
 import type { Figure } from './measure'
 import { openApp } from './reads/app'
 
-const [listCount, tasksPerList] = [50, 4]
+const listCount = 50
+const tasksPerList = 4
 
 export default async function personal(): Promise<Figure[]> {
   const app = await openApp()
@@ -21,7 +22,8 @@ export default async function personal(): Promise<Figure[]> {
     const listId = id as number
     const uuidOf = (role: string) =>
       readElements(app.runtime.database, listId).find(({ resourceRole }) => resourceRole === role)?.uuid
-    const [title, dueDate] = [uuidOf('title'), uuidOf('dueDate')]
+    const title = uuidOf('title')
+    const dueDate = uuidOf('dueDate')
     const entries = Array.from({ length: tasksPerList }, (_, task) => ({
       uuid: createUUID(),
       ...toValue(`${title}_text`, `Task ${task} of ${number}`),

@@ -26,10 +26,8 @@ export default async function serverLists(): Promise<Figure[]> {
   const data = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
   let server = await start({ port: 0, data })
   const token = accounts(server.runtime).signInSample()
-  const [small, large] = [
-    await makeList(server.runtime, [token], 1000),
-    await makeList(server.runtime, [token], 100_000),
-  ]
+  const small = await makeList(server.runtime, [token], 1000)
+  const large = await makeList(server.runtime, [token], 100_000)
   const stage = readElements(server.runtime.database, large.listId).find(({ resourceRole }) => resourceRole === 'stage')
 
   async function forgetLists() {
@@ -84,9 +82,11 @@ export default async function serverLists(): Promise<Figure[]> {
   })
 
   await changeMany(large)
-  const [inSmall, inLarge] = [await changeMany(small), await changeMany(large)]
+  const inSmall = await changeMany(small)
+  const inLarge = await changeMany(large)
   await createMany(large)
-  const [createdInSmall, createdInLarge] = [await createMany(small), await createMany(large)]
+  const createdInSmall = await createMany(small)
+  const createdInLarge = await createMany(large)
   await server.stop()
   rmSync(data, { recursive: true })
   const noteOfCreation = `${(createdInLarge / 30).toFixed(2)} ms against ${(createdInSmall / 30).toFixed(2)} ms in 1,000`

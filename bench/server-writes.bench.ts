@@ -73,6 +73,7 @@ export default async function serverWrites(): Promise<Figure[]> {
   }
   await program.stop()
   rmSync(data, { recursive: true })
-  const [own, other] = [median(connected), median(alone)]
+  const own = median(connected)
+  const other = median(alone)
   return [{ name: 'server-writes', value: own / other, note: `${own.toFixed(2)} ms against ${other.toFixed(2)} ms` }]
 }

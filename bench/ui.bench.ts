@@ -43,7 +43,8 @@ async function scroll(page: Page): Promise<Scrolled> {
     }
     requestAnimationFrame(look)
   })
-  const [began, busyBefore] = [performance.now(), await busyTime()]
+  const began = performance.now()
+  const busyBefore = await busyTime()
   for (let part = 0; part < 1; part = (performance.now() - began) / 1000 / seconds) {
     await page.mouse.move(handle.x, handle.top + (handle.bottom - handle.top) * (1 - Math.abs(part * 2 - 1)))
     await new Promise(resolve => setTimeout(resolve, 8))
@@ -101,10 +102,8 @@ export default async function ui(): Promise<Figure[]> {
   await browser.close()
   await server.close()
   rmSync(out, { recursive: true })
-  const [own, other] = [
-    median(sides.map(({ ours }) => ours.perFrame)),
-    median(sides.map(({ plain }) => plain.perFrame)),
-  ]
+  const own = median(sides.map(({ ours }) => ours.perFrame))
+  const other = median(sides.map(({ plain }) => plain.perFrame))
   return [
     { name: 'scroll-100000', value: own / other, note: `${own.toFixed(2)} ms a frame against ${other.toFixed(2)} ms` },
     { name: 'rows-in-page', value: Math.max(...sides.map(({ ours }) => ours.mostRows)) },

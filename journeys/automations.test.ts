@@ -19,7 +19,11 @@ async function open() {
   const fields = await ask('GET lists/:listAllId/elements', list)
   const uuidOf = (role: string) => fields.find(({ resourceRole }) => resourceRole === role)?.uuid as string
   return {
-    ...{ ask, list, uuidOf, organizationId, listId: made.id },
+    ask,
+    list,
+    uuidOf,
+    organizationId,
+    listId: made.id,
     // So wide that list, automation and step stand side by side.
     page: await app.visit(`/c/${made.shortId}/goods`, { viewport: { width: 1440, height: 900 } }),
     addEntry: (title: string) =>

@@ -139,7 +139,8 @@ test('what a colleague changes, archives and adds at random is counted in every 
 
 test('a colleague sees columns moved and deleted, and no entry is gone', async () => {
   const { visit, uuids } = await openBoard({ columns: 4, count: 60 })
-  const [mara, jonas] = [await visit('mara'), await visit('jonas')]
+  const mara = await visit('mara')
+  const jonas = await visit('jonas')
   const columns = (page: Page) =>
     page
       .getByRole('region')

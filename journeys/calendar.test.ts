@@ -17,7 +17,8 @@ async function openCalendar(today: string, timezoneId: string, view: 'week' | 'm
   const opened = await openList({ client })
   const { ask, list, listId, field, runtime, signInSample, url } = opened
   const act = runtime.actAs({ user: (await ask('GET auth/currentuser')) as User })
-  const [title, date] = [field('title').uuid, field('dueDate').uuid]
+  const title = field('title').uuid
+  const date = field('dueDate').uuid
   act(
     'CREATE_LIST_VIEW',
     { listId, uuid: createUUID() },
@@ -44,7 +45,10 @@ async function openCalendar(today: string, timezoneId: string, view: 'week' | 'm
     )
   }
   return {
-    ...{ ...opened, act, page, read },
+    ...opened,
+    act,
+    page,
+    read,
     add: (name: string, values: DateValues) =>
       act(
         'CREATE_LIST_ENTRY',
@@ -68,7 +72,8 @@ async function openCalendar(today: string, timezoneId: string, view: 'week' | 'm
 async function drag(page: Page, dragged: Locator, target: Locator, point = { x: 60, y: 60 }): Promise<void> {
   // Until it stands still: entries come after their days, and what was dropped last finds its place.
   await dragged.hover()
-  const [from, to] = [await dragged.boundingBox(), await target.boundingBox()]
+  const from = await dragged.boundingBox()
+  const to = await target.boundingBox()
   if (!from || !to) throw new Error('Both have to be in sight')
   const start = { x: from.x + 60, y: from.y + from.height / 2 }
   await page.mouse.move(start.x, start.y)

@@ -12,7 +12,8 @@ const textsIn = (page: Page) => page.locator('.tavrik-chat__text').allInnerTexts
 
 /** The private chat of Mara and Jonas, who know each other from a list. */
 async function openPrivateChat(app: App) {
-  const [mara, jonas] = [app.signIn(), app.signIn(app.signInSample('jonas'))]
+  const mara = app.signIn()
+  const jonas = app.signIn(app.signInSample('jonas'))
   const { id: jonasId, uuid: userUUID } = await jonas('GET auth/currentuser')
   const workspaceAllId = (await mara('POST workspaces', { name: 'Team' })).id
   await mara('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), userUUID }, { workspaceAllId })

@@ -4,7 +4,8 @@ import { openApp } from './testing'
 
 test('a comment with a file that is written without a connection arrives, and the answer to it is told and kept on the device', async () => {
   const app = await openApp()
-  const [mara, jonas] = [app.signIn(), app.signIn(app.signInSample('jonas'))]
+  const mara = app.signIn()
+  const jonas = app.signIn(app.signInSample('jonas'))
   const workspaceAllId = (await mara('POST workspaces', { name: 'Team' })).id
   const listId = (await mara('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId })).id
   const list = { listAllId: listId }

@@ -99,7 +99,8 @@ test('a version brings a paragraph back for both, a comment stays on its words, 
   const access = { uuid: createUUID(), roleId: 'workspaceAdmin' }
   const userUUID = userOf(signInSample('jonas'))?.uuid
   await act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { ...access, userUUID })
-  const [mara, jonas] = [await enter('mara'), await enter('jonas')]
+  const mara = await enter('mara')
+  const jonas = await enter('jonas')
   await textOf(mara).click()
   await mara.keyboard.type('First point')
   await mara.keyboard.press('Enter')

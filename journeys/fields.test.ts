@@ -18,7 +18,10 @@ async function open(resourceType: 'database' | 'taskList') {
   const list = { listAllId: id }
   const readFields = () => ask('GET lists/:listAllId/elements', list)
   return {
-    ...{ app, ask, list, readFields },
+    app,
+    ask,
+    list,
+    readFields,
     path: `/c/${shortId}/goods`,
     findField: async (name: string) => (await readFields()).find(field => field.name === name),
     readEntries: () => ask('POST lists/:listAllId/entries/filter', {}, list),
@@ -34,7 +37,8 @@ async function openSettings(page: Page, tab: string): Promise<void> {
 test('a field of every type is made with its default, shows in another window, and fills new entries', async () => {
   const { app, path, readFields, readEntries } = await open('database')
   // So wide that no column waits beyond the edge.
-  const [page, beside] = [await app.visit(path), await app.visit(path, { viewport: { width: 3200, height: 800 } })]
+  const page = await app.visit(path)
+  const beside = await app.visit(path, { viewport: { width: 3200, height: 800 } })
   const dialog = page.getByRole('dialog')
   const check = (name: RegExp) => dialog.getByRole('checkbox', { name }).check()
   /** By the name of the type, which the field keeps. */

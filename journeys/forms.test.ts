@@ -112,7 +112,8 @@ test('an order with two items, one of them removed again, and a file makes one o
   const app = await openApp()
   const { ask, lists } = await openLists(app, ['Orders', 'Items'])
   const [orders, items] = lists as [(typeof lists)[number], (typeof lists)[number]]
-  const [listOfItems, files] = [createUUID(), createUUID()]
+  const listOfItems = createUUID()
+  const files = createUUID()
   async function addField(
     uuid: string,
     type: 'References' | 'Files' | 'Persons',

@@ -40,7 +40,7 @@ async function openTree() {
     page.locator(`[entry-uuid="${entry}"][data-column="${field}"]`).filter({ visible: true })
   const findField = async (name: string) =>
     (await ask('GET lists/:listAllId/elements', list)).find(field => field.name === name)?.uuid as string
-  return { ...{ app, hours, leaf, branch, tree, cellOf, findField }, path: `/c/${shortId}` }
+  return { app, hours, leaf, branch, tree, cellOf, findField, path: `/c/${shortId}` }
 }
 
 test('the open hours of a tree are typed as a formula, and follow what others tick and what was changed offline', async () => {

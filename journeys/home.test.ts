@@ -396,7 +396,8 @@ test('offline names change and the rest waits; the archive restores and deletes'
 
 test('a folder keeps files, says when they did not load, and makes a dashboard of former widgets', async () => {
   const { app, ask, idOf, errors, visit } = await openHome()
-  const [studio, widgets] = [{ workspaceAllId: idOf('Studio') }, [{ type: 'note' }]]
+  const studio = { workspaceAllId: idOf('Studio') }
+  const widgets = [{ type: 'note' }]
   await ask('PUT workspaces/:workspaceAllId', { settings: { projectsWidgets: widgets, kept: true } }, studio)
   const page = await visit()
   const { main, link, namesIn, answer, command } = screenOf(page)

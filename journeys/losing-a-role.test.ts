@@ -7,7 +7,8 @@ test('a role that is given to a group, and then taken away, opens and closes the
   const ask = app.signIn()
   const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
   const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId })).id
-  const [mara, jonas] = [await app.visit('/profile'), await app.visitAs('jonas', '/profile')]
+  const mara = await app.visit('/profile')
+  const jonas = await app.visitAs('jonas', '/profile')
   for (const page of [mara, jonas]) await page.waitForFunction(() => globalThis.tavrik)
   const told: boolean[] = []
   await jonas.exposeFunction('tell', (isPermitted: boolean) => told.push(isPermitted))

@@ -51,7 +51,8 @@ test('a meeting goes on when its beginner leaves, shows afterwards what was said
         route.fulfill({ contentType: 'text/javascript', body: `(${setUpClient})()` }),
       ),
     )
-  const [mara, jonas] = [await open('mara'), await open('jonas')]
+  const mara = await open('mara')
+  const jonas = await open('jonas')
 
   await press(mara, 'Start a meeting')
   await waitForRoom(mara, 'visible')

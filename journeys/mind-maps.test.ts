@@ -15,14 +15,16 @@ const mapOf = (page: Page) => {
     node,
     /** From the parent's corner, as the map keeps it: where it is scrolled to makes no difference. */
     async placeOf(title: string, from: string) {
-      const [box, other] = [await node(title).boundingBox(), await node(from).boundingBox()]
+      const box = await node(title).boundingBox()
+      const other = await node(from).boundingBox()
       return box && other && { x: Math.round(box.x - other.x), y: Math.round(box.y - other.y) }
     },
     async drag(title: string, x: number, y: number) {
       // Until the map stands still.
       await card(title).hover()
       const box = await card(title).boundingBox()
-      const [left, top] = [(box?.x ?? 0) + 10, (box?.y ?? 0) + 5]
+      const left = (box?.x ?? 0) + 10
+      const top = (box?.y ?? 0) + 5
       await page.mouse.move(left, top)
       await page.mouse.down()
       await page.mouse.move(left + x, top + y, { steps: 5 })
@@ -53,7 +55,8 @@ async function open(list: string) {
     await page.getByRole('region', { name: /map/i }).waitFor()
     return page
   }
-  const [mara, jonas] = [await enter('mara'), await enter('jonas')]
+  const mara = await enter('mara')
+  const jonas = await enter('jonas')
   return { mara, jonas, here: mapOf(mara), there: mapOf(jonas) }
 }
 
@@ -82,7 +85,8 @@ test('a former map grows for both, keeps the last edit, and moves to the new kin
   await here.grow('Sugar', 'Maple')
   await there.node('Maple').waitFor()
   await there.drag('Flowers', 0, 40)
-  const [before, names] = [await there.placeOf('Flowers', 'Coffee'), ['Maple', 'Lime', 'Hazelnut', 'Flowers', 'Coffee']]
+  const before = await there.placeOf('Flowers', 'Coffee')
+  const names = ['Maple', 'Lime', 'Hazelnut', 'Flowers', 'Coffee']
   // Nobody waits before he leaves.
   await jonas.reload()
   await there.node('Flowers').waitFor()

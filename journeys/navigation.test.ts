@@ -100,7 +100,8 @@ async function findViolations(page: Page, within: string): Promise<string[]> {
 
 test('with a mouse people open, reorder, nest and take back, and every window follows', slowly, async () => {
   const { ask, id, errors, visit } = await openStudio()
-  const [page, other] = [await visit(), await visit()]
+  const page = await visit()
+  const other = await visit()
   await row(other, 'Rebrand').click()
   await showsPlace(other, 'Clients/Rebrand')
   expect(await row(other, 'Rebrand').getAttribute('aria-current')).toBe('page')
@@ -207,7 +208,8 @@ test(
   async () => {
     const { ask, id, errors, visit } = await openStudio()
     await ask('POST workspaces', { name: 'Bills', parentWorkspaceId: id('Studio') })
-    const [page, other] = [await visit(), await visit()]
+    const page = await visit()
+    const other = await visit()
     const toasts = page.locator('.ui-toast')
     /** The other window shows what the server has. */
     const bothShow = (expected: string) => Promise.all([page, other].map(each => showsTree(each, expected)))

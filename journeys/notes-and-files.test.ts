@@ -10,7 +10,8 @@ const note = '<p>Two words</p><table><tbody><tr><td>1</td></tr></tbody></table><
 
 test('a note keeps its table and picture, and a file that is picked offline arrives once after a reload', async () => {
   const { url, faults, ask, list, listId, field, signInSample } = await openList({ client })
-  const [notes, files] = [field('notes').uuid, field('files').uuid]
+  const notes = field('notes').uuid
+  const files = field('files').uuid
   const uuid = createUUID()
   const values = {
     ...toValue(`${field('title').uuid}_text`, 'Plan'),

@@ -253,7 +253,8 @@ test('a batch that is refused changes nothing, is asked about after a restart to
 test('an upload that a crash breaks off goes on after the restart, and is there once with all its bytes', async () => {
   const device = await openDevice()
   const { faults, milk, field, url, jonas } = device
-  const [elementUUID, length] = [field('files').uuid, 3_000_000]
+  const elementUUID = field('files').uuid
+  const length = 3_000_000
   const session = await device.page.context().newCDPSession(device.page)
   await session.send('Network.emulateNetworkConditions', {
     offline: false,
@@ -309,7 +310,8 @@ test('a password is in no database, log, event or error, whatever becomes of its
       tavrik.onQueueChange(queue => told.push(structuredClone(queue)))
       const note = (answer: Promise<unknown>) =>
         answer.catch(error => ({ ...error, message: error.message, stack: error.stack })).then(each => told.push(each))
-      const [uuid, options] = [crypto.randomUUID(), { waitForServerResponse: true, manualErrorHandling: true }]
+      const uuid = crypto.randomUUID()
+      const options = { waitForServerResponse: true, manualErrorHandling: true }
       const share = (providerData: object) =>
         tavrik.dispatch(
           {

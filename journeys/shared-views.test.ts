@@ -26,7 +26,8 @@ test('views are named, put in order and deleted for everybody, by those who may'
   const path = `/w/${workspace.shortId}`
   const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
   const tabsOf = (page: Page) => page.getByRole('tablist', { name: 'Views' }).getByRole('tab').allInnerTexts()
-  const [page, reader] = [await app.visit(path), await app.visitAs('jonas', path)]
+  const page = await app.visit(path)
+  const reader = await app.visitAs('jonas', path)
   for (const each of [page, reader]) {
     await tab(each, 'Done').click()
     await each.locator('[role=tab][aria-selected=true]').filter({ hasText: 'Done' }).waitFor()
@@ -42,7 +43,8 @@ test('views are named, put in order and deleted for everybody, by those who may'
 
   // Until they stand still.
   await tab(page, 'All').hover()
-  const [dragged, first] = [await tab(page, 'All').boundingBox(), await tab(page, 'Today').boundingBox()]
+  const dragged = await tab(page, 'All').boundingBox()
+  const first = await tab(page, 'Today').boundingBox()
   if (!dragged || !first) throw new Error('Both have to be in sight')
   await page.mouse.move(dragged.x + 20, dragged.y + 10)
   await page.mouse.down()

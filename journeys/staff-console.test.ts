@@ -15,7 +15,9 @@ const answer = (page: Page, name: string) => page.getByRole('alertdialog').getBy
 
 test('staff find an organization by an address, and move a workspace and a person into it', async () => {
   const { visit, signIn, signInSample } = await openApp()
-  const [mara, jonas, amira] = [signIn(), signIn(signInSample('jonas')), signIn(signInSample('amira'))]
+  const mara = signIn()
+  const jonas = signIn(signInSample('jonas'))
+  const amira = signIn(signInSample('amira'))
   const { id: workspaceId = 0 } = await mara('POST workspaces', { name: 'Posters' })
   const { organizationId } = await jonas('GET auth/currentuser')
 

@@ -22,7 +22,8 @@ test('an answer, the reminders, the followers and the repetition go along with a
     await details(page).getByText('Plants').first().waitFor()
     return page
   }
-  const [mara, jonas] = [await visit('mara'), await visit('jonas')]
+  const mara = await visit('mara')
+  const jonas = await visit('jonas')
   const everything = readHanging(task)
   await feed(jonas).getByRole('textbox').click()
   await jonas.keyboard.type('I have read it')

@@ -25,7 +25,8 @@ test('a change and its undo show in a second window and to a second person, whos
   await ask('POST lists/:listAllId/accesses', { ...access, roleId: 'listUser' }, list)
 
   const path = `/c/${shortId}/tasks`
-  const [mara, jonas] = [await app.visit(path), await app.visitAs('jonas', path)]
+  const mara = await app.visit(path)
+  const jonas = await app.visitAs('jonas', path)
   await cell(mara, 'Milk').waitFor()
   const beside = await mara.context().newPage()
   await beside.goto(app.url + path)

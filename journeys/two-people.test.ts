@@ -45,7 +45,8 @@ async function workTogether(place: string): Promise<void> {
   }
   const mara = await enter('mara')
   const jonas = await enter('jonas')
-  const [here, there] = [tableOf(mara), tableOf(jonas)]
+  const here = tableOf(mara)
+  const there = tableOf(jonas)
 
   // Each sees what the other does, as it comes.
   await here.write('Shelf audit', '€ 900.00', 'Budget', '950')

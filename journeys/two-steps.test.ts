@@ -65,7 +65,8 @@ test('an unsent change outlasts a start at which the areas of the store do not c
     page.addInitScript(() => localStorage.setItem('tavrik-sdk-thread', 'dedicated')),
   )
   await page.getByLabel('Full name').waitFor()
-  const [save, areas] = [/users\/me$/, /store-areas-/]
+  const save = /users\/me$/
+  const areas = /store-areas-/
   await page.route(save, () => {})
   await page.evaluate(() => tavrik.dispatch(tavrik.currentUser().update({ fullname: 'Mara Holm' })))
 

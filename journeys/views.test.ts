@@ -24,7 +24,8 @@ const card = (page: Page, title: string) => page.locator('.tavrik-badge').filter
 const dragBehind = async (page: Page, dragged: Locator, target: Locator, sideways = 0) => {
   // Until it stands still.
   await dragged.hover()
-  const [from, to] = [await dragged.boundingBox(), await target.boundingBox()]
+  const from = await dragged.boundingBox()
+  const to = await target.boundingBox()
   if (!from || !to) throw new Error('Both have to be in sight')
   await page.mouse.move(from.x + 100, from.y + from.height / 2)
   await page.mouse.down()

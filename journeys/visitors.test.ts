@@ -19,7 +19,9 @@ test.each([
   const add = (text: string) =>
     ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...toValue(`${title?.uuid}_text`, text) }, list)
   await add('Milk')
-  const [uuid, path, isPublic] = [createUUID(), `/c/${shortId}/groceries`, way === 'public link']
+  const uuid = createUUID()
+  const path = `/c/${shortId}/groceries`
+  const isPublic = way === 'public link'
   const access = { ...list, accessAllId: uuid }
   const providerData = { name: 'Neighbours', password: createUUID() }
   if (isPublic) await ask('PUT lists/:listAllId/publish', { roleId: 'listUser' }, list)

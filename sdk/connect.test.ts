@@ -60,7 +60,8 @@ async function open(others?: LockInfo[], isKeeper = false) {
   everybody.addEventListener('message', event => {
     page = (event as MessageEvent).data.page
   })
-  const [onMessage, onStore] = [vi.fn(), vi.fn()]
+  const onMessage = vi.fn()
+  const onStore = vi.fn()
   connect({ place: 'dedicated', settings: {} as never, onMessage, onStore, isWaiting: () => true })
   await vi.advanceTimersByTimeAsync(0)
   const giveLine = () => call({ type: 'line', page, store: 'one', build })

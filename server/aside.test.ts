@@ -246,7 +246,8 @@ test('an automation is set off only by what its author sees today, and says when
   )
   const countCopies = async () =>
     (await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: copies.id })).length
-  const [one, other] = [await addEntry('Tea'), await addEntry('Milk')]
+  const one = await addEntry('Tea')
+  const other = await addEntry('Milk')
   await changePrice(one.uuid, 3000)
   await vi.waitFor(async () => expect(await countCopies()).toBe(1), 10_000)
 

@@ -226,7 +226,8 @@ function tellChecklists({ valueFrom, valueTo }: Value): SentenceEnd {
   const [before, after] = [valueFrom, valueTo].map(value => (value ?? []) as Named[]) as [Named[], Named[]]
   const lacking = (some: Named[], others: Named[]) =>
     some.filter(({ uuid }) => !others.some(each => each.uuid === uuid))
-  const [added, removed] = [lacking(after, before), lacking(before, after)]
+  const added = lacking(after, before)
+  const removed = lacking(before, after)
   if (added.length === 1 && !removed.length) return ['UPDATE_ENTRY.CREATE_CHECKLIST', { added: added[0]?.name }]
   if (removed.length === 1 && !added.length) return ['UPDATE_ENTRY.DELETE_CHECKLIST', { removed: removed[0]?.name }]
   return ['UPDATE_ENTRY.UPDATE_CHECKLISTS']
@@ -266,8 +267,10 @@ function tellUpdate(_: ChangedThings, activity: Row, options: SentenceOptions): 
   const fallback = from ? 'UPDATE_ENTRY.DEFAULT_FROM' : 'UPDATE_ENTRY.DEFAULT'
   const plainTail = !options.detailed && to === '' ? 'UPDATE_ENTRY.CLEAR' : fallback
   if (!severalKeys.includes(key)) return [plainTail, values]
-  const [textsFrom, textsTo] = [change.valueFromAsStrings ?? [], change.valueToAsStrings ?? []]
-  const [added, removed] = [difference(textsTo, textsFrom), difference(textsFrom, textsTo)]
+  const textsFrom = change.valueFromAsStrings ?? []
+  const textsTo = change.valueToAsStrings ?? []
+  const added = difference(textsTo, textsFrom)
+  const removed = difference(textsFrom, textsTo)
   return [
     bulkTailOf(change, added, removed) ?? plainTail,
     { ...values, added: added.join(', '), removed: removed.join(', ') },

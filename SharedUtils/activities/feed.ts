@@ -68,7 +68,8 @@ export const parentUuidsOf = (activities: readonly Activity[]): string[] =>
 /** A page out of all that a feed's places hold. */
 export function pageOf(held: readonly Activity[], question: FeedQuestion, level: ChatLevel): ActivityPage {
   const { filter, includeDeprecatedActivities = true, includeParentActivities } = question
-  const [text, levels] = [question.query?.toLowerCase(), levelsOf(question)]
+  const text = question.query?.toLowerCase()
+  const levels = levelsOf(question)
   const isShown = (activity: Activity) =>
     levels.includes(activity.created_in) &&
     passesFilter(activity, filter, level) &&

@@ -103,7 +103,9 @@ const restrictions = {
   },
 } as const
 
-const [listId, workspaceId, organizationId] = [integer, integer, integer]
+const listId = integer
+const workspaceId = integer
+const organizationId = integer
 /** Each answers with all accesses of its place. */
 const result = type<readonly Access[]>()
 const ofList = { resource: 'ACCESSES_PER_LIST', identifiers: { listId }, result } as const
@@ -129,11 +131,9 @@ export const accessActions = actions({
 })
 export const usualPublicRoleId = 'readOnlyListUser'
 
-const [all, created, changed] = [
-  { answer: type<Accesses>() },
-  { answer: type<CreatedAccess>() },
-  { answer: type<ChangedAccess>() },
-]
+const all = { answer: type<Accesses>() }
+const created = { answer: type<CreatedAccess>() }
+const changed = { answer: type<ChangedAccess>() }
 
 export const accessRequests = requests({
   /**

@@ -68,7 +68,8 @@ function apply(value: DateValue, change: Exclude<DateChange, { type: 'unschedule
 const clockAt = ({ day, minute }: { day: number; minute: number }) => day * dayLength + minute * minuteLength
 
 function spanOf(value: DateValue, zone: Zone): Span | null {
-  const [start, end] = [startOf(value, zone), endOf(value, zone)]
+  const start = startOf(value, zone)
+  const end = endOf(value, zone)
   return start === null || end === null ? null : { start: zone.wallClock(start), end: zone.wallClock(end) }
 }
 

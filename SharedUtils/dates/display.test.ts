@@ -45,11 +45,9 @@ test.each([
 
 const german = { dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm' } as const
 const american = { dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A' } as const
-const [morning, noon, nextMidnight] = [
-  '2024-05-13T07:05:00.000Z',
-  '2024-05-13T10:00:00.000Z',
-  '2024-05-13T22:00:00.000Z',
-]
+const morning = '2024-05-13T07:05:00.000Z'
+const noon = '2024-05-13T10:00:00.000Z'
+const nextMidnight = '2024-05-13T22:00:00.000Z'
 test.each([
   ['a day', { startDate: '2024-05-13', userSettings: german }, '13.05.2024'],
   ['days', { startDate: '2024-05-13', endDate: '2024-05-14', userSettings: german }, '13.05.2024 - 14.05.2024'],

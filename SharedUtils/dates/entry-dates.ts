@@ -81,7 +81,8 @@ export function getDurationDiff(question: DateOfEntry & { unit?: string }): numb
   const { unit } = validateParameters(question, durationOfEntry)
   const zone = getZone(question.timezone)
   const value = dateValueOf(question)
-  const [start, end] = [startOf(value, zone), endOf(value, zone)]
+  const start = startOf(value, zone)
+  const end = endOf(value, zone)
   if (start === null || end === null) return 0
   const known = findDurationUnit(unit) ?? 'millisecond'
   if (!value.hasTime && known === 'day') return countDays(start, end, zone)
@@ -94,7 +95,8 @@ export function getNumberOfSpanningDays(question: DateOfEntry): number {
   validateParameters(question, dateOfEntry)
   const zone = getZone(question.timezone)
   const value = dateValueOf(question)
-  const [start, end] = [startOf(value, zone), endOf(value, zone)]
+  const start = startOf(value, zone)
+  const end = endOf(value, zone)
   if (start === null || end === null) return 0
   const startDay = dayAt(zone.wallClock(start))
   if (dayAt(zone.wallClock(end)) === startDay) return 1
@@ -113,7 +115,8 @@ export function getNumberOfSpanningDays(question: DateOfEntry): number {
 export function getDaysOfEntry(question: DateOfEntry): { firstDay: number; lastDay: number } | null {
   const zone = getZone(question.timezone)
   const value = dateValueOf(question)
-  const [start, end] = [startOf(value, zone), endOf(value, zone)]
+  const start = startOf(value, zone)
+  const end = endOf(value, zone)
   if (start === null || end === null) return null
   const firstDay = dayAt(zone.wallClock(start))
   const days = value.hasTime ? countUnits(start, end, 'day', zone) : countDays(start, end, zone)

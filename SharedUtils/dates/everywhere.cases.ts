@@ -26,7 +26,8 @@ const clockChanges = [
 ] as const
 
 const changeCases = clockChanges.flatMap(([timezone, dayBefore, day, dayAfter, before, after]): DateCase[] => {
-  const [first, last] = [Date.parse(`${day}T00:00${before}`), Date.parse(`${day}T23:59:59.999${after}`)]
+  const first = Date.parse(`${day}T00:00${before}`)
+  const last = Date.parse(`${day}T23:59:59.999${after}`)
   const anEntry = (uuid: string, date: string | number): ListEntry => ({
     listId: 1,
     uuid,

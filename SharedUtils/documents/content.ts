@@ -140,7 +140,8 @@ function childrenOf(parent: Y.XmlFragment, depth: number): RichText[] {
   return parent.toArray().flatMap(node => {
     if (node instanceof Y.XmlText) return node.toDelta().map(toText)
     if (!(node instanceof Y.XmlElement)) return refuse('A document holds elements and texts only')
-    const [attrs, content] = [node.getAttributes(), childrenOf(node, depth + 1)]
+    const attrs = node.getAttributes()
+    const content = childrenOf(node, depth + 1)
     return {
       type: node.nodeName,
       ...(Object.keys(attrs).length > 0 && { attrs }),

@@ -3,7 +3,10 @@ import type { Category } from '#contract/lists'
 import { joinFieldChanges, narrowFieldChange, withOtherSettings } from './change-settings'
 
 const category = (uuid: string, more: Partial<Category> = {}): Category => ({
-  ...{ uuid, name: uuid, colorHex: '#000000', deprecated_at: null },
+  uuid,
+  name: uuid,
+  colorHex: '#000000',
+  deprecated_at: null,
   ...more,
 })
 const field = (predefinedCategories: Category[], more = {}, businessData = { categories: [] as number[] }) => ({

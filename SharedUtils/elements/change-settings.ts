@@ -43,7 +43,8 @@ function findChangedParts(before: Category | undefined, after: Category): string
 }
 
 function findChangedCategories(held: readonly Category[], given: readonly Category[]): string[] {
-  const [heldByUuid, givenByUuid] = [byUuid(held), byUuid(given)]
+  const heldByUuid = byUuid(held)
+  const givenByUuid = byUuid(given)
   const inFormerOrder = [
     ...held.filter(({ uuid }) => givenByUuid.has(uuid)),
     ...given.filter(({ uuid }) => !heldByUuid.has(uuid)),
@@ -59,7 +60,8 @@ export function narrowFieldChange<Change extends FieldChange>(held: FieldSetting
   const areNamed = categoriesOf(change.elementData).every(({ uuid }) => uuid)
   if (change.changedSettings || !areNamed) return change
   const changedSettings = settings.flatMap(part => {
-    const [before, after] = [(held[part] ?? {}) as Settings, change[part] as Settings]
+    const before = (held[part] ?? {}) as Settings
+    const after = change[part] as Settings
     const names = union(Object.keys(before), Object.keys(after)).filter(
       name => name !== order && !isEqual(before[name] ?? null, after[name] ?? null),
     )
@@ -73,9 +75,11 @@ export function narrowFieldChange<Change extends FieldChange>(held: FieldSetting
 function changeCategories(held: readonly Category[], given: readonly Category[], changed: ReadonlySet<unknown>) {
   // Other programs may leave the uuids to the server, and then mean all that they bring.
   if (!given.every(({ uuid }) => uuid)) return given
-  const [heldByUuid, givenByUuid] = [byUuid(held), byUuid(given)]
+  const heldByUuid = byUuid(held)
+  const givenByUuid = byUuid(given)
   const choose = (uuid: string) => {
-    const [theirs, mine] = [heldByUuid.get(uuid), givenByUuid.get(uuid)]
+    const theirs = heldByUuid.get(uuid)
+    const mine = givenByUuid.get(uuid)
     if (!theirs || !mine || changed.has(uuid)) return mine ?? theirs
     return {
       ...theirs,

@@ -179,7 +179,8 @@ function compileChange(
   if (![value, replaceWith].every(given => bulk.isReadable(given, data)))
     throw new TavrikError('API_VALIDATION_FAILED', `The value for the ${type} field can't be read`)
   const key = `${element.uuid}_${bulk.key}` as const
-  const [given, replacing] = [bulk.read(value, data), bulk.read(replaceWith, data)]
+  const given = bulk.read(value, data)
+  const replacing = bulk.read(replaceWith, data)
   const isSingle = element.elementData?.multiple === false
   return (entry: ListEntry): EntryValues | undefined => {
     const held = bulk.read(entry[key as keyof EntryValues], data)

@@ -106,7 +106,8 @@ export function checkEntryValues(values: object, fields: Readonly<Record<string,
   const findForm = (name: string): Test | undefined => {
     if (Object.hasOwn(formOfRecord, name)) return formOfRecord[name as keyof EntryRecord]
     const place = name.indexOf('_')
-    const [uuid, key] = [name.slice(0, place), name.slice(place + 1)]
+    const uuid = name.slice(0, place)
+    const key = name.slice(place + 1)
     const field = Object.hasOwn(fields, uuid) ? (fields[uuid] as ListElement) : undefined
     const type = field && elementcategoriesById[field.elementcategory]
     if (!type || !Object.hasOwn(type.businessDataDefinition, key)) return undefined

@@ -230,7 +230,8 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
     makeUuid = createUUID,
     sees = () => true,
   } = move
-  const [from, to] = [readRules(step, listId), readRules(step, targetListId)]
+  const from = readRules(step, listId)
+  const to = readRules(step, targetListId)
   const fields = pairFields(from, to, suggestionsMap).filter(pair =>
     pair.every(element => move.isSeen?.(element) ?? true),
   )

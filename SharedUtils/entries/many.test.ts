@@ -256,7 +256,10 @@ describe('to another list', () => {
       }))
       createSubentries(data, { listId, uuid: 'a', listElementUuid: 'sub', subentryWrappers })
       moveEntriesToList(data, {
-        ...{ listId, listEntryUuids: ['a'], targetListId: 2, listEntryUuidMap: { a: uuidOf(1) } },
+        listId,
+        listEntryUuids: ['a'],
+        targetListId: 2,
+        listEntryUuidMap: { a: uuidOf(1) },
         suggestionsMap: { title: 'name', sub },
         deprecateSourceEntries: true,
       })

@@ -10,9 +10,12 @@ type Items = readonly Checklist['items'][number][]
 export function mergeChecklists(present: readonly Checklist[], { checklists, seen }: ChecklistsChange): Checklist[] {
   if (isEqual(present, seen)) return [...checklists]
   const byUuid = (all: readonly Checklist[]) => new Map(all.map(each => [each.uuid, each]))
-  const [presentByUuid, seenByUuid, wantedByUuid] = [byUuid(present), byUuid(seen), byUuid(checklists)]
+  const presentByUuid = byUuid(present)
+  const seenByUuid = byUuid(seen)
+  const wantedByUuid = byUuid(checklists)
   const merged = checklists.flatMap(wanted => {
-    const [now, before] = [presentByUuid.get(wanted.uuid), seenByUuid.get(wanted.uuid)]
+    const now = presentByUuid.get(wanted.uuid)
+    const before = seenByUuid.get(wanted.uuid)
     // Two changes that each made the list: what the other one wrote into it stays.
     if (!before) return now && !isEqual(now, wanted) ? mergeChecklist(now, wanted, { ...now, items: [] }) : wanted
     // One that somebody removed stays away, unless something was written into it since.
@@ -30,9 +33,11 @@ function mergeChecklist(present: Checklist, wanted: Checklist, seen: Checklist):
 }
 
 function mergeItems(present: Items, wanted: Items, seen: Items): Checklist['items'] {
-  const [mine, theirs] = [findAgain(seen, wanted), findAgain(seen, present)]
+  const mine = findAgain(seen, wanted)
+  const theirs = findAgain(seen, present)
   const merged = seen.map((before, index) => {
-    const [own, other] = [wanted[mine[index] ?? -1], present[theirs[index] ?? -1]]
+    const own = wanted[mine[index] ?? -1]
+    const other = present[theirs[index] ?? -1]
     if (!own) return undefined
     const isRenamed = own.text !== before.text
     if (!other) return isRenamed ? { ...own } : undefined
@@ -49,7 +54,8 @@ function mergeItems(present: Items, wanted: Items, seen: Items): Checklist['item
   }
   const known = mine.filter(place => place >= 0)
   const hasMoved = known.some((place, index) => place < (known[index - 1] ?? 0))
-  const [own, others] = [linesOf(wanted, mine), linesOf(present, theirs)]
+  const own = linesOf(wanted, mine)
+  const others = linesOf(present, theirs)
   return hasMoved ? insertNew(own, others) : insertNew(others, own)
 }
 

@@ -30,12 +30,19 @@ test.each<[string, EntryValues, boolean, EntryValues]>([
   const there = { title: 'name', kind: 'sort' }
   const move = { deprecateSourceEntries: true, sees: () => sees }
   const [away] = moveEntriesToList(data, {
-    ...{ ...move, listId: 1, targetListId: 2, listEntryUuids: ['label'], suggestionsMap: there },
+    ...move,
+    listId: 1,
+    targetListId: 2,
+    listEntryUuids: ['label'],
+    suggestionsMap: there,
   })
   const uuid = away?.uuid as string
   updateEntry(data, { listId: 2, uuid, values: changed })
   const [back] = moveEntriesToList(data, {
-    ...{ ...move, listId: 2, targetListId: 1, listEntryUuids: [uuid] },
+    ...move,
+    listId: 2,
+    targetListId: 1,
+    listEntryUuids: [uuid],
     suggestionsMap: { name: 'title', sort: 'kind' },
   })
   expect(back).toMatchObject({ title_text: 'Label', ...expected })

@@ -44,7 +44,8 @@ export function makeSchedule(
   const zone = getZone(timezone)
   function daysOf(listEntry: ListEntry): DependencyDays | undefined {
     const question = { listEntry, listElement: dates, timezone }
-    const [start, end] = [getStartDate(question), getEndDate(question)]
+    const start = getStartDate(question)
+    const end = getEndDate(question)
     return start === null || end === null
       ? undefined
       : { s: dayAt(zone.wallClock(start)), f: dayAt(zone.wallClock(end)) }

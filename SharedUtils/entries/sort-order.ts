@@ -40,7 +40,8 @@ export function makeOrderBehind(
     if (!nearest || row.compare(entry, nearest) * direction < 0) nearest = entry
   }
   if (!anchor) return nearest ? stepFrom(row.orderOf(nearest), -direction * row.step) : start
-  const [before, behind] = [row.orderOf(anchor), nearest && row.orderOf(nearest)]
+  const before = row.orderOf(anchor)
+  const behind = nearest && row.orderOf(nearest)
   if (behind === undefined) return stepFrom(before, row.step)
   const mean = (before + behind) / 2
   return mean > before && mean < behind ? mean : spreadAround(row, anchor)
@@ -59,7 +60,8 @@ function spreadAround(row: SortableRow, anchor: ListEntry): number {
   const place = inOrder.filter(entry => row.compare(entry, anchor) <= 0).length
   const orderAt = (index: number) => row.orderOf(inOrder[index] as ListEntry)
   for (let reach = maxSpread / 2; ; reach *= 2) {
-    const [from, to] = [Math.max(place - reach, 0), Math.min(place + reach, inOrder.length)]
+    const from = Math.max(place - reach, 0)
+    const to = Math.min(place + reach, inOrder.length)
     const spread = inOrder.slice(from, to)
     // At the ends of the row there is all the room one needs.
     const lowest = from > 0 ? orderAt(from - 1) : orderAt(0) - spread.length

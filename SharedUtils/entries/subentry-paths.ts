@@ -87,7 +87,8 @@ export function valuesOfRoot(
 export function makeSegmentBetween(before: string, behind: string | undefined): string {
   if (!behind) return writeSegment(Number(before.slice(0, baseLengthOfHierarchyValue)) + 1)
   const length = Math.max(2 * baseLengthOfHierarchyValue, before.length + 1, behind.length + 1)
-  const [from, to] = [BigInt(before.padEnd(length, '0')), BigInt(behind.padEnd(length, '0'))]
+  const from = BigInt(before.padEnd(length, '0'))
+  const to = BigInt(behind.padEnd(length, '0'))
   const digits = String(before ? (from + to) / 2n : to - 1n).padStart(length, '0')
   return digits.replace(/0+$/, '').padEnd(baseLengthOfHierarchyValue, '0')
 }

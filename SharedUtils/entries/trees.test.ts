@@ -34,7 +34,8 @@ const without = (lines: readonly Line[], uuid: string) =>
   lines.toSpliced(placeOf(lines, uuid), endOf(lines, placeOf(lines, uuid)) - placeOf(lines, uuid))
 
 function move(lines: readonly Line[], uuid: string, anchor: string | null, depth: number): Line[] {
-  const [from, to] = [placeOf(lines, uuid), endOf(lines, placeOf(lines, uuid))]
+  const from = placeOf(lines, uuid)
+  const to = endOf(lines, placeOf(lines, uuid))
   const shift = depth - (lines[from]?.depth ?? 0)
   const left = lines.toSpliced(from, to - from)
   let place = anchor === null ? 0 : placeOf(left, anchor) + 1

@@ -81,8 +81,11 @@ export function undosOfSubtasks(
     action: 'BULK_ACTION_LIST_ENTRIES',
     identifiers: { listId },
     payload: {
-      ...{ listElementId, bulkAction: 'set', value: entries[0]?.[key] ?? [] },
-      ...{ listEntryUuids: uuidsOf(entries), keepsSubtasks: true },
+      listElementId,
+      bulkAction: 'set',
+      value: entries[0]?.[key] ?? [],
+      listEntryUuids: uuidsOf(entries),
+      keepsSubtasks: true,
     },
   }))
 }

@@ -29,7 +29,9 @@ function joinIds(versions: Versions): unknown {
   const lists = versions.map(ids => ids ?? [])
   if (!lists.every(Array.isArray)) return versions[2]
   const [began, stored, written] = lists as [unknown[], unknown[], unknown[]]
-  const [wasThere, isThere, isWritten] = [new Set(began), new Set(stored), new Set(written)]
+  const wasThere = new Set(began)
+  const isThere = new Set(stored)
+  const isWritten = new Set(written)
   const isKept = (id: unknown) =>
     isWritten.has(id) ? isThere.has(id) || !wasThere.has(id) : isThere.has(id) && !wasThere.has(id)
   const isInOrder = isEqual(

@@ -137,7 +137,8 @@ test('an entry knows its files, also after the last one went', () => {
   createEntry(data, { listId, uuid: 'a', values: {} })
   const where = { listId, uuid: 'a', elementUuid: 'files' }
   const aFile = (id: number) => ({ id, fileName: `${id}.png` }) as StoredFile
-  const [plan, photo] = [aFile(7), aFile(8)]
+  const plan = aFile(7)
+  const photo = aFile(8)
   addFilesToEntry(data, { ...where, files: [plan] })
   updateFileOfEntry(data, { ...where, fileId: 7, updateParams: { fileName: 'plan.png' } })
   expect(addFilesToEntry(data, { ...where, files: [plan, photo] })).toMatchObject({

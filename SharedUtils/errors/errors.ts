@@ -624,7 +624,11 @@ export class TavrikError extends Error {
     const { name, code, statusCode } = TavrikErrorCodes[this.key]
     const { message, description, details, refusedAction } = this
     return {
-      ...{ name, code, statusCode, message, description },
+      name,
+      code,
+      statusCode,
+      message,
+      description,
       ...(details && { details }),
       ...(refusedAction && { refusedAction }),
     }

@@ -89,7 +89,8 @@ export function compileDateField(term: FilterTerm, context: FilterContext, listE
       if (date.length === 'YYYY-MM-DD'.length && !listEntry[endDateKey] && !listEntry[durationKey])
         return date >= firstDay && date <= lastDay
       const question = { listEntry, listElement, timezone }
-      const [start, end] = [getStartDate(question), getEndDate(question)]
+      const start = getStartDate(question)
+      const end = getEndDate(question)
       return start !== null && end !== null && start <= to && end >= from
     }
   })

@@ -76,7 +76,8 @@ const compileTermByType: { readonly [Name in FieldTypeName]?: CompileTerm } = {
   },
 
   Files(term, element) {
-    const [filesKey, dataKey] = [keyOf(element, 'files'), keyOf(element, 'filesData')]
+    const filesKey = keyOf(element, 'files')
+    const dataKey = keyOf(element, 'filesData')
     if (term.modus === filterTermModi.EMPTY)
       return entry => !(entry[filesKey] as readonly number[] | null | undefined)?.length
     const matches = compileModus({ query: term.text, primaryType: 'text', modusServerName: modusOf(term) })
@@ -96,13 +97,12 @@ const compileTermByType: { readonly [Name in FieldTypeName]?: CompileTerm } = {
   },
 
   Subentries(term, element) {
-    const [connectedKey, pathKey, parentsKey] = [
-      keyOf(element, 'connected'),
-      keyOf(element, 'path'),
-      keyOf(element, 'parents'),
-    ]
+    const connectedKey = keyOf(element, 'connected')
+    const pathKey = keyOf(element, 'path')
+    const parentsKey = keyOf(element, 'parents')
     const { connected, ancestorUuid, includeAncestor, path } = term
-    const [lower, upper] = [term.lower ?? 0, term.upper ?? Number.POSITIVE_INFINITY]
+    const lower = term.lower ?? 0
+    const upper = term.upper ?? Number.POSITIVE_INFINITY
     const matches = path
       ? compileModus({ query: path, primaryType: 'text', modusServerName: modusOf(term) })
       : undefined

@@ -258,7 +258,8 @@ test.each(['Africa/Cairo', 'Australia/Sydney', 'America/New_York'])(
         },
       }
       const isMet = compileFilter(filter, { ...context, currentUser: { id: 7, timezone } })
-      const [start, hours] = [Date.parse(dateFrom), 3_600_000]
+      const start = Date.parse(dateFrom)
+      const hours = 3_600_000
       for (const moment of [start - 24 * hours, start, start + 24 * hours]) {
         const day = { due_date: new Date(moment).toISOString().slice(0, 10) }
         expect(isMet(day as NewEntry), `${dateFrom} ${day.due_date}`).toBe(
@@ -308,8 +309,10 @@ function makeModel(seed: number) {
 type ModelEntry = ReturnType<ReturnType<typeof makeModel>['entry']>
 
 function meetsTerm(term: FilterTerm, entry: ModelEntry): boolean {
-  const [text, query] = [entry.title_text.toLowerCase(), (term.text ?? '').toLowerCase()]
-  const [held, wanted] = [entry.stage_categories, term.filterCategories ?? []]
+  const text = entry.title_text.toLowerCase()
+  const query = (term.text ?? '').toLowerCase()
+  const held = entry.stage_categories
+  const wanted = term.filterCategories ?? []
   if (term.elementId === idOf('title'))
     return term.modus === 'equals'
       ? text === query
@@ -339,7 +342,8 @@ test.each([1, 2, 3])('random trees, alone and combined, find what a plain readin
   const model = makeModel(seed)
   const entries = Array.from({ length: 50 }, model.entry)
   for (let round = 0; round < 300; round++) {
-    const [a, b] = [model.tree(), model.tree()]
+    const a = model.tree()
+    const b = model.tree()
     for (const [filter, expected] of [
       [a, (entry: ModelEntry) => meetsTree(a, entry)],
       [combineFilterTrees(a, b), (entry: ModelEntry) => meetsTree(a, entry) && meetsTree(b, entry)],
@@ -400,7 +404,8 @@ test.each<[what: string, field: Field | null, term: FilterTerm, entry: object, f
 })
 
 test('a new entry stays in the view in which it was made, whatever date the view asks for', () => {
-  const [dateFrom, dateTo] = ['2031-05-01T04:00:00.000Z', '2031-05-03T03:59:59.999Z']
+  const dateFrom = '2031-05-01T04:00:00.000Z'
+  const dateTo = '2031-05-03T03:59:59.999Z'
   const dates = [
     ...Object.values(dateTimeFilterModi).map(dateType => ({ dateType, dateFrom })),
     { dateType: dateTimeFilterModi.CUSTOM, dateTo },

@@ -54,8 +54,10 @@ test('a form comes out as it was designed, can be taken back, and keeps what two
   for (let seed = 1; seed <= 100; seed++) {
     const said = `seed ${seed}`
     const random = makeRandom(seed * 7919)
-    const [ana, ben] = [design(start, 'Ana', random), design(start, 'Ben', random)]
-    const [first, second] = [send(start, ana), send(start, ben)]
+    const ana = design(start, 'Ana', random)
+    const ben = design(start, 'Ben', random)
+    const first = send(start, ana)
+    const second = send(start, ben)
     const alone = changeForm(start, first)
     expect(alone, said).toEqual(ana)
     expect(changeForm(alone, undoOfFormChange(start, first)), said).toEqual(start)

@@ -172,7 +172,8 @@ export function findMentions(text: string, title: string): { start: number; end:
   )
   const references = parseReferences(text)
   return [...text.matchAll(pattern)].flatMap(({ index, 0: match, groups }) => {
-    const [start, end] = [index, index + match.length]
+    const start = index
+    const end = index + match.length
     const isPartOfWord =
       (letter.test(match[0] ?? '') && letter.test(text[start - 1] ?? '')) ||
       (letter.test(match.at(-1) ?? '') && letter.test(text[end] ?? ''))

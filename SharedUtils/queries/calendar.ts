@@ -70,10 +70,12 @@ export async function readCalendarDays(
 ): Promise<TotalsPerDay & { listEntries: ListEntry[] }> {
   const zone = getZone(sources[0]?.list.currentUser?.timezone)
   const dayOf = (moment: number) => dayAt(zone.wallClock(moment))
-  const [spanStart, spanEnd] = [dayOf(span.from), dayOf(span.to)]
+  const spanStart = dayOf(span.from)
+  const spanEnd = dayOf(span.to)
   // An entry can touch each day of many years: counting in numbers alone takes a millisecond for a million.
   const makeCounts = () => new Uint32Array(Math.max(0, spanEnd - spanStart + 1))
-  const [totals, filteredTotals] = [makeCounts(), makeCounts()]
+  const totals = makeCounts()
+  const filteredTotals = makeCounts()
   const listEntries: ListEntry[] = []
   for (const source of sources) {
     await pause()

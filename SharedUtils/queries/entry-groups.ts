@@ -35,7 +35,8 @@ function compileGrouping(list: ReadableList, grouping: Grouping, now: number): R
   const find = (id: number | null | undefined) => list.elements.find(element => element.id === id)
   const timezone = list.currentUser?.timezone
   if (grouping.by === 'taskStatus') {
-    const [taskData, dateElement] = [readTaskStatus(find(grouping.stageElementId)), find(grouping.dateElementId)]
+    const taskData = readTaskStatus(find(grouping.stageElementId))
+    const dateElement = find(grouping.dateElementId)
     return entry => [getTaskStatusForEntry({ entry, dateElement, taskData, now, timezone }).id]
   }
   const element = find(grouping.elementId)
@@ -58,7 +59,8 @@ function compileGrouping(list: ReadableList, grouping: Grouping, now: number): R
     return entry => {
       const start = getStartDate(dateOf(entry))
       if (start === null) return [null]
-      const [first, last] = [dayOf(start), dayOf(getEndDate(dateOf(entry)) ?? start)]
+      const first = dayOf(start)
+      const last = dayOf(getEndDate(dateOf(entry)) ?? start)
       return [last < today ? 'overdue' : first <= today + lastDayOfWeek ? 'week' : 'future']
     }
   }

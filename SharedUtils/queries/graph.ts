@@ -107,10 +107,12 @@ export function readGraph(
     const figures = series.map(({ identifier, work }) => [identifier, work(groups.get(key) ?? [])])
     return { ...(axis?.isTime ? { date: key as string } : { groupName: key }), ...Object.fromEntries(figures) }
   })
-  const [minimum, maximum] = [keys[0], keys.at(-1)]
+  const minimum = keys[0]
+  const maximum = keys.at(-1)
   return {
     graphData,
-    ...{ total, filteredTotal: entries.length },
+    total,
+    filteredTotal: entries.length,
     minAndMaxValues: axis?.isTime && minimum && maximum ? { minimum, maximum } : null,
   }
 }

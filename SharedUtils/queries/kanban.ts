@@ -59,7 +59,8 @@ function split({ combination, all, filtered }: Group, { key }: Axis): Group[] {
 }
 
 function arrange(list: ReadableList, { filter, elementIdX, elementIdY, orderBy }: Question) {
-  const [x, y] = [getAxis(list.elements, elementIdX), elementIdY ? getAxis(list.elements, elementIdY) : undefined]
+  const x = getAxis(list.elements, elementIdX)
+  const y = elementIdY ? getAxis(list.elements, elementIdY) : undefined
   const find = (tree: typeof filter) => findEntries(list, { filter: tree, orderBy: orderBy ?? byHand }).slice()
   const all = find(null)
   const board: Group = { combination: {}, all, filtered: isFilterEmpty(filter) ? all : find(filter) }

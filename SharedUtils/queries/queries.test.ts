@@ -27,7 +27,10 @@ import { openSources } from './sources'
 import { aggregateTable } from './table-aggregations'
 import { countProjects, countTodos } from './task-figures'
 
-const [todo, doing, done, dropped] = [11, 12, 13, 14]
+const todo = 11
+const doing = 12
+const done = 13
+const dropped = 14
 const predefinedCategories = [
   { id: doing },
   { id: todo, resourceRole: 'todo' },

@@ -60,7 +60,8 @@ export function countTodos(
   const statistics: TodosStatistics = { byListId: {}, byViewType: {} }
   for (const { list, record } of lists) {
     const taskData = getTaskData({ list: record, listElements: list.elements })
-    const [due, assignments] = [list.elements.find(isElementDueDate), list.elements.find(isElementAssignments)]
+    const due = list.elements.find(isElementDueDate)
+    const assignments = list.elements.find(isElementAssignments)
     if (!taskData)
       console.warn('globalEntriesLoader.loadStatisticsForTodosApp: Unexpected lack of task data.', list.listId)
     if (!taskData || !due || !assignments) continue
@@ -85,7 +86,8 @@ export function countTodos(
     statistics.byListId[list.listId] = whole
     for (const type of Object.values(userViewModi)) {
       if (admitted.get(type)?.has(list.listId) === false) continue
-      const [before, own] = [statistics.byViewType[type] ?? emptyBucket(), buckets[type] ?? emptyBucket()]
+      const before = statistics.byViewType[type] ?? emptyBucket()
+      const own = buckets[type] ?? emptyBucket()
       statistics.byViewType[type] = {
         total: before.total + own.total,
         open: before.open + own.open,
@@ -118,17 +120,17 @@ export function countProjects(
     const { elements } = list
     const taskData = getTaskData({ list: record, listElements: elements })
     if (!taskData) continue
-    const [stage, workloadField] = [
-      elements.findLast(isElementStage) as ListElement,
-      elements.findLast(isElementWorkload),
-    ]
+    const stage = elements.findLast(isElementStage) as ListElement
+    const workloadField = elements.findLast(isElementWorkload)
     const { isDue, isMine } = makeTests(
       list,
       now,
       elements.findLast(isElementDueDate),
       elements.findLast(isElementAssignments),
     )
-    const [isOverdue, isDueToday, isDueThisWeek] = [isDue(null, -1), isDue(0, 0), isDue(0, 6)]
+    const isOverdue = isDue(null, -1)
+    const isDueToday = isDue(0, 0)
+    const isDueThisWeek = isDue(0, 6)
     const own: ProjectAggregations = { total: 0, totalWorkload: 0, totalPerCategory: {}, totalWorkloadPerCategory: {} }
     all.byListId[list.listId] = own
 

@@ -89,7 +89,8 @@ function* walkPeriods(pattern: Pattern, first: number): Generator<{ begin: numbe
   const start = Math.floor(monthOf(first) / monthsInPeriod) * monthsInPeriod
   const dayOfStart = first - firstOfMonth(start)
   const daysOf = memoize((key: number) => {
-    const [firstWeekday, length] = [key % 7, Math.floor(key / 7)]
+    const firstWeekday = key % 7
+    const length = Math.floor(key / 7)
     const monthLengths = isYears ? [31, length - 337, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31] : [length]
     return findDays(pattern, { firstWeekday, monthLengths }, dayOfStart)
   })
@@ -98,7 +99,8 @@ function* walkPeriods(pattern: Pattern, first: number): Generator<{ begin: numbe
     frequency === 'daily' ? (day - first) % interval === 0 : Math.floor((day - monday) / 7) % interval === 0
 
   for (let month = start; ; month += monthsBetween) {
-    const [begin, end] = [firstOfMonth(month), firstOfMonth(month + monthsInPeriod)]
+    const begin = firstOfMonth(month)
+    const end = firstOfMonth(month + monthsInPeriod)
     const days = daysOf((end - begin) * 7 + weekdayOf(begin))
     const isWhole = begin >= first && (interval === 1 || frequency === 'monthly' || frequency === 'yearly')
     const isMeant = (day: number) =>

@@ -33,7 +33,8 @@ export function openSeries(Library: RRuleLibrary, rule: RecurrenceRule) {
   const readClock = (date: DateInput) => readClockIn(zone, date)
 
   const start = readClock(rule.dateTimeStart)
-  const [firstDay, timeOfDay] = [dayAt(start), start - dayAt(start) * dayLength]
+  const firstDay = dayAt(start)
+  const timeOfDay = start - dayAt(start) * dayLength
   const endless = new Library({
     freq: frequency.toUpperCase() as Uppercase<typeof frequency>,
     interval,

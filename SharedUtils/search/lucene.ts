@@ -87,7 +87,8 @@ const lowerText = (value: unknown) => String(value ?? '').toLowerCase()
 export function getLuceneStringFilter({ term }: LuceneNode): ValueTest {
   const written = lowerText(term)
   if (!written) return never
-  const [hasOpenStart, hasOpenEnd] = [written.startsWith('*'), written.endsWith('*')]
+  const hasOpenStart = written.startsWith('*')
+  const hasOpenEnd = written.endsWith('*')
   const text = written.slice(Number(hasOpenStart), hasOpenEnd ? -1 : undefined)
   if (hasOpenStart === hasOpenEnd) return value => lowerText(value).includes(text)
   return hasOpenStart ? value => lowerText(value).endsWith(text) : value => lowerText(value).startsWith(text)
@@ -118,7 +119,8 @@ export function getLuceneNumberRangeFilter(
 ) {
   const { min, max, inclusive_min, inclusive_max } = range
   const isSaid = typeof inclusive_min === 'boolean' && typeof inclusive_max === 'boolean'
-  const [hasMin, hasMax] = [isSaid && inclusive_min, isSaid && inclusive_max]
+  const hasMin = isSaid && inclusive_min
+  const hasMax = isSaid && inclusive_max
   return (value: number): boolean => (hasMin ? value >= min : value > min) && (hasMax ? value <= max : value < max)
 }
 

@@ -268,7 +268,8 @@ export function changeLanguage(
 ): Partial<GeneralSettings> {
   // Also what a language leaves to the defaults: else its numbers stay written, and read, as those of the former one.
   const formatsOf = (key: string): GeneralSettings => getUserSettingsWithDefaults(getLocalizedUserSettings(key))
-  const [before, after] = [formatsOf(former), formatsOf(language)]
+  const before = formatsOf(former)
+  const after = formatsOf(language)
   const isChosen = (key: string) => {
     const value = stored[key as keyof GeneralSettings]
     return value !== undefined && value !== null && value !== before[key as keyof GeneralSettings]

@@ -20,9 +20,11 @@ export function findChanges(before: readonly ListEntry[], after: readonly ListEn
     endAfter--
   }
   // One that was moved far pushes all between: those are in both parts.
-  const [partBefore, partAfter] = [before.slice(start, endBefore), after.slice(start, endAfter)]
+  const partBefore = before.slice(start, endBefore)
+  const partAfter = after.slice(start, endAfter)
   if (partBefore.length + partAfter.length <= 2) return { removed: partBefore, added: partAfter }
-  const [known, present] = [new Set(partBefore), new Set(partAfter)]
+  const known = new Set(partBefore)
+  const present = new Set(partAfter)
   const removed = partBefore.filter(entry => !present.has(entry))
   const added = partAfter.filter(entry => !known.has(entry))
   return removed.length + added.length > most ? null : { removed, added }

@@ -99,7 +99,8 @@ const isOneWord = (text: string) => /^[^\s<>]{1,20}$/.test(text)
 export function keepBothTexts(began: string, theirs: string, ours: string, { isUndo = false } = {}): string {
   if (theirs === began || theirs === ours) return ours
   if (ours === began) return theirs
-  const [their, our] = [changeOf(began, theirs), changeOf(began, ours)]
+  const their = changeOf(began, theirs)
+  const our = changeOf(began, ours)
   const joined = joinChanges(began, their, our)
   if (joined !== undefined) return joined
   if ([began, theirs, ours].every(isOneWord)) return isUndo ? theirs : ours

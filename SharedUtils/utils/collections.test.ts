@@ -59,7 +59,10 @@ test.each([
 })
 
 test('tells what came, what went and what moved', () => {
-  const [a, b, c, nameless] = [{ uuid: 'a' }, { uuid: 'b' }, { uuid: 'c' }, { uuid: '' }]
+  const a = { uuid: 'a' }
+  const b = { uuid: 'b' }
+  const c = { uuid: 'c' }
+  const nameless = { uuid: '' }
   expect(diffArrayWithObjects([b, nameless, null, c], [a, b, null], 'uuid')).toEqual({
     addedArrayElements: [c],
     removedArrayElements: [a],

@@ -31,7 +31,8 @@ const byUuid = (widgets: unknown) =>
 
 /** What leads from one state to the other. The order says nothing: each widget knows its place. */
 export function findWidgetChanges(before: unknown, after: unknown): WidgetChanges {
-  const [was, is] = [byUuid(before), byUuid(after)]
+  const was = byUuid(before)
+  const is = byUuid(after)
   const changed = [...is.values()].filter(widget => !isEqual(widget, was.get(widget.uuid)))
   const removed = [...was.keys()].filter(uuid => !is.has(uuid))
   return Object.fromEntries([

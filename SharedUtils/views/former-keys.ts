@@ -38,7 +38,8 @@ const each = (normalize: (key: string) => string) => {
     Array.isArray(value) ? value.map(inValue) : typeof value === 'string' ? normalize(value) : value
   return inValue
 }
-const [inElementKeys, inCategoryKeys] = [each(normalizeVirtualElementKey), each(normalizeVirtualCategoryKey)]
+const inElementKeys = each(normalizeVirtualElementKey)
+const inCategoryKeys = each(normalizeVirtualCategoryKey)
 
 /** In the terms of a tree, or the options of an order. */
 function inTerms(value: unknown): unknown {

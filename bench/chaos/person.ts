@@ -46,8 +46,12 @@ export const takesBack = (kind: Deed['kind']) => kind === 'undo' || kind === 're
 /** Undoing and moving write nothing into a field. */
 const valueWrittenBy = ({ kind, value }: Deed) =>
   ({
-    ...{ write: `Title ${value}`, count: value, check: value % 2 === 0, add: `New ${value}` },
-    ...{ paste: value, countMany: value },
+    write: `Title ${value}`,
+    count: value,
+    check: value % 2 === 0,
+    add: `New ${value}`,
+    paste: value,
+    countMany: value,
   })[kind as string] ?? null
 
 export async function openPerson(
@@ -223,8 +227,12 @@ async function actInPage({
     countMany: () =>
       tavrik.dispatch(
         list.bulkAction({
-          ...{ listElementId: elements.numberId, bulkAction: 'set', value: written },
-          ...{ listEntryUuids, selectAll: isOfAll, filter: null },
+          listElementId: elements.numberId,
+          bulkAction: 'set',
+          value: written,
+          listEntryUuids,
+          selectAll: isOfAll,
+          filter: null,
         }),
       ),
     archiveMany: () => tavrik.dispatch(list.deprecate({ listEntryUuids, shouldDeleteAll: isOfAll })),

@@ -219,7 +219,8 @@ async function findWrongValues(platform: ChaosPlatform, people: readonly Simulat
   return shown.flatMap(entry =>
     names.flatMap(name => {
       const key = `${entry.uuid} ${name}`
-      const [value, written] = [entry[name] ?? null, last.get(key) ?? null]
+      const value = entry[name] ?? null
+      const written = last.get(key) ?? null
       if (!last.has(key) || (isEqual(value, written) && isOwn(entry.uuid, name, value))) return []
       return [`${key}: ${JSON.stringify(value)}, but ${JSON.stringify(written)} was written`]
     }),

@@ -116,13 +116,15 @@ async function timeLiveChange(app: App, page: Page, list: List): Promise<number>
 }
 
 function toFigure(name: string, times: readonly [number, number][]): Figure {
-  const [one, other] = [median(times.map(([time]) => time)), median(times.map(([, time]) => time))]
+  const one = median(times.map(([time]) => time))
+  const other = median(times.map(([, time]) => time))
   return { name, value: one / other, note: `${one.toFixed(1)} ms against ${other.toFixed(1)} ms` }
 }
 
 export async function measureLongList(): Promise<Figure[]> {
   const app = await openApp()
-  const [long, short] = [await addList(app, 100_000), await addList(app, 1000)]
+  const long = await addList(app, 100_000)
+  const short = await addList(app, 1000)
   await app.visit(page => keepOffline(page, [long.listId, short.listId]))
 
   const pages: [number, number][] = []

@@ -118,7 +118,8 @@ export async function measureHomeAgain(): Promise<Figure[]> {
   traffic.stop()
   await app.close()
   const middle = (runs: Times[], name: keyof Times) => Math.round(median(runs.map(times => times[name])))
-  const [own, other] = [middle(ours, 'end'), middle(plain, 'end')]
+  const own = middle(ours, 'end')
+  const other = middle(plain, 'end')
   const note = `${own} ms against ${other} ms; the click at ${middle(ours, 'click')} ms, table and sidebar at ${middle(ours, 'whole')} ms`
   return [{ name: 'home-again', value: own / other, note }]
 }

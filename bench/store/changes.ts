@@ -54,12 +54,14 @@ async function timeFlush(changes: number): Promise<number> {
 async function compareCosts(name: string, much: () => Promise<number>, little: () => Promise<number>): Promise<Figure> {
   const times: [number, number][] = []
   for (let run = 0; run < 5; run++) times.push([await much(), await little()])
-  const [many, few] = [median(times.map(([value]) => value)), median(times.map(([, value]) => value))]
+  const many = median(times.map(([value]) => value))
+  const few = median(times.map(([, value]) => value))
   return { name, value: many / few, note: `${many.toFixed(2)} ms against ${few.toFixed(2)} ms a change` }
 }
 
 export default async function measureChanges(): Promise<Figure[]> {
-  const [long, short] = [await openOffline(100_000), await openOffline(1000)]
+  const long = await openOffline(100_000)
+  const short = await openOffline(1000)
   await Promise.all([long.rename(100), short.rename(100)])
   return [
     await compareCosts(

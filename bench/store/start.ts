@@ -49,6 +49,7 @@ export default async function measureStart(): Promise<Figure[]> {
   await context.close()
   await server.close()
   rmSync(out, { recursive: true })
-  const [own, other] = [median(ours), median(plain)]
+  const own = median(ours)
+  const other = median(plain)
   return [{ name: 'start-100000', value: own / other, note: `${own.toFixed(0)} ms against ${other.toFixed(0)} ms` }]
 }

@@ -8,11 +8,9 @@ import { CurrentUserAvatar, CurrentUserStatusHeader, followStatusLine } from './
  * way out.
  */
 export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu', ({ showsName$ }, scope) => {
-  const [authentication, urls, store] = [
-    scope.service('AuthenticationService'),
-    scope.service('TavrikUrlService'),
-    scope.service('TavrikStore'),
-  ]
+  const authentication = scope.service('AuthenticationService')
+  const urls = scope.service('TavrikUrlService')
+  const store = scope.service('TavrikStore')
   const showChanges = () => void scope.service('TavrikUiDialogService').show('UnsynchronizedChangesDialog')
   const showApps = () => void scope.service('TavrikUiDialogService').show('AppSelectionDialog').catch(ignoreCancel)
   const showHelp = async () => {
@@ -61,7 +59,8 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
     text('ACCOUNT.MENU.TITLE', { name: [name, status$.getValue()].filter(Boolean).join(' ') })
 
   return () => {
-    const [name, showsName] = [authentication.getFullname(authentication.currentUser), showsName$.getValue()]
+    const name = authentication.getFullname(authentication.currentUser)
+    const showsName = showsName$.getValue()
     return (
       <MenuToggle items={items} heading={name}>
         <button

@@ -25,7 +25,8 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
   const { isMobileApp, signInProviders } = scope.service('globals')
   const remembersName = tavrikIsInsideDesktopShell || isMobileApp
   const name$ = ObservableValue(email ?? (remembersName ? storage.getItem(lastNameKey) : null) ?? '')
-  const [password$, code$] = [ObservableValue(''), ObservableValue('')]
+  const password$ = ObservableValue('')
+  const code$ = ObservableValue('')
   const knowsName = peek(name$) !== ''
   const asksForCode$ = ObservableValue(false)
   const { attempt, failure$, sayProblem } = makeAttempts({ FORBIDDEN: 'ACCOUNT.ERRORS.NOT_CONFIRMED' })

@@ -8,7 +8,8 @@ export const NewPasswordPage = component<{ given: { userShortId: string; hash: s
   'tavrikNewPasswordPage',
   ({ given$ }, scope) => {
     const store = scope.service('TavrikStore')
-    const [password$, repeated$] = [ObservableValue(''), ObservableValue('')]
+    const password$ = ObservableValue('')
+    const repeated$ = ObservableValue('')
     const isSaved$ = ObservableValue(false)
     const { attempt, failure$, sayProblem } = makeAttempts()
 

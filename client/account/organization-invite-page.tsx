@@ -8,7 +8,8 @@ export const OrganizationInvitePage = component<{ given: { hash: string; userSho
   'tavrikOrganizationInvitePage',
   ({ given$ }, scope) => {
     const http = scope.service('HttpService')
-    const [password$, repeated$] = [ObservableValue(''), ObservableValue('')]
+    const password$ = ObservableValue('')
+    const repeated$ = ObservableValue('')
     const { attempt, failure$, sayProblem } = makeAttempts()
 
     const save = () =>

@@ -53,7 +53,8 @@ export function makeThirdPartyAuthenticationService({
   }
 
   async function leaveFor(path: string, { nextState }: Leaving): Promise<void> {
-    const [url, query] = [getAbsolutePath(path), { language: getLanguage() }]
+    const url = getAbsolutePath(path)
+    const query = { language: getLanguage() }
     const desktop = findService(Injector, 'TavrikDesktopService')
     if (desktop?.oAuthSupported()) {
       await desktop.authenticateThirdParty({ url, query: { ...query, ...(await keepAppSecret()) }, nextState })

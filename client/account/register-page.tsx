@@ -22,17 +22,17 @@ function nameError(name: string): string | undefined {
 }
 
 export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', ({ given$ }, scope) => {
-  const [authentication, storage] = [scope.service('AuthenticationService'), scope.service('SessionStorageService')]
+  const authentication = scope.service('AuthenticationService')
+  const storage = scope.service('SessionStorageService')
   if (authentication.isRegistered()) return () => <SignedInAlready />
   const { getAbsoluteMarketingPath, marketingPageIds, goToState } = scope.service('TavrikUrlService')
   const { nextState, email: givenEmail, verify, hash, timestamp, language } = peek(given$)
-  const [fullname$, email$, password$] = [
-    ObservableValue(''),
-    ObservableValue(storage.getItem(prefillKey) ?? givenEmail ?? ''),
-    ObservableValue(''),
-  ]
+  const fullname$ = ObservableValue('')
+  const email$ = ObservableValue(storage.getItem(prefillKey) ?? givenEmail ?? '')
+  const password$ = ObservableValue('')
   storage.removeItem(prefillKey)
-  const [acceptedTerms$, marketingConsent$] = [ObservableValue(false), ObservableValue(false)]
+  const acceptedTerms$ = ObservableValue(false)
+  const marketingConsent$ = ObservableValue(false)
   const termsError$ = scope.ComputedObservableValue(() =>
     acceptedTerms$.getValue() ? undefined : text('REGISTER.ERROR_MESSAGES.TERMS_REQUIRED'),
   )

@@ -8,7 +8,8 @@ import { makeAttempts } from './say-error'
 export const UnlockPage = component<{ given: { accessAllId: string; redirect?: string } }>(
   'tavrikUnlockPage',
   ({ given$ }, scope) => {
-    const [authentication, store] = [scope.service('AuthenticationService'), scope.service('TavrikStore')]
+    const authentication = scope.service('AuthenticationService')
+    const store = scope.service('TavrikStore')
     const password$ = ObservableValue('')
     const { attempt, sayProblem } = makeAttempts({ PASSWORD_MISMATCH: 'ERRORS.PASSWORD_MISMATCH.DESCRIPTION' })
 

@@ -10,11 +10,9 @@ interface VerifyPageProps {
 
 /** Behind the link that shows that an address is somebody's own. It also completes a registration, and signs in. */
 export const VerifyPage = component<VerifyPageProps>('tavrikVerifyPage', ({ given$ }, scope) => {
-  const [authentication, urls, toasts] = [
-    scope.service('AuthenticationService'),
-    scope.service('TavrikUrlService'),
-    scope.service('ToastService'),
-  ]
+  const authentication = scope.service('AuthenticationService')
+  const urls = scope.service('TavrikUrlService')
+  const toasts = scope.service('ToastService')
   const { emailShortId: emailAllId, timestamp, hash } = peek(given$)
   const didRegister = peek(given$).didRegister === 'true'
   if (didRegister && authentication.isRegistered()) return () => <SignedInAlready />

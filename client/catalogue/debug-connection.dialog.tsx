@@ -44,7 +44,8 @@ export const DebugConnectionDialog = defineDialog(
 
     let count = 0
     async function send(): Promise<void> {
-      const [number, began] = [++count, new Date()]
+      const number = ++count
+      const began = new Date()
       log(`Started request ${number} at ${timeOf(began)}`)
       try {
         await store.currentUser().loadNewsletterStatus()

@@ -53,7 +53,8 @@ const rules: { readonly [Name in FieldTypeName]?: IsOther } = {
   Number: differ('number'),
   Formula: () => true,
   Date({ uuid }, before, after) {
-    const [old, next] = [valuesOf(before), valuesOf(after)]
+    const old = valuesOf(before)
+    const next = valuesOf(after)
     if (['date', 'endDate'].some(key => isOtherMoment(old[`${uuid}_${key}`], next[`${uuid}_${key}`]))) return true
     return (
       Boolean(old[`${uuid}_hasTime`]) !== Boolean(next[`${uuid}_hasTime`]) ||

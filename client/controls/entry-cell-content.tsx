@@ -15,7 +15,8 @@ export const EntryCellContent = component<EntryCellContentProps>(
   'tavrikEntryCellContent',
   ({ listEntry$, listElement$, context$ }) =>
     () => {
-      const [entry, element] = [listEntry$.getValue(), listElement$.getValue()]
+      const entry = listEntry$.getValue()
+      const element = listElement$.getValue()
       return entry && element && fieldViewOf(element).Cell({ entry, element, context: context$.getValue() })
     },
 )

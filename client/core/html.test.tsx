@@ -126,7 +126,8 @@ test('a drawing keeps its parts, and styles itself only', async () => {
 })
 
 test('what was mounted in markup ends when other markup comes, and the same markup is left alone', async () => {
-  const [html$, ended] = [ObservableValue('<p>a <span></span></p>'), vi.fn()]
+  const html$ = ObservableValue('<p>a <span></span></p>')
+  const ended = vi.fn()
   const Badge = component('badge', (_, scope) => {
     scope.own(ended)
     return () => 'badge'

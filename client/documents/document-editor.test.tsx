@@ -14,7 +14,9 @@ async function open(doc = new Y.Doc()) {
   const { show, scope } = await openTestPage({ entries: [anEntry('Logo', { displayString: 'Logo' })] })
   const awareness = new Awareness(doc)
   const synced = {
-    ...{ doc, awareness, whenLoaded: Promise.resolve() },
+    doc,
+    awareness,
+    whenLoaded: Promise.resolve(),
     hasError$: ObservableValue(false),
     initialLoadDone$: ObservableValue(true),
     destroy: () => awareness.destroy(),

@@ -3,7 +3,10 @@ import type { Category } from '#contract/lists'
 import { changesOf } from './changed-settings'
 
 const category = (name: string, more: Partial<Category> = {}): Category => ({
-  ...{ uuid: name, name, colorHex: '#000000', deprecated_at: null },
+  uuid: name,
+  name,
+  colorHex: '#000000',
+  deprecated_at: null,
   ...more,
 })
 const field = (predefinedCategories: Category[], more = {}) => ({

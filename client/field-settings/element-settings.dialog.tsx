@@ -165,7 +165,9 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
                 <DynamicComponent
                   component="tavrik-formula-element-settings"
                   attributes={{
-                    ...{ list$: props.list$, element$, isReadOnly: cannotChange },
+                    list$: props.list$,
+                    element$,
+                    isReadOnly: cannotChange,
                     isAggregation: type.isAggregationFormula,
                   }}
                 />

@@ -59,7 +59,10 @@ export const ListElementHeaderDialog = defineDialog<ElementHeaderInput>(
       const element = element$.getValue()
       const place = { scope, list, element }
       const toItem = ({ icon, title, reason, run }: ReturnType<typeof offerFieldCommands>[number]): MenuItem => ({
-        ...{ icon, title, subtitle: reason, isDisabled: Boolean(reason) },
+        icon,
+        title,
+        subtitle: reason,
+        isDisabled: Boolean(reason),
         onPress: () => carryOut(run()),
       })
       const [archive] = offerFieldCommands(place, ['archive'])

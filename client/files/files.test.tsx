@@ -91,7 +91,9 @@ test('addresses ask for the pixels of this screen, and a link has no thumbnail t
 
 test('a phone keeps a file that it has fetched, and opens it with another app', async () => {
   const { shell } = makeVirtualDevice()
-  const [fetch, open, error] = [vi.fn(async () => new Response('ab')), vi.fn(), vi.fn()]
+  const fetch = vi.fn(async () => new Response('ab'))
+  const open = vi.fn()
+  const error = vi.fn()
   const { downloadFile } = makeTransfers({
     TavrikUrlService: { fileUrl: () => '/files/f' },
     HttpService: { fetch },
@@ -151,7 +153,8 @@ test('stepping goes round, and nowhere from a file that does not stand among the
 
 test('pasted files reach who asks for them, but not the picture that an office program adds to its text', async () => {
   pageServices()
-  const [onFilesPasted, take] = [makePastedFiles(), vi.fn()]
+  const onFilesPasted = makePastedFiles()
+  const take = vi.fn()
   const paste = (html = '') => {
     const clipboardData = new DataTransfer()
     clipboardData.items.add(new File(['a'], 'a.png', { type: 'image/png' }))

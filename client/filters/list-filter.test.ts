@@ -107,7 +107,8 @@ test('a search narrows every filter, and changes no saved one', () => {
     either,
     { AND: { ...either, TERMS: [{ elementId: field('Checkbox').id }] } },
   ])
-  const [checkbox, addCheckbox] = [field('Checkbox'), (next: ListFilter) => void next.addTerm(field('Checkbox'))]
+  const checkbox = field('Checkbox')
+  const addCheckbox = (next: ListFilter) => void next.addTerm(field('Checkbox'))
   const again = narrowFilter(narrowed, fields, addCheckbox, checkbox).serializeToJSON().filterTree
   expect(again).toMatchObject({ AND: { ...either, TERMS: [{ elementId: checkbox.id }] } })
   const usual = DefaultListFilter({ currentUser: null, list: { id: 1 } })

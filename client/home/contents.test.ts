@@ -11,7 +11,12 @@ const aWorkspace = (
   lists: Record<string, string> = {},
   resourceType = 'folder',
 ): Workspace => ({
-  ...{ id, uuid: name, name, parentWorkspaceId, resourceType, visibility: 1 },
+  id,
+  uuid: name,
+  name,
+  parentWorkspaceId,
+  resourceType,
+  visibility: 1,
   lists: Object.entries(lists).map(([name, resourceType]) => aList({ name, resourceType, description: 'hidden' })),
 })
 const studio = aWorkspace(1, 'Studio', null, {

@@ -74,7 +74,8 @@ export const FoldingSection = component<FoldingSectionProps>(
   ({ title$, count$, more$, children$, staysOpen$ }) => {
     const isOpen$ = ObservableValue(true)
     return () => {
-      const [isOpen, count] = [isOpen$.getValue() || Boolean(staysOpen$.getValue()), count$.getValue()]
+      const isOpen = isOpen$.getValue() || Boolean(staysOpen$.getValue())
+      const count = count$.getValue()
       const toggle = (
         <button type="button" aria-expanded={isOpen} onClick={() => isOpen$.setValue(!isOpen)}>
           {title$.getValue()} {count ? <Count value={count} /> : null}

@@ -21,7 +21,8 @@ function summarize({ workspaceGroups, listGroups }: Contents): string {
 
 /** A workspace inside another one. */
 export const WorkspaceCard = component<{ workspace: Workspace }>('tavrikWorkspaceCard', ({ workspace$ }, scope) => {
-  const [urls, dialogs] = [scope.service('TavrikUrlService'), scope.service('TavrikUiDialogService')]
+  const urls = scope.service('TavrikUrlService')
+  const dialogs = scope.service('TavrikUiDialogService')
   const subtitle$ = scope.ComputedObservableValue(() => {
     const workspace = workspace$.getValue()
     if (!isWorkspaceFolder(workspace)) return undefined

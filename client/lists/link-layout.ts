@@ -29,11 +29,9 @@ export function carryLinkLayout({ service, params, transition }: StateContext): 
  * lead to.
  */
 export function applyLinkLayout({ service, params }: StateContext): Stop {
-  const [urls, visibility, dialogs] = [
-    service('TavrikUrlService'),
-    service('UiVisibilityService'),
-    service('TavrikUiDialogService'),
-  ]
+  const urls = service('TavrikUrlService')
+  const visibility = service('UiVisibilityService')
+  const dialogs = service('TavrikUiDialogService')
   const isPublished = urls.isPublicSubdomain()
   const isGuest = service('AuthenticationService').isGuest()
   if (!isPublished && !isGuest && !(hasLayout(params) && (params.iframesource || !urls.hasPublicHost())))

@@ -144,7 +144,8 @@ interface ListInViewProps {
 const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope) => {
   const { list$, listElements$, views$ } = props
   const collection = scope.service('CollectionService')
-  const [view, rights] = [peek(props.view$), peek(props.rights$)]
+  const view = peek(props.view$)
+  const rights = peek(props.rights$)
   showInitialFilter(scope, peek(props.filter$), collection.getView())
   collection.setView(view)
   keepFilterOfView(scope, view)

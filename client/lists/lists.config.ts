@@ -6,7 +6,8 @@ export default configure(config =>
     ['TavrikUiDialogService', 'CollectionService'],
     ({ TavrikUiDialogService, CollectionService }, { list }) =>
       TavrikUiDialogService.createDialog('ListExportDialog', {
-        ...{ list, mode: 'PDF' },
+        list,
+        mode: 'PDF',
         filter: CollectionService.getSelectableFilter({ listId: list.id }) as never,
       }).open(),
   ),

@@ -6,7 +6,9 @@ import { viewTypes } from '#shared/views/view-types'
 import { openTestPage } from '../testing'
 import { ListPage } from './list-page'
 
-const [todo, doing, done] = [1, 2, 3]
+const todo = 1
+const doing = 2
+const done = 3
 const stages = { Slogan: doing, Kickoff: done, Logo: todo, Poster: doing, Box: todo, Invoice: done, Site: doing }
 
 test.each([

@@ -43,19 +43,18 @@ export function makeCollapseService({ ApplicationEventBus }: Needs<'ApplicationE
     <Answer>(operation: (node: ByKey) => Answer) =>
     ({ id, event }: { id: number; event?: Event }) =>
       operation({ key: getKey(id), event })
-  const [ofWorkspace, ofOrganization] = [byId(getKeyForWorkspaceId), byId(getKeyForOrganizationId)]
+  const ofWorkspace = byId(getKeyForWorkspaceId)
+  const ofOrganization = byId(getKeyForOrganizationId)
 
   return {
-    ...{
-      isCollapsed,
-      isOpen,
-      setCollapsed,
-      collapse,
-      open,
-      toggleCollapsed,
-      getKeyForWorkspaceId,
-      getKeyForOrganizationId,
-    },
+    isCollapsed,
+    isOpen,
+    setCollapsed,
+    collapse,
+    open,
+    toggleCollapsed,
+    getKeyForWorkspaceId,
+    getKeyForOrganizationId,
     isWorkspaceOpen: ofWorkspace(isOpen),
     isWorkspaceCollapsed: ofWorkspace(isCollapsed),
     openWorkspace: ofWorkspace(open),

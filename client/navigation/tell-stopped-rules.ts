@@ -8,7 +8,8 @@ const maxNavigationMs = 30_000
  * moves them hears of it, since nothing else would tell why tasks are no longer sorted or archived.
  */
 export async function tellOfStoppedRules(scope: Scope): Promise<void> {
-  const [store, toasts] = [scope.service('TavrikStore'), scope.service('ToastService')]
+  const store = scope.service('TavrikStore')
+  const toasts = scope.service('ToastService')
   // A move waits for no connection: then nobody is told.
   const rules = await store
     .automations()

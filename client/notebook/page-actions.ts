@@ -65,8 +65,12 @@ export function makePageActions(
       {
         title: page.displayString ?? undefined,
         date: before ? getUniversalDateTime({ timezone })(before) : null,
-        ...{ hasTime: false, showHasTime: false, showEndDate: false, showDuration: false },
-        ...{ showReminder: false, showClearDate: true },
+        hasTime: false,
+        showHasTime: false,
+        showEndDate: false,
+        showDuration: false,
+        showReminder: false,
+        showClearDate: true,
       },
       toggleElement ? { mode: 'dropdown', toggleElement } : {},
     )
@@ -130,7 +134,12 @@ export function makePageActions(
     void dialogs.show('QuillbrookPDFExportDialog', { workspace$: selectedWorkspace$, entry }).catch(ignoreCancel)
 
   return {
-    ...{ open, createPage, askForDiaryDate, confirmContent, showInGraph, exportPage },
+    open,
+    createPage,
+    askForDiaryDate,
+    confirmContent,
+    showInGraph,
+    exportPage,
     archive: (pages: readonly ListEntry[]) => commands.archive(pages),
     /** The same wherever a page has a menu. */
     menuOf(page: ListEntry): MenuItems {

@@ -101,7 +101,8 @@ export function throwConfetti(): Confetti {
     // After a pause, such as in a hidden tab, it goes on from where it was.
     const seconds = Math.min(now - last, 50) / 1000
     last = now
-    const [width, height] = [innerWidth, innerHeight]
+    const width = innerWidth
+    const height = innerHeight
     if (now >= nextTurn) {
       const count = width <= narrowWidthPx ? piecesPerTurn.narrow : piecesPerTurn.wide
       for (let index = 0; index < count; index++)

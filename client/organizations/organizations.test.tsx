@@ -90,10 +90,8 @@ test('the members of a workspace follow its id and its changes, and nothing late
     for (const step of steps) await aMoment().then(step)
     return aMoment().then(() => peek(users$))
   }
-  const [open, answer] = [
-    (id?: number) => () => workspaceId$.setValue(id),
-    (index: number, name: string) => () => answers[index]?.([name]),
-  ]
+  const open = (id?: number) => () => workspaceId$.setValue(id)
+  const answer = (index: number, name: string) => () => answers[index]?.([name])
 
   expect(await after(open(2), answer(1, 'of 2'), answer(0, 'of 1'))).toEqual(['of 2'])
   expect(await after(() => void [...listeners][0]?.(), answer(2, 'of 2, changed'))).toEqual(['of 2, changed'])

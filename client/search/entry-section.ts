@@ -49,11 +49,9 @@ export function searchEntries(
   const abortKey = `tavrikGlobalResourceSearchResults-entries-${++count}`
   const aheadKey = `${abortKey}-ahead`
   const entries$ = ObservableValue<PartialResult<readonly ListEntry[]> | null>(null)
-  const [loading$, loadingMore$, canLoadMore$] = [
-    ObservableValue(false),
-    ObservableValue(false),
-    ObservableValue(false),
-  ]
+  const loading$ = ObservableValue(false)
+  const loadingMore$ = ObservableValue(false)
+  const canLoadMore$ = ObservableValue(false)
   const hasFailed$ = ObservableValue(false)
   /** The words of what is shown. */
   let foundFor = ''

@@ -119,7 +119,8 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
     return () => {
       const query = query$.getValue()
       const hasFailed = hasFailed$.getValue() && !isLoading$.getValue()
-      const [gaps, unfiltered] = [gaps$.getValue(), filter.gaps$.getValue()]
+      const gaps = gaps$.getValue()
+      const unfiltered = filter.gaps$.getValue()
       const isPart = gaps.missing.length > 0 || Boolean(unfiltered?.missing.length)
       return (
         <SearchPane

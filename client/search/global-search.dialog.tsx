@@ -43,7 +43,8 @@ export const GlobalSearchDialog = defineDialog<GlobalSearchInput, ListEntry>(
     const query$ = ObservableValue('')
     const selectedTab$ = ObservableValue<SearchRange>('searchEverywhere')
     const results$ = ObservableValue<readonly ListEntry[]>([])
-    const [isLoading$, thereAreMoreResults$] = [ObservableValue(false), ObservableValue(false)]
+    const isLoading$ = ObservableValue(false)
+    const thereAreMoreResults$ = ObservableValue(false)
     const hasFailed$ = ObservableValue(false)
     const missing$ = ObservableValue<Gaps['missing']>([])
     /** Of the latest search. What an older one finds is dropped. */

@@ -314,7 +314,8 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
   })
 
   const sections$ = scope.ComputedObservableValue((): Section[] => {
-    const [query, order] = [rested$.getValue(), order$.getValue()]
+    const query = rested$.getValue()
+    const order = order$.getValue()
     const lists = (isKind: (list: List) => boolean) => () => findPlaces(lists$.getValue().filter(isKind), query, order)
     const workspaces = (isKind: (workspace: Workspace) => boolean) => () =>
       findPlaces(workspaces$.getValue().filter(isKind), query, order)

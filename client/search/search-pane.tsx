@@ -56,7 +56,8 @@ export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props,
     result.open()
   }
   function move(by: 1 | -1): void {
-    const [results, active] = [peek(results$), peek(active$)]
+    const results = peek(results$)
+    const active = peek(active$)
     const present = active ? results.indexOf(active) : -1
     const next = results.at(present < 0 && by < 0 ? -1 : (present + by) % results.length)
     reached$.setValue(next?.key)

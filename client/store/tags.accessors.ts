@@ -12,10 +12,8 @@ function makeTagAccessors({ makeLoader, makeSubscribe, makeActionBuilder }: Bloc
       identifiers: {},
       transform: ({ changes }) => (changes.reloadNeeded ? load() : ((changes.changed ?? []) as Resources[Name])),
     })
-  const [loadTags, loadAssignments] = [
-    makeLoader('load', 'USER_TAGS', {}),
-    makeLoader('load', 'USER_TAG_ASSIGNMENTS', {}),
-  ]
+  const loadTags = makeLoader('load', 'USER_TAGS', {})
+  const loadAssignments = makeLoader('load', 'USER_TAG_ASSIGNMENTS', {})
 
   return {
     userTags: () => ({

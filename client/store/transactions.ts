@@ -26,7 +26,8 @@ type Ask = Channel['ask']
 
 const begin = (ask: Ask, { isDivisible }: TransactionOptions) =>
   ask({
-    ...{ type: 'commandRequest', function: 'beginTransaction' },
+    type: 'commandRequest',
+    function: 'beginTransaction',
     ...(isDivisible && { params: { isDivisible } }),
   }) as Promise<CommandResultOf<'beginTransaction'>>
 const end = (

@@ -18,7 +18,8 @@ export const TemplateDetails = component<TemplateDetailsProps>('tavrikTemplateDe
   const urls = scope.service('TavrikUrlService')
   const templates = scope.service('TemplatesService')
   const users = scope.service('AuthenticationService')
-  const [template, currentWorkspace] = [peek(props.template$), peek(props.currentWorkspace$)]
+  const template = peek(props.template$)
+  const currentWorkspace = peek(props.currentWorkspace$)
 
   const list = template.listToClone ?? template.workspaceToClone?.lists.find(({ isPublic }) => isPublic)
   const previewUrl =

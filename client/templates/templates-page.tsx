@@ -134,7 +134,9 @@ export const TemplatesPage = component<{ templateData: TemplateData }>(
 
     return () => {
       const { templates, categories, currentWorkspace } = templateData$.getValue()
-      const [template, category, query] = [template$.getValue(), category$.getValue(), query$.getValue()]
+      const template = template$.getValue()
+      const category = category$.getValue()
+      const query = query$.getValue()
       const shown = shown$.getValue()
       const isAll = !category && !query && !template
       return (

@@ -18,8 +18,10 @@ export const rolesIn = (accesses: readonly Access[] | undefined) =>
 /** Kenji is a member of list and workspace; Amira is known from another workspace. */
 async function addPeople(world: ActionWorld) {
   const { act, listId, workspaceId } = world
-  const [kenji, amira] = [world.person('kenji').user, world.person('amira').user]
-  const [onList, onWorkspace] = [createUUID(), createUUID()]
+  const kenji = world.person('kenji').user
+  const amira = world.person('amira').user
+  const onList = createUUID()
+  const onWorkspace = createUUID()
   await act('CREATE_LIST_ACCESS', { listId }, { uuid: onList, userUUID: kenji.uuid, roleId: 'listUser' })
   await act(
     'CREATE_WORKSPACE_ACCESS',

@@ -17,7 +17,9 @@ export const entriesOn = (device: Device, listId: number): ListEntry[] => [
 
 /** Three tasks, and how they look to somebody: in their order, with what `show` picks. */
 export async function addTasks({ addEntry, listId, field }: ActionWorld) {
-  const [milk, bread, jam] = [await addEntry('Milk'), await addEntry('Bread'), await addEntry('Jam')]
+  const milk = await addEntry('Milk')
+  const bread = await addEntry('Bread')
+  const jam = await addEntry('Jam')
   return {
     milk,
     bread,

@@ -93,7 +93,8 @@ export default defineCases({
     allowed: editorsOfAll,
     async prepare(world) {
       const { many, lookAt } = await addTasks(world)
-      const [date, dependencies] = [world.field('dueDate').uuid, world.field('dependencies').uuid]
+      const date = world.field('dueDate').uuid
+      const dependencies = world.field('dependencies').uuid
       const dough = await world.addEntry('Dough', toValue(`${date}_date`, '2031-03-10'))
       await world.addEntry('Cake', {
         ...toValue(`${date}_date`, '2031-03-03'),

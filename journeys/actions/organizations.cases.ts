@@ -21,11 +21,15 @@ async function openOrganization(world: ActionWorld) {
   const roleId = roleIds[asker.role]
   if (roleId && asker.user)
     await ask('POST organizations/:organizationId/members', { userUUID: asker.user.uuid, roleId }, at)
-  const [kenji, amira, accessUuid] = [world.person('kenji').user, world.person('amira').user, createUUID()]
+  const kenji = world.person('kenji').user
+  const amira = world.person('amira').user
+  const accessUuid = createUUID()
   await act('CREATE_ORGANIZATION_ACCESS', at, { uuid: accessUuid, userId: kenji.id, roleId: 'organizationUser' })
   await ask('POST organizations/:organizationId/members', { userUUID: amira.uuid }, at)
   const add = (name: string) => act('CREATE_GROUP', at, { uuid: createUUID(), name })
-  const [design, print, sales] = [await add('Design'), await add('Print'), await add('Sales')]
+  const design = await add('Design')
+  const print = await add('Print')
+  const sales = await add('Sales')
   const identifiers = { id: design.id, organizationId }
   await act('ADD_GROUP_USER', identifiers, { userId: kenji.id })
   await act('ADD_GROUP_SUBGROUP', identifiers, { subgroupId: print.id })
@@ -40,7 +44,13 @@ async function openOrganization(world: ActionWorld) {
   const showGroup = ({ name, description, userIds, subgroupIds }: Group) => [name, description, userIds, subgroupIds]
   const groups = lookAt(device => device.get('GROUPS', {})?.map(showGroup))
   return {
-    ...{ kenji, amira, accessUuid, print, sales, organizationId, lookAt },
+    kenji,
+    amira,
+    accessUuid,
+    print,
+    sales,
+    organizationId,
+    lookAt,
     groups: { identifiers: at, look: groups },
     group: { identifiers, look: groups },
     accesses: { identifiers: at, look: async (device: Device) => rolesIn(await loadAccesses(device)) },

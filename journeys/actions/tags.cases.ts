@@ -30,7 +30,8 @@ export default defineCases({
   UPDATE_USER_TAGS: {
     ...shown,
     async prepare(world) {
-      const [soon, later] = [await addTag(world, 'Soon'), await addTag(world, 'Later')]
+      const soon = await addTag(world, 'Soon')
+      const later = await addTag(world, 'Later')
       const payload = [
         { ...later, name: 'Some day', sortOrder: 0 },
         { ...soon, deprecated_at: new Date().toISOString() },

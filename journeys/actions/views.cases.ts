@@ -13,7 +13,8 @@ const changed = { name: 'Wide', description: 'For large screens', settings: { fr
 async function inList({ act, listId }: ActionWorld) {
   const add = (name: string) =>
     act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { name, type: viewTypes.KANBAN, isPublic: true })
-  const [first, second] = [await add('First'), await add('Second')]
+  const first = await add('First')
+  const second = await add('Second')
   return {
     first,
     second,
@@ -24,13 +25,15 @@ async function inList({ act, listId }: ActionWorld) {
 async function inWorkspace({ act, workspaceId }: ActionWorld) {
   const add = (name: string) =>
     act('CREATE_WORKSPACE_VIEW', { workspaceId, uuid: createUUID() }, { name, type: viewTypes.USER_ALL })
-  const [first, second] = [await add('First'), await add('Second')]
+  const first = await add('First')
+  const second = await add('Second')
   const look = async (device: Device) => show(await device.load('WORKSPACE_VIEWS', 'load', { workspaceId }, undefined))
   return { first, second, all: { workspaceId }, look }
 }
 async function ofPerson({ act }: ActionWorld) {
   const add = (name: string) => act('CREATE_USER_VIEW', { uuid: createUUID() }, { name, type: viewTypes.USER_ALL })
-  const [first, second] = [await add('First'), await add('Second')]
+  const first = await add('First')
+  const second = await add('Second')
   return {
     first,
     second,
@@ -96,7 +99,9 @@ export default defineCases({
     canBeUndone: false,
     allowed: ['owner', 'admin', 'member'],
     async prepare({ act, listId, addEntry, addField, field }) {
-      const [trip, tent, pegs] = [await addEntry('Trip'), await addEntry('Tent'), await addEntry('Pegs')]
+      const trip = await addEntry('Trip')
+      const tent = await addEntry('Tent')
+      const pegs = await addEntry('Pegs')
       const root = {
         id: 'root',
         children: [{ id: 'a', children: [{ id: 'note', children: [{ id: 'c' }] }, { id: 'b' }] }],

@@ -94,7 +94,8 @@ export default defineCases({
     ...atOnce,
     canBeUndone: true,
     async prepare(world) {
-      const [parentWorkspaceId, id] = [await addWorkspace(world, 'Target'), await addWorkspace(world, 'Moved')]
+      const parentWorkspaceId = await addWorkspace(world, 'Target')
+      const id = await addWorkspace(world, 'Moved')
       await addWorkspace(world, 'There before', { parentWorkspaceId })
       return { identifiers: { id }, payload: { parentWorkspaceId }, look: order }
     },

@@ -54,7 +54,8 @@ export async function openWorld(role: ActionRole = 'owner') {
       return { token: '' }
     }
     if (role === 'passwordGuest') {
-      const [uuid, password] = [createUUID(), 'green7kettle']
+      const uuid = createUUID()
+      const password = 'green7kettle'
       const access = {
         uuid,
         roleId: 'listUser',

@@ -74,7 +74,8 @@ test.each(ways)('by %s, every kind of control changes', async way => {
         element.setAttribute('data-tried', '')
       })
       const control = page.locator('[data-tried]')
-      const [name, before] = [await nameOf(control), await stateOf(control)]
+      const name = await nameOf(control)
+      const before = await stateOf(control)
       await use(control, way)
       const hasChanged = async () => !(await control.count()) || (await stateOf(control)) !== before
       await expect.poll(hasChanged, { message: `${name} (${selector})` }).toBe(true)

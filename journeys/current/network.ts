@@ -27,7 +27,8 @@ function makeGate() {
 /** `delay`: how long each request, answer and message takes besides. */
 export async function openNetwork(serverUrl: string, delay = () => 0) {
   const holds: { address: RegExp; part: Part; wait(): Promise<void> | undefined }[] = []
-  const [toServer, toStore] = [makeGate(), makeGate()]
+  const toServer = makeGate()
+  const toStore = makeGate()
   let underWay = 0
   let passed = 0
 

@@ -14,7 +14,8 @@ test.each(others)(
   { timeout: 300_000 },
   async role => {
     const world = await openWorld(role)
-    const [faults, seen] = [new Set<string>(), new Set<Secret>()]
+    const faults = new Set<string>()
+    const seen = new Set<Secret>()
     for (const asked of requestNames.flatMap(name => listWays(world, name))) {
       const { status, text } = await send(world, asked)
       for (const secret of findSecrets(text)) seen.add(secret)
@@ -35,7 +36,8 @@ test('asked in the same ways, the owner gets an answer to every question, and ev
   timeout: 300_000,
 }, async () => {
   const world = await openWorld('owner')
-  const [answered, seen] = [new Set<string>(), new Set<Secret>()]
+  const answered = new Set<string>()
+  const seen = new Set<Secret>()
   const questions = requestNames.filter(isReading)
   for (const asked of questions.flatMap(name => listWays(world, name))) {
     const { status, text } = await send(world, asked)

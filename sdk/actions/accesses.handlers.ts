@@ -60,7 +60,8 @@ const creating = (resourceType: 'List' | 'Workspace', usualRoleId: string) => ({
   optimistic(step: DataStep, action: On<PayloadOf<'CREATE_LIST_ACCESS'>>) {
     const { identifiers, payload } = action
     const { uuid, roleId = usualRoleId, elementRestrictions, entryRestrictions } = payload
-    const [held, recipient] = [findAccesses(step, identifiers), findRecipient(step, payload)]
+    const held = findAccesses(step, identifiers)
+    const recipient = findRecipient(step, payload)
     if (!held || !recipient || isHeld(step, action)) return
     const place = { resourceType, resourceId: Object.values(identifiers)[0] as number, ...identifiers }
     setAccesses(step, identifiers, [

@@ -121,7 +121,8 @@ async function run(seed: number): Promise<string[]> {
   const added: { uuid: string; thing: string; by: Person; action: string }[] = []
   const taken = new Set<string>()
   const dropped = new Set<string>()
-  const [archived, deleted] = [new Set<string>(), new Set<string>()]
+  const archived = new Set<string>()
+  const deleted = new Set<string>()
   let count = 0
 
   const thingsOf = (entry: ListEntry | undefined) => [
@@ -139,7 +140,8 @@ async function run(seed: number): Promise<string[]> {
   /** What the change has added and taken, as its person sees it. */
   function note(person: Person, before: ReadonlyMap<string, ListEntry>, action: string): void {
     for (const entry of person.entries()) {
-      const [had, has] = [thingsOf(before.get(entry.uuid)), thingsOf(entry)]
+      const had = thingsOf(before.get(entry.uuid))
+      const has = thingsOf(entry)
       for (const thing of has) if (!had.includes(thing)) added.push({ uuid: entry.uuid, thing, by: person, action })
       for (const thing of had) if (!has.includes(thing)) taken.add(`${entry.uuid} ${thing}`)
       if (entry.deprecated_at && !before.get(entry.uuid)?.deprecated_at) archived.add(entry.uuid)
@@ -371,7 +373,8 @@ async function run(seed: number): Promise<string[]> {
   for (const person of team) {
     await person.catchUp()
     for (const uuid of new Set([...stored.keys(), ...person.entries().map(({ uuid }) => uuid)])) {
-      const [seen, entry] = [person.find(uuid), stored.get(uuid)]
+      const seen = person.find(uuid)
+      const entry = stored.get(uuid)
       // What was archived before their copy was made is no part of it.
       const names = entry?.deprecated_at && !seen ? [] : findDifferences(seen, entry)
       if (names.length) failures.push(`${'MJA'[team.indexOf(person)]} sees ${uuid} with another ${names.join(', ')}`)

@@ -119,7 +119,8 @@ const changing = <Action extends OnComment & { timestamp: string }>(
 ) => ({
   isOptimisticUpdatePossible: (data: Data, { identifiers }: OnComment) => Boolean(findActivity(data, identifiers)),
   optimistic(step: DataStep, action: Action) {
-    const [comment, user] = [findActivity(step, action.identifiers), step.get('CURRENT_USER', {})]
+    const comment = findActivity(step, action.identifiers)
+    const user = step.get('CURRENT_USER', {})
     const change = comment && user && findChange(comment, action, user.id)
     if (!change) return
     putActivity(step, { ...comment, ...change, updated_at: action.timestamp })
@@ -149,7 +150,8 @@ const deprecate = {
 
 type React = CommentAction<'ADD_LIST_COMMENT_REACTION'>
 function findOwnReaction(data: Data, { identifiers, payload: { emoji } }: React) {
-  const [comment, user] = [findActivity(data, identifiers), data.get('CURRENT_USER', {})]
+  const comment = findActivity(data, identifiers)
+  const user = data.get('CURRENT_USER', {})
   return comment && user && findReaction(comment, { userId: user.id, emoji })
 }
 const react = {

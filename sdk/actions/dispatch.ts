@@ -76,7 +76,9 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
     const acted = { ...given, payload, availableOffline: canBeShown(handler, view.getData(), given) } as QueuedAction
     const place = queue.reserve()
     const noted = changes.note({
-      ...{ ...place, uuid, undos: findUndos(acted) },
+      ...place,
+      uuid,
+      undos: findUndos(acted),
       ...(transactionId && { transactionId }),
       ...((given.isDivisible || given.resource === 'LIST_ENTRIES') && { isDivisible: true }),
     })

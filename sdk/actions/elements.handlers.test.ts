@@ -28,8 +28,11 @@ test('of two who change different settings of one field, neither takes back what
     elementData: { ...elementData, allowInlineCreation: false, predefinedCategories: mine },
   }
   await store.optimisticState.dispatch({
-    ...{ action: 'UPDATE_LIST_ELEMENT', identifiers: { listId, uuid }, payload },
-    ...{ uuid: createUUID(), waitForServerResponse: true },
+    action: 'UPDATE_LIST_ELEMENT',
+    identifiers: { listId, uuid },
+    payload,
+    uuid: createUUID(),
+    waitForServerResponse: true,
   } as never)
   const elements = await ask('GET lists/:listAllId/elements', list)
   const saved = elements.find(element => element.uuid === uuid)

@@ -36,7 +36,8 @@ async function openKitchen() {
       elements: await ask('GET lists/:listAllId/elements', { listAllId: id }),
     })),
   )
-  const [user, workspaces] = [await ask('GET auth/currentuser'), await ask('GET users/me/workspacesWithLists')]
+  const user = await ask('GET auth/currentuser')
+  const workspaces = await ask('GET users/me/workspacesWithLists')
 
   const asStore = (actionUuid: string) =>
     (async (...asked: Parameters<typeof ask>) => {
@@ -58,7 +59,9 @@ async function openKitchen() {
   })
 
   const fieldOf = (role: string) => server.field(role) as { uuid: string; id: number }
-  const [title, stage, tree] = [fieldOf('title'), fieldOf('stage'), fieldOf('subtasks')]
+  const title = fieldOf('title')
+  const stage = fieldOf('stage')
+  const tree = fieldOf('subtasks')
   const all = (listId: number) =>
     [...(here.store.getData().get('LIST_ENTRIES', { listId })?.values() ?? [])].sort((one, other) =>
       one.uuid < other.uuid ? -1 : 1,
@@ -174,7 +177,8 @@ test('nothing moves when the answer comes, whatever was changed, and both sides 
     if (!isAsMade(seen, answered)) expect(seen, action.action).toEqual(answered)
   }
   expect(all(cellarId)).toHaveLength(1)
-  const [held, kept] = [all(listId), await onServer(listId)]
+  const held = all(listId)
+  const kept = await onServer(listId)
   if (!isAsMade(held, kept)) expect(held).toEqual(kept)
 })
 

@@ -41,7 +41,8 @@ function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
 
 const formChangeOf = ({ payload }: QueuedAction) => (payload as { formChange?: FormChange } | undefined)?.formChange
 function fitInOneRequest(earlier: QueuedAction, later: QueuedAction): boolean {
-  const [change, next] = [formChangeOf(earlier), formChangeOf(later)]
+  const change = formChangeOf(earlier)
+  const next = formChangeOf(later)
   return !change || !next || canJoinFormChanges(change, next)
 }
 

@@ -218,7 +218,8 @@ function undoOfValues(data: DataState, listId: number, change: (step: DataStep) 
                 identifiers: identifiers as { listId: number; uuid: string },
                 // Each is named that followed from another.
                 payload: {
-                  ...{ ...former, keepsSubtasks: true },
+                  ...former,
+                  keepsSubtasks: true,
                   ...(written.length && { seen: Object.fromEntries(written) as EntryValues, isUndo: true }),
                 },
               },

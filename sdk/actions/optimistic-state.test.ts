@@ -437,7 +437,9 @@ test('changes of one record that follow each other go out as one, for all who wa
   expect(names).toEqual(['Ann', 'Mara'])
 })
 
-const [ring, chart, renamed] = [{ uuid: 'ring' }, { uuid: 'chart' }, { uuid: 'chart', title: 'Progress' }]
+const ring = { uuid: 'ring' }
+const chart = { uuid: 'chart' }
+const renamed = { uuid: 'chart', title: 'Progress' }
 test.each<[string, SettingsChange[], unknown, unknown]>([
   ['sortedWorkspaceIds', [{ sortedWorkspaceIds: [2, 1] }, { sortedWorkspaceIds: [1, 2] }], [], [2, 1]],
   [

@@ -109,7 +109,8 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
     const distinct = new Map(records.map(record => [keyOf(record.resource, record.identifiers as never), record]))
     const changes = [...distinct.values()].flatMap((record): RecordChange[] => {
       const { resource, identifiers } = record
-      const [old, now] = [before.get(resource, identifiers), next.get(resource, identifiers)]
+      const old = before.get(resource, identifiers)
+      const now = next.get(resource, identifiers)
       const isToldWithItsList = !isWholeList(record) && wholes.meets(reachOf([record]))
       return isToldWithItsList || isSame(record, old, now) ? [] : [{ resource, identifiers, before: old, after: now }]
     })

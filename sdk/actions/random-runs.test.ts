@@ -13,7 +13,8 @@ const entriesIn = (data: Data) =>
 
 async function run(seed: number): Promise<void> {
   const random = makeRandom(seed)
-  const [server, disk] = [openServer(), openDisk()]
+  const server = openServer()
+  const disk = openDisk()
   for (const number of [1, 2, 3, 4])
     server.create(random.uuid(), { title_text: `Task ${number}`, stage_categories: [1] })
   let here = await openStore({ server, disk })

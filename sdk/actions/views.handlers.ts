@@ -106,7 +106,9 @@ function handle(kind: keyof typeof kinds) {
     },
   }
 }
-const [ofList, ofWorkspace, ofUser] = [handle('LIST'), handle('WORKSPACE'), handle('USER')]
+const ofList = handle('LIST')
+const ofWorkspace = handle('WORKSPACE')
+const ofUser = handle('USER')
 
 const inList = ({ listId, uuid }: { listId: number; uuid: string }) => ({ listAllId: listId, viewAllId: uuid })
 const inWorkspace = ({ workspaceId, uuid }: { workspaceId: number; uuid: string }) => ({

@@ -114,10 +114,8 @@ export default defineHandlers(collaborators => {
         canMoveWorkspace(heldWorkspaces(data), action.identifiers.id, action.payload.parentWorkspaceId ?? null),
       optimistic: move,
       getUndoAction(data, { identifiers, payload }) {
-        const [workspace, target] = [
-          data.get('WORKSPACE', identifiers),
-          data.get('WORKSPACE', { id: payload.parentWorkspaceId ?? Number.NaN }),
-        ]
+        const workspace = data.get('WORKSPACE', identifiers)
+        const target = data.get('WORKSPACE', { id: payload.parentWorkspaceId ?? Number.NaN })
         if (!workspace) return null
         const { parentWorkspaceId } = workspace
         const backBehind = (beforeAnchorId: number) =>

@@ -81,7 +81,8 @@ test.each([
   [1, 'the owner'],
   [2, 'somebody who sees open tasks only'],
 ])('seed %i: the copy answers as the server does to %s', async (seed, person) => {
-  const [talk, random] = [await openTalk(), makeRandom(seed)]
+  const talk = await openTalk()
+  const random = makeRandom(seed)
   const { listId, workspaceId, list, field, stages } = talk
   const entryRestrictions = {
     filter: { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } },

@@ -26,7 +26,8 @@ test('when the third file of a comment fails, another attempt uploads that one a
     fileUUID: createUUID(),
     fileBlob: new File([name], name),
   }))
-  const [uuid, identifiers] = [createUUID(), { listId, uuid: createUUID() }]
+  const uuid = createUUID()
+  const identifiers = { listId, uuid: createUUID() }
   const action = {
     action: 'CREATE_LIST_COMMENT',
     identifiers,

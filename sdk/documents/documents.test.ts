@@ -75,7 +75,8 @@ test.each([1, 2, 3])(
     for (let step = 0; step < 150; step++) {
       const at = below(2)
       const device = devices[at] as Device
-      const [what, letter] = [below(20), String.fromCharCode(0x4e00 + step)]
+      const what = below(20)
+      const letter = String.fromCharCode(0x4e00 + step)
       device.follow()
       const line = device.text.lines()[below(3)]
       const place = below(line?.length || 1)

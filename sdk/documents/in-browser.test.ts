@@ -6,7 +6,8 @@ import { openApp } from '../../journeys/testing'
 test('what is written on one device without a connection reaches another, and so does a version', async () => {
   const app = await openApp()
   const workspaceId = (await app.signIn()('POST workspaces', { name: 'Minutes', resourceType: 'document' })).id
-  const [here, there] = [await app.visit('/profile'), await app.visit('/profile')]
+  const here = await app.visit('/profile')
+  const there = await app.visit('/profile')
   const textOn = (page: typeof here) =>
     page.evaluate(async workspaceId => (await tavrik.getDocument({ workspaceId })).text, workspaceId)
   for (const page of [here, there]) await page.getByLabel('Full name').waitFor()

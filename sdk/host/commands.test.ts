@@ -107,7 +107,8 @@ test('a change that is sent while the password changes arrives, and nobody is as
 
 test('a list is among those of the person as soon as its password is accepted', async () => {
   const { store, tokens, ask, list, listId } = await open()
-  const [uuid, password] = [createUUID(), 'green7kettle']
+  const uuid = createUUID()
+  const password = 'green7kettle'
   await ask(
     'POST lists/:listAllId/accesses',
     { uuid, provider: 'password', providerData: { name: 'Press', password } },

@@ -42,7 +42,8 @@ test('each answer goes to the page that asked, as soon as it is there; what is n
     finish = resolve
   })
   const { ask } = open({ slow: () => slow, quick: () => 'quick' })
-  const [one, other] = [makeLine(), makeLine()]
+  const one = makeLine()
+  const other = makeLine()
   ask(one.line, 'slow', { messageId: 1 })
   ask(one.line, 'quick', { messageId: 2 })
   ask(other.line, 'quick')
@@ -78,7 +79,8 @@ test.each([
 
 test('pages hear events from when they come until they go, and ask the next store for what this one could not finish', async () => {
   const { endpoint, ask, onLeave } = open({ replaced: () => Promise.reject(new ReplacedStoreError()) })
-  const [one, other] = [makeLine(), makeLine()]
+  const one = makeLine()
+  const other = makeLine()
   endpoint.hear(one.line, { type: 'hello', page: 'one' })
   endpoint.hear(other.line, { type: 'hello', page: 'other' })
   await settled()

@@ -17,7 +17,8 @@ async function openAs(url: string, token: string) {
 
 test('what a group loses, its people lose on their devices: a field, then the role', async () => {
   const { ask, url, list, listId, field, jonas, design, print, organization } = await openOrganization()
-  const [uuid, key] = [createUUID(), `${field('dueDate').uuid}_date` as const]
+  const uuid = createUUID()
+  const key = `${field('dueDate').uuid}_date` as const
   await ask('POST lists/:listAllId/entries', { uuid, ...toValue(key, '2031-03-03') }, list)
   const { access } = await ask(
     'POST lists/:listAllId/accesses',

@@ -28,7 +28,8 @@ async function openWorld(seed: number) {
   const [mara, jonas, ...others] = (['mara', 'jonas', 'amira', 'kenji'] as const).map(
     name => people.findCaller(signInSample(name))?.user,
   ) as [User, User]
-  const [act, actAsJonas] = [runtime.actAs({ user: mara }), runtime.actAs({ user: jonas })]
+  const act = runtime.actAs({ user: mara })
+  const actAsJonas = runtime.actAs({ user: jonas })
   await act('CREATE_LIST_ACCESS', { listId }, { uuid: uuid(), userUUID: jonas.uuid, roleId: 'listUser' })
   await act('UPDATE_LIST_VISIBILITY', { id: listId }, { visibility: 1 })
   const filesField = await opened.addField('Files')
@@ -45,7 +46,9 @@ async function openWorld(seed: number) {
     members: some(),
     automations: some(),
   }
-  const [entries, ruleIds, fileIds] = [[] as ListEntry[], [] as number[], [] as number[]]
+  const entries = [] as ListEntry[]
+  const ruleIds = [] as number[]
+  const fileIds = [] as number[]
   const inList = (uuids: string[]) => ({ listId, uuid: pick(uuids) })
   const shared = () => ({ workspaceId, uuid: pick(pools.shared) })
   const view = () => ({ name: pick(names), type: pick([viewTypes.USER_ALL, viewTypes.USER_TODAY]) })
@@ -168,7 +171,8 @@ async function askServer({
   entries,
   fileIds,
 }: Awaited<ReturnType<typeof openWorld>>) {
-  const [inList, workspace] = [{ listId }, { workspaceAllId: workspaceId }]
+  const inList = { listId }
+  const workspace = { workspaceAllId: workspaceId }
   const allIdOf = (record: { id?: number; uuid?: string; shortId?: string }) =>
     pick([record.id, record.uuid, record.shortId]) as string
   const pairs: Pair[] = []
@@ -255,7 +259,8 @@ async function askServer({
     view => pair('WORKSPACE_VIEWS', 'loadUsingAllId', { workspaceId }, { viewAllId: allIdOf(view) }, view),
   )
   await pairAll('USER_VIEWS', {}, await ask('GET users/me/views'), async view => {
-    const [named, typed] = [{ viewAllId: allIdOf(view) }, { viewType: view.type }]
+    const named = { viewAllId: allIdOf(view) }
+    const typed = { viewType: view.type }
     await pair('USER_VIEWS', 'loadUsingAllId', {}, named, ask('GET users/me/views/:viewAllId', named))
     for (const name of ['loadPreferred', 'loadPreferredOrCreate'])
       await pair('USER_VIEWS', name, {}, typed, ask('GET users/me/views/preferred', typed))
@@ -278,10 +283,8 @@ async function askServer({
     for (const { id } of users)
       await pair('USER', 'load', { id }, undefined, ask('GET users/:userAllId/public', { userAllId: id }))
   }
-  const [page, wanted] = [
-    { skip: below(2), limit: 1 + below(3) },
-    { query: pick(['', 'A', 'jonas']), includeSelf: pick([true, false]) },
-  ]
+  const page = { skip: below(2), limit: 1 + below(3) }
+  const wanted = { query: pick(['', 'A', 'jonas']), includeSelf: pick([true, false]) }
   await pair(
     'USERS',
     'loadSuggestionsForAssignmentsView',

@@ -38,7 +38,8 @@ async function openLoaders() {
 
 test('a list that is kept on the device answers as the server does, and goes on without it', async () => {
   const { ask, list, listId, field, stages, faults, load, uuids } = await openLoaders()
-  const [title, stage] = [field('title').id, field('stage').id]
+  const title = field('title').id
+  const stage = field('stage').id
   const isOpen = { AND: { TERMS: [{ elementId: stage, filterCategories: [stages[0]], modus: 'contains' }] } }
   const questions = [
     {},
@@ -91,7 +92,8 @@ test('a later load of everything under the same key ends the one that runs', asy
   await store.synchronization.deactivateListSynchronization({ listId })
   faults.delay('POST lists/:listAllId/entries/filter', 50)
   const loadAll = (abortKey: string) => load.LIST_ENTRIES?.loadAll?.({ listId }, { abortKey }) as Promise<never>
-  const [first, other] = [loadAll('table'), loadAll('board')]
+  const first = loadAll('table')
+  const other = loadAll('board')
   first.catch(() => {})
   expect(await loadAll('table')).toHaveLength(6)
   await expect(first).rejects.toThrow('entriesLoader.loadAll was aborted (table).')

@@ -51,10 +51,8 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
     await inMemoryDb.ensureStatesAreLoaded({ listIds, workspaceIds })
     const holders = [...listIds.map(listId => ({ listId })), ...workspaceIds.map(workspaceId => ({ workspaceId }))]
     const accesses = holders.flatMap(holder => findAccesses(optimisticState.getData(), holder) ?? [])
-    const [userIds, groupIds] = [
-      new Set(accesses.map(({ userId }) => userId)),
-      new Set(accesses.map(({ groupId }) => groupId)),
-    ]
+    const userIds = new Set(accesses.map(({ userId }) => userId))
+    const groupIds = new Set(accesses.map(({ groupId }) => groupId))
     return { users: users.filter(({ id }) => userIds.has(id)), groups: groups.filter(({ id }) => groupIds.has(id)) }
   }
 

@@ -9,7 +9,8 @@ import { makeLoadAll } from './views.sources'
 
 export default defineLoaders(collaborators => {
   const { inMemoryDb, optimisticState, tavrikFetch } = collaborators
-  const [loadAll, loadElements] = [makeLoadAll(collaborators), makeElementsLoader(collaborators)]
+  const loadAll = makeLoadAll(collaborators)
+  const loadElements = makeElementsLoader(collaborators)
 
   async function load({ listId, id }: IdentifiersFor<'RECURRENCE_RULE'>): Promise<RecurrenceRule> {
     await optimisticState.initialLoad

@@ -12,7 +12,8 @@ async function open() {
   const { listId, url, runtime } = opened
   const jonas = await opened.share('jonas', 'listUser')
   const actAs = async (ask: typeof opened.ask) => runtime.actAs({ user: (await ask('GET auth/currentuser')) as User })
-  const [keeping, asking] = [await openStore({ url, token: jonas.token }), await openStore({ url, token: jonas.token })]
+  const keeping = await openStore({ url, token: jonas.token })
+  const asking = await openStore({ url, token: jonas.token })
   for (const store of [keeping, asking]) onTestFinished(store.end)
   await asking.synchronization.deactivateListSynchronization({ listId })
   await keeping.synchronization.createListSynchronization({ listId })
@@ -33,7 +34,8 @@ test.each([1, 2, 3])(
   async seed => {
     const { listId, list, mara, jonas, asJonas, keeping, asking, ask } = await open()
     const { pick: any } = makeRandom(seed)
-    const [views, filters] = [Array.from({ length: 5 }, createUUID), Array.from({ length: 4 }, createUUID)]
+    const views = Array.from({ length: 5 }, createUUID)
+    const filters = Array.from({ length: 4 }, createUUID)
     for (let step = 0; step < 60; step++) {
       const act = any([mara, jonas])
       const [view, filter] = [views, filters].map(uuids => ({ listId, uuid: any(uuids) })) as [

@@ -37,7 +37,8 @@ async function openWorld(seed: number, reader: (typeof readers)[number]) {
   const tokens = [signInSample('mara'), signInSample('jonas')] as const
   const [mara, jonas] = tokens.map(token => people.findCaller(token)?.user) as [User, User]
   const token = tokens[readers.indexOf(reader)] as string
-  const [ask, askAsReader] = [server.ask, server.signIn(token)]
+  const ask = server.ask
+  const askAsReader = server.signIn(token)
   const act = runtime.actAs({ user: mara })
   await askAsReader('PUT users/me/timezone', { timezone: pick(['Pacific/Auckland', 'America/Los_Angeles']) })
   const tagId = (await askAsReader('POST users/me/tags', { name: 'Later', colorHex: '#336699' })).id as number
@@ -94,7 +95,8 @@ async function openWorld(seed: number, reader: (typeof readers)[number]) {
   const [referenced] = lists as [List, List]
 
   function makeValues({ field, categoriesOf }: List): NewEntry {
-    const [day, hasTime] = [below(30) - 15, next() < 0.3]
+    const day = below(30) - 15
+    const hasTime = next() < 0.3
     const date = (days: number) =>
       hasTime ? `${dayFromNow(days)}T${pick(['00', '11', '23'])}:00:00.000Z` : dayFromNow(days)
     const values = {
@@ -175,7 +177,9 @@ async function openWorld(seed: number, reader: (typeof readers)[number]) {
   function makeQuestions(): [resource: string, name: string, identifiers: object, params: object][] {
     const list = pick(lists)
     const { listId, field, categoriesOf } = list
-    const [filter, orderBy, page] = [makeFilter(list), makeOrder(list), { skip: below(4), limit: 5 + below(40) }]
+    const filter = makeFilter(list)
+    const orderBy = makeOrder(list)
+    const page = { skip: below(4), limit: 5 + below(40) }
     const excludeListEntryUUIDs = some(list.entries, 0.1).map(entry => entry.uuid)
     const elementIdX = field(pick(['stage', 'Categories', 'assignments'])).id
     const board = { filter, orderBy, elementIdX, aggregateParams: { elementId: field('Number').id, aggregateModus: 0 } }

@@ -16,7 +16,8 @@ export default function makeEntryGroupsLoader({ localLists, tavrikFetch }: Colla
       const asked = elsewhere.length ? tavrikFetch('POST users/me/entries/groups', { sources: elsewhere }) : undefined
       const answered = Promise.allSettled([asked])
       const groups: EntryGroups = {}
-      const [now, breathe] = [Date.now(), makeBreather()]
+      const now = Date.now()
+      const breathe = makeBreather()
       for (const source of sources) {
         if (elsewhere.includes(source)) continue
         groups[source.listId] = groupEntries(localLists.read(source.listId), source, now)

@@ -177,7 +177,8 @@ test('a copy says what it lacks: entries that were archived before it, forms of 
   await ask('POST lists/:listAllId/views', { uuid: createUUID(), name: 'Order', type: viewTypes.FORM }, list)
   const openDevice = (isKeeping: boolean) =>
     openReadingStore({ url, token: signInSample(), listIds: [listId], isKeeping })
-  const [keeping, other] = [await openDevice(true), await openDevice(false)]
+  const keeping = await openDevice(true)
+  const other = await openDevice(false)
   const all = { allowDeprecated: true }
   expect(await keeping.load('LIST_ENTRIES', 'load', { listId }, all)).toHaveLength(3)
   expect(await keeping.load('LIST_ENTRIES', 'count', { listId }, all)).toEqual({ total: 3, filteredTotal: 3 })
@@ -221,10 +222,8 @@ test('notebooks and agencies are described by the lists in them', async () => {
     }
     return { id: workspaceAllId, listIds }
   }
-  const [notebook, agency] = [
-    await addWorkspace('notebook', ['notesList', 'taskList']),
-    await addWorkspace('agency', ['jobs']),
-  ]
+  const notebook = await addWorkspace('notebook', ['notesList', 'taskList'])
+  const agency = await addWorkspace('agency', ['jobs'])
   const { load } = await openReadingStore({
     url,
     token: signInSample(),

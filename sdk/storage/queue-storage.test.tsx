@@ -58,7 +58,8 @@ test('a file whose upload was taken back on a device that keeps no files as they
 })
 
 test('a store that was replaced writes nothing, and a change that can not be kept takes nothing else along', async () => {
-  const [first, second] = [makeQueueStorage(), makeQueueStorage()]
+  const first = makeQueueStorage()
+  const second = makeQueueStorage()
   await first.load()
   await first.write({ actions: [stored(1)] })
   await expect(first.write({ actions: [stored(2), stored(3, { payload: (() => {}) as never })] })).rejects.toThrow(
@@ -84,7 +85,8 @@ test.each([
 })
 
 test('a store that starts on a full disk finds what waits, and says what it can not keep', async () => {
-  const [first, second] = [makeQueueStorage(), makeQueueStorage()]
+  const first = makeQueueStorage()
+  const second = makeQueueStorage()
   await first.load()
   await first.write({ actions: [stored(1)] })
   const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {

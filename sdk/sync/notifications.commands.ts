@@ -8,7 +8,8 @@ export default defineCommands(({ inMemoryDb, tavrikFetch }) => {
 
   async function sync(): Promise<null> {
     await inMemoryDb.initialLoad
-    const [token, held] = [getToken(), getHeld()]
+    const token = getToken()
+    const held = getHeld()
     if (!token) return null
     const minimal = await tavrikFetch('GET users/me/new-notifications-in-minimal-format')
     // Else they are somebody's who has signed out meanwhile.

@@ -124,7 +124,8 @@ test('a subtask that somebody may see from now on has its title in its parent, u
     ({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id,
   )
   const notes = (text: string) => toValue(`${field('notes').uuid}_text`, text)
-  const [parent, child] = [await makeTask('Fair', notes('for all')), await makeTask('Stand')]
+  const parent = await makeTask('Fair', notes('for all'))
+  const child = await makeTask('Stand')
   await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${subentries?.uuid}_references`, [child.uuid]), {
     ...list,
     entryAllId: parent.uuid,

@@ -364,7 +364,8 @@ test('what was said in a workspace is kept for members of the one around it, unl
   const { ask, workspaceId, share, url } = await openList()
   const make = async (name: string, visibility: 0 | 1) =>
     (await ask('POST workspaces', { name, parentWorkspaceId: workspaceId, visibility })).id
-  const [open, closed] = [await make('Open', 1), await make('Closed', 0)]
+  const open = await make('Open', 1)
+  const closed = await make('Closed', 0)
   const jonas = await share('jonas')
   const member = { userUUID: jonas.uuid, roleId: 'workspaceUser' }
   await ask(

@@ -75,11 +75,13 @@ export default defineRoutes({
     return answer(call, listTarget(listId), call.body.uuid, call.act('CREATE_LIST_ACCESS', { listId }, call.body))
   },
   'PUT lists/:listAllId/accesses/:accessAllId'(call) {
-    const [listId, uuid] = [listOf(call), uuidIn(call)]
+    const listId = listOf(call)
+    const uuid = uuidIn(call)
     return answer(call, listTarget(listId), uuid, call.act('UPDATE_LIST_ACCESS', { listId }, { ...call.body, uuid }))
   },
   'DELETE lists/:listAllId/accesses/:accessAllId'(call) {
-    const [listId, uuid] = [listOf(call), uuidIn(call)]
+    const listId = listOf(call)
+    const uuid = uuidIn(call)
     return answer(call, listTarget(listId), uuid, call.act('DELETE_LIST_ACCESS', { listId }, { uuid }))
   },
   async 'PUT lists/:listAllId/users/:userId/replace'(call) {
@@ -104,7 +106,8 @@ export default defineRoutes({
     )
   },
   'PUT workspaces/:workspaceAllId/accesses/:accessAllId'(call) {
-    const [workspaceId, uuid] = [workspaceOf(call), uuidIn(call)]
+    const workspaceId = workspaceOf(call)
+    const uuid = uuidIn(call)
     return answer(
       call,
       workspaceTarget(workspaceId),
@@ -113,7 +116,8 @@ export default defineRoutes({
     )
   },
   'DELETE workspaces/:workspaceAllId/accesses/:accessAllId'(call) {
-    const [workspaceId, uuid] = [workspaceOf(call), uuidIn(call)]
+    const workspaceId = workspaceOf(call)
+    const uuid = uuidIn(call)
     return answer(
       call,
       workspaceTarget(workspaceId),
@@ -141,7 +145,8 @@ export default defineRoutes({
     )
   },
   'PUT organizations/:organizationId/accesses/:accessAllId'(call) {
-    const [organizationId, uuid] = [Number(call.path.organizationId), uuidIn(call)]
+    const organizationId = Number(call.path.organizationId)
+    const uuid = uuidIn(call)
     return answer(
       call,
       organizationTarget(organizationId),
@@ -150,7 +155,8 @@ export default defineRoutes({
     )
   },
   'DELETE organizations/:organizationId/accesses/:accessAllId'(call) {
-    const [organizationId, uuid] = [Number(call.path.organizationId), uuidIn(call)]
+    const organizationId = Number(call.path.organizationId)
+    const uuid = uuidIn(call)
     return answer(
       call,
       organizationTarget(organizationId),

@@ -61,7 +61,8 @@ test('no link makes an administrator, no owner is made or removed, and no foreig
 
 test('a password opens its list until it expires, and only those who share the list learn its link', async () => {
   const { ask, list, share, signIn } = await openList()
-  const [uuid, end] = [createUUID(), Date.now() + 3_600_000]
+  const uuid = createUUID()
+  const end = Date.now() + 3_600_000
   const providerData = { name: 'Press', password: 'green7kettle', expires_at: new Date(end).toISOString() }
   const past = { ...providerData, expires_at: new Date(Date.now() - 1000).toISOString() }
   expect(
@@ -90,7 +91,8 @@ test('what somebody is kept from is told only to those who decide on it', async 
     entryRestrictions: { filter },
     elementRestrictions: { mode: 'denyList', elementIds: [field('notes').id] },
   }
-  const [reader, admin] = [await share('kenji', 'readOnlyListUser'), await share('amira', 'listAdmin')]
+  const reader = await share('kenji', 'readOnlyListUser')
+  const admin = await share('amira', 'listAdmin')
   const sockets = [await listen(reader.token), await listen(admin.token)]
   const jonas = await share('jonas', 'listUser', restrictions)
   await expect
@@ -123,7 +125,8 @@ test('of a public list hears only who has asked for it, and it comes back hiding
   expect(await signIn('')('GET lists/:listAllId/elements', list)).not.toContainEqual(field('dueDate'))
 
   const { token } = await share('jonas')
-  const [stranger, visitor] = [await listen(token), await listen(token)]
+  const stranger = await listen(token)
+  const visitor = await listen(token)
   visitor.say({ messagetype: 'joinRooms', rooms: [`tavrik_room_list_${listId}`], accessToken: token })
   await ask('PUT lists/:listAllId', { name: 'Open' }, list)
   await expect

@@ -52,10 +52,8 @@ export default defineRoutes({
       .slice(skip, skip + limit),
   'GET users/me/renamed-people': ({ database, caller, query }) => readRenamed({ database, caller }, query.since),
   'GET users/me/matching-accesses/:userAllId'({ database, caller, path }) {
-    const [own, other] = [
-      findOpenPlaces({ database, caller }),
-      findPlacesOf(database, getAccount(database, path.userAllId).id),
-    ]
+    const own = findOpenPlaces({ database, caller })
+    const other = findPlacesOf(database, getAccount(database, path.userAllId).id)
     return {
       workspaceIds: keepLive(database, 'workspaces', intersection(own.workspaceIds, other.workspaceIds)),
       listIds: keepLive(database, 'lists', intersection(own.listIds, other.listIds)),

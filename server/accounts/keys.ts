@@ -3,7 +3,8 @@ import { TavrikError } from '#shared/errors/errors'
 import type { Database } from '../runtime'
 import { makeToken, readToken } from './tokens'
 
-const [hour, day] = [3_600_000, 86_400_000]
+const hour = 3_600_000
+const day = 86_400_000
 /** What each opens, and for how long. */
 const kinds = {
   session: hour,

@@ -71,8 +71,10 @@ test('whoever runs the server alone appoints somebody else first', async () => {
   const { guest, enter } = await openServer()
   await guest('POST auth/register', anja)
   await guest('POST auth/register', { ...anja, fullname: 'Ines Holm', email: 'ines@example.org' })
-  const [first, second] = [await enter(anja.email), await enter('ines@example.org')]
-  const [userId, remove] = [second.user?.id, () => first.ask('DELETE users/me', { password: anja.password })]
+  const first = await enter(anja.email)
+  const second = await enter('ines@example.org')
+  const userId = second.user?.id
+  const remove = () => first.ask('DELETE users/me', { password: anja.password })
   expect(await remove()).toMatchObject({ error: { code: 'E3' } })
   expect(await second.ask('PUT admin/successor', { userId })).toMatchObject({ error: { code: 'A5' } })
   await first.ask('PUT admin/successor', { userId })

@@ -34,7 +34,8 @@ test('a forgotten password is chosen anew, once, and ends every session', async 
 test('a changed password and a sign-out end the sessions that they should', async () => {
   const { guest, enter, signIn } = await openServer()
   await guest('POST auth/register', anja)
-  const [phone, laptop] = [await enter('anja'), await enter('anja')]
+  const phone = await enter('anja')
+  const laptop = await enter('anja')
   const isIn = async (ask: typeof guest) => (await ask('GET auth/currentuser')).error === undefined
 
   const chosen = { newPassword: 'red7kettle', newPasswordConfirmation: 'red7kettle' }

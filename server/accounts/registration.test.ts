@@ -81,10 +81,12 @@ test('with mails, nobody learns whether an address has an account but its owner'
 test('a password that a stranger chose for somebody’s address opens nothing when its owner confirms it', async () => {
   const post = await receiveMails()
   const { openBrowser, enter } = await openServer()
-  const [hers, his] = [openBrowser(), openBrowser()]
+  const hers = openBrowser()
+  const his = openBrowser()
   await his('POST auth/register', { ...anja, password: 'his7kettle' })
   const { link } = await post.next()
-  const [emailAllId, hash] = [link.pathname.split('/').at(-1) as string, link.searchParams.get('hash') as string]
+  const emailAllId = link.pathname.split('/').at(-1) as string
+  const hash = link.searchParams.get('hash') as string
   const { token, user } = await hers('PUT emails/:emailAllId/verify', { timestamp: 0, hash }, { emailAllId })
   expect([Boolean(token), user.isPasswordGenerated]).toEqual([true, true])
   await expect(enter(anja.email, 'his7kettle')).rejects.toThrow('A9')

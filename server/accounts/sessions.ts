@@ -6,7 +6,8 @@ import type { Caller, Database } from '../runtime'
 import { accountTables, readAccount } from './people'
 import { makeToken, readToken } from './tokens'
 
-const [minute, day] = [60_000, 86_400_000]
+const minute = 60_000
+const day = 86_400_000
 /** A device's session ends when nobody used it for so long. */
 export const restsFor = 90 * day
 

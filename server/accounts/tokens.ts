@@ -8,7 +8,8 @@ import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
 export const hashOf = (secret: string) => createHash('sha256').update(secret).digest('base64url')
 
 export function makeToken(): { name: string; token: string; hash: string } {
-  const [name, secret] = [randomBytes(9).toString('base64url'), randomBytes(32).toString('base64url')]
+  const name = randomBytes(9).toString('base64url')
+  const secret = randomBytes(32).toString('base64url')
   return { name, token: `${name}.${secret}`, hash: hashOf(secret) }
 }
 

@@ -11,7 +11,8 @@ const lastNoted = defineService(() => new Map<number, number>())
 /** Notes on which days people use their accounts. */
 export default defineGuard(({ runtime, database, caller: { user, delegate } }) => {
   if (!user || delegate) return
-  const [noted, now] = [lastNoted(runtime), Date.now()]
+  const noted = lastNoted(runtime)
+  const now = Date.now()
   const last = noted.get(user.id) ?? 0
   if (now - last < pause && dayOf(now) === dayOf(last)) return
   noted.set(user.id, now)

@@ -20,7 +20,12 @@ function copyComments(what: BelongingContext, { original, copy }: Successor): Ac
     const message = what.translation.apply(comment.message, copyNamed)
     const added = addActivity(what, {
       ...aboutEntry(copy),
-      ...{ type, userId, originProvider, originData, message, reactions },
+      type,
+      userId,
+      originProvider,
+      originData,
+      message,
+      reactions,
       uuid: uuids.get(comment.uuid),
       parentUUID: uuids.get(comment.parentUUID) ?? null,
       enrichments: copyEnrichments(what, listTarget(copy.listId), comment.enrichments),

@@ -20,7 +20,8 @@ const shopping = (...items: string[]): Checklist[] => [
 /** Milk and Jam are there, Milk with a checklist. */
 async function openTasks() {
   const talk = await openTalk()
-  const [milk, jam] = [await talk.addEntry('Milk'), await talk.addEntry('Jam')]
+  const milk = await talk.addEntry('Milk')
+  const jam = await talk.addEntry('Jam')
   const one = { listId: talk.listId, uuid: milk.uuid }
   await talk.act('UPDATE_CHECKLISTS_OF_LIST_ENTRY', one, shopping('a', 'b', 'c'))
   return {
@@ -167,12 +168,11 @@ test('nobody reads of fields, entries or titles that are hidden from him', async
     { listId: other.id, uuid: createUUID() },
     toValue(`${title?.uuid}_text`, 'secret plan'),
   )
-  const [notes, link] = [await addField('Textfield'), await addField('References', { childListUUID: other.uuid })]
-  const [seen, eggs, hidden] = [
-    await addEntry('Milk'),
-    await addEntry('Eggs'),
-    await addEntry('secret task', staged(2)),
-  ]
+  const notes = await addField('Textfield')
+  const link = await addField('References', { childListUUID: other.uuid })
+  const seen = await addEntry('Milk')
+  const eggs = await addEntry('Eggs')
+  const hidden = await addEntry('secret task', staged(2))
   await act(
     'UPDATE_LIST_ENTRY',
     { listId, uuid: seen.uuid },
@@ -326,7 +326,8 @@ test('comments move with their entry, and whoever reads them there can open thei
 test('a guest writes under the name of the way by which he came', async () => {
   const { act, ask, signIn, list, listId } = await openTalk()
   await act('PUBLISH_LIST', { id: listId }, { roleId: 'commentOnlyListUser' })
-  const [uuid, password] = [createUUID(), 'green7kettle']
+  const uuid = createUUID()
+  const password = 'green7kettle'
   await ask(
     'POST lists/:listAllId/accesses',
     { uuid, roleId: 'listUser', provider: 'password', providerData: { name: 'Neighbours', password } },

@@ -17,7 +17,8 @@ const read = (entry: ListEntry, { uuid }: ListElement, key: ValueKey) =>
 const plain =
   (key: ValueKey, empty: unknown): Describe =>
   (element, before, after) => {
-    const [valueFrom, valueTo] = [read(before, element, key) ?? empty, read(after, element, key) ?? empty]
+    const valueFrom = read(before, element, key) ?? empty
+    const valueTo = read(after, element, key) ?? empty
     return valueFrom === valueTo ? undefined : { [key]: { valueFrom, valueTo } }
   }
 
@@ -28,7 +29,8 @@ const text: Describe = (element, before, after) => {
     const type = read(entry, element, 'textType') as ValueChange['textTypeTo'] | null
     return type === 'plain' ? undefined : (type ?? undefined)
   }
-  const [textTypeFrom, textTypeTo] = [typeIn(before), typeIn(after)]
+  const textTypeFrom = typeIn(before)
+  const textTypeTo = typeIn(after)
   return change && { text: { ...change, ...(textTypeFrom && { textTypeFrom }), ...(textTypeTo && { textTypeTo }) } }
 }
 
@@ -85,7 +87,8 @@ const describeByType: { readonly [Name in FieldTypeName]: Describe | null } = {
   Number: plain('number', null),
   Checkbox: plain('checked', false),
   Date(element, before, after) {
-    const [valueFrom, valueTo] = [dateOf(before, element), dateOf(after, element)]
+    const valueFrom = dateOf(before, element)
+    const valueTo = dateOf(after, element)
     return isEqual(valueFrom, valueTo) ? undefined : { date: { valueFrom, valueTo } }
   },
   Categories: several('categories', 'categories_sort', 'id', 'name', tellDone),

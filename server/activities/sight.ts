@@ -158,10 +158,8 @@ export function openActivitySight(from: ReadContext) {
       texts.map((text, place) =>
         seesEntry(references.listId ?? 0, (uuids as string[])[place] as string) ? text : textEllipsis,
       )
-    const [valueFromAsStrings, valueToAsStrings] = [
-      titles(references.valueFrom, references.valueFromAsStrings),
-      titles(references.valueTo, references.valueToAsStrings),
-    ]
+    const valueFromAsStrings = titles(references.valueFrom, references.valueFromAsStrings)
+    const valueToAsStrings = titles(references.valueTo, references.valueToAsStrings)
     return { references: { ...references, valueFromAsStrings, valueToAsStrings } }
   }
 

@@ -62,11 +62,9 @@ test('a rule reaches no list that is not its author’s to automate, nor one of 
 
 test('who administers one list sees the rules that touch it and their history, and changes those that stay in it', async () => {
   const { ask, listId, otherId, jonas, create, organizationId } = await openAutomations()
-  const [own, shared, hidden] = [
-    await create(ask, listId),
-    await create(ask, listId, [createIn(otherId)]),
-    await create(ask, otherId),
-  ]
+  const own = await create(ask, listId)
+  const shared = await create(ask, listId, [createIn(otherId)])
+  const hidden = await create(ask, otherId)
   expect((await jonas.ask('GET users/me/automations')).automations.map(({ uuid }) => uuid)).toEqual(
     [own, shared].map(({ path }) => path.automationUUID),
   )

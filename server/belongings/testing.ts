@@ -18,10 +18,8 @@ export async function openTask(settings?: Parameters<typeof openContent>[0]) {
       { listAllId },
     )
   await give(target.id)
-  const [file, picture] = [
-    await upload(`lists/${listId}/files`, new File(['Plan'], 'plan.txt')),
-    await upload(`lists/${listId}/files`, new File(['Picture'], 'sketch.png')),
-  ]
+  const file = await upload(`lists/${listId}/files`, new File(['Plan'], 'plan.txt'))
+  const picture = await upload(`lists/${listId}/files`, new File(['Picture'], 'sketch.png'))
   const notes = `<img src="/api/v1/files/${picture.shortId}">`
   const due = { dueDate_date: '2131-03-03' }
   const task = await addEntry('Plants', {

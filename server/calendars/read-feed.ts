@@ -14,7 +14,8 @@ import { windowsZones } from './windows-zones'
 const maxEvents = 20_000
 /** Nobody could see more of them on one day. */
 const maxADay = 100
-const [maxTitleLength, maxTextLength] = [1000, 10_000]
+const maxTitleLength = 1000
+const maxTextLength = 10_000
 
 const refuse = (why: string) => new TavrikError('BAD_REQUEST', why, why)
 
@@ -116,7 +117,9 @@ function readCalendar(calendar: ICAL.Component, timezone: string | null | undefi
       hasTime: !startTime.isDate,
       ...(end && endTime instanceof ICAL.Time && { endDate: write(endTime, zoneOf(end, endTime)) }),
       ...(!end && duration && { duration: String(duration) }),
-      ...{ description: textOf('description'), location: textOf('location'), url: textOf('url') },
+      description: textOf('description'),
+      location: textOf('location'),
+      url: textOf('url'),
     }
     const rules = component.getAllProperties('rrule').map(property => property.getFirstValue() as ICAL.Recur)
     const exceptions = [...component.getAllProperties('exdate').flatMap(writeAll), ...moved]

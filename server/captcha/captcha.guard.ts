@@ -34,10 +34,8 @@ async function isTokenAccepted(call: AnyCall, response: string): Promise<boolean
 export default defineGuard(async call => {
   const { caller, database, request } = call
   if (caller.user) return
-  const [key, solution] = [
-    request.headers.get(requestHeaders.captchaKey),
-    request.headers.get(requestHeaders.captchaSolution),
-  ]
+  const key = request.headers.get(requestHeaders.captchaKey)
+  const solution = request.headers.get(requestHeaders.captchaSolution)
   if (!key || !solution) return
   if (key !== 'recaptcha')
     caller.captcha = trySolution(database, key, solution) === 'right' ? { kind: 'tavrik', key } : undefined

@@ -112,7 +112,8 @@ test.each([
 test('a sub-form needs no captcha of its own, but a form that only goes along does', async () => {
   const { act, workspaceId, listId, publish, submission, send } = await open({ captcha: 'none' })
   const inner = await act('CREATE_LIST', {}, { workspaceId, name: 'Guests' })
-  const [uuid, elementcategory] = [createUUID(), elementcategoriesByName.References.id]
+  const uuid = createUUID()
+  const elementcategory = elementcategoriesByName.References.id
   const { id: elementId } = await act(
     'CREATE_LIST_ELEMENT',
     { listId, uuid },

@@ -8,7 +8,8 @@ const holdsFor = 60 * 60_000
 const maxAttempts = 5
 
 export async function makeChallenge(database: Database): Promise<CaptchaChallenge> {
-  const [key, now] = [randomUUID(), Date.now()]
+  const key = randomUUID()
+  const now = Date.now()
   const solution = Array.from({ length: 6 }, () => digits[randomInt(digits.length)]).join('')
   database.prepare('DELETE FROM captchas WHERE expires_at < ?').run(now)
   database

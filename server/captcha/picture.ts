@@ -16,7 +16,8 @@ const strokes: Record<string, string> = {
   9: '63 45 25 03 01 20 40 61 64 57 39 19',
 }
 export const digits = Object.keys(strokes)
-const [width, height] = [240, 80]
+const width = 240
+const height = 80
 
 const between = (least: number, most: number) => least + Math.random() * (most - least)
 

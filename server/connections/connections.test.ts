@@ -21,7 +21,8 @@ test('a key is told once, acts as its person until the next is made, and is kept
       payload: undefined,
       uuid: createUUID(),
     }) as Promise<NewApiKey>
-  const [first, second] = [await change(), await change()]
+  const first = await change()
+  const second = await change()
   await signIn()('POST auth/logout/others')
   expect(await signIn(first.apiKey)('GET auth/currentuser')).toMatchObject({ error: { statusCode: 401 } })
   expect(await signIn(second.apiKey)('PUT users/me', { fullname: 'Mara Berg' })).toMatchObject({

@@ -20,7 +20,8 @@ export async function subscribe({ runtime, database, user, write }: AnyCall & { 
       .run(user.id, now),
   }))
   const translate = translatorFor(user)
-  const [subject, text] = [translate('MAILS.NEWSLETTER.SUBJECT'), translate('MAILS.NEWSLETTER.TEXT')]
+  const subject = translate('MAILS.NEWSLETTER.SUBJECT')
+  const text = translate('MAILS.NEWSLETTER.TEXT')
   if (to) mailer(runtime).sendLater(() => ({ to, subject, text, html: `<p>${escapeHtml(text)}</p>` }))
 }
 

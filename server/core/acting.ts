@@ -221,7 +221,9 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     const refuse = () => new TavrikError('API_LIMIT_EXCEEDED', 'These actions do too much to be done at once')
     return asked.map(each => {
       if (kinds.some(kind => total[kind] - largest[kind] > maxBesideLargest[kind])) throw refuse()
-      const [from, searchedBefore, workedBefore] = [changes.length, countSearches(), readProcessorMs()]
+      const from = changes.length
+      const searchedBefore = countSearches()
+      const workedBefore = readProcessorMs()
       if (divide(each).length > maxStepsOfBatch) throw refuse()
       const done = naming(each, () => actOnce(each))
       const changed = changes.slice(from)

@@ -33,7 +33,8 @@ type Call = Omit<ActionCall, 'identifiers' | 'payload' | 'act'> & {
 const written = {
   WRITE_NOTE({ database, identifiers: { uuid }, payload: { text }, now }: Call) {
     if (text === 'refused') throw new Error('refused')
-    const [before, after] = [findNote(database, uuid), { uuid, text, updated_at: now }]
+    const before = findNote(database, uuid)
+    const after = { uuid, text, updated_at: now }
     database.prepare('INSERT OR REPLACE INTO notes VALUES (?, ?, ?)').run(uuid, text, now)
     return { result: after, changes: [{ resource: 'NOTE', before, after }] }
   },
@@ -142,7 +143,8 @@ test('secrets are made anew, and a record that a repeat could not read anew is r
 
 test('a change is told to those who may see it, and guests may not make it', async () => {
   const { ask, listen, signIn, signInSample } = await openNotes()
-  const [mara, jonas] = [await listen(), await listen(signInSample('jonas'))]
+  const mara = await listen()
+  const jonas = await listen(signInSample('jonas'))
   await ask('1', 'WRITE_NOTE', { uuid: a }, { text: 'one' })
   await expect.poll(() => jonas.heard).toHaveLength(1)
   expect(mara.heard).toEqual([])

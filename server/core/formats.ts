@@ -80,7 +80,8 @@ async function readAll(incoming: IncomingMessage, maxBytes: number): Promise<Buf
 export function readQuery<D extends Descriptions>(address: string, descriptions: D): ParametersOf<D> {
   const given = new URLSearchParams(/\?.*/.exec(address)?.[0])
   const values = Object.entries(descriptions).flatMap(([name, { type = [] }]) => {
-    const [texts, types] = [given.getAll(name), [type].flat()]
+    const texts = given.getAll(name)
+    const types = [type].flat()
     const [first] = texts
     if (first === undefined) return []
     const isList = types.includes('array') && !(first === 'null' && types.includes('null'))

@@ -230,7 +230,8 @@ test('who may only write neither reads an entry by naming it, nor takes it below
     list,
   )
   const { ask: writer } = await share('jonas', 'writeOnlyListUser')
-  const [waits, tree] = [`${field('dependencies').uuid}_references`, `${field('subtasks').uuid}_references`]
+  const waits = `${field('dependencies').uuid}_references`
+  const tree = `${field('subtasks').uuid}_references`
   const named = await writer('POST lists/:listAllId/entries', newEntry({ [waits]: [secret] }), list)
   expect(named.uuid).toBeTruthy()
   expect(JSON.stringify(named)).not.toContain('Salaries')

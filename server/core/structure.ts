@@ -10,7 +10,9 @@ export const maxDepth = 64
 /** 100,000 entries with a few values each. Reading so many takes a tenth of a second. */
 const maxValues = 2_000_000
 
-const [quote, backslash, comma] = [0x22, 0x5c, 0x2c]
+const quote = 0x22
+const backslash = 0x5c
+const comma = 0x2c
 const isOpening = (byte: number) => byte === 0x5b || byte === 0x7b
 const isClosing = (byte: number) => byte === 0x5d || byte === 0x7d
 

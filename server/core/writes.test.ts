@@ -11,10 +11,8 @@ const rename = (uuid: string, fullname: string) => ({
 test('a write whose answer was lost is not done again, and answers with the record as it is by then', async () => {
   const server = await startServer()
   const token = server.signInSample()
-  const [first, second] = [
-    server.signIn(token, { actionUuid: 'first' }),
-    server.signIn(token, { actionUuid: 'second' }),
-  ]
+  const first = server.signIn(token, { actionUuid: 'first' })
+  const second = server.signIn(token, { actionUuid: 'second' })
 
   server.faults.loseNextAnswer('PUT users/me')
   await expect(first('PUT users/me', { fullname: 'Mara Holm' })).rejects.toThrow()
@@ -34,7 +32,8 @@ test('a command that comes again is carried out once, and answered as the first 
   const token = server.signInSample()
   const ask = server.signIn(token, { commandUuid: 'one' })
   const client = { clientName: 'Planner', redirectUri: 'https://example.org/back', isPublic: false }
-  const [first, second] = [await ask('POST oauth/clients', client), await ask('POST oauth/clients', client)]
+  const first = await ask('POST oauth/clients', client)
+  const second = await ask('POST oauth/clients', client)
   expect([second, second.error]).toEqual([first, undefined])
   expect(await server.signIn(token)('GET oauth/clients')).toHaveLength(1)
 })
@@ -64,7 +63,8 @@ test('of several actions all are done or none, and of a batch that comes again o
 
 test('a write that fails takes none of those along that share its commit', async () => {
   const server = await startServer()
-  const [mara, jonas] = [server.signIn(), server.signIn(server.signInSample('jonas'))]
+  const mara = server.signIn()
+  const jonas = server.signIn(server.signInSample('jonas'))
   const [saved, refused] = await Promise.all([
     mara('PUT users/me', { fullname: 'Mara Holm' }),
     jonas('PUT users/me', { fullname: ' ' }),

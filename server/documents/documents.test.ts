@@ -86,7 +86,8 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
   const { ask, workspaceId, getContent } = await openDocument()
   const text = openText()
   await ask('PUT documents/:workspaceId', { update: toBase64(text.addLine('Agenda')) }, { workspaceId })
-  const [before, made] = [getContent(), make(text)]
+  const before = getContent()
+  const made = make(text)
   const answer = await ask(
     'PUT documents/:workspaceId',
     { update: typeof made === 'string' ? made : toBase64(made) },
@@ -178,12 +179,11 @@ test('everybody tells of his own caret only', async () => {
       },
     }
   }
-  const [mara, jonas, watcher] = [
-    await enter(token),
-    await enter(await share('readOnlyWorkspaceUser')),
-    await enter(signInSample()),
-  ]
-  const [maraId, jonasId] = [mara.awareness.clientID, jonas.awareness.clientID]
+  const mara = await enter(token)
+  const jonas = await enter(await share('readOnlyWorkspaceUser'))
+  const watcher = await enter(signInSample())
+  const maraId = mara.awareness.clientID
+  const jonasId = jonas.awareness.clientID
   mara.tell(maraId)
   await expect.poll(jonas.look).toEqual([maraId])
 

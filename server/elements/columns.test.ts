@@ -70,11 +70,9 @@ test('a column is deleted by those who may, from entries that they see, and the 
   await sort(ask, [doing, done])
 
   const filter = { AND: { TERMS: [{ elementId: stage.id, filterCategories: [todo], modus: 'contains' }] } }
-  const [stranger, reader, restricted] = [
-    await share('kenji'),
-    await share('amira', 'readOnlyListUser'),
-    await share('jonas', 'listUser', { entryRestrictions: { filter } }),
-  ]
+  const stranger = await share('kenji')
+  const reader = await share('amira', 'readOnlyListUser')
+  const restricted = await share('jonas', 'listUser', { entryRestrictions: { filter } })
   for (const [person, combination] of [
     [stranger, [todo, doing]],
     [reader, [todo, doing]],

@@ -57,7 +57,8 @@ test('the hours of subentries that are not done follow up the tree, in the answe
     uuid,
   )
   const work = (number: number) => toValue(`${hours.uuid}_number`, number)
-  const [leaf, other] = [await create(work(3)), await create(work(4))]
+  const leaf = await create(work(3))
+  const other = await create(work(4))
   const middle = await create(toValue(`${subentries.uuid}_references`, [leaf, other]))
   const top = await create({ ...work(1), ...toValue(`${subentries.uuid}_references`, [middle]) })
   expect((await read(top))[`${total.uuid}_number`]).toBe(8)
@@ -75,11 +76,9 @@ test('the hours of subentries that are not done follow up the tree, in the answe
 
 test('formulas give what people expect of them', async () => {
   const { addField, addFormula, create, read, subentries, field, list, ask } = await openFormulas()
-  const [price, labels, note] = [
-    await addField('Number'),
-    await addField('Categories', { predefinedCategories: [] }),
-    field('title'),
-  ]
+  const price = await addField('Number')
+  const labels = await addField('Categories', { predefinedCategories: [] })
+  const note = field('title')
   const colours = ['Red', 'Blue'].map(name => ({ name, colorHex: '#ff0000' }))
   const fields = await ask(
     'PUT lists/:listAllId/elements/:elementAllId',

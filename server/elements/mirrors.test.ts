@@ -27,7 +27,8 @@ test('a field that refers to another list has its mirror there, where its creato
   expect(await mirrorsIn(clients.id)).toHaveLength(1)
 
   // What refers to a client is named by that client.
-  const [client, task] = [createUUID(), createUUID()]
+  const client = createUUID()
+  const task = createUUID()
   await ask('POST lists/:listAllId/entries', { uuid: client }, { listAllId: clients.id })
   const values: NewEntry = { uuid: task, ...{ [`${field.uuid}_references`]: [client] } }
   await ask('POST lists/:listAllId/entries', values, list)

@@ -10,7 +10,9 @@ import { takeDefaultCategories } from './element-data'
 
 test('a field is made with its default category, and new entries hold it until it is archived', async () => {
   const { ask, list } = await openList()
-  const [uuid, high, entry] = [createUUID(), createUUID(), createUUID()]
+  const uuid = createUUID()
+  const high = createUUID()
+  const entry = createUUID()
   const field = {
     uuid,
     name: 'Priority',
@@ -46,7 +48,8 @@ test('a list keeps what its entries rest on', async () => {
   const { ask, list, workspaceId, field, addField } = await openList()
   const makeList = (name: string) =>
     ask('POST workspaces/:workspaceAllId/lists', { name, resourceType: 'database' }, { workspaceAllId: workspaceId })
-  const [clients, suppliers] = [await makeList('Clients'), await makeList('Suppliers')]
+  const clients = await makeList('Clients')
+  const suppliers = await makeList('Suppliers')
   const references = await addField('References', { childListUUID: clients.uuid })
   const stage = field('stage')
   const archived = new Date().toISOString()
@@ -97,7 +100,8 @@ test('a field of many labels is gone through a few times, and not once for each 
     return value
   }
   const held = Array.from({ length: 300 }, (_, place) => ({
-    ...{ name: 'A', colorHex: '#ffffff' },
+    name: 'A',
+    colorHex: '#ffffff',
     get id() {
       return look(place)
     },

@@ -48,7 +48,9 @@ export async function openLinkedLists(runtime: Runtime, caller: Caller, random: 
   const { id: workspaceId } = await act('CREATE_WORKSPACE', {}, { name: 'Trade' })
   const makeList = async (name: string) =>
     await act('CREATE_LIST', {}, { name, resourceType: 'taskList', workspaceId: workspaceId })
-  const [orders, products, makers] = [await makeList('Orders'), await makeList('Products'), await makeList('Makers')]
+  const orders = await makeList('Orders')
+  const products = await makeList('Products')
+  const makers = await makeList('Makers')
   const listIds = [orders, products, makers].map(({ id }) => id) as [number, number, number]
   const [ordersId, productsId, makersId] = listIds
 
@@ -70,7 +72,8 @@ export async function openLinkedLists(runtime: Runtime, caller: Caller, random: 
     ) ?? (await addField(ordersId, 'Subentries'))
   const product = await addField(ordersId, 'References', { elementData: { childListUUID: products.uuid } })
   const maker = await addField(productsId, 'References', { elementData: { childListUUID: makers.uuid } })
-  const [soldIn, makes] = [mirrorOf(productsId, product), mirrorOf(makersId, maker)]
+  const soldIn = mirrorOf(productsId, product)
+  const makes = mirrorOf(makersId, maker)
   const hours = await addField(ordersId, 'Number')
   const stage = fieldOf(ordersId, ({ resourceRole }) => resourceRole === 'stage')
   const stages = stage.elementData?.predefinedCategories?.flatMap(({ id }) => id ?? []) ?? []
@@ -78,7 +81,8 @@ export async function openLinkedLists(runtime: Runtime, caller: Caller, random: 
     AND: { TERMS: [{ elementId: stage.id, modus: 'contains', filterCategories: stages.slice(-1), negated: true }] },
   }
 
-  const [total, circle] = [random.uuid(), random.uuid()]
+  const total = random.uuid()
+  const circle = random.uuid()
   await addFormula(ordersId, add(held(hours), aggregate('number', 'sum', subentries, { uuid: total }, isOpen)), total)
   const sold = await addFormula(productsId, aggregate('number', 'sum', soldIn, { uuid: total }))
   const twice = await addFormula(productsId, add(held(sold), held(sold)))

@@ -290,7 +290,8 @@ test('whoever waits for an entry learns that it is done, has another name, or li
 
 test('all who wait for a task show its new title, also where they are too many for the change itself', async () => {
   const { ask, list, field, runtime } = await openList()
-  const [title, dependencies] = [field('title').uuid, field('dependencies').uuid]
+  const title = field('title').uuid
+  const dependencies = field('dependencies').uuid
   const awaited = createUUID()
   await ask('POST lists/:listAllId/entries', { uuid: awaited, ...toValue(`${title}_text`, 'Foundation') }, list)
   const waiting = Array.from({ length: 450 }, () => ({

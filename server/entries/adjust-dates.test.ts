@@ -8,7 +8,9 @@ import { openList } from '../lists/testing'
 
 test('whatever a plan asks for, its dates keep every dependency afterwards, and nothing has moved to an earlier day', async () => {
   const { ask, list, field } = await openList()
-  const [title, due, waits] = [field('title').uuid, field('dueDate').uuid, field('dependencies').uuid]
+  const title = field('title').uuid
+  const due = field('dueDate').uuid
+  const waits = field('dependencies').uuid
   const { below, pick, uuid } = makeRandom(24)
   const uuids = Array.from({ length: 40 }, uuid)
   const dayOf = (day: number) => new Date(Date.UTC(2031, 2, 1 + day)).toISOString().slice(0, 10)

@@ -41,7 +41,8 @@ test('where memory is short, the lists leave that nobody has used the longest, a
   const lists = new HeldLists(database)
   const changed = lists.open(emptyId)
   changed.change('new', { uuid: 'new' } as ListEntry, '2031-03-03')
-  const [used, unused] = [lists.open(listId), lists.open(copyId)]
+  const used = lists.open(listId)
+  const unused = lists.open(copyId)
   unused.usedAt = 0
   lists.noteMemory(true)
   expect([lists.count, lists.open(listId) === used, lists.open(emptyId) === changed]).toEqual([2, true, true])

@@ -43,7 +43,8 @@ async function openRun(random: Random) {
   /** One action, and what it does to the model. */
   const choices: (() => [action: string, identifiers: object, payload: unknown, change: () => void] | undefined)[] = [
     () => {
-      const [uuid, known] = [random.uuid(), makeKnown()]
+      const uuid = random.uuid()
+      const known = makeKnown()
       return ['CREATE_LIST_ENTRY', named(uuid), entryOf(known), () => void model.set(uuid, known)]
     },
     () => {
@@ -57,7 +58,8 @@ async function openRun(random: Random) {
       ]
     },
     () => {
-      const [uuid, known] = [some(), makeKnown()]
+      const uuid = some()
+      const known = makeKnown()
       return uuid === undefined
         ? undefined
         : ['UPDATE_LIST_ENTRY', named(uuid), entryOf(known), () => void model.set(uuid, known)]

@@ -9,7 +9,8 @@ import { openList } from '../lists/testing'
 async function openRestricted() {
   const opened = await openList()
   const { ask, list, field, stages, share } = opened
-  const [stage, notes] = [field('stage'), field('notes')]
+  const stage = field('stage')
+  const notes = field('notes')
   const filter = { AND: { TERMS: [{ elementId: stage.id, filterCategories: [stages[0]], modus: 'contains' }] } }
   const restrictions = {
     entryRestrictions: { filter },
@@ -23,7 +24,8 @@ async function openRestricted() {
     }
     return (await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...values }, list)).uuid
   }
-  const [open, done] = [await make('Open', stages[0]), await make('Done', stages[2])]
+  const open = await make('Open', stages[0])
+  const done = await make('Done', stages[2])
   const jonas = await share('jonas', 'listUser', restrictions)
   const move = (uuid: string, stageId: number) =>
     ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${stage.uuid}_categories`, [stageId]), {
@@ -119,7 +121,9 @@ test('a copy on a device loses what leaves the sight, gains what enters it, and 
 
 test('whoever sees only some entries goes on with those that they create, or hears that they can’t', async () => {
   const { ask, list, field, stages, share } = await openList()
-  const [title, stage, people] = [field('title'), field('stage'), field('assignments')]
+  const title = field('title')
+  const stage = field('stage')
+  const people = field('assignments')
   const cases = [
     ['jonas', { elementId: people.id, modus: 'containsCurrentUser' }, true],
     ['amira', { elementId: stage.id, modus: 'contains', filterCategories: [stages[1]] }, true],

@@ -62,11 +62,9 @@ test.each([
 ] as const)('what was exported with %s comes back with equal values', async (delimiter, settings) => {
   const { ask, addEntry, addField, entriesOf, exportCsv, importCsv, listId, stages } = await open()
   expect(await ask('PUT users/me/settings', settings)).not.toHaveProperty('error')
-  const [number, tick, link] = [
-    (await addField('Number')).uuid,
-    (await addField('Checkbox')).uuid,
-    (await addField('Link')).uuid,
-  ]
+  const number = (await addField('Number')).uuid
+  const tick = (await addField('Checkbox')).uuid
+  const link = (await addField('Link')).uuid
   const title = '=HYPERLINK("x";"Grüße, du")'
   const dates = { date: '2030-07-01T14:30:00.000Z', endDate: '2030-07-02T08:00:00.000Z', hasTime: true }
   const notes = { text: '<p>One <b>two</b></p>\n<p>three</p>', textType: 'html' }
@@ -303,7 +301,8 @@ test('lists that are asked for again, since the answer got lost, arrive once, an
   const { ask, at, runtime, faults } = await open()
   const folder = { directoryPath: 'home', title: 'Home' }
   const listOf = (title: string) => ({ uuid: createUUID(), title, folder, tasks: [{ title: 'Call' }] })
-  const [first, second] = [listOf('Baking'), listOf('Garden')]
+  const first = listOf('Baking')
+  const second = listOf('Garden')
   faults.loseNextAnswer('POST workspaces/import/wunderlist')
   await expect(ask('POST workspaces/import/wunderlist', { wunderlistData: [first] })).rejects.toThrow()
   const again = await ask('POST workspaces/import/wunderlist', { wunderlistData: [first, second] })
@@ -371,7 +370,8 @@ test('an export may name a long filter and many columns', async () => {
 
 test('others are answered while a long list becomes a PDF', async () => {
   const { act, ask, field, listId, url, signInSample } = await open()
-  const [title, text] = [`${field('title').uuid}_text`, 'word '.repeat(80)]
+  const title = `${field('title').uuid}_text`
+  const text = 'word '.repeat(80)
   const entries = Array.from({ length: 1500 }, () => ({ uuid: createUUID(), [title]: text }))
   await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
   let isDone = false

@@ -33,7 +33,8 @@ function requireFormat(format: string, ...known: string[]): void {
 
 function mannerOf(user: User, dateFormat: string | undefined): Manner {
   const translate = translatorFor(user)
-  const [yes, no] = [translate('EXCHANGE.YES'), translate('EXCHANGE.NO')]
+  const yes = translate('EXCHANGE.YES')
+  const no = translate('EXCHANGE.NO')
   return { ...notationOf(user, dateFormat), yes, no, betweenValues }
 }
 

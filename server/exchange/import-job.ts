@@ -60,7 +60,8 @@ async function fill(
   signal: AbortSignal,
 ) {
   const { database } = runtime
-  const [act, write] = [runtime.actAs(caller), runtime.writeAs(caller)]
+  const act = runtime.actAs(caller)
+  const write = runtime.writeAs(caller)
   const { tasks } = imported
   if (countTasks(tasks) > exchangeLimits.rows)
     throw new TavrikError(

@@ -68,7 +68,12 @@ function findFolders(
   return readEach(folders, async ({ id, uuid }) => {
     const { displayName: name } = await mstodo.readFolder(id)
     return (workspaceId: number): ListToImport => ({
-      ...{ uuid, name, workspaceId, resourceType: 'taskList', service: 'mstodo', originId: id },
+      uuid,
+      name,
+      workspaceId,
+      resourceType: 'taskList',
+      service: 'mstodo',
+      originId: id,
       read: signal => openMicrosoftToDo({ ...asking, signal }, token).readTasks(id, { includeCompletedTasks }),
     })
   })
@@ -77,8 +82,12 @@ function findFolders(
 const toImport =
   ({ uuid, name, tasks }: ReturnType<typeof readWunderlist>[number], place: number) =>
   (workspaceId: number): ListToImport => ({
-    ...{ uuid, name, workspaceId, resourceType: 'taskList' },
-    ...{ service: 'wunderlist', originId: String(place) },
+    uuid,
+    name,
+    workspaceId,
+    resourceType: 'taskList',
+    service: 'wunderlist',
+    originId: String(place),
     read: () => ({ tasks }),
   })
 
@@ -94,13 +103,20 @@ export default defineRoutes({
     const { runtime, user, body } = call
     const { readBoard } = openTrello({ runtime, user }, body.trelloToken)
     const boards = await readEach(body.trelloBoards as ChosenImport[], async ({ id, uuid }) => ({
-      ...{ id, uuid, board: await readBoard(id) },
+      id,
+      uuid,
+      board: await readBoard(id),
     }))
     const workspaceId = await getFolder(call)
     const { lists } = await startImport(call, () => ({
       made: undefined,
       lists: boards.map(({ id, uuid, board }) => ({
-        ...{ uuid, name: board.name, workspaceId, service: 'trello', originId: id, ...asBoard },
+        uuid,
+        name: board.name,
+        workspaceId,
+        service: 'trello',
+        originId: id,
+        ...asBoard,
         read: signal => openTrello({ runtime, user, signal }, body.trelloToken).readTasks(id, board),
       })),
     }))
@@ -111,13 +127,20 @@ export default defineRoutes({
     const { runtime, user, body } = call
     const { readProject } = openAsana({ runtime, user }, body.asanaToken)
     const projects = await readEach(body.asanaProjects as { gid: string; uuid: string }[], async ({ gid, uuid }) => ({
-      ...{ gid, uuid, name: (await readProject(gid)).name },
+      gid,
+      uuid,
+      name: (await readProject(gid)).name,
     }))
     const workspaceId = await getFolder(call)
     const { lists } = await startImport(call, () => ({
       made: undefined,
       lists: projects.map(({ gid, uuid, name }) => ({
-        ...{ uuid, name, workspaceId, service: 'asana', originId: gid, ...asBoard },
+        uuid,
+        name,
+        workspaceId,
+        service: 'asana',
+        originId: gid,
+        ...asBoard,
         read: signal => openAsana({ runtime, user, signal }, body.asanaToken).readTasks(gid),
       })),
     }))
@@ -143,7 +166,9 @@ export default defineRoutes({
         translatorFor(call.user)('EXCHANGE.TOO_MANY_TASKS', exchangeLimits),
       )
     const groups = await readEach(wanted, async ({ name, uuid, folders }) => ({
-      ...{ name, uuid, lists: await findFolders(call, body.token, folders, body.includeCompletedTasks) },
+      name,
+      uuid,
+      lists: await findFolders(call, body.token, folders, body.includeCompletedTasks),
     }))
     const { made } = await startImport(call, act =>
       inNewFolders(call, groups, ({ name, uuid }) => act('CREATE_WORKSPACE', {}, { name, uuid })),

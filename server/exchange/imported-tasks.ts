@@ -88,7 +88,8 @@ export function makeEntryWriter(list: List, listElements: readonly ListElement[]
   const uuidOf = (role: string) => byRole[role]?.[0]?.uuid
   const idsByName = (role: string) =>
     new Map(byRole[role]?.[0]?.elementData?.predefinedCategories?.map(({ name, id }) => [keyOf(name), id]))
-  const [stages, tags] = [idsByName('stage'), idsByName('tags')]
+  const stages = idsByName('stage')
+  const tags = idsByName('tags')
   const { listElementKey, todo, done } = getTaskData({ list, listElements }) as TaskData
 
   const findStage = ({ isDone, stage = '' }: ImportedTask) =>

@@ -44,7 +44,9 @@ async function openServer() {
 
 test('a file comes back as it was, whole and in parts, and only to who may see it', async () => {
   const { person, signInSample } = await openServer()
-  const [mara, jonas, guest] = [person(), person(signInSample('jonas')), person('')]
+  const mara = person()
+  const jonas = person(signInSample('jonas'))
+  const guest = person('')
   const file = await mara.upload('0123456789', '../Plan "Süd".txt', 'text/plain')
   expect(file).toMatchObject({
     fileName: '../Plan "Süd".txt',

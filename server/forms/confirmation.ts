@@ -53,7 +53,8 @@ async function toHtml(text: string, textType: TextType | undefined): Promise<str
 
 export async function writeConfirmation({ form, pages, entry, author }: Submission): Promise<Letter> {
   const translate = translatorFor(author)
-  const [yes, no] = [translate('EXCHANGE.YES'), translate('EXCHANGE.NO')]
+  const yes = translate('EXCHANGE.YES')
+  const no = translate('EXCHANGE.NO')
   const manner = { ...notationOf(author), betweenValues: ', ', yes, no }
   const { decimalFormat } = getUserSettingsWithDefaults(author.settings)
   /** Mails are for people: amounts stand there as the field writes them, and not as spreadsheets read them. */

@@ -7,7 +7,8 @@ import { receiveMails } from '../mail/testing'
 test('what was shared with an address that nobody had goes to whoever confirms it, and not before', async () => {
   const post = await receiveMails()
   const { signIn, signInSample } = await openServer()
-  const [mara, jonas] = [signIn(), signIn(signInSample('jonas'))]
+  const mara = signIn()
+  const jonas = signIn(signInSample('jonas'))
   const { id, organizationId } = await mara('POST workspaces', { name: 'Harbour' })
   const place = { organizationId: organizationId as number }
   const email = 'jonas@work.example.org'

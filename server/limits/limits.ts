@@ -109,11 +109,13 @@ export const limits = defineService(({ database, folder }): Limits => {
     count(kind, who) {
       const refused = findRefusal(kind, who)
       if (refused) throw refused
-      const [key, now] = [keyOf(who), Date.now()]
+      const key = keyOf(who)
+      const now = Date.now()
       keep(kind, key, levelOf(kind, key, now) + 1, now)
     },
     giveBack(kind, who) {
-      const [key, now] = [keyOf(who), Date.now()]
+      const key = keyOf(who)
+      const now = Date.now()
       keep(kind, key, Math.max(0, levelOf(kind, key, now) - 1), now)
     },
   }

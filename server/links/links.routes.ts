@@ -29,7 +29,8 @@ async function findDescription(runtime: Runtime, address: string): Promise<Recor
   }
 }
 
-const [maxKept, keptFor] = [500, 3_600_000]
+const maxKept = 500
+const keptFor = 3_600_000
 /** A text asks for its snippets each time that it is shown. The oldest stands first. */
 const snippets = defineService(() => new Map<string, { html: string; until: number }>())
 

@@ -38,7 +38,9 @@ export interface OutsideSettings {
 }
 
 function readTracking(read: ReadSetup): TrackingSettings | undefined {
-  const [scriptUrl, dsn, usage] = [read('error_script'), read('error_dsn'), read('usage_tracking')]
+  const scriptUrl = read('error_script')
+  const dsn = read('error_dsn')
+  const usage = read('usage_tracking')
   if (!usage && !(scriptUrl && dsn)) return undefined
   try {
     return { ...JSON.parse(usage ?? '{}'), ...(scriptUrl && dsn && { errors: { scriptUrl, dsn } }) }
@@ -51,7 +53,8 @@ const scriptsOf = (tracking: TrackingSettings = {}): string[] =>
 
 export const outsideSettings = defineService(({ folder }): OutsideSettings => {
   const read = openSetup(folder)
-  const [address, secret] = [read('captcha_check'), read('captcha_secret')]
+  const address = read('captcha_check')
+  const secret = read('captcha_secret')
   const [teamsScript, supportAddress, supportToken] = ['teams_sdk', 'support_chat', 'support_chat_token'].map(read)
   const supportChat =
     supportAddress && supportToken ? { address: supportAddress.replace(/\/+$/, ''), token: supportToken } : undefined

@@ -19,7 +19,8 @@ test('a critical path holds the entries that have no day to spare', async () => 
       })
     ).uuid
   const dig = await add('Dig', 10, 11)
-  const [walls, pipes] = [await add('Walls', 12, 16, dig), await add('Pipes', 12, 13, dig)]
+  const walls = await add('Walls', 12, 16, dig)
+  const pipes = await add('Pipes', 12, 13, dig)
   const roof = await add('Roof', 17, 18, walls, pipes)
   await add('Alone', 10, 28)
   const late = await add('Move in', 25, 25, await add('Pack', 20, 21))
@@ -74,7 +75,8 @@ test('files are found, ordered and taken along as far as the person sees their e
 
 test('the pictures of a list and of the workspace around it are for all who see the list, and for nobody else', async () => {
   const { ask, upload, fetchAs, share, list, listId, workspaceId } = await openContent()
-  const [jonas, stranger] = [await share('jonas', 'writeOnlyListUser'), await share('kenji')]
+  const jonas = await share('jonas', 'writeOnlyListUser')
+  const stranger = await share('kenji')
   const { imageId } = await upload<List>(`workspaces/${workspaceId}/image`, await aPicture())
   const background = await ask(
     'POST backgrounds/lists/:listAllId',

@@ -9,7 +9,9 @@ import { openList } from './testing'
 test('the calendar of a list shows what the member sees who made its link, until that link is another', async () => {
   const { ask, list, listId, field, share, url, stages, runtime } = await openList()
   const act = runtime.actAs({ user: (await ask('GET auth/currentuser')) as User })
-  const [title, due, notes] = [field('title'), field('dueDate'), field('notes')]
+  const title = field('title')
+  const due = field('dueDate')
+  const notes = field('notes')
   const add = (name: string, date: object, more: object = {}) =>
     ask(
       'POST lists/:listAllId/entries',
@@ -38,7 +40,8 @@ test('the calendar of a list shows what the member sees who made its link, until
   const archived = await add('Archived', { date: '2031-03-04' })
   await act('DEPRECATE_LIST_ENTRY', { listId, uuid: archived.uuid }, {})
 
-  const [hash, filter] = [createUUID(), createUUID()]
+  const hash = createUUID()
+  const filter = createUUID()
   const filterTree: FilterTree = {
     AND: { TERMS: [{ elementId: field('stage').id, modus: 'contains', filterCategories: [stages[2]] }] },
   }

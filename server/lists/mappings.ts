@@ -79,7 +79,8 @@ export function suggestMapping(from: ReadContext, listId: number, targetListId: 
     const right = requireRight(from, listTarget(id), 'getListElements')
     return readElements(from.database, id).filter(element => seesElement(right, element))
   }
-  const [sourceListElements, targetListElements] = [readSeen(listId), readSeen(targetListId)]
+  const sourceListElements = readSeen(listId)
+  const targetListElements = readSeen(targetListId)
   const last = readMappings(from, listId).find(each => each.targetListId === targetListId)
   return {
     suggestionsMap: suggest(sourceListElements, targetListElements, JSON.parse(last?.mapping ?? '{}')),

@@ -20,7 +20,8 @@ export interface Installation {
 export const installation = defineService(({ folder }): Installation => readInstallation(openSetup(folder)))
 
 export function readInstallation(read: ReadSetup): Installation {
-  const [address, smtp] = [read('address')?.replace(/\/+$/, ''), read('smtp')]
+  const address = read('address')?.replace(/\/+$/, '')
+  const smtp = read('smtp')
   // A link built from the request would lead wherever the sender of the request likes.
   if (smtp && !address)
     throw new SetupError(

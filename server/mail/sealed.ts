@@ -6,7 +6,9 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-const [keyBytes, nonceBytes, tagBytes] = [32, 12, 16]
+const keyBytes = 32
+const nonceBytes = 12
+const tagBytes = 16
 const method = 'aes-256-gcm'
 
 function readKey(folder: string): Buffer {

@@ -94,7 +94,8 @@ test('a meeting ends when the last of those in it has left or vanished', async (
   const stranger = await share('amira')
   const begin = async () => ({ meetingUuid: (await ask('POST meetings', { listId })).meeting.uuid })
   const countOngoing = async () => (await ask('GET users/me/meetings')).meetings.length
-  const [here, gone] = [{ seconds: 180 }, { seconds: 0 }]
+  const here = { seconds: 180 }
+  const gone = { seconds: 0 }
 
   const first = await begin()
   await ask('PUT meetings/:meetingUuid/presence', here, first)

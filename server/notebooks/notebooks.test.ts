@@ -77,7 +77,8 @@ test('one app leads to the other, where whoever came is signed in, and nobody el
   }
   const way = (from: string, appType: string, next: string) =>
     `//${from}/api/v1/auth/apps/${appType}?next=${encodeURIComponent(next)}`
-  const [base, notebooks] = [`localhost:${port}`, `quillbrook.localhost:${port}`]
+  const base = `localhost:${port}`
+  const notebooks = `quillbrook.localhost:${port}`
   const session = `access_token=${signInSample()}`
   const own: Cookies = new Map([[`${base} access_token`, session]])
 

@@ -47,7 +47,8 @@ export default defineHttp({
   'GET auth/arrivals/:from': call => {
     const { database, user, path, request, headers } = call
     const here = new URL(request.url)
-    const [from, appType] = [String(path.from), appTypeAt(here.hostname)]
+    const from = String(path.from)
+    const appType = appTypeAt(here.hostname)
     if (findHost(call, appType, from) !== here.hostname) throw new TavrikError('NOT_FOUND')
     const next = readNextPath(call)
     const key = here.searchParams.get('key')

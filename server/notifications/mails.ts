@@ -68,10 +68,8 @@ interface MailPlan {
 }
 
 export function planMails(waiting: readonly WaitingMail[], now: number): MailPlan {
-  const [expired, present] = [
-    waiting.filter(mail => timeOf(mail) < now - maxRetryMs),
-    waiting.filter(mail => timeOf(mail) >= now - maxRetryMs),
-  ]
+  const expired = waiting.filter(mail => timeOf(mail) < now - maxRetryMs)
+  const present = waiting.filter(mail => timeOf(mail) >= now - maxRetryMs)
   const plan: MailPlan = { due: [], expired: expired.map(({ notificationId }) => notificationId), next: undefined }
   for (const ofOne of Object.values(groupBy(present, ({ userId }) => userId))) {
     // Everybody has had time to read what goes out, also where a reminder hurries the mail.

@@ -197,7 +197,9 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
     const counts = new Map<number, number>()
     const followers = before ? [] : findFollowers(database, activity, happening.entries)
     for (const [userId, own] of [...findAddressed(database, happening), ...all(followers, SUBSCRIPTION)]) {
-      const [notification, receiver, count] = [{ ...reportOf(activity), ...own }, open(userId), counts.get(userId) ?? 0]
+      const notification = { ...reportOf(activity), ...own }
+      const receiver = open(userId)
+      const count = counts.get(userId) ?? 0
       if (!receiver || !seesNotification(receiver.sight, notification)) continue
       const isAssigned = own.notificationType === PERSON_ADDED
       if (isAssigned) changes.push(...followWhenAssigned(consequence, receiver.user, notification))

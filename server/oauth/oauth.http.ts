@@ -6,7 +6,8 @@ import { defineHttp, type HttpRoutes } from '../routes'
 import { findByClientId, isSecretRight, type StoredClient } from './clients'
 import { answerAt, openRequest, trade } from './grants'
 
-const [maxBodyLength, maxStateLength] = [10_000, 2000]
+const maxBodyLength = 10_000
+const maxStateLength = 2000
 
 const goTo = (location: string) =>
   new Response(null, { status: 302, headers: { location, 'cache-control': 'no-store' } })
@@ -53,7 +54,8 @@ const addresses = defineHttp({
     if (client?.redirectUri !== query.get('redirect_uri'))
       throw new TavrikError('BAD_REQUEST', 'client_id is unknown, or redirect_uri is not its address')
     const { id: clientId, redirectUri } = client
-    const [state, error] = [query.get('state'), findFault(client, query)]
+    const state = query.get('state')
+    const error = findFault(client, query)
     if (error) return goTo(answerAt(redirectUri, { error, state }))
     countAsking(call, 'oauth')
     const prompt = query.get('prompt')?.slice(0, 50) ?? null

@@ -1,7 +1,8 @@
 import { defineTables } from '../tables'
 
 const uuid = `lower(printf('%s-%s-4%.3s-8%.3s-%s', hex(randomblob(4)), hex(randomblob(2)), hex(randomblob(2)), hex(randomblob(2)), hex(randomblob(6))))`
-const [organization, everybody] = ['(SELECT MAX(id) FROM organizations)', '(SELECT MAX(id) FROM groups)']
+const organization = '(SELECT MAX(id) FROM organizations)'
+const everybody = '(SELECT MAX(id) FROM groups)'
 const times = 'NEW.updated_at, NEW.updated_at'
 
 export default defineTables(

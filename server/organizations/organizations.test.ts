@@ -92,7 +92,8 @@ test('an account is handed over by its own person; then the rules hold for it, u
 
 test('administrators look after all lists, see their guests, and can keep strangers out', async () => {
   const { ask, list, organization, jonas, share } = await openOrganization()
-  const [kenji, amira] = [await share('kenji', 'listUser'), await share('amira')]
+  const kenji = await share('kenji', 'listUser')
+  const amira = await share('amira')
   const admit = async (userUUID: string) =>
     (await jonas.ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID }, list)).error?.code
   expect(await admit(jonas.uuid)).toBe('C2')

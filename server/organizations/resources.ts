@@ -73,10 +73,8 @@ export const readMembers = (from: ReadContext, organizationId: number): Member[]
 export function readResources(from: ReadContext, organizationId: number): OrganizationResources {
   const { database } = from
   const all = readContents(database, organizationId)
-  const [workspaces, lists] = [
-    all.workspaces.filter(({ deprecated_at }) => !deprecated_at),
-    all.lists.filter(({ deprecated_at }) => !deprecated_at),
-  ]
+  const workspaces = all.workspaces.filter(({ deprecated_at }) => !deprecated_at)
+  const lists = all.lists.filter(({ deprecated_at }) => !deprecated_at)
   const accesses = [organizationTarget(organizationId), ...placesOf(workspaces, lists)]
     .flatMap(place => findAccesses(database, place, 'provider IS NULL ORDER BY id'))
     .map(access => ({ ...toAccess(access), accessType: access.resourceType }))

@@ -14,7 +14,8 @@ export async function openOrganization(settings?: Parameters<typeof openList>[0]
   await ask('POST organizations/:organizationId/members', { userUUID: jonas.uuid }, organization)
   const add = async (name: string) =>
     (await ask('POST organizations/:organizationId/groups', { uuid: createUUID(), name }, organization)).group
-  const [design, print] = [await add('Design'), await add('Print')]
+  const design = await add('Design')
+  const print = await add('Print')
   await ask('PUT organizations/:organizationId/groups/:id/users/:userId', {
     ...organization,
     id: print.id,

@@ -81,7 +81,8 @@ interface ProvisionedGroup {
 
 function readWanted(directory: Directory, resource: DirectoryResource): ProvisionedGroup {
   const { database, organizationId } = directory
-  const [name, externalId] = [attributeOf(resource, 'displayName'), attributeOf(resource, 'externalId')]
+  const name = attributeOf(resource, 'displayName')
+  const externalId = attributeOf(resource, 'externalId')
   if (typeof name !== 'string' || !name.trim() || name.length > maxNameLength)
     throw new ScimError(400, 'invalidValue', 'displayName is required')
   const members = [attributeOf(resource, 'members') ?? []].flat().map(member => attributeOf(member, 'value'))
@@ -94,7 +95,8 @@ function readWanted(directory: Directory, resource: DirectoryResource): Provisio
       organizationId,
       uuids,
     )
-  const [userIds, subgroupIds] = [find('users'), find('groups')]
+  const userIds = find('users')
+  const subgroupIds = find('groups')
   if (userIds.length + subgroupIds.length !== new Set(members).size)
     throw new ScimError(400, 'invalidValue', 'The organization manages no such member')
   return {
@@ -116,11 +118,10 @@ function save(
     .prepare('INSERT OR REPLACE INTO provisionedGroups (groupId, externalId) VALUES (?, ?)')
     .run(group.id, wanted.externalId)
   const known = findKnownMembers(directory, group)
-  const [come, gone] = [difference(wanted.userIds, known), difference(known, wanted.userIds)]
-  const [inner, outer] = [
-    difference(wanted.subgroupIds, group.subgroupIds),
-    difference(group.subgroupIds, wanted.subgroupIds),
-  ]
+  const come = difference(wanted.userIds, known)
+  const gone = difference(known, wanted.userIds)
+  const inner = difference(wanted.subgroupIds, group.subgroupIds)
+  const outer = difference(group.subgroupIds, wanted.subgroupIds)
   if (inner.some(id => findGroupIdsWithin(database, [id]).includes(group.id)))
     throw new ScimError(400, 'invalidValue', 'A group can not be within itself')
   if (![come, gone, inner, outer].some(({ length }) => length) && wanted.name === group.name) return []

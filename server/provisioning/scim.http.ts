@@ -76,7 +76,8 @@ function chosen(call: Call, resource: DirectoryResource): DirectoryResource {
             .split('.')[0] ?? '',
         ),
       )
-  const [wanted, unwanted] = [named('attributes'), named('excludedAttributes')]
+  const wanted = named('attributes')
+  const unwanted = named('excludedAttributes')
   if (wanted?.length) return pick(resource, [...always, ...wanted])
   return unwanted
     ? omit(

@@ -84,7 +84,8 @@ test('directories find, page and change people and groups in the ways that they 
     const { status, body } = await scim('PATCH', `Groups/${group.id}`, patch(...operations))
     return status === 200 ? body.members.map(({ display }: { display: string }) => display) : body.scimType
   }
-  const [one, other] = [{ value: first.id }, { value: second.id }]
+  const one = { value: first.id }
+  const other = { value: second.id }
   expect(await membersAfter({ op: 'Add', path: 'members', value: [one, other] })).toEqual(['Ines Costa', 'Noor Aziz'])
   expect(await membersAfter({ op: 'remove', path: `members[value eq "${first.id}"]` })).toEqual(['Noor Aziz'])
   expect(await membersAfter({ op: 'Remove', path: 'members', value: [other] })).toEqual([])
@@ -150,7 +151,8 @@ test('what outsiders share with an address waits until its owner has confirmed i
 test('another address brings neither the letters nor the shares of the former one', async () => {
   const post = await receiveMails()
   const { scim, signIn, share } = await openDirectory()
-  const [own, foreign] = ['mallory@example.org', 'victor@example.org']
+  const own = 'mallory@example.org'
+  const foreign = 'victor@example.org'
   const readdress = (id: string, value: string) =>
     scim('PATCH', `Users/${id}`, patch({ op: 'replace', path: 'emails', value: [{ value }] }))
   const keyOf = async () => (await post.next()).link.pathname.split('/').at(-1) ?? ''

@@ -154,7 +154,8 @@ function readWanted(resource: DirectoryResource): ProvisionedUser {
   const email = readEmail(resource) ?? userName
   if (!isEmailAddress(email)) throw new ScimError(400, 'invalidValue', 'A person needs an e-mail address')
   const name = attributeOf(resource, 'name')
-  const [givenName, familyName] = [textOf(name, 'givenName') ?? null, textOf(name, 'familyName') ?? null]
+  const givenName = textOf(name, 'givenName') ?? null
+  const familyName = textOf(name, 'familyName') ?? null
   const both = [givenName, familyName].filter(Boolean).join(' ')
   return {
     userName,

@@ -9,7 +9,8 @@ import type { PushMessage } from './push-service'
 
 /** The push service takes 4,096 for all that a message holds. */
 const maxBytes = 3800
-const [maxTitleLength, maxBodyLength] = [150, 300]
+const maxTitleLength = 150
+const maxBodyLength = 300
 /** The app loads them where it shows them. */
 const large: readonly string[] = ['appTypes', 'activityChangedData', 'activityOriginData', 'elementData']
 

@@ -81,8 +81,15 @@ test('a message stays within what the push service takes, however much was writt
   const user = { settings: {} } as User
   const long = '“ä\n'.repeat(2000)
   const notification = {
-    ...{ id: 7, notificationType: 'mention', activityType: 0, activityMessage: long, senderDisplayname: long },
-    ...{ listShortId: 'a', listEntryShortId: 'b', listEntryId: 7, listEntryDisplayString: long },
+    id: 7,
+    notificationType: 'mention',
+    activityType: 0,
+    activityMessage: long,
+    senderDisplayname: long,
+    listShortId: 'a',
+    listEntryShortId: 'b',
+    listEntryId: 7,
+    listEntryDisplayString: long,
   } as Notification
   const message = writePush(user, notification, { message: long } as Activity, 3)
   expect(Buffer.byteLength(JSON.stringify(message))).toBeLessThan(4096)

@@ -11,7 +11,8 @@ export function readBoardSurroundings(from: ReadContext, listId: number): BoardS
     categorySortOrders: readColumnOrders(database, listId),
     getAccesses() {
       const { visibility, workspaceId } = getRecord(database, 'lists', listId)
-      const [list, workspace] = [listTarget(listId), workspaceTarget(workspaceId)]
+      const list = listTarget(listId)
+      const workspace = workspaceTarget(workspaceId)
       const known = [
         permits(findRight(from, list), 'getListAccesses') && list,
         visibility === 1 && permits(findRight(from, workspace), 'getWorkspaceAccesses') && workspace,

@@ -45,7 +45,9 @@ async function openLongList() {
 test('after each kind of change the thread answers as the main one would, to each by his rights', async () => {
   const { ask, list, listId, field, stages, uuids, share, signIn, signInSample, people, runtime, faults, threads } =
     await openLongList()
-  const [title, stage, notes] = [field('title'), field('stage'), field('notes')]
+  const title = field('title')
+  const stage = field('stage')
+  const notes = field('notes')
   const inStage = (id: number) => ({
     AND: { TERMS: [{ elementId: stage.id, filterCategories: [id], modus: 'contains' }] },
   })

@@ -45,7 +45,8 @@ function toSeenList(from: ReadContext, sight: VisibleList): SeenList {
   allowance.renew(mostSteps)
   const { list, elements, right } = sight
   const referencedIds = uniq(elements.flatMap(({ elementData }) => elementData?.childList?.id ?? []))
-  const [own, ofReferenced] = [limitsOf(right), referencedIds.map(id => limitsOf(findRight(from, listTarget(id))))]
+  const own = limitsOf(right)
+  const ofReferenced = referencedIds.map(id => limitsOf(findRight(from, listTarget(id))))
   const isAllSeen = own && !own.elements && !own.entries && ofReferenced.every(limits => limits && !limits.entries)
   const makeSee = () => (isAllSeen ? (entry: ListEntry) => entry : seeEachOnce(sight))
   const limits = JSON.stringify([own, ofReferenced])

@@ -39,7 +39,8 @@ const described = {
   ),
 } as const
 
-const [earliestStart, latestStart] = [Date.parse('1900-01-01'), Date.parse('2200-01-01')]
+const earliestStart = Date.parse('1900-01-01')
+const latestStart = Date.parse('2200-01-01')
 
 /** Whether somebody can live to see it: others take long to work out, or can't be at all. */
 export function checkSeries(rule: RecurrenceRule, now: string): void {

@@ -50,7 +50,8 @@ test('a task that is done brings the next one, once, counted from its own date, 
     frequency: 'weekly',
     count: 3,
   })
-  const [open, done] = [toValue(stage, [stages[0]]), toValue(stage, [stages[2]])]
+  const open = toValue(stage, [stages[0]])
+  const done = toValue(stage, [stages[2]])
   for (const values of [done, open, done]) await change(values)
   expect((await entries()).map(entry => entry[stage])).toEqual([[stages[2]], [stages[0]]])
   await changeLast(toValue(date, '2031-03-26'))
@@ -68,7 +69,8 @@ test('who opens a task again takes back the next one, unless somebody has worked
     type: 'task',
     frequency: 'weekly',
   })
-  const [open, done] = [toValue(stage, [stages[0]]), toValue(stage, [stages[2]])]
+  const open = toValue(stage, [stages[0]])
+  const done = toValue(stage, [stages[2]])
   await change(done)
   expect(await show()).toHaveLength(2)
   await change(open)

@@ -114,7 +114,8 @@ test('a default reminder also goes to a task that comes into the sight of whoeve
   const { userId } = await share('jonas')
   const assigned = { elementId: field('assignments').id, filterPersons: [userId], modus: 'contains' }
   const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter: { AND: { TERMS: [assigned] } } } })
-  const [milk, old] = [await addEntry('Milk', due('2099-01-10')), await addEntry('Old', due('2099-01-10'))]
+  const milk = await addEntry('Milk', due('2099-01-10'))
+  const old = await addEntry('Old', due('2099-01-10'))
   const assign = ({ uuid }: { uuid: string }, persons: number[]) =>
     act('UPDATE_LIST_ENTRY', { listId, uuid }, toValue(`${field('assignments').uuid}_persons`, persons))
   await assign(old, [userId])

@@ -34,7 +34,8 @@ test('from elsewhere a member keeps what is their own, and sees public lists as 
   expect([await restrict(['203.0.113.0/24']), await restrict([])]).toEqual(
     [1, 2].map(() => ({ error: expect.objectContaining({ statusCode: 400 }) })),
   )
-  const [home, away] = ['127.0.0.1', '203.0.113.9']
+  const home = '127.0.0.1'
+  const away = '203.0.113.9'
   const window = await listen(jonas.token, { 'x-forwarded-for': away })
   await restrict(['127.0.0.1', '::1'])
   // What it shows is not open to it any more, and nothing else would ever tell.

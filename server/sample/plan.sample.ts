@@ -11,7 +11,8 @@ export default defineSample(({ act, translate, lists: { cafe } }) => {
     { settings: { colorfulEntries: { categoriesElementUuid: cafe.field('part').uuid } } },
   )
   const settings = {
-    ...{ unit: 'week', showResourcePlanning: true },
+    unit: 'week',
+    showResourcePlanning: true,
     workloadElementShortId: cafe.field('workload').shortId,
     assignmentsElementShortId: cafe.field('assignments').shortId,
     [cafe.field('subtasks').uuid]: { isHidden: true },

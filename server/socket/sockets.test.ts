@@ -5,8 +5,10 @@ const me = { messagetype: 'sync', modelName: 'me' }
 
 test('a change is heard by its person alone, not where silence was asked for, and not after the session', async () => {
   const server = await startServer()
-  const [tokens, jonas] = [[server.signInSample(), server.signInSample()] as const, server.signInSample('jonas')]
-  const [here, there] = [await server.listen(tokens[0]), await server.listen(tokens[1])]
+  const tokens = [server.signInSample(), server.signInSample()] as const
+  const jonas = server.signInSample('jonas')
+  const here = await server.listen(tokens[0])
+  const there = await server.listen(tokens[1])
   const stranger = await server.listen(jonas)
 
   await server.signIn(tokens[0])('PUT users/me/settings', { language: 'de' })

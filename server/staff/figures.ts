@@ -90,8 +90,10 @@ function countRuns(
   const barOf = (time: string) => (unit === 'hour' ? Math.floor(Date.parse(time) / hourLength) : periodOf(time, unit))
   const labelOf = (bar: number) =>
     unit === 'hour' ? new Date(bar * hourLength).toISOString().slice(0, 16).replace('T', ' ') : keyOf(bar, unit)
-  const [start, end] = [toTime(startDate), toTime(endDate)]
-  const [first, last] = [barOf(start), barOf(end)]
+  const start = toTime(startDate)
+  const end = toTime(endDate)
+  const first = barOf(start)
+  const last = barOf(end)
   if (last - first >= maxBars) throw new TavrikError('API_VALIDATION_FAILED', `This is more than ${maxBars} bars`)
   const runs = rowsOf<{ hour: string; hasFailed: number; count: number }>(
     database,

@@ -18,7 +18,12 @@ const lastSeen = 'SELECT max(last_at) AS at FROM activeDays WHERE userId = ?'
 export function showUser(database: Database, account: Account): StaffUser {
   const { id, fullname, username, isSuperAdmin, isTwoFactorAuthenticationEnabled, registered_at } = account
   return {
-    ...{ id, fullname, username, isSuperAdmin, isTwoFactorAuthenticationEnabled, registered_at },
+    id,
+    fullname,
+    username,
+    isSuperAdmin,
+    isTwoFactorAuthenticationEnabled,
+    registered_at,
     emails: account.emails.map(({ email }) => ({ email })),
     organizationId: account.organizationId as number,
     last_seen: (database.prepare(lastSeen).get(id) as { at: string | null }).at,
@@ -92,7 +97,10 @@ export function showOrganization(database: Database, id: number): StaffOrganizat
   const { name, showAsOrganization, created_at } = organizations.get(database, id)
   const frozen = database.prepare('SELECT frozen_at FROM frozenOrganizations WHERE organizationId = ?').get(id)
   return {
-    ...{ id, name, showAsOrganization, created_at: created_at as string },
+    id,
+    name,
+    showAsOrganization,
+    created_at: created_at as string,
     frozen_at: (frozen?.frozen_at as string | undefined) ?? null,
     users: readPeople(database, members, id),
     externalUsers: readPeople(database, guests, id),

@@ -15,7 +15,8 @@ const periodStart: Record<PeriodUnit, (date: string) => string> = {
 
 export function readRetention(database: Database, given: BodyOf<'POST admin/retention'>, now: string): RetentionRow[] {
   const unit = given.periodUnit as PeriodUnit
-  const [last, present] = [periodOf(given.periodEnd, unit), periodOf(now, unit)]
+  const last = periodOf(given.periodEnd, unit)
+  const present = periodOf(now, unit)
   const first = last - given.periodY + 1
   const wanted = `isSample >= 0 AND registered_at >= ?1 AND registered_at < ?2
     AND (?3 IS NULL OR iif(deprecated_at IS NULL, coalesce(settings ->> 'language', 'en'), NULL) = ?3)

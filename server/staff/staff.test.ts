@@ -86,9 +86,15 @@ test.each<[PeriodUnit, object, (user: Seeded) => boolean]>([
   const people = seed(runtime.database).filter(isWanted)
   // The sample account, which asks.
   runtime.database.exec('UPDATE users SET isSample = -1 WHERE isSample > 0')
-  const [periodX, periodY, now] = [10, 70, daysAgo(0)]
+  const periodX = 10
+  const periodY = 70
+  const now = daysAgo(0)
   const { retention } = await ask('POST admin/retention', {
-    ...{ periodUnit, periodX, periodY, periodEnd: now.slice(0, 10), originProviders: all },
+    periodUnit,
+    periodX,
+    periodY,
+    periodEnd: now.slice(0, 10),
+    originProviders: all,
     ...filters,
   })
 
@@ -222,7 +228,8 @@ test('staff find an organization by an address, move a workspace and people into
 
 test('the last administrator stays, and whoever goes leaves nothing without an owner', async () => {
   const { ask, signInSample, signIn, workspaceId } = await openList()
-  const [jonas, amira] = [signIn(signInSample('jonas')), signIn(signInSample('amira'))]
+  const jonas = signIn(signInSample('jonas'))
+  const amira = signIn(signInSample('amira'))
   const [{ id: mara }, { id: userId, organizationId = 0 }, other] = [
     await ask('GET auth/currentuser'),
     await jonas('GET auth/currentuser'),

@@ -59,7 +59,9 @@ export const createTheme = (call: AnyCall, given: Input): Promise<Background> =>
   call.write(({ now }) => ({
     result: backgrounds.add(call.database, {
       ...valuesOf({ ...call, now }, given),
-      ...{ role: null, userId: null, listId: null },
+      role: null,
+      userId: null,
+      listId: null,
     }),
   }))
 

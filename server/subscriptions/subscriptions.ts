@@ -84,7 +84,8 @@ function isInFilter(
   activity: Activity,
   changes: readonly ListEntryChange[] | undefined,
 ): boolean {
-  const [user, filter] = [readAccount(database, userId), findFilter(database, userId, listId, filterId as number)]
+  const user = readAccount(database, userId)
+  const filter = findFilter(database, userId, listId, filterId as number)
   const sight = user && filter && findVisibleList({ database, caller: { user } }, listId)
   if (!sight) return false
   const context = {

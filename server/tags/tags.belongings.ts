@@ -11,7 +11,11 @@ function moveAlong(what: BelongingContext, { original, copy }: Successor): Resou
     if (!userId || !tagIds.length || !what.sees(userId, copy)) return []
     const place = { listId: copy.listId, listEntryId: copy.id as number }
     const added = tagAssignments.add(database, {
-      ...{ uuid: createUUID(), userId, tagIds, created_at: now, updated_at: now },
+      uuid: createUUID(),
+      userId,
+      tagIds,
+      created_at: now,
+      updated_at: now,
       ...place,
     })
     // Devices take one away by an assignment without tags.

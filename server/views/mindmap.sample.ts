@@ -84,11 +84,15 @@ function addFormerMap(sample: SampleWorkspaces): void {
   const entries: NewEntry[] = []
   const nodeIdToEntryUuidMap: Record<string, string> = {}
   const draw = ({ title, at, color: ownColor, ideas: below = [] }: Idea, inherited?: string): FormerNode => {
-    const [id, uuid, branchColor] = [createUUID(), createUUID(), ownColor ?? inherited]
+    const id = createUUID()
+    const uuid = createUUID()
+    const branchColor = ownColor ?? inherited
     nodeIdToEntryUuidMap[id] = uuid
     entries.push({ uuid, ...list.values({ title: { text: translate(title) } }) })
     return {
-      ...{ id, foldChildren: false, offset: { x: at?.[0] ?? 0, y: at?.[1] ?? 0 } },
+      id,
+      foldChildren: false,
+      offset: { x: at?.[0] ?? 0, y: at?.[1] ?? 0 },
       ...(branchColor && { branchColor }),
       children: below.map(idea => draw(idea, branchColor)),
     }

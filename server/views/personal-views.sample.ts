@@ -6,8 +6,10 @@ import type { TextKey } from '../texts'
 /** What the user sees of all lists at once. */
 export default defineSample(({ act, translate, lists }) => {
   const dates = (list: typeof lists.rebrand, color: string) => ({
-    ...{ listId: list.listId, dateElementId: list.field('dueDate').id },
-    ...{ color, visible: true },
+    listId: list.listId,
+    dateElementId: list.field('dueDate').id,
+    color,
+    visible: true,
   })
   const views: readonly [UserViewType, TextKey, object?][] = [
     [viewTypes.USER_TODAY, 'USER_VIEW_NAMES.USER_TODAY'],

@@ -79,7 +79,8 @@ test.each([
 
 test('what stood in the middle of a former map comes right below the box for the list, with both of its sides', async () => {
   const { act, listId } = await open()
-  const [middle, left] = [createUUID(), createUUID()]
+  const middle = createUUID()
+  const left = createUUID()
   await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries: [{ uuid: middle }, { uuid: left }] })
   const mindmapData = {
     mindmapDocument: { mindmap: { root: { id: 'root', children: [{ id: 'a', offset: { x: -300, y: 5 } }] } } },
@@ -98,7 +99,8 @@ test('the views of a copy speak of its own fields, categories and filters', asyn
   const { database } = runtime
   const targetListId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Copy', resourceType: 'taskList' }))
     .id as number
-  const [stage, copied] = [field('stage'), readElements(database, targetListId)[1] as ReturnType<typeof field>]
+  const stage = field('stage')
+  const copied = readElements(database, targetListId)[1] as ReturnType<typeof field>
   const copiedDone = copied.elementData?.predefinedCategories?.[2]?.id as number
   const settingsOf = ({ id, uuid }: typeof stage, done: number, filterId: unknown, node: string) => ({
     [uuid]: { width: '90px' },
@@ -108,7 +110,8 @@ test('the views of a copy speak of its own fields, categories and filters', asyn
     nodePositions: { [node]: { x: 1, y: 2 } },
     filterId,
   })
-  const [tent, copyOfTent] = [createUUID(), createUUID()]
+  const tent = createUUID()
+  const copyOfTent = createUUID()
   const filter = await act('CREATE_LIST_FILTER', { listId, uuid: createUUID() }, { name: 'Done' })
   await act(
     'CREATE_LIST_VIEW',

@@ -13,7 +13,9 @@ import { defineService } from '../service'
 import { findNextMessage, findWaitingWebhooks, markFailing, removeMessage, removeWebhook, webhooks } from './records'
 import { writeTeamsCard } from './teams-card'
 
-const [second, minute, hour] = [1000, 60_000, 3_600_000]
+const second = 1000
+const minute = 60_000
+const hour = 3_600_000
 const pauses = [second, 10 * second, minute, 5 * minute, 15 * minute, hour]
 const maxRetryMs = 72 * hour
 /** A receiver that starts anew is away for less. */

@@ -18,7 +18,8 @@ import { type TextKey, translatorIn } from '../texts'
 import type { StoredWebhook } from './records'
 
 const { FILTER, CREATED_IN } = activityTypes
-const [maxInOne, maxNamed] = [100, 5]
+const maxInOne = 100
+const maxNamed = 5
 
 interface Looking extends ReadContext {
   user: User

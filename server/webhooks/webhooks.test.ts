@@ -87,10 +87,8 @@ test('a webhook tells what its maker sees now', async () => {
   const { hook, add, ask, list, field, heard, share, textsOf } = await open()
   const jonas = await share('jonas', 'listAdmin')
   const access = { ...list, accessAllId: jonas.accessUuid }
-  const [entries, activities] = [
-    await hook(triggerTypes.NEW_ENTRIES, {}, jonas.ask),
-    await hook(triggerTypes.NEW_ACTIVITIES, {}, jonas.ask),
-  ]
+  const entries = await hook(triggerTypes.NEW_ENTRIES, {}, jonas.ask)
+  const activities = await hook(triggerTypes.NEW_ACTIVITIES, {}, jonas.ask)
   const own = {
     AND: { TERMS: [{ elementId: field('assignments').id, filterPersons: [jonas.userId], modus: 'contains' }] },
   }
@@ -181,7 +179,8 @@ test('administrators make webhooks, members see that they are there, and only th
     url: site,
     locale: 'de',
   })
-  const [member, stranger] = [await share('jonas', 'listUser'), await share('amira')]
+  const member = await share('jonas', 'listUser')
+  const stranger = await share('amira')
   const refused = [
     await hook(0, {}, member.ask),
     await member.ask('GET webhooks/:webhookId', { webhookId }),

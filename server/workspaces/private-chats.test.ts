@@ -7,7 +7,8 @@ const comments = 2
 
 test('who writes in a chat sees who has read it, and nobody else does', async () => {
   const { ask, share, list } = await openList()
-  const [jonas, amira] = [await share('jonas', 'listUser'), await share('amira', 'listUser')]
+  const jonas = await share('jonas', 'listUser')
+  const amira = await share('amira', 'listUser')
   const { uuid } = await ask('POST users/me/lists/:listAllId/activities', { message: 'Coffee?' }, list)
   const receivers = async (who: AskAs) =>
     (await who('GET lists/:listAllId/activities', { ...list, created_in: [1], filter: comments })).activities.find(
@@ -35,7 +36,8 @@ test('an invitation by mail opens the chat with whoever has the address, and no 
 
 test('neither of two people lets a third one read their chat, or deletes what the other wrote there', async () => {
   const { ask, share } = await openList()
-  const [jonas, amira] = [await share('jonas', 'listUser'), await share('amira', 'listUser')]
+  const jonas = await share('jonas', 'listUser')
+  const amira = await share('amira', 'listUser')
   const { id } = await ask('POST users/me/chats', { targetUserId: jonas.userId })
   const chat = { workspaceAllId: id }
   const { uuid: userUUID } = await amira.ask('GET auth/currentuser')

@@ -33,7 +33,9 @@ test.each([
 test('a group reaches what it, an outer group or an open folder is let into', () => {
   const group = (id: number, subgroupIds: number[]) => ({ id, subgroupIds, userIds: [] })
   const access = (groupId: number, accessType: string, id: number, roleId: string) => ({
-    ...{ groupId, accessType, roleId },
+    groupId,
+    accessType,
+    roleId,
     ...(accessType === 'List' ? { listId: id } : { workspaceId: id }),
   })
   const resources = {

@@ -44,7 +44,11 @@ export const selectRole = (
   selectDialog<RoleChoice>(
     dialogs,
     {
-      ...{ options, key: 'id', initialOption, showSearch: false, submitOnSelect: true },
+      options,
+      key: 'id',
+      initialOption,
+      showSearch: false,
+      submitOnSelect: true,
       titleTranslateId: 'ROLES_TITLE',
       getTitleForOption: ({ translateId }) => text(translateId),
       getSubTitleForOption: ({ descriptionTranslateId }) => text(descriptionTranslateId),

@@ -125,7 +125,11 @@ test('a background is sent as its type has it, and not without the picture that 
   } as const
   expect(recordOf({ ...given, type: 1, hasImage: false })).toBeNull()
   expect(recordOf({ ...given, type: 0, hasImage: true })).toEqual({
-    ...{ type: 0, theme: 3, colorHex: null, style: 1, resourceRole: null },
+    type: 0,
+    theme: 3,
+    colorHex: null,
+    style: 1,
+    resourceRole: null,
   })
   expect(recordOf({ ...given, type: 6, hasImage: false })).toEqual({
     type: 6,

@@ -113,7 +113,9 @@ const MatchedEntrySettings = component<SettingsProps>(
       onChange(node ? { ...others, [key]: node } : others)
     }
     const opens = (key: Key) => () => {
-      const [list, listElements, filterTree] = [peek(list$), peek(elements$), treeOf(key)]
+      const list = peek(list$)
+      const listElements = peek(elements$)
+      const filterTree = treeOf(key)
       const currentUser = peek(currentUser$)
       const filter = filterTree
         ? ListFilter.deserializeFromJSON({ listId: list.id, userId: currentUser?.id, filterTree }, listElements)

@@ -20,7 +20,11 @@ export function makeWorkingCopy(given: Partial<Automation>) {
   const before = readFields()
 
   return {
-    ...{ name$, description$, active$, trigger$, actions$ },
+    name$,
+    description$,
+    active$,
+    trigger$,
+    actions$,
     readFields,
     readChanges(): Partial<Automation> {
       const changes = Object.entries(readFields()).filter(([key, value]) => !isEqual(value, before[key as never]))

@@ -66,7 +66,8 @@ export function makeActivityFormatter({ AuthenticationService }: Needs<'Authenti
       return write(
         getTranslationParamsForActivity({
           ...common({ wrapValues: mapValues(names, (): [string, string] => [before, after]) }),
-          ...{ activity, translateIdHead: 'ACTIVITIES.ORGANIZATION_ACTIVITIES.' },
+          activity,
+          translateIdHead: 'ACTIVITIES.ORGANIZATION_ACTIVITIES.',
         }),
       )
     },

@@ -196,7 +196,8 @@ export const ChatEnrichment = component<ChatEnrichmentProps>(
 
     const openPassage = () => {
       const urls = scope.service('TavrikUrlService')
-      const [activity, enrichment] = [peek(activity$), peek(enrichment$)]
+      const activity = peek(activity$)
+      const enrichment = peek(enrichment$)
       const bus = scope.service('ApplicationEventBus')
       const tell = () => bus.emit('tavrik-document-comment-enrichment-clicked', { activity, enrichment })
       const { workspaceId, workspaceShortId } = activity

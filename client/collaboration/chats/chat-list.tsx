@@ -39,7 +39,9 @@ const tabs: Readonly<Record<TabId, { label: TextKey; empty: TextKey }>> = {
   hidden: { label: 'CHATS.HIDDEN', empty: 'NO_HIDDEN_CHATS' },
 }
 const tabIds = Object.keys(tabs) as TabId[]
-const [chatsPerStep, usersPerStep, maxMessages] = [50, 20, 15]
+const chatsPerStep = 50
+const usersPerStep = 20
+const maxMessages = 15
 const searchDelayMs = 500
 
 /** Somebody who was never written to is among people, not among chats. */
@@ -82,7 +84,8 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
 
   const query$ = ObservableValue('')
   const late$ = scope.DebouncedObservableValue(query$, searchDelayMs)
-  const [chatLimit$, userLimit$] = [ObservableValue(chatsPerStep), ObservableValue(usersPerStep)]
+  const chatLimit$ = ObservableValue(chatsPerStep)
+  const userLimit$ = ObservableValue(usersPerStep)
   const foundChats$ = scope.ComputedObservableValue(() => {
     const query = query$.getValue().trim().toLowerCase()
     return query
@@ -155,7 +158,9 @@ export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope
     )
   }
   const drawResults = () => {
-    const [chats, users, messages] = [foundChats$.getValue(), users$.getValue(), messages$.getValue()]
+    const chats = foundChats$.getValue()
+    const users = users$.getValue()
+    const messages = messages$.getValue()
     if (!chats.length && !users.length && !messages.length)
       return isSearching$.getValue() || late$.getValue() !== query$.getValue() ? (
         <SkeletonRows />

@@ -83,11 +83,9 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
     const chat = chat$.getValue()
     const { uuid } = chat
     const isUnread = count$.getValue().total > 0 || service.isChatMarkedAsUnread(chat)
-    const [isPinned, isMuted, isHidden] = [
-      Boolean(chat.pinned_at),
-      service.isChatMuted(chat),
-      service.isChatHidden(chat),
-    ]
+    const isPinned = Boolean(chat.pinned_at)
+    const isMuted = service.isChatMuted(chat)
+    const isHidden = service.isChatHidden(chat)
     return {
       pin: {
         title: text(isPinned ? 'CHATS.UNPIN' : 'CHATS.PIN'),

@@ -66,17 +66,16 @@ export function makeChatTexts(needed: ChatTextNeeds) {
     if (isPrivateChat(chat) && (type === TYPE.ADDED_USER_TO_WORKSPACE || type === TYPE.ADDED_USER_TO_LIST))
       return text('USER_CREATED_CHAT', { user: userDisplayname })
     if (type !== TYPE.COMMENT) return formatter.writeActivity(lastActivity, { modus: modeOf(chat) })
-    const [said, carried] = [
-      shorten((message ?? '').replace(/\s+/g, ' '), maxLastMessageLength),
-      describeEnrichments(chat, lastActivity),
-    ]
+    const said = shorten((message ?? '').replace(/\s+/g, ' '), maxLastMessageLength)
+    const carried = describeEnrichments(chat, lastActivity)
     return said && carried ? `${said} (${carried})` : said || carried
   }
 
   /** Today the time, this week the day, else the date. */
   function formatTimestamp(value: string | null | undefined): string | null {
     const read = getUniversalDateTime({ timezone: AuthenticationService.getTimezone() })
-    const [date, now] = [value ? read(value) : null, read(Date.now())]
+    const date = value ? read(value) : null
+    const now = read(Date.now())
     if (!date || !now) return null
     const days = differenceInCalendarDays(now, date)
     if (days === 0) return FormatService.timeLocale(value)

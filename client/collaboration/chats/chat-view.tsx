@@ -260,7 +260,8 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
   }
 
   const taskList$ = scope.ComputedObservableValue((): List | null => {
-    const [list, workspace] = [source.list$.getValue(), source.workspace$.getValue()]
+    const list = source.list$.getValue()
+    const workspace = source.workspace$.getValue()
     return list ?? workspace?.lists?.find(each => isListTaskListOfChat({ list: each, workspace })) ?? null
   })
   const context: ChatContext = {

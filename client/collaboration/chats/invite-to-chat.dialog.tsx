@@ -9,7 +9,8 @@ export const InviteToChatDialog = defineDialog<object>(
   'InviteToChatDialog',
   { size: 'small', isWizard: true },
   (_, scope, $dialog) => {
-    const [name$, email$] = [ObservableValue(''), ObservableValue('')]
+    const name$ = ObservableValue('')
+    const email$ = ObservableValue('')
     const failure$ = ObservableValue<TavrikError | undefined>(undefined)
     const form = makeForm(scope)
     $dialog.onConfirm(async resolve => {

@@ -16,7 +16,8 @@ export const ListEntryChatDialog = defineDialog<ListEntryChatInput>(
   chatDialogOptions,
   ({ listId$, listEntryUUID$, list$, listEntry$ }, scope, $dialog) =>
     drawChatOf(scope, $dialog, async () => {
-      const [list, listEntry] = [peek(list$), peek(listEntry$)]
+      const list = peek(list$)
+      const listEntry = peek(listEntry$)
       const listId = list?.id ?? listEntry?.listId ?? (peek(listId$) as number)
       return {
         list: list ?? (await scope.service('WorkspacesAndListsLiveCache').getList({ id: listId })),

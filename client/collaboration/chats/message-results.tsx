@@ -38,7 +38,8 @@ export const MessageResults = component<MessageResultsProps>(
       listEntryUUID,
       listEntryDisplayString,
     }: Activity) {
-      const [list, workspace] = [allListsById$.getValue()[listId ?? 0], allWorkspacesById$.getValue()[workspaceId ?? 0]]
+      const list = allListsById$.getValue()[listId ?? 0]
+      const workspace = allWorkspacesById$.getValue()[workspaceId ?? 0]
       const chat = listId
         ? list
           ? getListName(list)

@@ -40,7 +40,9 @@ export function placeOf({
   list$,
   workspace$,
 }: Pick<ChatSource, 'listEntry$' | 'list$' | 'workspace$'>): ChatPlace {
-  const [entry, list, workspace] = [listEntry$.getValue(), list$.getValue(), workspace$.getValue()]
+  const entry = listEntry$.getValue()
+  const list = list$.getValue()
+  const workspace = workspace$.getValue()
   if (entry) return { listId: entry.listId, listEntryUuid: entry.uuid }
   return list ? { listId: list.id } : { workspaceId: workspace?.id }
 }

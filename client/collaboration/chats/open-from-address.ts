@@ -44,7 +44,8 @@ export function followAddresses(needed: Needs<(typeof addressNeeds)[number]>): v
   )
 
   async function follow(activityUUID: string | undefined, openChat: unknown): Promise<void> {
-    const [before, opened] = [asked, place]
+    const before = asked
+    const opened = place
     const { isChat, givesWay, ...ids } = place
     asked = activityUUID || Boolean(openChat)
     if (givesWay && before !== undefined && Boolean(before) !== Boolean(asked))

@@ -33,7 +33,8 @@ export const swipeToReply =
           'touchmove',
           ({ touches: [now] }) => {
             if (!now) return
-            const [dx, dy] = [now.clientX - start.clientX, now.clientY - start.clientY]
+            const dx = now.clientX - start.clientX
+            const dy = now.clientY - start.clientY
             if (Math.abs(dy) > maxDriftPx || dx < 0) {
               end()
               return

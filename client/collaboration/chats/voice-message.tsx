@@ -20,7 +20,8 @@ export const VoiceMessage = component<VoiceMessageProps>('tavrikVoiceMessage', (
   const duration$ = ObservableValue(0)
   const position$ = ObservableValue(0)
   const isSeeking$ = ObservableValue(false)
-  const [blob, file] = [peek(blob$), peek(file$)]
+  const blob = peek(blob$)
+  const file = peek(file$)
   const url = blob ? URL.createObjectURL(blob) : undefined
   scope.own(() => {
     audio.pause()
@@ -61,7 +62,8 @@ export const VoiceMessage = component<VoiceMessageProps>('tavrikVoiceMessage', (
   }
 
   return () => {
-    const [duration, position] = [duration$.getValue(), position$.getValue()]
+    const duration = duration$.getValue()
+    const position = position$.getValue()
     return (
       <div class="ui-bubble tavrik-voice">
         <Button

@@ -92,7 +92,9 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
 
     function findBroadcast(): (type: string) => void {
       const store = scope.service('TavrikStore')
-      const [entry, list, workspace] = [peek(state.listEntry$), peek(state.list$), peek(state.workspace$)]
+      const entry = peek(state.listEntry$)
+      const list = peek(state.list$)
+      const workspace = peek(state.workspace$)
       const target = entry
         ? store.entry({ listId: entry.listId, uuid: entry.uuid })
         : list?.id

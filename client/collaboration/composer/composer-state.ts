@@ -57,7 +57,9 @@ export const makeChatInputLogic =
     const replyTo$ = ObservableValue<Activity | null>(null)
     const disabled$ = ObservableValue(true)
     const { triggerChange, onChange } = ChangeCallbackMixin<Activity>()
-    const [entry, list, workspace] = [peek(listEntry$), peek(list$), peek(workspace$)]
+    const entry = peek(listEntry$)
+    const list = peek(list$)
+    const workspace = peek(workspace$)
     /** What is written where an entry was goes along when it moves: nobody would read it there. */
     const makePrefix = () => {
       const { uuid, listId } = peek(listEntry$)?.movedTo ?? { uuid: entry?.uuid, listId: list?.id }
@@ -71,7 +73,9 @@ export const makeChatInputLogic =
 
     function create(): Promise<Activity> | undefined {
       if (peek(disabled$)) return undefined
-      const [message, enrichments, replyTo] = [peek(message$), peek(enrichments$), peek(replyTo$)]
+      const message = peek(message$)
+      const enrichments = peek(enrichments$)
+      const replyTo = peek(replyTo$)
       const sent = ChatService.createComment({
         // A finger that looks for "Send" often finds Enter first.
         message: message.trim(),

@@ -17,7 +17,9 @@ type FeedPlace = Pick<ComposerState, 'modus' | 'listEntry$' | 'list$' | 'workspa
 export function openFeed(scope: Scope, place: FeedPlace, filter: ActivityFilter): PagedList<Activity> {
   const { modus, listEntry$, list$, workspace$ } = place
   const store = scope.service('TavrikStore')
-  const [entry, list, workspace] = [peek(listEntry$), peek(list$), peek(workspace$)]
+  const entry = peek(listEntry$)
+  const list = peek(list$)
+  const workspace = peek(workspace$)
   // What offline apps hold of comments is complete. Of changes the device may hold less than the server.
   const loadFromCache = filter === FILTER.COMMENTS && scope.service('appConfig').get('offlineFirst')
 

@@ -21,7 +21,9 @@ export const MeetingButton = component<MeetingButtonProps>(
       if (peek(meetings.currentMeeting$)?.uuid === meeting.uuid) onJoined()
     }
     return () => {
-      const [workspace, list, size] = [workspace$.getValue(), list$.getValue(), size$.getValue()]
+      const workspace = workspace$.getValue()
+      const list = list$.getValue()
+      const size = size$.getValue()
       const meeting = meetings.findMeetingOf({ workspaceId: workspace?.id, listId: list?.id })
       const current = meetings.currentMeeting$.getValue()
       const isLeaving = meetings.leavingMeeting$.getValue()

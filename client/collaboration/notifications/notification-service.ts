@@ -168,7 +168,8 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
     formatNotification(notification: Notification): { title?: string; message: string } {
       if (notification.activityType !== TYPE.COMMENT || notification.notificationType === notificationTypes.REACTION)
         return { message: formatter.writeNotification(notification) }
-      const [sender, place] = [nameSender(notification), nameOfPlace(notification)]
+      const sender = nameSender(notification)
+      const place = nameOfPlace(notification)
       return { title: place ? `${sender} (${place})` : sender, message: notification.activityMessage ?? '' }
     },
     getNotificationUser(notification: Notification): ActivityUser {

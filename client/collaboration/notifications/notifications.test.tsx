@@ -38,7 +38,8 @@ async function openWith(comments: object) {
       step.set('MINIMAL_NEW_NOTIFICATIONS', {}, [comment as never])
     },
   })
-  const [service, bus] = [page.application.get('NotificationService'), page.application.get('ApplicationEventBus')]
+  const service = page.application.get('NotificationService')
+  const bus = page.application.get('ApplicationEventBus')
   await expect.poll(() => service.getNewNotificationsCount()).toBe(1)
   const toasts = () => page.application.get('ToastService').toasts$.getValue()
   const push = (given: Partial<Notification> = {}) =>

@@ -13,11 +13,9 @@ export const ChatNotificationSettingsSection = component<SectionProps>(
   ({ workspaceId$, listId$, listEntryUuid$ }, scope) => {
     const service = scope.service('ChatService')
     const chat$ = scope.ComputedObservableValue(() => {
-      const [workspaceId, listId, listEntryUuid] = [
-        workspaceId$.getValue(),
-        listId$.getValue(),
-        listEntryUuid$.getValue(),
-      ]
+      const workspaceId = workspaceId$.getValue()
+      const listId = listId$.getValue()
+      const listEntryUuid = listEntryUuid$.getValue()
       // The chats themselves are followed, too: `findChat` looks among those that are there now.
       service.chats$.getValue()
       if (!workspaceId && !listId) return undefined

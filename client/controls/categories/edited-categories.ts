@@ -62,11 +62,11 @@ export function rebaseCategories(
   edited: readonly Category[],
   current: readonly Category[],
 ): Category[] {
-  const [old, mine, theirs] = [byUuid(before), byUuid(edited), byUuid(current)]
-  const [placesBefore, places] = [
-    before.filter(({ uuid }) => mine.has(uuid)).map(({ uuid }) => uuid),
-    edited.filter(({ uuid }) => old.has(uuid)).map(({ uuid }) => uuid),
-  ]
+  const old = byUuid(before)
+  const mine = byUuid(edited)
+  const theirs = byUuid(current)
+  const placesBefore = before.filter(({ uuid }) => mine.has(uuid)).map(({ uuid }) => uuid)
+  const places = edited.filter(({ uuid }) => old.has(uuid)).map(({ uuid }) => uuid)
   const inOrder = isEqual(placesBefore, places) ? [...current, ...edited] : [...edited, ...current]
   return [...new Set(inOrder.map(({ uuid }) => uuid))].flatMap(
     uuid => mergeCategory(old.get(uuid), mine.get(uuid), theirs.get(uuid)) ?? [],

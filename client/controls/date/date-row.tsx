@@ -55,7 +55,9 @@ export const DateElementControlRows = component<RowProps>('tavrikDateElementCont
   }
   return () => {
     const { context, element } = cell$.getValue()
-    const [reminder, template, isReadOnly] = [reminder$.getValue(), template$.getValue(), readOnly$.getValue()]
+    const reminder = reminder$.getValue()
+    const template = template$.getValue()
+    const isReadOnly = readOnly$.getValue()
     return (
       <PropertyValue isFixed>
         {isReadOnly ? (

@@ -26,7 +26,9 @@ export function getNearDate(
   { settings, timezone, now$ }: Pick<CellContext, 'settings' | 'timezone' | 'now$'>,
 ): string {
   const read = getUniversalDateTime({ timezone })
-  const [start, end, now] = [date ? read(date) : null, endDate ? read(endDate) : null, read(now$.getValue())]
+  const start = date ? read(date) : null
+  const end = endDate ? read(endDate) : null
+  const now = read(now$.getValue())
   if (!start || !now) return ''
   const language = getLocale()
   const hasYear = start.year !== now.year || (end !== null && end.year !== now.year)

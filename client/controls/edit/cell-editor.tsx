@@ -30,7 +30,8 @@ let count = 0
 function moveIntoSight(problem: HTMLElement | null): void {
   const table = problem?.closest('[role=grid]')
   if (!problem || !table) return
-  const [own, around] = [problem.getBoundingClientRect(), table.getBoundingClientRect()]
+  const own = problem.getBoundingClientRect()
+  const around = table.getBoundingClientRect()
   const over = Math.max(0, own.right - around.right) || Math.min(0, own.left - around.left)
   problem.style.translate = `${-over}px`
 }

@@ -42,7 +42,8 @@ export async function openCellDialog(
   }
   if (dialog === 'persons') return dialogs.show('PersonsElementControlDialog', { list, element, entry }, over)
   if (dialog === 'text') {
-    const [text, textType] = [readValue(entry, element, 'text') ?? '', readValue(entry, element, 'textType')]
+    const text = readValue(entry, element, 'text') ?? ''
+    const textType = readValue(entry, element, 'textType')
     const upload = { file: uploadIntoText(scope, () => entry) }
     const input = { title: element.name, text, textType, upload, list, listEntry: entry }
     const mode = tavrikIsOnMobile ? { mode: 'modal' as const, onToggle } : over

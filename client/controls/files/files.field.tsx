@@ -4,7 +4,8 @@ import { type CellProps, defineFieldView, readValue } from '../field-view'
 
 const filesOf = ({ entry, element }: CellProps) => (readValue(entry, element, 'filesData') ?? []) as StoredFile[]
 
-const [maxShown, thumbnailSize] = [8, 22]
+const maxShown = 8
+const thumbnailSize = 22
 const isPicture = ({ provider, mimetype }: StoredFile) => !provider && Boolean(mimetype?.startsWith('image/'))
 
 const File = (file: StoredFile) => (

@@ -26,7 +26,9 @@ interface TermChoice {
 }
 
 const toOption = (element: FilterElement): TermOption => ({
-  ...{ key: element.uuid, name: element.name, element },
+  key: element.uuid,
+  name: element.name,
+  element,
   group: elementcategoriesById[element.elementcategory as FieldTypeId].isStatic ? 'static' : 'default',
   iconClassNames: element === anyElement ? 'ti ti-filter' : fieldViewOf(element).iconClassNames,
 })
@@ -73,7 +75,8 @@ export interface ModusOption {
 const modusOptions = ({ MODI }: Pick<ListFilterTerm, 'MODI'>): ModusOption[] =>
   [false, true].flatMap(negated =>
     MODI.map(modus => ({
-      ...{ modus, negated },
+      modus,
+      negated,
       key: `${modus.serverName}${negated ? 'Negated' : ''}`,
       label: text(negated ? modus.negatedTranslateId : modus.translateId),
       icon: negated ? modus.negatedIcon : modus.icon,

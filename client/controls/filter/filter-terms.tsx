@@ -86,7 +86,8 @@ interface TermProps {
 }
 
 const Term = component<TermProps>('tavrikFilterTerm', ({ filter$, term$, canRemove$, dialogContainerKey$ }) => () => {
-  const [filter, term] = [filter$.getValue(), term$.getValue()]
+  const filter = filter$.getValue()
+  const term = term$.getValue()
   const icon = term.element.id === anyElement.id ? 'filter' : iconOf(fieldViewOf(term.element).iconClassNames)
   return (
     <li class="tavrik-term">

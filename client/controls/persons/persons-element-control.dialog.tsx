@@ -22,7 +22,8 @@ export const PersonsElementControlDialog = defineDialog<PersonsElementControlInp
   'PersonsElementControlDialog',
   { size: 'small', isForm: false },
   ({ list$, element$, entry$ }, scope, $dialog) => {
-    const [element, given] = [peek(element$), peek(entry$)]
+    const element = peek(element$)
+    const given = peek(entry$)
     const idsOf = (entry: ListEntry): readonly number[] => readValue(entry, element, 'persons') ?? []
     const ids$ = ObservableValue(idsOf(given))
     let stored = peek(ids$)

@@ -38,7 +38,8 @@ export interface SelectReferenceInput {
   createEntry?: (parameters: CreationParameters) => Promise<ListEntry>
 }
 
-const [maxRecent, maxFound] = [5, 25]
+const maxRecent = 5
+const maxFound = 25
 /** In milliseconds, after the last key. */
 const searchPause = 500
 type Section = 'recently-selected-entries' | 'all-entries'

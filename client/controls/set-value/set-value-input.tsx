@@ -75,7 +75,11 @@ const DayInput = component<DayInputProps>('tavrikSetDayInput', ({ element$, valu
       {
         ...toDialogDates(peek(value$), timezone),
         title: peek(element$).name,
-        ...{ hasTime: false, showHasTime: false, showEndDate: false, showDuration: false, showReminder: false },
+        hasTime: false,
+        showHasTime: false,
+        showEndDate: false,
+        showDuration: false,
+        showReminder: false,
       },
       { mode: 'dropdown' },
     )

@@ -28,7 +28,8 @@ interface SettingCheckboxProps {
 export const SettingCheckbox = component<SettingCheckboxProps>('tavrikSettingCheckbox', props => {
   const { element$ } = props
   return () => {
-    const [part, name] = [props.part$.getValue(), props.name$.getValue()]
+    const part = props.part$.getValue()
+    const name = props.name$.getValue()
     const isOn = element$.getValue()[part]?.[name] === true
     return (
       <Checkbox

@@ -19,8 +19,10 @@ const levelWidth = 24
 
 /** Between its neighbours, as deep as wished and possible. `rows` are those that stay. Pure. */
 export function findTreePlace(rows: readonly TreeRow[], index: number, wishedLevel: number): TreePlace {
-  const [above, below] = [rows[index - 1], rows[index]]
-  const [least, most] = [below?.level ?? 0, above ? above.level + 1 : 0]
+  const above = rows[index - 1]
+  const below = rows[index]
+  const least = below?.level ?? 0
+  const most = above ? above.level + 1 : 0
   return { above: above?.entry, level: Math.max(least, Math.min(wishedLevel, most)) }
 }
 

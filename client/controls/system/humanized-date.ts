@@ -13,7 +13,8 @@ export function getHumanizedDate(
   { settings, timezone, now$ }: Pick<CellContext, 'settings' | 'timezone' | 'now$'>,
 ): string {
   const read = getUniversalDateTime({ timezone })
-  const [moment, now] = [date ? read(date) : null, read(now$.getValue())]
+  const moment = date ? read(date) : null
+  const now = read(now$.getValue())
   if (!moment || !now) return ''
   const days = differenceInCalendarDays(moment, now)
   const isNear = Math.abs(days) <= nearDays

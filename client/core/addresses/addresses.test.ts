@@ -133,7 +133,8 @@ test.each([
   ['https://lists.example.com', 'https://lists.example.com'],
 ])('what %s publishes lies on %s', (origin, host) => {
   const { urls } = open({ origin })
-  const [left, closed] = [{ dockMode: 'innerLeft', isOpen: true }, { dockMode: 'innerRight' }]
+  const left = { dockMode: 'innerLeft', isOpen: true }
+  const closed = { dockMode: 'innerRight' }
   const dockSettings = {
     wikiNavigation: { ...left, sortOrder: 1 },
     calendarUndatedEntries: left,

@@ -137,7 +137,12 @@ export function makeUrlService({
   }
 
   return {
-    ...{ normalizeUrl, parseUrl, getURLRegExpString, isValidUrl, stringifyQuery, getResourceIdFromUrl },
+    normalizeUrl,
+    parseUrl,
+    getURLRegExpString,
+    isValidUrl,
+    stringifyQuery,
+    getResourceIdFromUrl,
     ...hosts,
     ...makePublicLinks(hosts),
     ...targets,

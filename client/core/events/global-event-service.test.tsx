@@ -96,7 +96,8 @@ test('a wait for a transition ends with it or with its time, and passes over tho
       .awaitTransitionEnd({ element: place, eventFilter: event => event.target === place, maxTransitionTime })
       .then(ended)
   const end = (where: Element) => where.dispatchEvent(new Event('transitionend', { bubbles: true }))
-  const [first, second] = [wait(), wait(0)]
+  const first = wait()
+  const second = wait(0)
   end(element)
   await second
   expect(ended).toHaveBeenCalledOnce()

@@ -16,16 +16,15 @@ const getClientY = (event: PointerLikeEvent): number | undefined =>
 const isMultiTouchGesture = (event: Event): boolean => 'touches' in event && (event as TouchEvent).touches.length > 1
 
 export function makePointer(scope: Scope) {
-  const [clientX$, clientY$] = [
-    ObservableValue<number | undefined>(undefined),
-    ObservableValue<number | undefined>(undefined),
-  ]
+  const clientX$ = ObservableValue<number | undefined>(undefined)
+  const clientY$ = ObservableValue<number | undefined>(undefined)
   let press: { x: number; y: number } | undefined
   let didMove = false
 
   function follow(event: PointerLikeEvent): void {
     if (isMultiTouchGesture(event)) return
-    const [x, y] = [getClientX(event), getClientY(event)]
+    const x = getClientX(event)
+    const y = getClientY(event)
     batch(() => {
       clientX$.setValue(x)
       clientY$.setValue(y)

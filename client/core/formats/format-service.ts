@@ -74,7 +74,8 @@ export function makeFormatService(
     Math.abs(days) <= 1 ? upperFirst(relative(days, 'day', 'auto')) : relative(days, 'day')
   const fromNow = (distance: number) => writeDistance(distance, getSettings().language)
   function measure(value: MaybeDate) {
-    const [date, today] = [read(value), read(now())]
+    const date = read(value)
+    const today = read(now())
     return date && today
       ? { days: differenceInCalendarDays(date, today), distance: date.epochMilliseconds - now() }
       : undefined

@@ -57,7 +57,8 @@ export function hand(kind: 'mouse' | 'finger') {
   }
   async function move(place: Element | Point, steps = 3): Promise<void> {
     hasMoved = true
-    const [from, to] = [at, pointOf(place)]
+    const from = at
+    const to = pointOf(place)
     for (let step = 1; step <= steps; step++) {
       at = { x: from.x + ((to.x - from.x) * step) / steps, y: from.y + ((to.y - from.y) * step) / steps }
       await (kind === 'mouse' ? mouse('mouseMoved') : touch('touchMove', at))

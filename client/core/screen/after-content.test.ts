@@ -9,7 +9,8 @@ function open() {
   // A page that is never idle.
   vi.stubGlobal('requestAnimationFrame', () => 0)
   vi.stubGlobal('cancelAnimationFrame', () => {})
-  const [scope, action] = [new Scope('test'), vi.fn()]
+  const scope = new Scope('test')
+  const action = vi.fn()
   onTestFinished(() => {
     scope.end()
     vi.useRealTimers()
@@ -23,7 +24,8 @@ test('what stands beside a screen waits until it is open, and all its parts are 
   const { scope, action, globals } = open()
   afterContent(scope, action)
   vi.advanceTimersByTime(1000)
-  const [figure, chart] = [scope.child('figure'), scope.child('chart')]
+  const figure = scope.child('figure')
+  const chart = scope.child('chart')
   noteLoading(figure)
   noteLoading(chart)
   globals.transition = undefined

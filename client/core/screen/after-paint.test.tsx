@@ -8,7 +8,8 @@ function open() {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'requestAnimationFrame', 'cancelAnimationFrame'] })
   const idle: (() => void)[] = []
   vi.stubGlobal('requestIdleCallback', (callback: () => void) => idle.push(callback))
-  const [scope, action] = [new Scope('test'), vi.fn()]
+  const scope = new Scope('test')
+  const action = vi.fn()
   onTestFinished(() => {
     scope.end()
     vi.useRealTimers()

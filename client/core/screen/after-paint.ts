@@ -18,7 +18,8 @@ export function afterPaint(outer: Scope, action: () => void): Stop {
   }
   function awaitPicture(): void {
     const frame = requestAnimationFrame(() => {
-      const [opening, last] = [globals?.transition, globals?.lastStartedTransitionId]
+      const opening = globals?.transition
+      const last = globals?.lastStartedTransitionId
       // Behind the painting, and behind what people have done during it.
       const look = () =>
         scope.isEnded || (opening || last !== globals?.lastStartedTransitionId ? awaitPicture() : run())

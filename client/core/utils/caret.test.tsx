@@ -72,7 +72,8 @@ test('what opens at the caret knows where it is, in an empty line too', () => {
     setCaretPositionInContentEditableElement(element, place)
     return getCaretPositionOnScreen()
   }
-  const [start, end] = [at(0), at(2)]
+  const start = at(0)
+  const end = at(2)
   expect(start?.left).toBe(left)
   expect(end?.left).toBeGreaterThan(left + 10)
   expect(end?.top).toBe(start?.top)

@@ -151,7 +151,8 @@ interface TextSelection {
 /** Selects the characters up to, not including, `toIndex`. What lies beyond the text counts as its end. */
 export function setTextSelection({ element, fromIndex, toIndex }: TextSelection): void {
   const places = [...placesIn(element, ['div'])]
-  const [first, last] = [places[fromIndex], places.at(-1)]
+  const first = places[fromIndex]
+  const last = places.at(-1)
   const start = first ? pointBefore(first) : last ? pointBehind(last) : ([element, 0] satisfies Point)
   const lastSelected = toIndex > fromIndex ? (places[toIndex - 1] ?? last) : undefined
   const end = lastSelected ? pointBehind(lastSelected) : start

@@ -16,7 +16,8 @@ export const observeSize =
   (sizes: Sizes, onSizeChanged?: (size: ElementSize) => void) =>
   (element: Element): Stop => {
     const observer = new ResizeObserver(([entry]) => {
-      const [content, border] = [entry?.contentBoxSize[0], entry?.borderBoxSize[0]]
+      const content = entry?.contentBoxSize[0]
+      const border = entry?.borderBoxSize[0]
       if (!content || !border) return
       const size = {
         width: content.inlineSize,

@@ -26,7 +26,8 @@ export function scrollIntoView({
 }: IntoView): void {
   if (!container) return
   const { start, end, size, position } = axes[axis]
-  const [inner, outer] = [element.getBoundingClientRect(), container.getBoundingClientRect()]
+  const inner = element.getBoundingClientRect()
+  const outer = container.getBoundingClientRect()
   const above = inner[start] - outer[start] - margin
   const below = inner[end] - outer[start] + margin - container[size]
   const distance = below > 0 ? below : Math.min(above, 0)

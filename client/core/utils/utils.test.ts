@@ -34,7 +34,8 @@ test('one after the other, in order, whoever is quicker', async () => {
 })
 
 test('a promise is waited for so long and no longer, and leaves no timer', async () => {
-  const [quick, slow] = [timeout(after(10, 'value'), 5000), timeout(after(9000, 'value'), 5000)]
+  const quick = timeout(after(10, 'value'), 5000)
+  const slow = timeout(after(9000, 'value'), 5000)
   const failed = expect(slow).rejects.toThrow('Promise timed out after 5000ms.')
   await vi.advanceTimersByTimeAsync(10)
   expect([await quick, vi.getTimerCount()]).toEqual(['value', 2])
@@ -52,10 +53,8 @@ test('a failing call is repeated as often as asked, and the last failure is told
 
 test('a loop is stopped until it has been quiet, refused calls included', async () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const [guard, sameKey] = [
-    EndlessLoopPrevention({ key: 'grid', max: 2 }),
-    EndlessLoopPrevention({ key: 'grid', max: 2 }),
-  ]
+  const guard = EndlessLoopPrevention({ key: 'grid', max: 2 })
+  const sameKey = EndlessLoopPrevention({ key: 'grid', max: 2 })
   const save = vi.fn()
   guard(save)
   sameKey(save)

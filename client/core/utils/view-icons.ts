@@ -47,7 +47,8 @@ const byType = (
   values: { readonly [Name in keyof typeof viewTypes]?: string },
 ): ReadonlyMap<number, string | undefined> =>
   new Map(Object.entries(viewTypes).map(([name, type]) => [type, values[name as keyof typeof viewTypes]]))
-const [iconsByType, colorsByType] = [byType(icons), byType(colors)]
+const iconsByType = byType(icons)
+const colorsByType = byType(colors)
 
 /** A type that this version does not know looks like a table. */
 export const getIconClassNamesForViewType = (viewType: ViewType): string => iconsByType.get(viewType) ?? icons.TABLE

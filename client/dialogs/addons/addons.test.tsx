@@ -24,7 +24,8 @@ test('a list receives mails once somebody has saved that, with the fields that w
     aField('Files', 'files', { id: 4 }),
   ]
   const { application, store } = await openTestPage({
-    ...{ lists: [list], elements },
+    lists: [list],
+    elements,
     more(step) {
       step.set('ACCESSES_PER_LIST', { listId: list.id }, [])
       step.set('ACCESSES_PER_WORKSPACE', { workspaceId: list.workspaceId }, [])

@@ -49,7 +49,8 @@ export function openArchivedEntries(scope: Scope, list: List) {
         const isShown = column.entries$.getValue().placeOf(uuid) >= 0
         if (deprecated_at && !isShown)
           selection.setSelectionOfListEntryByUuid({
-            ...{ listId, listEntryUuid: uuid },
+            listId,
+            listEntryUuid: uuid,
             isDeprecated: true,
             isSelected: false,
           })
@@ -112,7 +113,9 @@ export function openArchivedEntries(scope: Scope, list: List) {
   const countMeant = () => (isSelecting() ? countSelected() : counts$.getValue().filteredTotal)
   const areAllMeant = () => !isSelecting() || selection.getSelectAllFlag(ofArchive)
   const readMeant = () => ({
-    ...{ list, filter: shownCriteria, count: countMeant() },
+    list,
+    filter: shownCriteria,
+    count: countMeant(),
     listEntryUuids: isSelecting() ? selection.getSelectedListEntryUuids(ofArchive) : [],
   })
   async function finish(action: Promise<unknown>): Promise<void> {

@@ -24,8 +24,10 @@ interface ArchivedPlacesProps {
 export const ArchivedPlaces = component<ArchivedPlacesProps>(
   'tavrikArchivedPlaces',
   ({ within$, isShown, query$, onClearQuery, empty$ }, scope) => {
-    const [store, cache] = [scope.service('TavrikStore'), scope.service('WorkspacesAndListsLiveCache')]
-    const [lists, workspaces] = [scope.service('ListActionsService'), scope.service('WorkspaceActionsService')]
+    const store = scope.service('TavrikStore')
+    const cache = scope.service('WorkspacesAndListsLiveCache')
+    const lists = scope.service('ListActionsService')
+    const workspaces = scope.service('WorkspaceActionsService')
     const { getWorkspaceName } = scope.service('SharedAppLogic')
     const within = peek(within$)
 

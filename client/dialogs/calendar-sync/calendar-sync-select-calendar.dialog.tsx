@@ -42,7 +42,9 @@ export const CalendarSyncSelectCalendarDialog = defineDialog<Input, unknown>(
       'TavrikCalendarSyncAddonService',
     ) as () => Promise<CalendarSyncAddonService>
     const { calendars, profile, provider, refreshToken } = peek(props.authorization$)
-    const [list, workspace, listPrototype] = [peek(props.list$), peek(props.workspace$), peek(props.listPrototype$)]
+    const list = peek(props.list$)
+    const workspace = peek(props.workspace$)
+    const listPrototype = peek(props.listPrototype$)
     const dialogs = scope.service('TavrikUiDialogService')
     const formats = scope.service('FormatService')
     const name = listPrototype?.name ?? list?.name ?? ''
@@ -99,8 +101,13 @@ export const CalendarSyncSelectCalendarDialog = defineDialog<Input, unknown>(
         {
           title: text('LIST_ADD_ONS.CALENDAR_SYNC.MODI.CUSTOM'),
           date: peek(selectedCustomDate$),
-          ...{ hasTime: false, showHasTime: false, showEndDate: false, showDuration: false },
-          ...{ reminder: null, showReminder: false, showClearDate: false },
+          hasTime: false,
+          showHasTime: false,
+          showEndDate: false,
+          showDuration: false,
+          reminder: null,
+          showReminder: false,
+          showClearDate: false,
         },
         { mode: 'dropdown' },
       )

@@ -40,7 +40,8 @@ export const CalendarSyncSelectElementsDialog = defineDialog<{ list: List; conne
     const form = makeForm(scope)
     const loaded = load(scope, async () => {
       const elements = await scope.service('TavrikStore').elements({ listId }).load()
-      const [texts, dates] = [getPossibleTextfieldElements(elements), getPossibleDateElements(elements)]
+      const texts = getPossibleTextfieldElements(elements)
+      const dates = getPossibleDateElements(elements)
       selectedTitleElement$.setValue(texts.find(({ isPrimary }) => isPrimary)?.id)
       selectedDateElement$.setValue(dates[0]?.id)
       return texts.length && dates.length ? { texts, dates } : null
@@ -49,7 +50,8 @@ export const CalendarSyncSelectElementsDialog = defineDialog<{ list: List; conne
 
     $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
       if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
-      const [titleElementId, dateElementId] = [peek(selectedTitleElement$), peek(selectedDateElement$)]
+      const titleElementId = peek(selectedTitleElement$)
+      const dateElementId = peek(selectedDateElement$)
       if (isBusy || titleElementId === undefined || dateElementId === undefined) return
       isBusy = true
       try {

@@ -67,7 +67,8 @@ export const calendarSyncOf = ({ settings }: Pick<List, 'settings'>) =>
 /** What a connected list is kept in step with. Undefined once it has lost all fields for that. */
 export function getCalendarSyncData(list: List, elements: readonly ListElement[]) {
   const settings = calendarSyncOf(list)
-  const [dates, texts] = [getPossibleDateElements(elements), getPossibleTextfieldElements(elements)]
+  const dates = getPossibleDateElements(elements)
+  const texts = getPossibleTextfieldElements(elements)
   if (!settings || !dates.length || !texts.length) return undefined
   const find = (all: readonly ListElement[], id: number | null | undefined) =>
     id ? all.find(element => element.id === id) : all[0]

@@ -33,12 +33,11 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
   'CreateFormViewDialog',
   { size: 'small', isForm: true, isWizard: true },
   (props, scope, $dialog) => {
-    const [dialogs, store] = [scope.service('TavrikUiDialogService'), scope.service('TavrikStore')]
+    const dialogs = scope.service('TavrikUiDialogService')
+    const store = scope.service('TavrikStore')
     const { can } = scope.service('UserAccessService')
-    const [showsLists, showsFolders] = [
-      peek(props.showListSelection$) !== false,
-      peek(props.showWorkspaceSelection$) !== false,
-    ]
+    const showsLists = peek(props.showListSelection$) !== false
+    const showsFolders = peek(props.showWorkspaceSelection$) !== false
     const name$ = ObservableValue('')
     const list$ = ObservableValue<List | null>(null)
     const chosen$ = ObservableValue<Workspace | undefined>(undefined)
@@ -50,7 +49,8 @@ export const CreateFormViewDialog = defineDialog<CreateFormInput, ListView>(
     const uuids = { list: createUUID(), view: createUUID() }
 
     async function findList(name: string): Promise<List | undefined> {
-      const [list, folder] = [peek(list$), peek(folder$)]
+      const list = peek(list$)
+      const folder = peek(folder$)
       if (list || !folder) return list ?? undefined
       const action = store.workspace({ id: folder.id }).createList({ uuid: uuids.list, name, resourceType: 'database' })
       const made = await send(action)

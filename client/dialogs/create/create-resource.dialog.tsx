@@ -53,7 +53,8 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
     )
 
     return () => {
-      const [parent, options] = [workspace$.getValue(), options$.getValue()]
+      const parent = workspace$.getValue()
+      const options = options$.getValue()
       return (
         <>
           <DialogHeader title={parent ? text('CREATE_IN_PARENT', { name: parent.name }) : text('BUTTONS.CREATE')} />

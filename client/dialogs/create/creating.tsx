@@ -78,7 +78,8 @@ export function creating<Name extends ActionName>(
 
   /** For the drawing: the whole page, with these fields below the name. */
   return (title: string, fields: ComponentChildren) => {
-    const [failure, isOnline] = [failure$.getValue(), store.isOnline$.getValue()]
+    const failure = failure$.getValue()
+    const isOnline = store.isOnline$.getValue()
     return (
       <>
         <DialogHeader title={title} submit={text('BUTTONS.CREATE')} />

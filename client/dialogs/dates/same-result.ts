@@ -12,7 +12,8 @@ export function isSameResult(result: DateEditResult, before: Compared): boolean 
     return minuteOf(one) === minuteOf(other)
   }
   return keys.every(key => {
-    const [one, other] = [result[key], before[key]]
+    const one = result[key]
+    const other = before[key]
     // Not every caller has all of them.
     return isDateTime(one) && isDateTime(other) ? isSameDate(one, other) : (one ?? null) === (other ?? null)
   })

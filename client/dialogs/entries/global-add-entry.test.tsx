@@ -84,7 +84,12 @@ const second = named('Second', 12)
 const third = named('Third', 13)
 const lists = [onlyRead, first, second, third]
 const folder: Workspace = {
-  ...{ id: 1, uuid: 'folder', name: 'Studio', resourceType: 'folder', parentWorkspaceId: null, visibility: 0 },
+  id: 1,
+  uuid: 'folder',
+  name: 'Studio',
+  resourceType: 'folder',
+  parentWorkspaceId: null,
+  visibility: 0,
 }
 interface DialogCase {
   selectedList?: List

@@ -66,7 +66,8 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
     const title = text('BULK_OPERATIONS.CHANGE_VALUE_OF_ENTRIES_BUTTON', named)
 
     $dialog.onConfirm(async resolve => {
-      const [mode, listElement] = [peek(mode$), peek(selectedElement$)]
+      const mode = peek(mode$)
+      const listElement = peek(selectedElement$)
       // What is no number would empty the field of every entry.
       if (!peek(modes$).includes(mode) || !form.check()) return
       const isUndoable = peek(props.canBeUndone$) !== false
@@ -107,7 +108,8 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
     }
 
     return () => {
-      const [mode, modes] = [mode$.getValue(), modes$.getValue()]
+      const mode = mode$.getValue()
+      const modes = modes$.getValue()
       const action = BULK_OPERATION_ACTIONS.find(action => action.mode === mode)
       return (
         <>

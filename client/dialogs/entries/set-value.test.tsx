@@ -9,8 +9,11 @@ test('what is typed for many entries and is no number empties none of them', asy
   const entries = [anEntry('Logo', { title_text: 'Logo', budget_number: 5 } as EntryValues)]
   const { application, store } = await openTestPage({ elements, entries })
   const changed = application.get('BulkOperationService').openModalAndSetValues({
-    ...{ list: aList(), filter: null, listEntriesFilteredTotal: 1 },
-    ...{ availableListElementsInDialog: elements, selectedListElementInDialog: elements[1] },
+    list: aList(),
+    filter: null,
+    listEntriesFilteredTotal: 1,
+    availableListElementsInDialog: elements,
+    selectedListElementInDialog: elements[1],
   })
   const findInput = () => document.querySelector<HTMLElement>('.tavrik-ui-dialog input[inputmode=decimal]')
   const findButton = () =>

@@ -52,10 +52,8 @@ export const UserTagsSettingsDialog = defineDialog('UserTagsSettingsDialog', { s
     // What is typed counts without Enter, too.
     if (!isCancel || reasonToClose === replacedDetailsDialogs) create()
     const tags = numbered()
-    const [areSettingsChanged, areTagsChanged] = [
-      !isEqual(peek(settings$), service?.getSettings()),
-      !isEqual(tags, snapshot),
-    ]
+    const areSettingsChanged = !isEqual(peek(settings$), service?.getSettings())
+    const areTagsChanged = !isEqual(tags, snapshot)
     const isChanged = service !== undefined && (areSettingsChanged || areTagsChanged)
     if (isCancel && reasonToClose !== replacedDetailsDialogs) {
       const isByAccident = isChanged && reasonToClose === clickOutside && $dialog.mode === 'dropdown'

@@ -62,7 +62,8 @@ export const SelectedFilterDialog = defineDialog<SelectedFilterInput>(
     )
     return () => {
       const selected = selected$.getValue()
-      const [list, listElements] = [list$.getValue(), listElements$.getValue()]
+      const list = list$.getValue()
+      const listElements = listElements$.getValue()
       return (
         <>
           <DialogHeader title={hasSaved$.getValue() ? drawTabs() : text('FILTERS.FILTERS_POPUP.TITLE')} />

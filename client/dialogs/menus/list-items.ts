@@ -9,7 +9,8 @@ export type MoreItems = () => MenuItems | undefined
 
 /** What this person can do to a list. */
 export function getListItems(scope: Scope, list: List, more: MenuItems = []): MenuItems {
-  const [actions, dialogs] = [scope.service('ListActionsService'), scope.service('TavrikUiDialogService')]
+  const actions = scope.service('ListActionsService')
+  const dialogs = scope.service('TavrikUiDialogService')
   const { canUpdate, canMove, canClone, canRead, canArchive, canDelete } = rightsOnList(scope, list)
   const isDisabled = !scope.service('TavrikStore').isOnline$.getValue()
   const activities = canRead && findDialog(scope, 'ListActivitiesDialog')

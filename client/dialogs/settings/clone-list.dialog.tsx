@@ -75,7 +75,8 @@ export const CloneListDialog = defineDialog<CloneListInput>(
 
     /** The dialog has closed by then, so a spinner tells of it. */
     async function clone(workspaceId: number): Promise<unknown> {
-      const [name, cloneEntries] = [peek(name$).trim(), peek(cloneEntries$)]
+      const name = peek(name$).trim()
+      const cloneEntries = peek(cloneEntries$)
       if (isWorkspace)
         return scope.service('WorkspaceModelService').cloneAllListsOfWorkspaceToExistingWorkspace({
           sourceWorkspaceAllId: template?.workspaceToClone?.id as number,

@@ -206,8 +206,13 @@ function renderOpening(
       {
         ...toDialogDates({ ...datesOf(peek(list$)), hasTime: false }, timezone()),
         title: text('TIMELINE'),
-        ...{ hasTime: false, showHasTime: false, showEndDate: true, duration: null, showDuration: false },
-        ...{ reminder: null, showReminder: false },
+        hasTime: false,
+        showHasTime: false,
+        showEndDate: true,
+        duration: null,
+        showDuration: false,
+        reminder: null,
+        showReminder: false,
       },
       { mode: 'dropdown' },
     )

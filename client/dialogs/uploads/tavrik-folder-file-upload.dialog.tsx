@@ -26,7 +26,8 @@ export const TavrikFolderFileUploadDialog = defineDialog<{ workspace?: Workspace
     const { getFolders, chooseOrganizationId } = scope.service('CreationPlacesService')
 
     $dialog.onConfirm(async resolve => {
-      const [files, workspace] = [peek(files$), peek(selectedWorkspace$)]
+      const files = peek(files$)
+      const workspace = peek(selectedWorkspace$)
       if (!workspace) return problem$.setValue(text('CREATE.FOLDER_MISSING'))
       if (!files.length) return problem$.setValue(text('UPLOAD_FILE.NOTHING_CHOSEN'))
       try {

@@ -68,7 +68,8 @@ export const isColumnSelected = (index: number) => (selection: Selection) =>
   coversAll(selection, getCellsInColumn(index)(selection))
 
 function select(transaction: Transaction, cells: readonly DocumentCell[] | null): Transaction {
-  const [first, last] = [cells?.[0], cells?.at(-1)]
+  const first = cells?.[0]
+  const last = cells?.at(-1)
   return first && last
     ? transaction.setSelection(CellSelection.create(transaction.doc, last.pos, first.pos))
     : transaction

@@ -55,11 +55,9 @@ export const ExportFilesDialog = defineDialog<FilesInput, Blob>(
       return contents
     }
     async function run(): Promise<void> {
-      const [listId, filter, includeDeprecatedEntries] = [
-        peek(props.listId$),
-        peek(props.filter$) ?? null,
-        peek(props.includeDeprecatedEntries$) ?? false,
-      ]
+      const listId = peek(props.listId$)
+      const filter = peek(props.filter$) ?? null
+      const includeDeprecatedEntries = peek(props.includeDeprecatedEntries$) ?? false
       const byEntry = await scope
         .service('TavrikStore')
         .list({ id: listId })
@@ -103,7 +101,9 @@ export const ExportFilesDialog = defineDialog<FilesInput, Blob>(
       return done === total ? `${text('COMPRESSING')}...` : text('DOWNLOADING_FILE', { number: done, total })
     }
     return () => {
-      const [progress, errored, archive] = [progress$.getValue(), erroredFiles$.getValue(), archive$.getValue()]
+      const progress = progress$.getValue()
+      const errored = erroredFiles$.getValue()
+      const archive = archive$.getValue()
       const title = archive ? text('EXPORT_FILES.SOME_FAILED', { count: errored.length }) : describe(progress)
       return (
         <>

@@ -47,7 +47,10 @@ export function makeListExportService({
   const loadEntries = ({ listId, filter, orderBy, includeDeprecatedEntries }: PdfExport, signal?: AbortSignal) =>
     loadPages(async page => {
       const found = await store.entries({ listId }).load({
-        ...{ ...page, filter, loadFromCache: false, allowDeprecated: includeDeprecatedEntries ?? false },
+        ...page,
+        filter,
+        loadFromCache: false,
+        allowDeprecated: includeDeprecatedEntries ?? false,
         orderBy: orderBy as never,
       })
       return { found, hasMore: found.length === pageSize }
@@ -93,12 +96,14 @@ export function makeListExportService({
       ]
       if (includeChecklists)
         columns.push({
-          ...{ name: text('CHECKLISTS'), widthMm: widths.other },
+          name: text('CHECKLISTS'),
+          widthMm: widths.other,
           write: ({ checklists }) => writeChecklists(checklists ?? []),
         })
       if (includeComments)
         columns.push({
-          ...{ name: text('ACTIVITIES.COMMENTS'), widthMm: widths.other },
+          name: text('ACTIVITIES.COMMENTS'),
+          widthMm: widths.other,
           write: ({ uuid }) => commentsOf[uuid]?.map(writeComment).join('\n') ?? '',
         })
       return drawPdf(

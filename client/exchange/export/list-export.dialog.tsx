@@ -70,16 +70,26 @@ interface Mode {
 }
 const modes: Readonly<Record<string, Mode>> = {
   CSV: {
-    ...{ format: 'csv', title: 'EXPORT_LIST_DIALOG.HEADING_CSV', icon: 'file-spreadsheet', color: 'green' },
-    ...{ options: optionNames, hasColumns: true },
+    format: 'csv',
+    title: 'EXPORT_LIST_DIALOG.HEADING_CSV',
+    icon: 'file-spreadsheet',
+    color: 'green',
+    options: optionNames,
+    hasColumns: true,
   },
   PDF: {
-    ...{ format: 'pdf', title: 'EXPORT_LIST_DIALOG.HEADING_PRINT', icon: 'file-type-pdf', color: 'red' },
+    format: 'pdf',
+    title: 'EXPORT_LIST_DIALOG.HEADING_PRINT',
+    icon: 'file-type-pdf',
+    color: 'red',
     options: ['includeRichText', 'includeComments', 'includeChecklists', 'includeDeprecatedEntries'],
     hasColumns: true,
   },
   JSON: {
-    ...{ format: 'json', title: 'EXPORT_LIST_DIALOG.HEADING_JSON', icon: 'braces', color: 'orange' },
+    format: 'json',
+    title: 'EXPORT_LIST_DIALOG.HEADING_JSON',
+    icon: 'braces',
+    color: 'orange',
     options: ['includeComments', 'includeDeprecatedEntries'],
     hasColumns: false,
   },
@@ -193,7 +203,8 @@ export const ListExportDialog = defineDialog<ExportInput>(
     const print = withFile(({ blob }) =>
       files.printBlob({ blob, filename }).catch(() =>
         toasts.create({
-          ...{ type: 'error', showOkayButton: true },
+          type: 'error',
+          showOkayButton: true,
           message: text('EXPORT_LIST_DIALOG.ERRORS.PRINTING_FAILED', names),
         }),
       ),
@@ -216,7 +227,8 @@ export const ListExportDialog = defineDialog<ExportInput>(
       if (isFocusFree()) actions.querySelector<HTMLElement>('.tavrik-button--primary')?.focus()
     })
     const renderFoot = () => {
-      const [generated, running] = [generated$.getValue(), running$.getValue()]
+      const generated = generated$.getValue()
+      const running = running$.getValue()
       if (!generated)
         return (
           <div class="tavrik-export__actions">

@@ -258,7 +258,9 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
       </div>
     )
     const renderPreview = () => {
-      const [entries, filled, failed] = [entries$.getValue(), filled$.getValue(), failed$.getValue()]
+      const entries = entries$.getValue()
+      const filled = filled$.getValue()
+      const failed = failed$.getValue()
       const columns = filled.map(
         ({ element }): PreviewColumn => ({
           id: element.uuid,
@@ -317,7 +319,8 @@ export const CSVEntriesImportDialog = defineDialog<{ listId: number }, readonly 
     }
 
     return () => {
-      const [file, count] = [file$.getValue(), entries$.getValue().length]
+      const file = file$.getValue()
+      const count = entries$.getValue().length
       return (
         <>
           <DialogHeader

@@ -22,7 +22,9 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
   'CSVImportPreviewDialog',
   { size: 'large', isForm: true, isWizard: true, submitOnEnter: false },
   (props, scope, $dialog) => {
-    const [csvString, fileName, workspace] = [peek(props.csvString$), peek(props.fileName$), peek(props.workspace$)]
+    const csvString = peek(props.csvString$)
+    const fileName = peek(props.fileName$)
+    const workspace = peek(props.workspace$)
     const lists = scope.service('ListModelService')
     const toasts = scope.service('ToastService')
     const formats = scope.service('FormatService')
@@ -36,7 +38,8 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
     /** The same at every attempt: one whose answer got lost has made the list all the same. */
     const uuid = createUUID()
     const file = () => ({
-      ...{ importMethod: 'csv', csvString },
+      importMethod: 'csv',
+      csvString,
       delimiter: peek(delimiter$) ?? 'automatic',
       shouldUseFirstRowAsHeader: peek(hasHeader$),
     })
@@ -122,7 +125,8 @@ export const CSVImportPreviewDialog = defineDialog<PreviewInput, List>(
       }))
 
     return () => {
-      const [preview, problem] = [preview$.getValue(), problem$.getValue()]
+      const preview = preview$.getValue()
+      const problem = problem$.getValue()
       return (
         <>
           <DialogHeader title={text('CSV_IMPORT.PREVIEW_BUTTON')} submit={text('IMPORT.CREATE_LIST')} />

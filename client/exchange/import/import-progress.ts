@@ -61,7 +61,9 @@ export const makeShowSpinnerForListImport =
       isOver = true
       for (const stop of stops) stop()
       toast.update({
-        ...{ type: failed.size ? 'error' : 'success', showSpinner: false, showOkayButton: true },
+        type: failed.size ? 'error' : 'success',
+        showSpinner: false,
+        showOkayButton: true,
         onClick: () => toast.dismiss(),
       })
       if (failed.size) lookForFailures()

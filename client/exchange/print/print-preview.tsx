@@ -17,7 +17,8 @@ interface PrintPreviewProps {
 
 /** Entries as they will stand on paper. */
 export const PrintPreview = component<PrintPreviewProps>('tavrikPrintPreview', (props, scope) => {
-  const [list, listEntries] = [peek(props.list$), peek(props.listEntries$)]
+  const list = peek(props.list$)
+  const listEntries = peek(props.listEntries$)
   const total = peek(props.total$) ?? listEntries.length
   const [only] = listEntries
   const title = (listEntries.length === 1 && only?.displayString) || list.name

@@ -27,7 +27,8 @@ export const ExpressionChip = component<ExpressionChipProps>('tavrikExpressionEd
   const dialogs = scope.service('TavrikUiDialogService')
   /** Where it stands by now: the text around it may have changed while a dialog was open. */
   const withPlace = (act: (chip: { editor: Editor; position: number }) => void) => {
-    const [editor, position] = [props.editor(), getPosition()]
+    const editor = props.editor()
+    const position = getPosition()
     if (editor && !editor.isDestroyed && position !== undefined) act({ editor, position })
   }
 

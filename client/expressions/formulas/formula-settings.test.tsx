@@ -32,7 +32,11 @@ async function openFormula(number: ExpressionNode, typedEarly?: string) {
   await expect.poll(() => place.querySelector('.tavrik-expression-editor__text')).not.toBeNull()
   const editor = place.querySelector('.tavrik-expression-editor__text') as HTMLElement
   return {
-    ...{ editor, element$, field, store, server },
+    editor,
+    element$,
+    field,
+    store,
+    server,
     readText: () => editor.textContent,
     readFormula: () =>
       (peek(element$).formulaData as { expression: { number?: ExpressionNode } }).expression.number ?? null,

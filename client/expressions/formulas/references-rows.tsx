@@ -158,7 +158,9 @@ export const SelectEntryReferencesFilterRow = component<PartProps>(
     }
     const isReady = () => Boolean(list$.getValue() && referencedElements$.getValue())
     function opens() {
-      const [list, listElements, filterTree] = [peek(list$), peek(referencedElements$) ?? [], peek(tree$)]
+      const list = peek(list$)
+      const listElements = peek(referencedElements$) ?? []
+      const filterTree = peek(tree$)
       if (!list) throw new Error('The list of the entries is not there')
       const currentUser = peek(currentUser$)
       const filter = filterTree

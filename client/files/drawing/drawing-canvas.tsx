@@ -39,7 +39,8 @@ export const DrawingCanvas = component<DrawingCanvasProps>(
     function resize(axis: Axis, event: PointerEvent): void {
       const size$ = axis === 'x' ? canvasWidth$ : canvasHeight$
       const read = (moved: PointerEvent) => (axis === 'x' ? moved.clientX : moved.clientY)
-      const [from, size] = [read(event), peek(size$) ?? 0]
+      const from = read(event)
+      const size = peek(size$) ?? 0
       const life = scope.child('resize')
       event.preventDefault()
       life.listen<PointerEvent>(document, 'pointermove', moved =>

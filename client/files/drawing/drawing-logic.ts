@@ -125,7 +125,8 @@ export function TavrikUiDrawingLogic(owner: Scope, parameters: DrawingParameters
   }
   /** The canvas takes the size of the picture, unless that is larger than the place. */
   function fitAround(image: FabricImage): void {
-    const [width, height] = [peek(canvasWidth$) ?? 0, peek(canvasHeight$) ?? 0]
+    const width = peek(canvasWidth$) ?? 0
+    const height = peek(canvasHeight$) ?? 0
     if (image.width >= width) {
       image.scaleToWidth(width)
       canvasHeight$.setValue(Math.round(image.getScaledHeight()))

@@ -9,7 +9,9 @@ interface Dependencies {
   isTextbox(object: FabricObject | undefined): boolean
 }
 
-const [minZoom, maxZoom, zoomStep] = [0.1, 20, 0.1]
+const minZoom = 0.1
+const maxZoom = 20
+const zoomStep = 0.1
 const movePx = 5
 const moves: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowUp: [0, -movePx],

@@ -22,7 +22,8 @@ export const FileContent = component<FileContentProps>('tavrikFileContent', ({ b
   const { getPreviewMode } = scope.service('TavrikFileService')
   const mode$ = scope.ComputedObservableValue(() => getPreviewMode(file$.getValue()))
   const shown$ = scope.ComputedObservableValue(() => {
-    const [blob, mode] = [blob$.getValue(), mode$.getValue()]
+    const blob = blob$.getValue()
+    const mode = mode$.getValue()
     if (mode === 'image' && blob.type === 'image/svg') return new Blob([blob], { type: 'image/svg+xml' })
     const type = mode && shownTypes[mode]
     return type && blob.type !== type ? new Blob([blob], { type }) : blob
@@ -37,7 +38,9 @@ export const FileContent = component<FileContentProps>('tavrikFileContent', ({ b
   const broken$ = ObservableValue<string | undefined>(undefined)
 
   return () => {
-    const [file, blob, url] = [file$.getValue(), blob$.getValue(), url$.getValue()]
+    const file = file$.getValue()
+    const blob = blob$.getValue()
+    const url = url$.getValue()
     const name = file.fileName ?? ''
     const onError = () => broken$.setValue(url)
     if (url && url === broken$.getValue()) return <Broken />

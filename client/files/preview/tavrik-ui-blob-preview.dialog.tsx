@@ -30,7 +30,8 @@ export const TavrikUiBlobPreviewDialog = defineDialog<BlobPreviewInput>(
       setTimeout(() => URL.revokeObjectURL(address), 60_000)
     }
     return () => {
-      const [blob, fileName] = [blob$.getValue(), blobName$.getValue()]
+      const blob = blob$.getValue()
+      const fileName = blobName$.getValue()
       const file = { fileName, mimetype: blob.type }
       const mode = files.getPreviewMode(file)
       const canOpen =

@@ -32,7 +32,8 @@ const PackedFileRow = component<PackedFile>('tavrikPackedFile', ({ filename$, co
   const files = scope.service('TavrikFileService')
   const dialogs = scope.service('TavrikUiDialogService')
   return () => {
-    const [filename, blob] = [filename$.getValue(), content$.getValue()]
+    const filename = filename$.getValue()
+    const blob = content$.getValue()
     return (
       <ListRow
         icon={iconOf(files.getIconForFile({ mimetype: blob.type }))}

@@ -21,7 +21,9 @@ export function thumbnailDimensions(metadata: { width?: number; height?: number 
 
 /** "1:15", "1:02:05" */
 export function formatDuration(seconds: number): string {
-  const [hours, minutes, rest] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, Math.floor(seconds % 60)]
+  const hours = Math.floor(seconds / 3600)
+  const minutes = Math.floor(seconds / 60) % 60
+  const rest = Math.floor(seconds % 60)
   const twoDigits = (number: number) => String(number).padStart(2, '0')
   return hours ? `${hours}:${twoDigits(minutes)}:${twoDigits(rest)}` : `${minutes}:${twoDigits(rest)}`
 }
@@ -136,7 +138,8 @@ export const InlineGif = component<FileProps>('tavrikImageFileInlineGif', ({ fil
     }
   }
   return () => {
-    const [file, state] = [file$.getValue(), state$.getValue()]
+    const file = file$.getValue()
+    const state = state$.getValue()
     return (
       <span class="tavrik-thumbnail__gif">
         <button

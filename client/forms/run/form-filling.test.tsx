@@ -33,7 +33,8 @@ test('a number that can not be read outlasts a reload, and still has to be mende
 })
 
 test('answers outlast a form that was left, and what one column gave is not taken along to the next', async () => {
-  const [hours, stage] = [aField('Number', 'hours'), aField('Number', 'stage')]
+  const hours = aField('Number', 'hours')
+  const stage = aField('Number', 'stage')
   const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours }
   const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
   const { show, store } = await openTestPage({ elements: [hours, stage] })
@@ -61,7 +62,11 @@ test('answers outlast a form that was left, and what one column gave is not take
 test('arrows and Enter lead from answer to answer, and leave the caret alone inside of a text', async () => {
   const fields = ['name', 'city'].map(name => aField('Textfield', name))
   const controls = fields.map((element, index) => ({
-    ...{ key: element.uuid, type: 'textInput', title: element.name, elementId: index + 1, element },
+    key: element.uuid,
+    type: 'textInput',
+    title: element.name,
+    elementId: index + 1,
+    element,
   }))
   const pages = [{ key: 'page', controls }] as unknown as FormPage[]
   const { show } = await openTestPage({ elements: fields })

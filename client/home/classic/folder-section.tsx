@@ -20,7 +20,8 @@ export const sectionIdOf = (workspaceId: unknown): string => `tavrik-home-worksp
 export const FolderSection = component<FolderSectionProps>(
   'tavrikHomeScreenWorkspaceLists',
   ({ workspace$, inside$, drags$ }, scope) => {
-    const [dialogs, urls] = [scope.service('TavrikUiDialogService'), scope.service('TavrikUrlService')]
+    const dialogs = scope.service('TavrikUiDialogService')
+    const urls = scope.service('TavrikUrlService')
     const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const hasCreateCard = scope.service('appConfig').get('tavrikHomeScreenWorkspaceLists.showCreateListButton')
 

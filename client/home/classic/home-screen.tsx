@@ -17,11 +17,10 @@ const maxRecent = tavrikIsOnMobilePhone ? 3 : undefined
 
 /** The lists that were opened last, and every folder of the selected organization with its lists. */
 export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
-  const [selection, cache] = [
-    scope.service('SelectedOrganizationService'),
-    scope.service('WorkspacesAndListsLiveCache'),
-  ]
-  const [dialogs, urls] = [scope.service('TavrikUiDialogService'), scope.service('TavrikUrlService')]
+  const selection = scope.service('SelectedOrganizationService')
+  const cache = scope.service('WorkspacesAndListsLiveCache')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const urls = scope.service('TavrikUrlService')
   const { currentUser$, isGuest, getTimezone } = scope.service('AuthenticationService')
   const homeScreens = scope.service('HomeScreenService')
   const searchQuery$ = ObservableValue('')
@@ -152,7 +151,8 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
   }
 
   return () => {
-    const [hasFolders, query] = [hasFolders$.getValue(), searchQuery$.getValue().trim()]
+    const hasFolders = hasFolders$.getValue()
+    const query = searchQuery$.getValue().trim()
     const others = state$.getValue().at === 'loaded' && <OtherOrganizations elsewhere$={elsewhere$} />
     const tools = !isGuest() && (
       <>

@@ -28,7 +28,8 @@ export function inPortions(
   let stopWaiting: Stop | undefined
   function step(): void {
     stopWaiting?.()
-    const [all, drawn] = [peek(all$), new Set(peek(shown$).map(({ uuid }) => uuid))]
+    const all = peek(all$)
+    const drawn = new Set(peek(shown$).map(({ uuid }) => uuid))
     // At least one folder, however much stands above.
     let room = drawn.size ? innerHeight : Math.max(1, innerHeight - about.above - guessHeight(countCardsAbove()))
     const end = all.findIndex(folder => {

@@ -7,13 +7,15 @@ import type { Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { cardsClass, FoldingSection, SkeletonCards } from '../frame'
 
-const [firstPage, nextPage] = [25, 500]
+const firstPage = 25
+const nextPage = 500
 
 /** The files of a workspace and of its lists, newest first. */
 export const Files = component<{ workspace$: Observable<Workspace> }>(
   'tavrikWorkspaceFiles',
   ({ workspace$ }, scope) => {
-    const [store, access] = [scope.service('TavrikStore'), scope.service('UserAccessService')]
+    const store = scope.service('TavrikStore')
+    const access = scope.service('UserAccessService')
     const workspaceId = peek(workspace$).id
     const found$ = ObservableValue<FoundFiles | undefined>(undefined)
     const progress$ = ObservableValue<'idle' | 'loading' | 'failed'>('idle')

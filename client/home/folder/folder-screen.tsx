@@ -68,7 +68,8 @@ export const FolderScreen = component<{ initialWorkspace: Workspace }>(
     ]
 
     return () => {
-      const [workspace, hasNothing] = [workspace$.getValue(), isEmpty(all$.getValue())]
+      const workspace = workspace$.getValue()
+      const hasNothing = isEmpty(all$.getValue())
       const query = hasNothing ? '' : searchQuery$.getValue().trim()
       const shown = contentsOf(workspace, children$.getValue(), query)
       const { canCreate, canSee } = rightsOnWorkspace(scope, workspace)

@@ -19,7 +19,8 @@ export const FormerDashboard = component<{ workspace$: Observable<Workspace> }>(
 
     /** The folder keeps its widgets until the server has them in their new place. */
     async function migrate(): Promise<void> {
-      const [folder, title] = [peek(workspace$), text('VIEW_MODI.WIDGETS')]
+      const folder = peek(workspace$)
+      const title = text('VIEW_MODI.WIDGETS')
       const made = await store.dispatch(
         store
           .workspaces()

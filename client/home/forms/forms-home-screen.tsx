@@ -24,11 +24,9 @@ import { chooseOrder, findFormFolders, type ListOrder, type StatisticsByListId, 
 
 /** Where the forms of an organization are found: the folders with the lists that have one. */
 export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => {
-  const [store, urls, dialogs] = [
-    scope.service('TavrikStore'),
-    scope.service('TavrikUrlService'),
-    scope.service('TavrikUiDialogService'),
-  ]
+  const store = scope.service('TavrikStore')
+  const urls = scope.service('TavrikUrlService')
+  const dialogs = scope.service('TavrikUiDialogService')
   const { workspaces$ } = scope.service('SelectedOrganizationService')
   const { getTranslateValues } = scope.service('AppRules')
   const { appType } = scope.service('globals')
@@ -105,7 +103,9 @@ export const FormsHomeScreen = component('tavrikFormsHomeScreen', (_, scope) => 
           <Loaded of={statistics} skeleton={<SkeletonSections />}>
             {figures => {
               const folders = findFormFolders({
-                ...{ workspaces: workspaces$.getValue(), statistics: figures, appType },
+                workspaces: workspaces$.getValue(),
+                statistics: figures,
+                appType,
                 order: orderBy$.getValue(),
               })
               if (!folders.length)

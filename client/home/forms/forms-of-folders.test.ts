@@ -5,8 +5,13 @@ import { chooseOrder, findFormFolders, type ListOrder, sortOptions } from './for
 const list = (id: number, name: string) => ({ id, name, sortOrder: -id }) as List
 const lists = [list(1, 'beta'), list(2, 'Zeta'), list(3, 'alpha'), list(4, 'No form')]
 const figures = (formViews: number, entries: number) => ({
-  ...{ listId: 0, users: 1, groups: 0, formViewId: 'f', lastUpdated: undefined },
-  ...{ formViews, entries },
+  listId: 0,
+  users: 1,
+  groups: 0,
+  formViewId: 'f',
+  lastUpdated: undefined,
+  formViews,
+  entries,
 })
 const statistics = { 1: figures(1, 5), 2: figures(2, 9), 3: figures(1, 1), 4: figures(0, 99) }
 const folder = { uuid: 'a', name: 'Studio', resourceType: 'folder', lists } as unknown as Workspace

@@ -31,7 +31,8 @@ export function sortLists(
     (key === 'lastUpdated' || key === 'entries' ? statistics[list.id]?.[key] : list[key]) ?? ''
   const turn = direction === 'asc' ? 1 : -1
   return lists.toSorted((a, b) => {
-    const [first, second] = [sortValueOf(a), sortValueOf(b)]
+    const first = sortValueOf(a)
+    const second = sortValueOf(b)
     if (first === second) return 0
     return first < second ? -turn : turn
   })

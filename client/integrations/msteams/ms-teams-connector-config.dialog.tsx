@@ -27,7 +27,8 @@ export const MSTeamsConnectorConfigDialog = defineDialog(
   'MSTeamsConnectorConfigDialog',
   { isForm: false },
   (_input, scope) => {
-    const [teams, store] = [scope.service('MSTeamsService'), scope.service('TavrikStore')]
+    const teams = scope.service('MSTeamsService')
+    const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
     const { availableLanguages, getSelectedLanguage } = scope.service('TavrikLanguageService')
     const settings$ = ObservableValue<PageConfiguration | undefined>(undefined)
@@ -70,7 +71,8 @@ export const MSTeamsConnectorConfigDialog = defineDialog(
 
     /** The channel hears on while its webhook is replaced. */
     async function save(): Promise<PageConfiguration> {
-      const [list, url] = [peek(list$), peek(settings$)?.webhookUrl]
+      const list = peek(list$)
+      const url = peek(settings$)?.webhookUrl
       if (!list || !url) throw new Error('Invalid connector config.')
       const former = await webhook
       const made = await store.createThirdPartyWebhook({

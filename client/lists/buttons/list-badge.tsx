@@ -15,7 +15,8 @@ interface ListBadgeProps {
 /** A list among others: opens it, and has its menu. */
 export const ListBadge = component<ListBadgeProps>('tavrikListBadge', (props, scope) => {
   const { list$ } = props
-  const [urls, dialogs] = [scope.service('TavrikUrlService'), scope.service('TavrikUiDialogService')]
+  const urls = scope.service('TavrikUrlService')
+  const dialogs = scope.service('TavrikUiDialogService')
   const getTarget = () => urls.getResourceState({ list: list$.getValue() })
   const leftId = tavrikIsOnMobilePhone && scope.service('TavrikHistoryService').getLastStateParams().listShortId
 

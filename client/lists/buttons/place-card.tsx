@@ -28,7 +28,9 @@ export const PlaceCard = component<PlaceCardProps>(
       isOpen$.setValue(true)
     }
     return () => {
-      const [name, subtitle, link] = [name$.getValue(), subtitle$.getValue(), link$.getValue()]
+      const name = name$.getValue()
+      const subtitle = subtitle$.getValue()
+      const link = link$.getValue()
       return (
         <div class={classes('tavrik-place-card ui-card', class$.getValue())} {...attributes$.getValue()}>
           <a {...link} href={link.href} class="tavrik-place-card__link" draggable={false} onContextMenu={openMenu}>

@@ -36,7 +36,8 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
   let cardElement: HTMLElement | null = null
 
   const identify = ({ listId, uuid, deprecated_at }: ListEntry) => ({
-    ...{ listId, listEntryUuid: uuid },
+    listId,
+    listEntryUuid: uuid,
     isDeprecated: Boolean(deprecated_at),
   })
   const isSelected$ = scope.ComputedObservableValue(() => selection.isListEntrySelected(identify(entry$.getValue())))
@@ -62,11 +63,14 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
 
   /** With the other files of its field. What is drawn on it becomes a new file there. */
   async function openCover(): Promise<void> {
-    const [entry, file] = [peek(entry$), peek(coverFile$)]
+    const entry = peek(entry$)
+    const file = peek(coverFile$)
     const element = findFilesElement(peek(peek(cards$).listElements$))
     if (!file || !element) return
     await scope.service('TavrikFileService').openPreviewForElement({
-      ...{ entry, element, file },
+      entry,
+      element,
+      file,
       handleAnnotations: canEdit()
         ? async ({ file, filePreviewDialog }) => {
             await uploadFilesForEntry(scope, peek(list$), entry, [file])
@@ -81,7 +85,8 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
     if (canEdit()) void uploadFilesForEntry(scope, peek(list$), peek(entry$), files)
   }
   const title = editTitle(scope, {
-    ...{ cards$, entry$ },
+    cards$,
+    entry$,
     getCard: () => cardElement,
     additionalControls: () => props.additionalControls(),
     onFilesPasted: upload,
@@ -125,7 +130,12 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
   }
 
   return {
-    ...{ cards$, entry$, list$, cover$, isSelected$, isSelecting$ },
+    cards$,
+    entry$,
+    list$,
+    cover$,
+    isSelected$,
+    isSelecting$,
     isEditing$: title.isEditing$,
     getHref: () => urls.getEntryHref(getPlace()),
     /** What the filter of the open list looks for in the titles. */
@@ -141,7 +151,9 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
       if (!tavrikIsOnMobile) title.start({ withActions: true })
       else if (cardElement)
         openCardSheet(scope, {
-          ...{ card: cardElement, cards: peek(cards$), entry$ },
+          card: cardElement,
+          cards: peek(cards$),
+          entry$,
           additionalControls: () => props.additionalControls() ?? [],
         })
     },

@@ -29,8 +29,14 @@ export interface CardMenuContext {
 export function drawCardMenu(context: CardMenuContext): MenuItems {
   const { injector, list, listElements, entry, rights } = context
   const choice: EntryChoice = {
-    ...{ list, listElements, rights, listEntry: entry },
-    ...{ listEntryUuids: [entry.uuid], selectAll: false, filter: null, count: 1 },
+    list,
+    listElements,
+    rights,
+    listEntry: entry,
+    listEntryUuids: [entry.uuid],
+    selectAll: false,
+    filter: null,
+    count: 1,
   }
   const shared = (...names: EntryCommandName[]) => offerEntryCommands(() => choice, injector, names)
   return [

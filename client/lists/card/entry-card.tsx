@@ -208,8 +208,10 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
 
 /** Keys lead from card to card, and others find a card by its entry. */
 const attributesOf = ({ uuid, listId }: ListEntry, isSelected: boolean) => ({
-  ...{ tabIndex: 0, 'aria-current': isSelected || undefined },
-  ...{ 'list-entry-uuid': uuid, 'list-id': listId },
+  tabIndex: 0,
+  'aria-current': isSelected || undefined,
+  'list-entry-uuid': uuid,
+  'list-id': listId,
 })
 
 const isDenied = (entry: ListEntry & { ACCESS_DENIED?: true }) => Boolean(entry.ACCESS_DENIED)

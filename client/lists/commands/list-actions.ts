@@ -19,11 +19,9 @@ declare module '#client/core' {
 }
 
 export function makeListActions(injector: Injector) {
-  const [store, confirms, toasts] = [
-    injector.get('TavrikStore'),
-    injector.get('TavrikConfirmService'),
-    injector.get('ToastService'),
-  ]
+  const store = injector.get('TavrikStore')
+  const confirms = injector.get('TavrikConfirmService')
+  const toasts = injector.get('ToastService')
   const { carryOut, requireConnection, askForName, askForFolder, confirmMove, tellArchived, leaveIfOpen } =
     makeSteps(injector)
   const actionsOf = ({ id }: List) => store.list({ id: id })

@@ -34,7 +34,8 @@ export interface ShownView {
 /** Nothing for a list that does not know what is done. */
 function withoutDone(withFields: WithFields, baseTree?: FilterTree): FilterTree | undefined {
   const tasks = getTaskData(withFields)
-  const [elementId, doneId] = [tasks?.listElement.id, tasks?.done?.id]
+  const elementId = tasks?.listElement.id
+  const doneId = tasks?.done?.id
   if (elementId === undefined || doneId === undefined) return undefined
   const { term, filterTree } = makeFilterTreeBuilder(withFields)
   return filterTree({

@@ -9,11 +9,9 @@ import { pathOfWorkspace } from './places'
 const decidingTime = 8000
 
 export function makeSteps(injector: Injector) {
-  const [store, confirms, toasts] = [
-    injector.get('TavrikStore'),
-    injector.get('TavrikConfirmService'),
-    injector.get('ToastService'),
-  ]
+  const store = injector.get('TavrikStore')
+  const confirms = injector.get('TavrikConfirmService')
+  const toasts = injector.get('ToastService')
   const dialogs = injector.get('TavrikUiDialogService')
 
   return {

@@ -69,7 +69,9 @@ test('after midnight "today" is the next day, also in a view that stayed open', 
     anEntry(name, { title_text: name, displayString: name, due_date: day } as object)
   const view = { id: 1, uuid: 'view', listId: 1, name: 'List', type: viewTypes.LIST, isPublic: true, settings: {} }
   const { application, ...page } = await openTestPage({
-    ...{ user: { timezone: 'UTC' }, lists: [list], views: [view] },
+    user: { timezone: 'UTC' },
+    lists: [list],
+    views: [view],
     entries: [task('Call', '2031-03-03'), task('Visit', '2031-03-04'), task('Box')],
   })
   const place = page.show(<ListPage initialList={list} initialListElements={taskFields} />)

@@ -48,7 +48,11 @@ export function makeListViewContext(
   // "Due today" asks for others after midnight: a new tree, by which all that follows the filter asks again.
   const filterTree$ = scope.ComputedObservableValue([criteria$, day$], criteria => criteria && { ...criteria })
   return {
-    ...{ list$, listElements$, view, rights, filterTree$ },
+    list$,
+    listElements$,
+    view,
+    rights,
+    filterTree$,
     selection: selectionOf(scope, listId),
     commands: makeCommands(scope, { list$, listElements$, rights, reloads }),
   }

@@ -206,7 +206,10 @@ export const entryCommands = defineCommands({
     isOffered: () => hasDialog('ListExportDialog'),
     run: async (choice, injector) =>
       openDialog(injector, 'ListExportDialog', {
-        ...{ mode: 'PDF', list: choice.list, filter: null, total: choice.count },
+        mode: 'PDF',
+        list: choice.list,
+        filter: null,
+        total: choice.count,
         listEntries: await loadEntries(choice, injector),
       }),
   },

@@ -48,7 +48,10 @@ export function SelectedEntriesLogic(scope: Scope, rights: EntryRights): Logic {
     const listEntryUuids = selection.getSelectedListEntryUuids({ listId })
     const selectAll = selection.getSelectAllFlag({ listId })
     return {
-      ...{ list, listEntryUuids, selectAll, count },
+      list,
+      listEntryUuids,
+      selectAll,
+      count,
       listElements: collection.getElements() ?? [],
       filter: collection.getSelectableFilter({ listId }),
       rights: {

@@ -36,8 +36,10 @@ test('a filter is said in words', async () => {
           { elementId: budget.id, modus: 'equals', numberFrom: 2.5, numberTo: 2.5 },
           { elementId: approved.id, modus: 'equals', checked: 'selected' },
           {
-            ...{ elementId: due?.id, dateType: dateTimeFilterModi.CUSTOM },
-            ...{ dateFrom: '2031-02-01T08:00:00Z', dateTo: '2031-02-04T07:59:59.999Z' },
+            elementId: due?.id,
+            dateType: dateTimeFilterModi.CUSTOM,
+            dateFrom: '2031-02-01T08:00:00Z',
+            dateTo: '2031-02-04T07:59:59.999Z',
           },
           { elementId: due?.id, modus: null, dateType: dateTimeFilterModi.TODAY, negated: true },
           { elementId: due?.id, modus: 'isEmpty' },

@@ -34,7 +34,8 @@ test('new fields are numbered, also when a proposed name comes back, and share n
 })
 
 test('a field that is needed is made once, and only making it takes a right', async () => {
-  const [fields, inList] = [[aField('Date', 'due')], { list: { id: 1 }, elementcategories }]
+  const fields = [aField('Date', 'due')]
+  const inList = { list: { id: 1 }, elementcategories }
   const reader = await open(fields, 'readOnlyListUser')
   await expect(reader.getOrCreateDateElementForList(inList)).resolves.toMatchObject({ uuid: 'due' })
   await expect(reader.getOrCreateFileElementForList(inList)).rejects.toMatchObject({ key: 'MISSING_PERMISSIONS' })

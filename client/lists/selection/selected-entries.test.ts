@@ -19,7 +19,8 @@ const entries = Array.from({ length: 12 }, (_, index) =>
 
 test('whatever happens, the selection is what people see selected', async () => {
   const { store } = await openTestStore({ entries, elements: taskFields })
-  const [collection, bus] = [makeCollectionService(), makeApplicationEventBus()]
+  const collection = makeCollectionService()
+  const bus = makeApplicationEventBus()
   collection.setList(aList())
   collection.setElements(taskFields)
   collection.setFilter(ListFilter.deserializeFromJSON({ ...list, filterTree }, taskFields))

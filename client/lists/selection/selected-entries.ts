@@ -128,8 +128,11 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     const loaded: ListEntry[] = []
     for (;;) {
       const page = await TavrikStore.entries({ listId }).load({
-        ...{ filter, allowDeprecated: true, onlyDeprecated: true },
-        ...{ skip: loaded.length, limit: pageLength },
+        filter,
+        allowDeprecated: true,
+        onlyDeprecated: true,
+        skip: loaded.length,
+        limit: pageLength,
       })
       loaded.push(...page)
       if (page.length < pageLength) return loaded

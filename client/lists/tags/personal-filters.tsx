@@ -19,7 +19,8 @@ export const AssignedToMeFilter = component<{ users$: Observable<readonly Public
           mode: 'dropdown',
         })
     return () => {
-      const [id, current] = [tavrikAssignedToUserId$.getValue(), currentUser$.getValue()]
+      const id = tavrikAssignedToUserId$.getValue()
+      const current = currentUser$.getValue()
       const isMe = id === undefined || id === current?.id
       const user = isMe ? current : users$.getValue()?.find(user => user.id === id)
       return (

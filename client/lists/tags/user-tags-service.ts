@@ -48,7 +48,8 @@ const noTags: readonly UserTag[] = []
 export function makeUserTagsService(needed: Needs<'TavrikStore' | 'AuthenticationService'>): UserTagsService {
   const { TavrikStore, AuthenticationService } = needed
   const scope = new Scope('user tags')
-  const [tagRecords, assignmentRecords] = [TavrikStore.userTags(), TavrikStore.userTagAssignments()]
+  const tagRecords = TavrikStore.userTags()
+  const assignmentRecords = TavrikStore.userTagAssignments()
   const tags$ = ObservableValue<readonly UserTag[]>([])
   const tagAssignments$ = ObservableValue<readonly TagAssignment[]>([])
   scope.own(tagRecords.subscribe(tags => tags$.setValue(tags)))

@@ -65,7 +65,8 @@ async function open({ type }: ListViewDefinition, { entries = [], settings = {},
 /** Rows that wait for their next entry are out of sight, and still in the page. */
 // biome-ignore lint/performance/useDomNodeTextContent: it means what people see
 const seenIn = (place: HTMLElement) => place.innerText
-const [logo, box] = [task('Logo'), task('Box')]
+const logo = task('Logo')
+const box = task('Box')
 
 test.each(views)('%s shows entries, what the filter leaves of them, and what others do', async (_name, definition) => {
   const { place, server } = await open(definition, { entries: [logo, box] })

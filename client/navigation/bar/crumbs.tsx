@@ -24,7 +24,8 @@ export function followPath(scope: Scope): Observable<readonly Crumb[]> {
   const { getUiVisibilityMap } = scope.service('UiVisibilityService')
 
   function findTop(): Crumb {
-    const [workspace, target] = [workspace$.getValue(), { name: 'index' }]
+    const workspace = workspace$.getValue()
+    const target = { name: 'index' }
     const selected = selection.isAllOrganizationsEnabled() ? undefined : selection.selectedOrganization$.getValue()
     const organization = workspace ? organizationsById$.getValue()[workspace.organizationId ?? Number.NaN] : selected
     return organization

@@ -71,7 +71,8 @@ export const NavigationBar = component<NavigationBarProps>(
     )
 
     function drawIcon() {
-      const [list, workspace] = [list$.getValue(), workspace$.getValue()]
+      const list = list$.getValue()
+      const workspace = workspace$.getValue()
       return <ResourceIcon resource={list ?? workspace} resourceType={list ? 'list' : 'workspace'} />
     }
     const drawTitle = () => (
@@ -128,10 +129,8 @@ const LastButton = component('tavrikNavigationBarLastButton', (_, scope) => {
   const { list$, workspace$ } = scope.service('NavigationBarParameterService')
   const { isGuest, openProfileDialog } = scope.service('AuthenticationService')
   const urls = scope.service('TavrikUrlService')
-  const [ofList, ofWorkspace] = [
-    findDialog(scope, 'ListContextMenuDialog'),
-    findDialog(scope, 'WorkspaceContextMenuDialog'),
-  ]
+  const ofList = findDialog(scope, 'ListContextMenuDialog')
+  const ofWorkspace = findDialog(scope, 'WorkspaceContextMenuDialog')
   function signIn(): void {
     // New tabs of the phone app open in the browser, and would leave the app signed out.
     if (scope.service('DeviceShell'))
@@ -152,7 +151,8 @@ const LastButton = component('tavrikNavigationBarLastButton', (_, scope) => {
           <Button onPress={signIn}>{text('ROUTES.SIGN_IN')}</Button>
         </>
       )
-    const [list, workspace] = [list$.getValue(), workspace$.getValue()]
+    const list = list$.getValue()
+    const workspace = workspace$.getValue()
     const opens = list
       ? ofList && (() => ofList({ list$: keepingLast<List>(scope, list$, list) }))
       : workspace &&

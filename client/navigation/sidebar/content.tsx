@@ -72,7 +72,8 @@ export const OrganizationButton = component('tavrikNavigationOrganization', (_, 
       .service('TavrikUiDialogService')
       .createDialog('OrganizationSelectionDialog', {}, { mode: 'dropdown', showDropdownArrow: false })
   return () => {
-    const [organization, name] = [selectedOrganization$.getValue(), selectedOrganizationDisplayName$.getValue()]
+    const organization = selectedOrganization$.getValue()
+    const name = selectedOrganizationDisplayName$.getValue()
     if (!organization) return <span class="ui-push" />
     return (
       <DialogToggle opens={opens}>

@@ -178,8 +178,10 @@ export function findSteps(
   tree: NavigationTree,
   node: TreeNode,
 ): Record<'up' | 'down' | 'in' | 'out', DropTarget | undefined> {
-  const [peers, all] = [peersIn(tree, node.parent, node), node.parent?.children ?? tree.top]
-  const [before, next] = [peers[peers.indexOf(node) - 1], peers[peers.indexOf(node) + 1]]
+  const peers = peersIn(tree, node.parent, node)
+  const all = node.parent?.children ?? tree.top
+  const before = peers[peers.indexOf(node) - 1]
+  const next = peers[peers.indexOf(node) + 1]
   const holder = all.slice(0, all.indexOf(node)).findLast(({ resourceType }) => resourceType === 'workspace')
   const { parent } = node
   const outside = parent && (node.resourceType === 'list' ? firstIn(parent.parent) : behind(parent))

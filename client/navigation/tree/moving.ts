@@ -11,8 +11,10 @@ import type { NavigationTree, TreeNode } from './nodes'
 let offer: Toast | undefined
 
 export function makeMoving(scope: Scope, tree$: Observable<NavigationTree>) {
-  const [store, cache] = [scope.service('TavrikStore'), scope.service('WorkspacesAndListsLiveCache')]
-  const [collapse, toasts] = [scope.service('NavigationCollapseService'), scope.service('ToastService')]
+  const store = scope.service('TavrikStore')
+  const cache = scope.service('WorkspacesAndListsLiveCache')
+  const collapse = scope.service('NavigationCollapseService')
+  const toasts = scope.service('ToastService')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
 
   /** As the server will decide. The order at the top is everybody's own. */
@@ -44,7 +46,8 @@ export function makeMoving(scope: Scope, tree$: Observable<NavigationTree>) {
       return isLeaving && moveWorkspace()
     }
     if (!isLeaving) {
-      const [parent, order] = [store.workspace({ id: parentWorkspaceId }), { toSortId: id, beforeAnchorId }]
+      const parent = store.workspace({ id: parentWorkspaceId })
+      const order = { toSortId: id, beforeAnchorId }
       return resourceType === 'list'
         ? store.dispatch(parent.reorderLists(order))
         : store.dispatch(parent.reorderWorkspaces(order))
@@ -64,7 +67,8 @@ export function makeMoving(scope: Scope, tree$: Observable<NavigationTree>) {
   /** The shell shows what fails. */
   async function move(node: TreeNode, to: DropTarget): Promise<void> {
     const tree = peek(tree$)
-    const [from, topIds] = [placeOf(tree, node), tree.top.map(({ id }) => id)]
+    const from = placeOf(tree, node)
+    const topIds = tree.top.map(({ id }) => id)
     if (isSameTarget(from, to)) return
     if (isLeavingOrganization(node, from, to)) await tellOfStoppedRules(scope)
     await carryOut(node, from, to, topIds)

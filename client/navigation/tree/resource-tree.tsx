@@ -15,7 +15,8 @@ interface Section {
 
 /** The workspaces with their lists, a section for each organization that is shown. */
 export const ResourceTree = component('tavrikNavigationResourceTreeSection', (_, scope) => {
-  const [cache, collapse] = [scope.service('WorkspacesAndListsLiveCache'), scope.service('NavigationCollapseService')]
+  const cache = scope.service('WorkspacesAndListsLiveCache')
+  const collapse = scope.service('NavigationCollapseService')
   const { workspaces$, selectedOrganizationId$, isLoading$ } = scope.service('SelectedOrganizationService')
   const { organizationsById$ } = scope.service('TavrikOrganizationService')
 
@@ -40,7 +41,8 @@ export const ResourceTree = component('tavrikNavigationResourceTreeSection', (_,
       .filter(({ workspaces }) => workspaces.length)
   })
   const state$ = scope.ComputedObservableValue((): Loading<Section[]> => {
-    const [value, error] = [sections$.getValue(), cache.failure$.getValue()]
+    const value = sections$.getValue()
+    const error = cache.failure$.getValue()
     if (!value.length && isLoading$.getValue()) return { at: 'loading' }
     return !value.length && error ? { at: 'failed', error } : { at: 'loaded', value }
   })

@@ -16,7 +16,8 @@ export function createRowMenu(
   const findNode = () => tree$.getValue().byKey.get(opened.key)
 
   function items(): MenuItems {
-    const [tree, node] = [tree$.getValue(), findNode()]
+    const tree = tree$.getValue()
+    const node = findNode()
     if (!node) return []
     const steps = findSteps(tree, node)
     const step = (target: DropTarget | undefined, icon: IconName, title: string) =>

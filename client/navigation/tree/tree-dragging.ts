@@ -67,7 +67,8 @@ export function dragRows(scope: Scope, area: HTMLElement, tree$: Observable<Navi
       marking?.end()
       if (!slot) return
       marking = drag.scope.child('marks')
-      const [above, parent] = [findRow(area, rows[slot.after]), parentOf(tree, slot)]
+      const above = findRow(area, rows[slot.after])
+      const parent = parentOf(tree, slot)
       area.style.setProperty('--ui-drop-level', String(slot.depth))
       mark(marking, above ?? area, above ? marks.beforeAnchor : marks.firstIndex)
       if (parent !== dragged.parent) mark(marking, findRow(area, parent), marks.parent)

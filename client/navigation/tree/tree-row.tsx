@@ -40,11 +40,9 @@ const hidesButtons = matchMedia('(hover: hover)').matches && !tavrikIsOnTouchScr
 
 /** A link to a list or workspace. A press on a control inside it is none on the link. */
 export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props, scope) => {
-  const [urls, names, appConfig] = [
-    scope.service('TavrikUrlService'),
-    scope.service('SharedAppLogic'),
-    scope.service('appConfig'),
-  ]
+  const urls = scope.service('TavrikUrlService')
+  const names = scope.service('SharedAppLogic')
+  const appConfig = scope.service('appConfig')
   const row$: Observable<TreeRowData> = scope.ComputedObservableValue(() => props.row$.getValue(), {
     distinctUntilChanged: true,
   })

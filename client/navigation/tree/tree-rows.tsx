@@ -34,7 +34,8 @@ export const TreeRows = component<{ workspaces: readonly TreeWorkspace[]; label:
     const selectedKey$ = scope.ComputedObservableValue(() => shown$.getValue().findLast(isSelected)?.key)
     const focusedKey$ = ObservableValue<string | undefined>(undefined)
     const tabStopKey$ = scope.ComputedObservableValue(() => {
-      const [shown, focused] = [shown$.getValue(), focusedKey$.getValue()]
+      const shown = shown$.getValue()
+      const focused = focusedKey$.getValue()
       return shown.some(({ key }) => key === focused) ? focused : (selectedKey$.getValue() ?? shown[0]?.key)
     })
 
@@ -58,7 +59,8 @@ export const TreeRows = component<{ workspaces: readonly TreeWorkspace[]; label:
       return row ? peek(tree$).byKey.get(keyOfRow(row)) : undefined
     }
     function pressKey(event: KeyboardEvent): void {
-      const [area, node] = [event.currentTarget as Element, findNodeOf(event)]
+      const area = event.currentTarget as Element
+      const node = findNodeOf(event)
       const next =
         node &&
         !event.defaultPrevented &&

@@ -38,7 +38,8 @@ export const QuillbrookPDFExportDialog = defineDialog<PdfExportInput>(
         import('./write-pdf'),
         scope.service('TavrikStore').whenChangesAreNoted(),
       ])
-      const [byUuid, keys] = [peek(entries.connectedListEntriesByUuid$), peek(entries.keys$)]
+      const byUuid = peek(entries.connectedListEntriesByUuid$)
+      const keys = peek(entries.keys$)
       const below = peek(entries.descendentsPerEntry$).get(page.uuid) ?? []
       const start = depthOf(page, keys)
       const blocks = await Promise.all(

@@ -13,7 +13,10 @@ export async function uploadToEntry(
   const element = peek(scope.service('QuillbrookEntriesService').filesElement$)
   if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   const stored = await scope.service('TavrikFileUploadService').uploadFilesForEntry({
-    ...{ listId, entryUUID: uuid, elementUUID: element.uuid, files },
+    listId,
+    entryUUID: uuid,
+    elementUUID: element.uuid,
+    files,
     returnUploadedFiles: true,
   })
   return stored.slice(-files.length)

@@ -56,11 +56,9 @@ const Graph = component<{ list: List }>('tavrikNotebookGraphDrawing', ({ list$ }
   const toPages = () => void urls.goToListState({ listShortId: allIdOf(list), listName: list.name })
 
   function draw() {
-    const [graph, places, byUuid] = [
-      graph$.getValue(),
-      places$.getValue(),
-      entries.connectedListEntriesByUuid$.getValue(),
-    ]
+    const graph = graph$.getValue()
+    const places = places$.getValue()
+    const byUuid = entries.connectedListEntriesByUuid$.getValue()
     if (!places.length)
       return (
         <Empty icon="sitemap" title={text('NOTEBOOK.EMPTY.TITLE')} text={text('NOTEBOOK.GRAPH_EMPTY')}>
@@ -68,8 +66,12 @@ const Graph = component<{ list: List }>('tavrikNotebookGraphDrawing', ({ list$ }
         </Empty>
       )
     const placeOf = new Map(places.map(place => [place.uuid, place]))
-    const [xs, ys] = [places.map(({ x }) => x), places.map(({ y }) => y)]
-    const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
+    const xs = places.map(({ x }) => x)
+    const ys = places.map(({ y }) => y)
+    const left = Math.min(...xs)
+    const right = Math.max(...xs)
+    const top = Math.min(...ys)
+    const bottom = Math.max(...ys)
     // A few pages are not drawn larger than they are.
     const width = Math.max(minSize.width, right - left + 2 * margin)
     const height = Math.max(minSize.height, bottom - top + 2 * margin)
@@ -81,11 +83,13 @@ const Graph = component<{ list: List }>('tavrikNotebookGraphDrawing', ({ list$ }
         >
           <title>{text('NOTEBOOK.GRAPH')}</title>
           {graph.links.map(({ from, to }) => {
-            const [start, end] = [placeOf.get(from), placeOf.get(to)]
+            const start = placeOf.get(from)
+            const end = placeOf.get(to)
             return start && end && <line key={`${from} ${to}`} x1={start.x} y1={start.y} x2={end.x} y2={end.y} />
           })}
           {graph.pages.map(({ uuid, degree }) => {
-            const [place, entry] = [placeOf.get(uuid), byUuid.get(uuid)]
+            const place = placeOf.get(uuid)
+            const entry = byUuid.get(uuid)
             if (!place || !entry) return null
             const title = entries.plainTextOf(entry) || text('UNTITLED_PAGE')
             const target = urls.getEntryState({

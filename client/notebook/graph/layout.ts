@@ -61,21 +61,27 @@ const steps = 120
 export function layOut({ pages, links }: Pick<Graph, 'pages' | 'links'>): PlacedPage[] {
   // A sunflower: the best connected in the middle, and no two at the same place.
   const places = pages.map(({ uuid }, index) => {
-    const [radius, angle] = [distance * 0.6 * Math.sqrt(index), index * 2.39996]
+    const radius = distance * 0.6 * Math.sqrt(index)
+    const angle = index * 2.39996
     return { uuid, x: radius * Math.cos(angle), y: radius * Math.sin(angle) }
   })
   const placeOf = new Map(places.map((place, index) => [place.uuid, index]))
   const pairs = links.flatMap(({ from, to }) => {
-    const [first, second] = [placeOf.get(from), placeOf.get(to)]
+    const first = placeOf.get(from)
+    const second = placeOf.get(to)
     return first === undefined || second === undefined ? [] : [[first, second] as const]
   })
   for (let step = 0; step < steps; step++) {
     const reach = distance * (1 - step / steps)
     const moves = places.map(({ x, y }) => ({ x: -x * 0.06, y: -y * 0.06 }))
     const push = (one: number, other: number, force: (length: number) => number) => {
-      const [a, b, moveA, moveB] = [places[one], places[other], moves[one], moves[other]]
+      const a = places[one]
+      const b = places[other]
+      const moveA = moves[one]
+      const moveB = moves[other]
       if (!a || !b || !moveA || !moveB) return
-      const [dx, dy] = [a.x - b.x, a.y - b.y]
+      const dx = a.x - b.x
+      const dy = a.y - b.y
       const length = Math.max(1, Math.hypot(dx, dy))
       const strength = force(length) / length
       moveA.x += dx * strength

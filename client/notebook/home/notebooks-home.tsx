@@ -24,11 +24,9 @@ import { isWorkspaceNotebook } from '#shared/lists/resource-types'
 import { inOrder } from '#shared/places/order'
 
 const Notebooks = component('tavrikNotebooks', (_, scope) => {
-  const [store, urls, dialogs] = [
-    scope.service('TavrikStore'),
-    scope.service('TavrikUrlService'),
-    scope.service('TavrikUiDialogService'),
-  ]
+  const store = scope.service('TavrikStore')
+  const urls = scope.service('TavrikUrlService')
+  const dialogs = scope.service('TavrikUiDialogService')
   const selection = scope.service('SelectedOrganizationService')
   const cache = scope.service('WorkspacesAndListsLiveCache')
   const formats = scope.service('FormatService')
@@ -51,7 +49,8 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
   )
 
   const state$ = scope.ComputedObservableValue((): Loading<readonly Workspace[]> => {
-    const [all, error] = [notebooks$.getValue(), cache.failure$.getValue()]
+    const all = notebooks$.getValue()
+    const error = cache.failure$.getValue()
     if (!all.length && selection.isLoading$.getValue()) return { at: 'loading' }
     return !all.length && error
       ? { at: 'failed', error }

@@ -42,7 +42,8 @@ export const CollapsibleOutline = component<CollapsibleOutlineProps>('tavrikColl
     { distinctUntilChanged: true },
   )
   async function addSuggestedReference(): Promise<void> {
-    const [listEntry, listEntryToReference] = [peek(byUuid$).get(initialUuid), peek(suggested$)]
+    const listEntry = peek(byUuid$).get(initialUuid)
+    const listEntryToReference = peek(suggested$)
     if (!listEntry || !listEntryToReference) return
     await scope.service('OutlineService').replaceDisplayStringWithReference({ listEntry, listEntryToReference })
   }

@@ -41,7 +41,9 @@ export const MentionsPanel = component<{ rootEntryUuid$: Observable<string> }>(
         </Button>
       )
     return () => {
-      const [references, unlinked, most] = [references$.getValue(), unlinked$.getValue(), most$.getValue()]
+      const references = references$.getValue()
+      const unlinked = unlinked$.getValue()
+      const most = most$.getValue()
       const canLink = permissions$.getValue().notesList.updateListEntries
       return (
         <>

@@ -151,7 +151,8 @@ export const PageScreen = component<PageScreenProps>('tavrikNotebookPage', ({ ro
     if (!isPage(entry, keys))
       return <OutlineBreadcrumb rootEntryUuid$={rootEntryUuid$} openListEntry={above => void actions.open(above)} />
     const { created_at, created_by_displayname: name } = entry
-    const [day, verified] = [entry[keys.diaryDate], entry[keys.contentVerifiedAt]]
+    const day = entry[keys.diaryDate]
+    const verified = entry[keys.contentVerifiedAt]
     const parts = [
       created_at &&
         text('PAGE_CREATED_AT_AND_BY', {

@@ -38,7 +38,9 @@ const heightOf = (isCards: boolean) => (tavrikIsOnMobilePhone ? 56 : isCards ? 2
 export const PageLines = component<LinesProps>(
   'tavrikNotebookPageLines',
   ({ pages$, actions$, lines$, isCards$ }, scope) => {
-    const [pages, actions, isCards] = [peek(pages$), peek(actions$), peek(isCards$)]
+    const pages = peek(pages$)
+    const actions = peek(actions$)
+    const isCards = peek(isCards$)
     const scroller = makeVirtualScroller<PageLine>(scope, {
       rows$: lines$,
       rowHeight: heightOf(isCards),
@@ -117,7 +119,8 @@ const usePage = (scope: Parameters<typeof stateLink>[0], selection: PagesControl
 }
 
 const TableRow = component<PageProps>('tavrikNotebookPageRow', ({ pages$, actions$, row$ }, scope) => {
-  const [pages, actions] = [peek(pages$), peek(actions$)]
+  const pages = peek(pages$)
+  const actions = peek(actions$)
   const formats = scope.service('FormatService')
   const { notificationCountPerEntryIncludingDescendents$: news$ } = scope.service('QuillbrookEntriesService')
   const drawValue = ({ key, shownAs }: PageColumn) => {
@@ -179,7 +182,8 @@ const TableRow = component<PageProps>('tavrikNotebookPageRow', ({ pages$, action
 })
 
 const PageCard = component<PageProps>('tavrikNotebookPageCard', ({ pages$, actions$, row$ }, scope) => {
-  const [pages, actions] = [peek(pages$), peek(actions$)]
+  const pages = peek(pages$)
+  const actions = peek(actions$)
   const formats = scope.service('FormatService')
   return () => {
     const row = row$.getValue()

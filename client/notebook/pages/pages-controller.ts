@@ -75,7 +75,13 @@ export function makePagesController(scope: Scope, { list$, rights, selection }: 
   }
 
   return {
-    ...{ columns$, rows$, query$, mode$, order$, showsDiary$, selection },
+    columns$,
+    rows$,
+    query$,
+    mode$,
+    order$,
+    showsDiary$,
+    selection,
     canEdit$: rights.canEdit$,
     canArchive$: rights.canArchive$,
     hasPages$: scope.ComputedObservableValue(() => entries.pages$.getValue().length > 0),

@@ -11,7 +11,8 @@ interface ToolsProps {
 }
 
 export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ pages$, actions$, isNarrow$ }) => {
-  const [pages, actions] = [peek(pages$), peek(actions$)]
+  const pages = peek(pages$)
+  const actions = peek(actions$)
   const { columns$, order$, mode$, query$, selection, canEdit$, showsDiary$ } = pages
   const sorting = (): MenuItems => [
     ...columns$.getValue().map(column => ({
@@ -82,7 +83,8 @@ export const PagesTools = component<ToolsProps>('tavrikNotebookPagesTools', ({ p
 })
 
 const SelectedPages = component<ToolsProps>('tavrikNotebookSelectedPages', ({ pages$, actions$, isNarrow$ }) => {
-  const [pages, actions] = [peek(pages$), peek(actions$)]
+  const pages = peek(pages$)
+  const actions = peek(actions$)
   const { selection, canArchive$, canEdit$ } = pages
   const uuids = () => pages.selectedPages().map(({ uuid }) => uuid)
   return () => {

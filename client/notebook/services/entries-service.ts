@@ -158,7 +158,8 @@ export function makeEntriesService(needed: Needs<(typeof entriesServiceNeeds)[nu
   const openTasksCount = makeLiveLookup(scope, listId$, uuid => {
     const open = openTasks$.getValue()
     if (!open.size) return 0
-    const [entries, key] = [connectedByUuid$.getValue(), keys$.getValue().tasks]
+    const entries = connectedByUuid$.getValue()
+    const key = keys$.getValue().tasks
     const named = withDescendents(uuid).flatMap(each => entries.get(each)?.[key] ?? [])
     return new Set(named.filter(each => open.has(each))).size
   })
@@ -182,7 +183,11 @@ export function makeEntriesService(needed: Needs<(typeof entriesServiceNeeds)[nu
     return Boolean(taskData && isDoneFirst(task, taskData))
   }
   const { getHtmlTitleForListEntry, plainTextOf } = makeTitleRenderer({
-    ...{ scope, urls: needed.TavrikUrlService, notesList$, taskList$, keys$ },
+    scope,
+    urls: needed.TavrikUrlService,
+    notesList$,
+    taskList$,
+    keys$,
     findEntry: uuid => connectedByUuid$.getValue().get(uuid),
     findPageByTitle: title => pagesByTitle$.getValue().get(foldTitle(title)),
     findTask(uuid) {
@@ -194,7 +199,13 @@ export function makeEntriesService(needed: Needs<(typeof entriesServiceNeeds)[nu
 
   return {
     loading$: scope.ComputedObservableValue(() => notes$.getValue()?.loading),
-    ...{ elements$, keys$, pages$, taskList$, taskListElements$, getHtmlTitleForListEntry, plainTextOf },
+    elements$,
+    keys$,
+    pages$,
+    taskList$,
+    taskListElements$,
+    getHtmlTitleForListEntry,
+    plainTextOf,
     connectedListEntries$: connected$,
     connectedListEntriesByUuid$: connectedByUuid$,
     descendentsPerEntry$: descendents$,

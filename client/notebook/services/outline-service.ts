@@ -17,7 +17,8 @@ export function makeOutlineService({
     ...references,
     async replaceDisplayStringWithReference({ listEntry, listEntryToReference, transactionId }) {
       const { listId, uuid } = listEntry
-      const [keys, elements] = [peek(entries.keys$), peek(entries.elements$)]
+      const keys = peek(entries.keys$)
+      const elements = peek(entries.elements$)
       // The text as it is now: somebody may have written in it since it was shown.
       const held = peek(entries.connectedListEntriesByUuid$).get(uuid) ?? listEntry
       const title = listEntryToReference[keys.text] ?? ''

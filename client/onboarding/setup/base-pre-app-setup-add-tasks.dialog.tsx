@@ -12,11 +12,9 @@ export const BasePreAppSetupAddTasksDialog = defineDialog<InputValues, SetupResu
   'BasePreAppSetupAddTasksDialog',
   stepOptions,
   (props, scope, $dialog) => {
-    const [debugMode, projectName, organizationName] = [
-      peek(props.debugMode$),
-      peek(props.projectName$),
-      peek(props.organizationName$),
-    ]
+    const debugMode = peek(props.debugMode$)
+    const projectName = peek(props.projectName$)
+    const organizationName = peek(props.organizationName$)
     const track = makeTracking(scope, debugMode)
     const dialogs = scope.service('TavrikUiDialogService')
     const lead = leadOn($dialog)

@@ -13,12 +13,10 @@ export const BasePreAppSetupChooseViewDialog = defineDialog<Input, SetupResult>(
   // It has no field that letters could be meant for: held for one, they would keep Enter from going on.
   { ...stepOptions, isForm: false },
   (props, scope, $dialog) => {
-    const [debugMode, projectName, organizationName, tasks] = [
-      peek(props.debugMode$),
-      peek(props.projectName$),
-      peek(props.organizationName$),
-      peek(props.tasks$),
-    ]
+    const debugMode = peek(props.debugMode$)
+    const projectName = peek(props.projectName$)
+    const organizationName = peek(props.organizationName$)
+    const tasks = peek(props.tasks$)
     const track = makeTracking(scope, debugMode)
     const dialogs = scope.service('TavrikUiDialogService')
     const lead = leadOn($dialog)

@@ -15,15 +15,13 @@ export const BasePreAppSetupInviteMembersDialog = defineDialog<InputValues, Setu
   'BasePreAppSetupInviteMembersDialog',
   { ...stepOptions, isWizard: true },
   (props, scope, $dialog) => {
-    const [debugMode, inputs] = [
-      peek(props.debugMode$),
-      {
-        projectName: peek(props.projectName$),
-        organizationName: peek(props.organizationName$),
-        tasks: peek(props.tasks$),
-        viewType: peek(props.viewType$),
-      },
-    ]
+    const debugMode = peek(props.debugMode$)
+    const inputs = {
+      projectName: peek(props.projectName$),
+      organizationName: peek(props.organizationName$),
+      tasks: peek(props.tasks$),
+      viewType: peek(props.viewType$),
+    }
     const track = makeTracking(scope, debugMode)
     const emails$ = keepTyped<readonly string[]>(scope, 'emails', ['', '', ''])
     /** While somebody types an address it is not wrong yet. */
@@ -72,7 +70,9 @@ export const BasePreAppSetupInviteMembersDialog = defineDialog<InputValues, Setu
     })
 
     return () => {
-      const [emails, failure, focused] = [emails$.getValue(), failure$.getValue(), focusedEmailIndex$.getValue()]
+      const emails = emails$.getValue()
+      const failure = failure$.getValue()
+      const focused = focusedEmailIndex$.getValue()
       const isBusy = setupInProgress$.getValue()
       const userEnteredSomething = emails.some(Boolean)
       return (

@@ -10,7 +10,8 @@ export const BasePreAppSetupOrganizationDialog = defineDialog<InputValues, Setup
   'BasePreAppSetupOrganizationDialog',
   stepOptions,
   (props, scope, $dialog) => {
-    const [debugMode, projectName] = [peek(props.debugMode$) ?? false, peek(props.projectName$)]
+    const debugMode = peek(props.debugMode$) ?? false
+    const projectName = peek(props.projectName$)
     const track = makeTracking(scope, debugMode)
     const dialogs = scope.service('TavrikUiDialogService')
     const lead = leadOn($dialog)

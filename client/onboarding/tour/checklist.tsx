@@ -28,7 +28,8 @@ export const ChecklistCard = defineDialog<{ onboardingChecklist$: Observable<rea
     }
     return () => {
       const items = onboardingChecklist$.getValue()
-      const [done, count] = [items.filter(item => item.done).length, items.length]
+      const done = items.filter(item => item.done).length
+      const count = items.length
       const progress = text('IN_APP_ONBOARDING.PROGRESS', { done, count })
       return (
         <div class="tavrik-checklist">

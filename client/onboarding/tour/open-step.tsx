@@ -79,7 +79,8 @@ const StepCard = defineDialog<StepInput>(
         reject()
       }
     })
-    const [card, nextButton] = [createRef<HTMLDivElement>(), createRef<HTMLButtonElement>()]
+    const card = createRef<HTMLDivElement>()
+    const nextButton = createRef<HTMLButtonElement>()
     /** What the card points at is only shown. Whoever presses it, or begins to type, is led to the button that goes on. */
     function pointOut(event: Event): void {
       const isTyped = event instanceof KeyboardEvent && event.key.length === 1 && event.key !== ' '
@@ -88,7 +89,8 @@ const StepCard = defineDialog<StepInput>(
     }
     for (const event of ['pointerdown', 'keydown'] as const) scope.listen(window, event, pointOut, { capture: true })
     return () => {
-      const [image, link] = [image$.getValue(), learnMoreLink$.getValue()]
+      const image = image$.getValue()
+      const link = learnMoreLink$.getValue()
       return (
         <div class="tavrik-tour" ref={card}>
           {image && pictures[image]()}

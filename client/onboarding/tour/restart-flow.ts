@@ -26,7 +26,8 @@ export const makeRestartFlow = ({
   WorkspacesAndListsLiveCache,
 }: Needs<(typeof restartNeeds)[number]>) => {
   async function findPlace(): Promise<{ list: List; view: SavedView } | undefined> {
-    const [list, view] = [CollectionService.getList(), CollectionService.getView()]
+    const list = CollectionService.getList()
+    const view = CollectionService.getView()
     if (list && view && shown.includes(view.type)) return { list, view }
     for (const each of await WorkspacesAndListsLiveCache.getLists()) {
       const views = await TavrikStore.listViews({ listId: each.id }).load()

@@ -59,7 +59,8 @@ export const OrganizationSelectionDialog = defineDialog(
     )
 
     return () => {
-      const [user, selected] = [authentication.currentUser$.getValue(), selectedOrganization$.getValue()]
+      const user = authentication.currentUser$.getValue()
+      const selected = selectedOrganization$.getValue()
       const others = selectableOrganizations$.getValue().filter(({ id }) => id !== selected?.id)
       const settings = selected && hasAdministration && (
         <Button

@@ -41,7 +41,8 @@ export const facts = {
   getGroupName: ({ name, isAllUsers }: Pick<Group, 'name' | 'isAllUsers'>): string =>
     isAllUsers ? text('ALL_USERS_GROUP') : name,
   getGroupMembershipSummary({ userIds = [], subgroupIds = [] }: Partial<Group>): string {
-    const [users, subgroups] = [userIds.length, subgroupIds.length]
+    const users = userIds.length
+    const subgroups = subgroupIds.length
     if (users > 0)
       return subgroups > 0 ? text('USER_AND_SUBGROUP_COUNT', { users, subgroups }) : text('USER_COUNT', { users })
     return subgroups > 0 ? text('SUBGROUP_COUNT', { subgroups }) : text('NO_USERS_OR_SUBGROUPS')

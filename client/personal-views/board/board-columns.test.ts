@@ -11,19 +11,26 @@ beforeAll(() => setTexts({}))
 const ofList = (listId: number, names: readonly string[]) =>
   names.map(
     (name, index): CategoryOfList => ({
-      ...{ id: listId * 10 + index, uuid: `${listId} ${name}`, name, listId },
-      ...{ colorHex: '#0091ff', sortOrder: index },
+      id: listId * 10 + index,
+      uuid: `${listId} ${name}`,
+      name,
+      listId,
+      colorHex: '#0091ff',
+      sortOrder: index,
     }),
   )
-const [first, second] = [ofList(1, ['Sketch', 'Review']), ofList(2, ['Review'])]
+const first = ofList(1, ['Sketch', 'Review'])
+const second = ofList(2, ['Review'])
 const fieldsOf = (predefinedCategories: readonly CategoryOfList[]): readonly ListElement[] => [
   aField('Categories', 'stage', { id: 7, resourceRole: 'stage', elementData: { predefinedCategories } as never }),
 ]
 
 test('a card gets the stage of its own list, and none that this list lacks', () => {
   const elements = makeVirtualElements({
-    ...{ stages: gatherStages([...first, ...second]), tags: [] },
-    ...{ supportsTaskLists: true, supportsProjects: false },
+    stages: gatherStages([...first, ...second]),
+    tags: [],
+    supportsTaskLists: true,
+    supportsProjects: false,
   })
   const stage = elements.find(({ resourceRole }) => resourceRole === 'stage') as VirtualElement
   const keysFor = (...ids: number[]) => makeColumns(stage, { users: [], listIds: new Set(ids) }).map(({ key }) => key)
@@ -40,7 +47,8 @@ test('a card gets the stage of its own list, and none that this list lacks', () 
 })
 
 test('a card comes to lie between its new neighbours', () => {
-  const [above, below] = [anEntry('Above', { sortOrder: 4 }), anEntry('Below', { sortOrder: 5 })]
+  const above = anEntry('Above', { sortOrder: 4 })
+  const below = anEntry('Below', { sortOrder: 5 })
   expect(orderBetween(above, below)).toBe(4.5)
   expect(orderBetween(above, undefined)).toBeGreaterThan(4)
   expect(orderBetween(undefined, below)).toBeLessThan(5)

@@ -161,7 +161,8 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
     )
   })
   function sectionsOf(columnKey: string): readonly Section[] {
-    const [sectionBy, all] = [sectionBy$.getValue(), byColumn$.getValue().get(columnKey) ?? []]
+    const sectionBy = sectionBy$.getValue()
+    const all = byColumn$.getValue().get(columnKey) ?? []
     if (!sectionBy) return [{ id: 'all', title: null, entries: all }]
     const names = sectionNames$.getValue()
     const sections = new Map<string, ListEntry[]>()
@@ -194,7 +195,8 @@ export const UserBoardView = component<PersonalViewProps>('tavrikUserKanbanView'
     async onDrop({ row, above, below, from, to, isAtOldPlace }) {
       const entry = entryOf(row)
       const list = entry && peek(entries.listsById$)[entry.listId]
-      const [groupBy, sectionBy] = [peek(groupBy$), peek(sectionBy$)]
+      const groupBy = peek(groupBy$)
+      const sectionBy = peek(sectionBy$)
       if (isAtOldPlace || !entry || !list || !groupBy) return
       const listElements = fieldsOf(entry)
       const section = sectionOf(above)
@@ -389,7 +391,8 @@ interface ColumnProps {
 const listItem = { role: 'listitem' } as const
 
 const UserBoardColumn = component<ColumnProps>('tavrikUserBoardColumn', (props, scope) => {
-  const [board, key] = [peek(props.board$), peek(props.columnKey$)]
+  const board = peek(props.board$)
+  const key = peek(props.columnKey$)
   const column$ = scope.ComputedObservableValue(() => props.columns$.getValue().find(each => each.key === key))
   const content$ = scope.ComputedObservableValue(() => {
     const sections = board.sectionsOf(key)

@@ -8,7 +8,8 @@ export const AddICalDialog = defineDialog<object, Pick<ExternalCalendar, 'name' 
   'AddICalDialog',
   { size: 'small', isForm: true, submitOnEnter: true },
   (_, scope, $dialog) => {
-    const [name$, url$] = [ObservableValue(''), ObservableValue('')]
+    const name$ = ObservableValue('')
+    const url$ = ObservableValue('')
     const form = makeForm(scope)
     $dialog.onSubmit(resolve => {
       if (form.check()) resolve({ name: peek(name$).trim(), url: peek(url$).trim() })

@@ -8,7 +8,8 @@ export const CalendarSettingsDialog = defineDialog<{ view: ViewModel; usual: Car
   'CalendarSettingsDialog',
   { size: 'small', isForm: false },
   ({ view$, usual$ }) => {
-    const [view, usual] = [peek(view$), peek(usual$)]
+    const view = peek(view$)
+    const usual = peek(usual$)
     return () => (
       <>
         <DialogHeader title={text('BUTTONS.SETTINGS')} />

@@ -114,7 +114,8 @@ interface SourcesPanelProps {
 }
 
 export const CalendarSourcesPanel = component<SourcesPanelProps>('tavrikUserCalendarSources', (props, scope) => {
-  const [frame, sources] = [peek(props.frame$), peek(props.sources$)]
+  const frame = peek(props.frame$)
+  const sources = peek(props.sources$)
   const { listsById$, listElementsByListId$, openEntries } = props
   const dialogs = scope.service('TavrikUiDialogService')
   const formats = scope.service('FormatService')

@@ -58,7 +58,8 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
   const getUserId = () => settings$.getValue().filterByUserId as number | null | undefined
   const virtualFilterTree$ = scope.ComputedObservableValue(
     (): Tree | null => {
-      const [userId, own] = [getUserId(), filter.debouncedVirtualFilterTree$.getValue() as Tree | null]
+      const userId = getUserId()
+      const own = filter.debouncedVirtualFilterTree$.getValue() as Tree | null
       const people = virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'assignments')
       if (!Number.isFinite(userId) || !people) return own
       const isAssigned = {
@@ -72,11 +73,9 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
     { distinctUntilChanged: true },
   )
   const filterData$ = scope.ComputedObservableValue(() => {
-    const [tree, virtualElements, fields] = [
-      virtualFilterTree$.getValue(),
-      virtualElements$.getValue(),
-      listElementsByListId$.getValue(),
-    ]
+    const tree = virtualFilterTree$.getValue()
+    const virtualElements = virtualElements$.getValue()
+    const fields = listElementsByListId$.getValue()
     if (isFilterEmpty(tree) || !virtualElements || !fields) return null
     const filterByListId: Record<number, FilterTree> = {}
     for (const { listId } of sources$.getValue()) {
@@ -162,7 +161,8 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
     [],
   )
   function nameUser(): string {
-    const [id, me] = [getUserId(), currentUser$.getValue()]
+    const id = getUserId()
+    const me = currentUser$.getValue()
     if (!Number.isFinite(id)) return text('USER_CALENDAR_VIEW.EVERYBODY')
     if (id === me?.id) return text('ASSIGNMENTS.ME')
     return users$.getValue().find(user => user.id === id)?.fullname ?? text('UNKNOWN_USER')
@@ -219,7 +219,14 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
   const canCreate = () =>
     listIds$.getValue().some(listId => hasPermissionsInResource({ listId, permissions: ['createListEntries'] }))
   const host: CalendarHost = {
-    ...{ data, selectedDay$, listsById$, listElementsByListId$, externalCalendars$, addEntry, canEdit, canCreate },
+    data,
+    selectedDay$,
+    listsById$,
+    listElementsByListId$,
+    externalCalendars$,
+    addEntry,
+    canEdit,
+    canCreate,
     mode$: scope.ComputedObservableValue(() => readViewMode(settings$.getValue().viewMode), {
       distinctUntilChanged: true,
     }),

@@ -29,7 +29,9 @@ export function expandEvents(events: readonly FeedEvent[], given: ExpansionConte
       hasTime: event.hasTime,
       uuid: `${given.calendarUuid} ${event.uuid}`,
       calendarUuid: given.calendarUuid,
-      ...{ description: event.description, location: event.location, url: event.url },
+      description: event.description,
+      location: event.location,
+      url: event.url,
     }
     if (event.rrule) return repeat(event, found, given)
     return overlaps(found, given) ? [found] : []

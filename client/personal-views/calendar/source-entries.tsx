@@ -25,7 +25,11 @@ export const SourceEntries = component<SourceEntriesProps>('tavrikCalendarSource
   const may = (permission: 'createListEntries' | 'updateListEntries') =>
     hasPermissionsInResource({ listId, permissions: [permission] })
   const source = {
-    ...{ list$, dateElement$, listElements$, filterTree$, color },
+    list$,
+    dateElement$,
+    listElements$,
+    filterTree$,
+    color,
     isOneOfMany: peek(props.isOneOfMany$),
     canEdit: () => may('updateListEntries'),
     canCreate: () => may('createListEntries'),

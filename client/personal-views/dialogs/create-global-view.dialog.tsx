@@ -87,8 +87,12 @@ export const CreateGlobalViewDialog = defineDialog<
         return { workspace: null, view: await store.dispatch(store.userView({ uuid: viewUuid }).create(values), how) }
       const workspace = await store.dispatch(
         store.workspaces().create({
-          ...{ uuid: workspaceUuid, name: values.name, resourceType: 'viewContainer', iconClassNames },
-          ...{ organizationId, parentWorkspaceId: parent?.id ?? null },
+          uuid: workspaceUuid,
+          name: values.name,
+          resourceType: 'viewContainer',
+          iconClassNames,
+          organizationId,
+          parentWorkspaceId: parent?.id ?? null,
         }),
         how,
       )

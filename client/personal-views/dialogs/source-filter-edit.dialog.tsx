@@ -58,7 +58,8 @@ export const SourceFilterEditDialog = defineDialog<SourceFilterEditInput, Source
     const isSelectable = ({ id }: List) => !selectableLists || selectableLists.some(list => list.id === id)
     /** A chosen workspace covers all that lies below it: the filter names that too, and people see what they chose. */
     function readSelection(): ResourceOption[] {
-      const [lists, workspaces] = [peek(listsById$), peek(workspacesById$)]
+      const lists = peek(listsById$)
+      const workspaces = peek(workspacesById$)
       const paths = buildWorkspaceIdToPath(peek(workspaces$))
       const isCovered = (id: number) =>
         paths.get(id)?.some(around => around !== id && given.workspaceIds?.includes(around)) ?? false

@@ -11,7 +11,8 @@ test('an organization stands for all of its lists, and is offered where there ar
   )
   const lists = [aList(), aList({ id: 2, workspaceId: 2 }), aList({ id: 3, workspaceId: 2 })]
   const { application } = await openTestPage({
-    ...{ workspaces, lists },
+    workspaces,
+    lists,
     more(step) {
       const own = step.get('ORGANIZATIONS_CONTAINER', {})?.organizations[0]
       const organizations = [own, { ...own, id: 2, uuid: 'organization-2', name: 'Weber' }]
@@ -41,7 +42,10 @@ test('a folder stands for those in it, also once it was saved', async () => {
   const folder = { resourceType: 'folder', visibility: 0, organizationId: 1 } as const
   const workspaces = [1, 2, 3].map(
     (id): Workspace => ({
-      ...{ ...folder, id, uuid: `workspace-${id}`, name: `Folder ${id}` },
+      ...folder,
+      id,
+      uuid: `workspace-${id}`,
+      name: `Folder ${id}`,
       parentWorkspaceId: id === 1 ? null : id - 1,
     }),
   )
@@ -61,8 +65,13 @@ test('a folder stands for those in it, also once it was saved', async () => {
 test('workspaces without lists can be chosen where they are offered, and those of all organizations', async () => {
   const [chat, document] = (['groupChat', 'document'] as const).map(
     (resourceType, index): Workspace => ({
-      ...{ id: index + 1, uuid: resourceType, name: `The ${resourceType}`, resourceType },
-      ...{ parentWorkspaceId: null, visibility: 0, organizationId: 1 },
+      id: index + 1,
+      uuid: resourceType,
+      name: `The ${resourceType}`,
+      resourceType,
+      parentWorkspaceId: null,
+      visibility: 0,
+      organizationId: 1,
     }),
   ) as [Workspace, Workspace]
   const { application } = await openTestPage({ workspaces: [chat, document], lists: [] })

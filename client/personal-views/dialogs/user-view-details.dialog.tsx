@@ -45,7 +45,9 @@ export const UserViewDetailsDialog = defineDialog<UserViewDetailsInput>(
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
       if (!isSubmit && reasonToClose !== reasonsToCloseDialog.clickOutside) return reject()
       if (!form.check()) return undefined
-      const [name, description, isPublic] = [peek(name$).trim(), peek(description$).trim(), !peek(isPrivate$)]
+      const name = peek(name$).trim()
+      const description = peek(description$).trim()
+      const isPublic = !peek(isPrivate$)
       const changed = {
         ...(name !== given.name && { name }),
         ...(description !== given.description && { description }),

@@ -310,7 +310,15 @@ export function openEntriesOfSources(
     scope.own(ObservableValue.stream([hasMore$, loading.state$], fetchRest))
   }
   return {
-    ...{ loading, entries$, total$, lastLoaded$, hasMore$, moreError$, loadMore, loadAll, keepWhole },
+    loading,
+    entries$,
+    total$,
+    lastLoaded$,
+    hasMore$,
+    moreError$,
+    loadMore,
+    loadAll,
+    keepWhole,
     hold(uuid) {
       held.set(uuid, (held.get(uuid) ?? 0) + 1)
       let isHolding = true

@@ -88,7 +88,8 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
 
   const groups$ = scope.ComputedObservableValue((): readonly ShownGroup[] => {
     const all = entries.entries$.getValue()
-    const [lists, listElementsByListId] = [listsById$.getValue(), listElementsByListId$.getValue() ?? {}]
+    const lists = listsById$.getValue()
+    const listElementsByListId = listElementsByListId$.getValue() ?? {}
     if (!getGroup) return all.length ? [{ id: 'all', title: '', entries: all }] : []
     const groupOf = (listEntry: ListEntry) => {
       const list = lists[listEntry.listId]
@@ -112,6 +113,9 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
 
   return {
     ...entries,
-    ...{ listsById$, listElementsByListId$, groups$, isGrouped: getGroup !== undefined },
+    listsById$,
+    listElementsByListId$,
+    groups$,
+    isGrouped: getGroup !== undefined,
   }
 }

@@ -79,7 +79,11 @@ export function openPersonalView(scope: Scope, initialView: UserView | Workspace
   const virtualElements$ = scope.ComputedObservableValue(virtual.getVirtualElements)
 
   return {
-    ...{ view, settings$, selectableLists$, filter, virtualElements$ },
+    view,
+    settings$,
+    selectableLists$,
+    filter,
+    virtualElements$,
     saveSettings(settings) {
       view.extendSettings(settings)
       void view.save()
@@ -121,7 +125,8 @@ export function makeViewRights(scope: Scope) {
 /** Undefined for a list without tasks. */
 export function doneTerm({ list, listElements }: FieldsOfList, isDone: boolean): FilterTerm | undefined {
   const tasks = getTaskData({ list, listElements })
-  const [elementId, doneId] = [tasks?.listElement.id, tasks?.done?.id]
+  const elementId = tasks?.listElement.id
+  const doneId = tasks?.done?.id
   if (elementId === undefined || doneId === undefined) {
     console.warn('Unexpected lack of task data. List:', list.id)
     return undefined

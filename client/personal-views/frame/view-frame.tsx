@@ -74,7 +74,8 @@ export function makeViewTools(
 
   const sourceFilterOf = () => settings$.getValue().sourceFilter as SourceFilter | undefined
   const sourcesTool = (): ViewTool => {
-    const [all, shown] = [selectableLists$.getValue().length, lists$.getValue().length]
+    const all = selectableLists$.getValue().length
+    const shown = lists$.getValue().length
     return {
       key: 'sources',
       icon: tavrikIsOnMobilePhone ? 'stack-2' : undefined,

@@ -59,8 +59,10 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
     return { title: upperFirst(weekday.format(Date.parse(date))), detail }
   }
   function spanOf(listElement: ListElement, listEntry: object): DayRange | null {
-    const [zone, value] = [zone$.getValue(), dateValueOf({ listEntry: listEntry as never, listElement })]
-    const [start, end] = [startOf(value, zone), endOf(value, zone)]
+    const zone = zone$.getValue()
+    const value = dateValueOf({ listEntry: listEntry as never, listElement })
+    const start = startOf(value, zone)
+    const end = endOf(value, zone)
     if (start === null) return null
     return { first: dayAt(zone.wallClock(start)), last: dayAt(zone.wallClock(end ?? start)) }
   }

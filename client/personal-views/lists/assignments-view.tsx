@@ -37,7 +37,8 @@ export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmen
   const users$ = ObservableValue.fromPromise<readonly PublicUser[]>(store.users().loadAllCollaborators() as never, [])
 
   function getFilterTree({ list, listElements }: FieldsOfList) {
-    const [people, userId] = [frame.findElement('assignments', listElements), userId$.getValue()]
+    const people = frame.findElement('assignments', listElements)
+    const userId = userId$.getValue()
     if (!people || userId === undefined) return null
     const filterBuilder = makeFilterTreeBuilder({ listElements })
     const terms = appConfig.getInContext('additionalFilterTerms', { view, list, listElements, filterBuilder }) ?? []
@@ -58,7 +59,8 @@ export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmen
     }),
   )
   const offered$ = scope.ComputedObservableValue((): readonly Workspace[] => {
-    const [shared, shown] = [shared$.getValue(), new Set(frame.lists$.getValue().map(({ id }) => id))]
+    const shared = shared$.getValue()
+    const shown = new Set(frame.lists$.getValue().map(({ id }) => id))
     return workspaces$.getValue().flatMap(workspace => {
       const isShared = !shared || shared.workspaceIds.includes(workspace.id)
       const lists = (workspace.lists ?? []).filter(

@@ -46,27 +46,29 @@ async function openViews() {
   const lists = [1, 2, 3].map(id => aList({ id, name: `List ${id}` }))
   const views = [viewTypes.USER_AGENDA, viewTypes.USER_DONE, viewTypes.USER_ALL, viewTypes.USER_ASSIGNMENTS].map(
     (type, index): UserView => ({
-      ...{
-        id: index + 1,
-        uuid: `view-${type}`,
-        shortId: `v${type}`,
-        name: `View ${type}`,
-        sortOrder: index,
-        settings: {},
-      },
+      id: index + 1,
+      uuid: `view-${type}`,
+      shortId: `v${type}`,
+      name: `View ${type}`,
+      sortOrder: index,
+      settings: {},
       type: type as UserViewType,
     }),
   )
   const workspaces = [
     {
-      ...{ id: 1, uuid: 'work', name: 'Work', resourceType: 'folder' },
+      id: 1,
+      uuid: 'work',
+      name: 'Work',
+      resourceType: 'folder',
       organizationId: 1,
       parentWorkspaceId: null,
       visibility: 0,
     },
   ]
   const page = await openTestPage({
-    ...{ workspaces, lists },
+    workspaces,
+    lists,
     elements: [...[1, 2, 3].flatMap(fieldsOf), aField('Date', 'another', { listId: 2 })],
     entries: [
       ...[task(1, 'Late', -3), task(2, 'Now', 0), task(1, 'Next', 1), task(2, 'Far', 9)],

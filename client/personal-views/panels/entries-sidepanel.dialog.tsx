@@ -42,9 +42,11 @@ export const EntriesSidepanel = defineDialog<EntriesSidepanelInput>(
         },
       }) ?? null
     return () => {
-      const [list, count] = [list$.getValue(), listEntries$.getValue().length]
+      const list = list$.getValue()
+      const count = listEntries$.getValue().length
       const isLoaded = entries.state$.getValue().at === 'loaded'
-      const [all, values] = [collection.countFilteredEntries(), { ...getTranslateValues({ list }) }]
+      const all = collection.countFilteredEntries()
+      const values = { ...getTranslateValues({ list }) }
       const isFiltered = !isFilterEmpty(filter$.getValue())
       return (
         <>

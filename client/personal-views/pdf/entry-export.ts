@@ -52,7 +52,8 @@ export function entryExport(scope: Scope, { view, virtualElements$ }: PersonalVi
   }
 
   const countShown = () => {
-    const [all, hidden] = [virtualElements$.getValue()?.length ?? 0, hidden$.getValue().length]
+    const all = virtualElements$.getValue()?.length ?? 0
+    const hidden = hidden$.getValue().length
     return hidden ? `${all - hidden}/${all}` : text('PERSONAL_VIEWS.ALL_FIELDS')
   }
   function chooseFields(): void {

@@ -100,7 +100,8 @@ export function makeRecentEntriesService({
   }
 
   const recentPlaces$ = PageScope.ComputedObservableValue((): readonly RecentPlace[] => {
-    const [cached, answered] = [cached$.getValue(), answered$.getValue()]
+    const cached = cached$.getValue()
+    const answered = answered$.getValue()
     return recent$.getValue().flatMap(place => {
       const entry = cached.get(keyOf(place))
       if (entry) return entry.deprecated_at ? [] : [{ ...place, entry }]

@@ -91,7 +91,8 @@ test.each<[string, FilterTerm, object]>([
 })
 
 test('categories of a list find their keys, and one that is gone is told of', () => {
-  const [stage, listElement] = [virtualElements[1], listElements[3]]
+  const stage = virtualElements[1]
+  const listElement = listElements[3]
   if (!stage || !listElement) throw new Error('No stage')
   const onUnknown = vi.fn()
   expect(virtualizeCategoryIds([11, 10, 99], stage, listElement, onUnknown)).toEqual([

@@ -75,7 +75,11 @@ export const UserFilterDialog = defineDialog<UserFilterInput, UserFilter>(
     ): Promise<void> {
       const named = options.map(option => ({ id: option.id, name: nameOf(option) }))
       const result = await multiSelectDialog(dialogs, {
-        ...{ title, options: named, key: 'id', displayKey: 'name', allowEmptySelection: true },
+        title,
+        options: named,
+        key: 'id',
+        displayKey: 'name',
+        allowEmptySelection: true,
         initialOptions: chosen(peek(ids$), named),
       })
         .open()

@@ -29,7 +29,9 @@ export const UserResourcePlanningCSVExport = defineDialog<Input>(
     const dialogs = scope.service('TavrikUiDialogService')
     const toasts = scope.service('ToastService')
     const dates = scope.service('DateControlService')
-    const [unit, isoWeekday, zone] = [peek(unit$), peek(isoWeekday$), getZone(peek(timezone$))]
+    const unit = peek(unit$)
+    const isoWeekday = peek(isoWeekday$)
+    const zone = getZone(peek(timezone$))
     const columnNow = columnOfDay(peek(today$), unit, isoWeekday)
     const span$ = ObservableValue({
       firstDay: daysOfColumn(columnNow - usualSpans[unit], unit, isoWeekday).firstDay,
@@ -42,8 +44,14 @@ export const UserResourcePlanningCSVExport = defineDialog<Input>(
       const { firstDay, lastDay } = peek(span$)
       const chosen = await dialogs
         .createDialog('DateEditDialog', {
-          ...{ title: text('ELEMENTCATEGORIES.DATE'), date: momentOf(firstDay), endDate: momentOf(lastDay) },
-          ...{ hasTime: false, showHasTime: false, showDuration: false, showReminder: false, showClearDate: false },
+          title: text('ELEMENTCATEGORIES.DATE'),
+          date: momentOf(firstDay),
+          endDate: momentOf(lastDay),
+          hasTime: false,
+          showHasTime: false,
+          showDuration: false,
+          showReminder: false,
+          showClearDate: false,
         })
         .open()
         .catch(ignoreCancel)
@@ -62,8 +70,12 @@ export const UserResourcePlanningCSVExport = defineDialog<Input>(
     const write = () =>
       TavrikCSVService.stringify(
         makeWorkloadTable({
-          ...{ span: peek(span$), unit, isoWeekday, people: peek(props.people$) },
-          ...{ statistics: peek(props.statistics$), rules: peek(props.rules$) },
+          span: peek(span$),
+          unit,
+          isoWeekday,
+          people: peek(props.people$),
+          statistics: peek(props.statistics$),
+          rules: peek(props.rules$),
         }),
         { delimiter: peek(delimiter$).delimiter ?? undefined },
       )

@@ -23,7 +23,8 @@ export const WorkloadEntriesDialog = defineDialog<WorkloadEntriesInput>(
   { isForm: false, size: 'small', dockableAs: 'entriesSidepanel', preferredDockMode: 'outerRight' },
   (props, scope) => {
     const { cell$, people$ } = props
-    const [frame, axis] = [peek(props.frame$), peek(props.axis$)]
+    const frame = peek(props.frame$)
+    const axis = peek(props.axis$)
     const { findElement, buildFilterTree, lists$, isReady$ } = frame
     const formats = scope.service('FormatService')
     const { workspaces$ } = scope.service('WorkspacesAndListsLiveCache')
@@ -36,7 +37,8 @@ export const WorkloadEntriesDialog = defineDialog<WorkloadEntriesInput>(
 
     function getFilterTree({ listElements }: FieldsOfList) {
       const cell = shown$.getValue()
-      const [people, date] = [findElement('assignments', listElements), findElement('dueDate', listElements)]
+      const people = findElement('assignments', listElements)
+      const date = findElement('dueDate', listElements)
       if (!cell || !people || !date) return null
       const { term, dateTerm } = makeFilterTreeBuilder({ listElements })
       const zone = getZone(axis.timezone$.getValue())
@@ -48,7 +50,8 @@ export const WorkloadEntriesDialog = defineDialog<WorkloadEntriesInput>(
             : term({ elementId: people.id, value: [cell.userId] }),
           cell.days
             ? dateTerm({
-                ...{ elementId: date.id, dateType: dateTimeFilterModi.CUSTOM },
+                elementId: date.id,
+                dateType: dateTimeFilterModi.CUSTOM,
                 dateFrom: new Date(zone.startOf(cell.days.firstDay)).toISOString(),
                 dateTo: endOfDay(cell.days.lastDay, zone),
               })

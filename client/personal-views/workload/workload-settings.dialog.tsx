@@ -13,7 +13,8 @@ export const WorkloadSettingsDialog = defineDialog<WorkloadSettingsInput>(
   { size: 'small', isForm: false },
   ({ rules$, save }, scope) => {
     const given = peek(rules$)
-    const [saturdays$, sundays$] = [ObservableValue(given.excludeSaturdays), ObservableValue(given.excludeSundays)]
+    const saturdays$ = ObservableValue(given.excludeSaturdays)
+    const sundays$ = ObservableValue(given.excludeSundays)
     const hours$ = ObservableValue<number | null>(given.maxWorkloadPerDayAndUser)
     scope.own(saturdays$.onChange(excludeSaturdays => save({ excludeSaturdays })))
     scope.own(sundays$.onChange(excludeSundays => save({ excludeSundays })))

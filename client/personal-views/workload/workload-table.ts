@@ -27,7 +27,8 @@ export const usualSpans: Readonly<Record<TimeUnit, number>> = { day: 31, week: 1
 
 /** "05 Mar 2024", "04-10 Mar 2024", "2024/Q1", "2024" */
 function namePeriod({ firstDay, lastDay }: DayRange, unit: TimeUnit): string {
-  const [first, last] = [new Date(firstDay * dayLength), new Date(lastDay * dayLength)]
+  const first = new Date(firstDay * dayLength)
+  const last = new Date(lastDay * dayLength)
   const year = first.getUTCFullYear()
   if (unit === 'year') return String(year)
   if (unit === 'quarter') return `${year}/Q${Math.floor(first.getUTCMonth() / 3) + 1}`

@@ -82,14 +82,13 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
   // Whatever is missing would be missing from the hours.
   entries.keepWhole()
   const readTask$ = scope.ComputedObservableValue(() => {
-    const [listsById, fields, timezone] = [
-      entries.listsById$.getValue(),
-      entries.listElementsByListId$.getValue() ?? {},
-      axis.timezone$.getValue(),
-    ]
+    const listsById = entries.listsById$.getValue()
+    const fields = entries.listElementsByListId$.getValue() ?? {}
+    const timezone = axis.timezone$.getValue()
     const known = new Map(
       Object.entries(fields).flatMap(([listId, listElements]) => {
-        const [date, persons] = [findElement('dueDate', listElements), findElement('assignments', listElements)]
+        const date = findElement('dueDate', listElements)
+        const persons = findElement('assignments', listElements)
         const list = listsById[Number(listId)]
         if (!date || !persons || !list) return []
         const workload = findElement('workload', listElements)
@@ -251,14 +250,12 @@ const MonthInSight = component<{ axis: TimeAxis }>('tavrikMonthInSight', ({ axis
     () => axis$.getValue().columns$.getValue()[0]?.firstDay,
   )
   return () => {
-    const [first, format] = [
-      first$.getValue(),
-      new Intl.DateTimeFormat(getLocale(), {
-        month: tavrikIsOnMobilePhone ? 'short' : 'long',
-        year: 'numeric',
-        timeZone: 'UTC',
-      }),
-    ]
+    const first = first$.getValue()
+    const format = new Intl.DateTimeFormat(getLocale(), {
+      month: tavrikIsOnMobilePhone ? 'short' : 'long',
+      year: 'numeric',
+      timeZone: 'UTC',
+    })
     return <span class="ui-truncate">{first === undefined ? '' : format.format(first * dayLength)}</span>
   }
 })

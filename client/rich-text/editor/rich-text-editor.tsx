@@ -81,11 +81,9 @@ let count = 0
 export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (props, scope) => {
   const { label$, placeholder$, showButtons$, allowSwitchingTextType$, autofocus$, list$, listEntry$ } = props
   const api = props.textApi$.getValue()
-  const [texts, confirms, dialogs] = [
-    scope.service('TextfieldControlService'),
-    scope.service('TavrikConfirmService'),
-    scope.service('TavrikUiDialogService'),
-  ]
+  const texts = scope.service('TextfieldControlService')
+  const confirms = scope.service('TavrikConfirmService')
+  const dialogs = scope.service('TavrikUiDialogService')
   const type$ = ObservableValue<TextType>(api.getTextType() ?? PLAIN)
   /** With which the present editor began. */
   let opened = api.getText() ?? ''

@@ -11,7 +11,8 @@ type Snippet =
 /** Of what the server answers only addresses and words count: the elements that show them are ours. */
 function readSnippet(html: string): Snippet {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
-  const [frame, picture] = [body.querySelector('iframe'), body.querySelector('img')]
+  const frame = body.querySelector('iframe')
+  const picture = body.querySelector('img')
   if (frame && /^https:/i.test(frame.src)) {
     const [width, height] = [frame.width, frame.height].map(Number)
     return {

@@ -40,11 +40,9 @@ const looks: Partial<Record<number, string>> = {
 export const SelectTheme = component<{ list?: Pick<List, 'id' | 'backgroundId'> }>(
   'tavrikSelectTheme',
   ({ list$ }, scope) => {
-    const [store, service, toasts] = [
-      scope.service('TavrikStore'),
-      scope.service('BackgroundsService'),
-      scope.service('ToastService'),
-    ]
+    const store = scope.service('TavrikStore')
+    const service = scope.service('BackgroundsService')
+    const toasts = scope.service('ToastService')
     const { getAbsolutePath } = scope.service('TavrikUrlService')
     const listId = peek(list$)?.id
     const owner = listId ? 'list' : 'user'
@@ -107,7 +105,8 @@ export const SelectTheme = component<{ list?: Pick<List, 'id' | 'backgroundId'> 
             made => edit(shown => shown.map(each => (each.id === made.id ? made : each))),
             sayWhy(text('BACKGROUNDS.ERRORS.NOT_CHANGED')),
           )
-      const [dark, transparent] = [isDarkBackground(background), isTransparentBackground(background)]
+      const dark = isDarkBackground(background)
+      const transparent = isTransparentBackground(background)
       return [
         ...(['COVER', 'TILE'] as const).map(name => ({
           title: text(`BACKGROUNDS.DISPLAY_TYPES.${name}`),

@@ -5,15 +5,11 @@ import { isRedirectAddress, type OAuthClient } from '#contract/oauth'
 
 /** What its developer says of an application. */
 export function makeClientForm(client?: OAuthClient) {
-  const [name$, url$, redirectUri$] = [
-    ObservableValue(client?.name ?? ''),
-    ObservableValue(client?.url ?? ''),
-    ObservableValue(client?.redirectUri ?? ''),
-  ]
-  const [privacyPolicyUrl$, termsOfServiceUrl$] = [
-    ObservableValue(client?.privacyPolicyUrl ?? ''),
-    ObservableValue(client?.termsOfServiceUrl ?? ''),
-  ]
+  const name$ = ObservableValue(client?.name ?? '')
+  const url$ = ObservableValue(client?.url ?? '')
+  const redirectUri$ = ObservableValue(client?.redirectUri ?? '')
+  const privacyPolicyUrl$ = ObservableValue(client?.privacyPolicyUrl ?? '')
+  const termsOfServiceUrl$ = ObservableValue(client?.termsOfServiceUrl ?? '')
   const isPublic$ = ObservableValue(client?.isPublic ?? false)
   const pageError = (address: string) =>
     address && !isWebAddress(address) ? text('OAUTH.CLIENT.NO_ADDRESS') : undefined

@@ -5,7 +5,9 @@ import { TavrikError } from '#shared/errors/errors'
 import { validUsernameRegex } from '#shared/formats/usernames'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
 
-const [minUsernameLength, maxUsernameLength, maxInitials] = [4, 100, 4]
+const minUsernameLength = 4
+const maxUsernameLength = 100
+const maxInitials = 4
 
 function usernameError(typed: string): string | undefined {
   const username = replaceDiacriticsWithAsciiCharacters(typed)

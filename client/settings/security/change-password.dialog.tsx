@@ -18,7 +18,9 @@ export const ChangePasswordDialog = defineDialog<object, null>(
   { size: 'small' },
   (_, scope, $dialog) => {
     const authentication = scope.service('AuthenticationService')
-    const [old$, new$, repeated$] = [ObservableValue(''), ObservableValue(''), ObservableValue('')]
+    const old$ = ObservableValue('')
+    const new$ = ObservableValue('')
+    const repeated$ = ObservableValue('')
     const form = makeForm(scope)
     const { attempt, failure$, sayProblem } = makeAttempts({
       PASSWORD_MISMATCH: 'ERRORS.PASSWORD_MISMATCH.DESCRIPTION',

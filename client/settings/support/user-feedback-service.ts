@@ -86,7 +86,8 @@ export function makeUserFeedbackService(needed: Needs<(typeof feedbackNeeds)[num
       toast.dismiss()
       return widget
     } catch (error) {
-      const [title, message] = [text('LOADING_CHAT_FAILED'), text('LOADING_CHAT_FAILED_INFO')]
+      const title = text('LOADING_CHAT_FAILED')
+      const message = text('LOADING_CHAT_FAILED_INFO')
       toast.update({ type: 'error', showSpinner: false, showOkayButton: true, showReloadButton: true, title, message })
       throw error
     }

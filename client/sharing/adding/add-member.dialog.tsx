@@ -52,7 +52,8 @@ export const AddMemberDialog = defineDialog<AddMemberInput, ChosenMember>(
       [user.fullname, user.username].some(name => name.toLowerCase().includes(query.toLowerCase()))
     // Enter takes the first: that must not be somebody who was found for other words.
     const users$ = scope.ComputedObservableValue(() => {
-      const [query, found] = [query$.getValue().trim(), found$.getValue()]
+      const query = query$.getValue().trim()
+      const found = found$.getValue()
       return found.query === query ? found.users : found.users.filter(isNamed(query))
     })
 

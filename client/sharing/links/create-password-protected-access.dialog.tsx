@@ -59,7 +59,8 @@ export const CreatePasswordProtectedAccessDialog = defineDialog<{ list: List }, 
       if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
       failure$.setValue(undefined)
       if (!form.check()) return
-      const [entryRestrictions, elementRestrictions] = [peek(entryRestrictions$), peek(elementRestrictions$)]
+      const entryRestrictions = peek(entryRestrictions$)
+      const elementRestrictions = peek(elementRestrictions$)
       const access = {
         uuid,
         roleId: peek(roleId$),
@@ -123,7 +124,8 @@ export const CreatePasswordProtectedAccessDialog = defineDialog<{ list: List }, 
       }))
 
     return () => {
-      const [end, failure] = [getEnd(), failure$.getValue()]
+      const end = getEnd()
+      const failure = failure$.getValue()
       const role = roles[roleId$.getValue() as keyof typeof roles]
       return (
         <>

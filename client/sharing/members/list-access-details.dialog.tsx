@@ -32,7 +32,10 @@ export const ListAccessDetailsDialog = defineDialog<ListAccessDetailsInput, Acce
   'ListAccessDetailsDialog',
   { size: 'medium' },
   (props, scope, $dialog) => {
-    const [list, access, user, group] = [peek(props.list$), peek(props.access$), peek(props.user$), peek(props.group$)]
+    const list = peek(props.list$)
+    const access = peek(props.access$)
+    const user = peek(props.user$)
+    const group = peek(props.group$)
     const place = openSharedPlace(scope, { list })
     const roleId$ = ObservableValue(toListRoleId(access.roleId))
     const entryRestrictions$ = ObservableValue(access.entryRestrictions ?? null)

@@ -48,10 +48,8 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
   let last: { accesses: readonly Access[]; members: readonly PlaceMember[] } | undefined
   async function read() {
     const accesses = await place.loadAccesses()
-    const [userIds, groupIds] = [
-      accesses.flatMap(({ userId }) => userId ?? []),
-      accesses.flatMap(({ groupId }) => groupId ?? []),
-    ]
+    const userIds = accesses.flatMap(({ userId }) => userId ?? [])
+    const groupIds = accesses.flatMap(({ groupId }) => groupId ?? [])
     const [users, groups] = await Promise.all([
       store.users().loadByIds(userIds),
       groupIds.length ? store.groups().loadByIds(groupIds) : [],

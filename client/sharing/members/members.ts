@@ -22,7 +22,8 @@ export function toMembers(
   const usersById = new Map(users.map(user => [user.id, user]))
   const groupsById = new Map(groups.map(group => [group.id, group]))
   const members = accesses.flatMap((access): PlaceMember[] => {
-    const [user, group] = [usersById.get(access.userId ?? Number.NaN), groupsById.get(access.groupId ?? Number.NaN)]
+    const user = usersById.get(access.userId ?? Number.NaN)
+    const group = groupsById.get(access.groupId ?? Number.NaN)
     if (user) return [{ access, user, name: user.fullname || user.username }]
     return group ? [{ access, group, name: nameGroup(group) }] : []
   })

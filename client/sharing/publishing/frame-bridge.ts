@@ -26,7 +26,8 @@ export function openFrameBridge(injector: Injector): void {
   })
   const url$ = scope.ComputedObservableValue(
     () => {
-      const [list, view] = [collection.getList(), collection.getView()]
+      const list = collection.getList()
+      const view = collection.getView()
       return list?.shortId && view
         ? urls.getPublicListUrl({
             listShortId: list.shortId,

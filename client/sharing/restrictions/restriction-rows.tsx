@@ -53,7 +53,9 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
   async function chooseEntries(): Promise<void> {
     const listElements = peek(fields.state$).at === 'loaded' ? getFields()?.present : undefined
     if (!listElements) return
-    const [list, currentUser, filterTree] = [peek(list$), peek(currentUser$), peek(entryRestrictions$)?.filter]
+    const list = peek(list$)
+    const currentUser = peek(currentUser$)
+    const filterTree = peek(entryRestrictions$)?.filter
     const filter = filterTree
       ? ListFilter.deserializeFromJSON({ listId: list.id, userId: currentUser?.id, filterTree }, listElements)
       : DefaultListFilter({ currentUser, list })

@@ -42,14 +42,12 @@ export function makeSharedAppLogic({
   let installing: Promise<unknown> | undefined
 
   return {
-    ...{
-      getAppName,
-      getAppShortName,
-      getAppDescription,
-      getAppIconClassNames,
-      getPrivateChatUser,
-      isWorkspaceNotebook,
-    },
+    getAppName,
+    getAppShortName,
+    getAppDescription,
+    getAppIconClassNames,
+    getPrivateChatUser,
+    isWorkspaceNotebook,
     getCurrentAppName: () => getAppName(appType),
     getCurrentAppShortName: () => getAppShortName(appType),
     getCurrentAppDescription: () => getAppDescription(appType),

@@ -74,7 +74,8 @@ export function makeDesktopService(needed: Needs<(typeof desktopNeeds)[number]>)
       return answer
     } catch (error) {
       console.error('A download failed', error)
-      const [title, message] = [text('FILES.PREVIEW.DOWNLOAD_FAILED'), text('FILES.PREVIEW.DOWNLOAD_FAILED_INFO')]
+      const title = text('FILES.PREVIEW.DOWNLOAD_FAILED')
+      const message = text('FILES.PREVIEW.DOWNLOAD_FAILED_INFO')
       toast.update({ type: 'error', showSpinner: false, title, message })
       throw error
     }

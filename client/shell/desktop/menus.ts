@@ -88,7 +88,8 @@ export function makeApplicationMenu(injector: Injector): DesktopMenuItem[] {
   const { is, openWindow } = injector.get('DesktopShell')
   const { isUser, home, settings, search, addEntry, signOut, lists, help } = makeItems(injector)
   const isMacOS = is?.macos === true
-  const [listMenus, helpItems] = [lists(), help()]
+  const listMenus = lists()
+  const helpItems = help()
   return only(
     isMacOS && {
       label: 'Tavrik',

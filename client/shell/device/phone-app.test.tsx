@@ -12,8 +12,12 @@ import { makeVirtualDevice } from './virtual-device'
 
 const { LIGHT, LIGHT_TRANSPARENT, MATRIX } = backgroundThemes
 const android: StatusBarContext = {
-  ...{ platform: 'android' as const, systemVersion: '14', hasHeight: false, isDarkMode: false },
-  ...{ isPhone: true, isTablet: false },
+  platform: 'android' as const,
+  systemVersion: '14',
+  hasHeight: false,
+  isDarkMode: false,
+  isPhone: true,
+  isTablet: false,
 }
 
 test.each([
@@ -78,8 +82,13 @@ function openPushes(device = makeVirtualDevice()) {
 }
 const pushOf = (id: number, more: object = {}) => ({
   tavrikNotification: JSON.stringify({
-    ...{ id, uuid: String(id), receiverId: 1, activityType: 0 },
-    ...{ listShortId: 'a', listEntryShortId: String(id), ...more },
+    id,
+    uuid: String(id),
+    receiverId: 1,
+    activityType: 0,
+    listShortId: 'a',
+    listEntryShortId: String(id),
+    ...more,
   }),
   tavrikActivity: JSON.stringify({ id, uuid: String(id), listId: 1 }),
 })

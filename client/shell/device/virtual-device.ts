@@ -21,17 +21,13 @@ export type VirtualDevice = ReturnType<typeof makeVirtualDevice>
 
 export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android') {
   const isPaused$ = ObservableValue(false)
-  const [resumed, keyboardShows, keyboardHid] = [
-    TavrikChangeCallbackMixin(),
-    TavrikChangeCallbackMixin(),
-    TavrikChangeCallbackMixin(),
-  ]
+  const resumed = TavrikChangeCallbackMixin()
+  const keyboardShows = TavrikChangeCallbackMixin()
+  const keyboardHid = TavrikChangeCallbackMixin()
   const backPressed = TavrikChangeCallbackMixin<Event>()
-  const [openedUrl, shortcutPressed, gotToken] = [
-    TavrikChangeCallbackMixin<string>(),
-    TavrikChangeCallbackMixin<string>(),
-    TavrikChangeCallbackMixin<string>(),
-  ]
+  const openedUrl = TavrikChangeCallbackMixin<string>()
+  const shortcutPressed = TavrikChangeCallbackMixin<string>()
+  const gotToken = TavrikChangeCallbackMixin<string>()
   const openedLink = TavrikChangeCallbackMixin<DeviceLink>()
   const gotPush = makeMailbox<PushNotification>()
   const gotIntent = makeMailbox<DeviceIntent>()

@@ -59,7 +59,8 @@ export function makeErrorDialogService(injector: Injector): ErrorDialogService {
   return {
     openErrorDialog: oneAtATime(async ({ error, onTryAgain = () => location.reload() }) => {
       await injector.get('TavrikLanguageService').isReady()
-      const [router, authentication] = [injector.get('TavrikRouter'), injector.get('AuthenticationService')]
+      const router = injector.get('TavrikRouter')
+      const authentication = injector.get('AuthenticationService')
       if (router.globals.current.name === 'browserNotSupported' || authentication.isInterrupted()) return
       const needsSignIn = authentication.isGuest() && error.key === 'UNAUTHENTICATED'
       const answer = await ask({
@@ -76,7 +77,8 @@ export function makeErrorDialogService(injector: Injector): ErrorDialogService {
 
     openApiLimitExceededDialog: oneAtATime(async ({ error }) => {
       const { supportEmail } = injector.get('globals')
-      const [subject, description] = ['API limits exceeded', error.description || error.message]
+      const subject = 'API limits exceeded'
+      const description = error.description || error.message
       const answer = await ask({
         title: error.name || subject,
         text: description,

@@ -49,7 +49,8 @@ export const UnsynchronizedChangesDialog = defineDialog(
     }
 
     return () => {
-      const [queue, isOnline] = [queue$.getValue(), isOnline$.getValue()]
+      const queue = queue$.getValue()
+      const isOnline = isOnline$.getValue()
       return (
         <>
           <DialogHeader title={text('UNSYNCHRONIZED_CHANGES')} />
@@ -86,7 +87,9 @@ const QueuedChange = component<{ action: QueuedAction; status: ReturnType<typeof
       undefined as ActionErrorDetails | undefined,
     )
     return () => {
-      const [action, status, details] = [action$.getValue(), status$.getValue(), details$.getValue()]
+      const action = action$.getValue()
+      const status = status$.getValue()
+      const details = details$.getValue()
       return (
         <ListRow title={nameChange(action)} right={status && text(status)}>
           <span class="ui-row__sub" dir="auto">

@@ -5,8 +5,12 @@ import { aList } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
 
 const aFolder = (id: number, visibility: number, parentWorkspaceId: number | null = null): Workspace => ({
-  ...{ id, uuid: `w${id}`, name: `Folder ${id}`, resourceType: 'folder' },
-  ...{ visibility, parentWorkspaceId },
+  id,
+  uuid: `w${id}`,
+  name: `Folder ${id}`,
+  resourceType: 'folder',
+  visibility,
+  parentWorkspaceId,
 })
 /** The last one lies in itself, as after two moves that cross. */
 const workspaces = [aFolder(1, 1), aFolder(2, 1, 1), aFolder(3, 0, 1), aFolder(4, 1, 4)]

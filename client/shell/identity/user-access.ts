@@ -58,7 +58,8 @@ export function makeUserAccessService({
     // Two moves that cross can make a circle, until the server has answered.
     const passed = new Set<number>()
     for (let id = workspaceId; id != null && !passed.has(id); ) {
-      const [role, workspace] = [ownRole('Workspace', id), cache.allWorkspacesById$.getValue()[id]]
+      const role = ownRole('Workspace', id)
+      const workspace = cache.allWorkspacesById$.getValue()[id]
       if (role || !inherits(workspace)) return role
       passed.add(id)
       id = workspace?.parentWorkspaceId

@@ -57,7 +57,8 @@ export function swipeBackHome(page: Scope, container: HTMLElement, needed: Depen
   function pull(target: EventTarget, startX: number): void {
     motion.triggerSwipeGestureStart()
     const width = document.body.clientWidth
-    const [front, back] = [copyOf(container), home ?? blankCopy()]
+    const front = copyOf(container)
+    const back = home ?? blankCopy()
     function place(distance: number): void {
       const hidden = clamp(1 - distance / width, 0, 1)
       front.element.style.transform = `translateX(${distance}px)`
@@ -102,7 +103,8 @@ export function swipeBackHome(page: Scope, container: HTMLElement, needed: Depen
     const detection = page.child('mobilePhoneSwipeGestureDetection')
     // A touch stays with the element on which it began, also when that leaves the page.
     followFinger(detection, target, ({ clientX, clientY }) => {
-      const [across, down] = [clientX - start.clientX, Math.abs(clientY - start.clientY)]
+      const across = clientX - start.clientX
+      const down = Math.abs(clientY - start.clientY)
       if (down > stray || across > slack) detection.end()
       if (down <= stray && across > slack) pull(target, clientX)
       return down <= stray && across > down

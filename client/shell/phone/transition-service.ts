@@ -10,7 +10,8 @@ declare module '#client/core' {
 }
 
 export function makeTransitionService({ ApplicationEventBus }: Needs<'ApplicationEventBus'>) {
-  const [isSliding$, isSwiped$] = [ObservableValue(false), ObservableValue(false)]
+  const isSliding$ = ObservableValue(false)
+  const isSwiped$ = ObservableValue(false)
   return {
     transitionInProgress$: isSliding$.readOnly(),
     isTransitionInProgress: () => isSliding$.getValue(),

@@ -33,15 +33,16 @@ import workspaceStates from './workspaces.states'
 
 const list = { id: 1, uuid: 'list', shortId: 'rebrand', name: 'Rebrand', workspaceId: 1 }
 const workspaces = ['folder', 'document', 'groupChat', 'viewContainer'].map((resourceType, at) => ({
-  ...{ id: at + 1, uuid: resourceType, shortId: resourceType },
-  ...{ name: resourceType, resourceType },
+  id: at + 1,
+  uuid: resourceType,
+  shortId: resourceType,
+  name: resourceType,
+  resourceType,
 }))
 const aView = (uuid: string, type: number) => ({ uuid, name: uuid, type })
-const [week, board, survey] = [
-  aView('week', viewTypes.USER_CALENDAR),
-  aView('board', viewTypes.USER_KANBAN),
-  aView('survey', viewTypes.FORM),
-]
+const week = aView('week', viewTypes.USER_CALENDAR)
+const board = aView('board', viewTypes.USER_KANBAN)
+const survey = aView('survey', viewTypes.FORM)
 const found = async <T,>(record: T | undefined): Promise<T> => record ?? Promise.reject(new TavrikError('NOT_FOUND'))
 const loadUsingAllId = ({ viewAllId }: { viewAllId: string }) =>
   found([week, board].find(({ uuid }) => uuid === viewAllId))
@@ -134,7 +135,8 @@ function open({
   for (const [name, fake] of Object.entries(fakes)) application.provide(name as never, fake as never)
   const urls = makeUrlService(fakes as never)
   const needed = { ...fakes, TavrikUrlService: urls } as never
-  const [bar, homeScreens] = [makeBarParameters(needed), makeHomeScreenService(needed)]
+  const bar = makeBarParameters(needed)
+  const homeScreens = makeHomeScreenService(needed)
   application.provide('TavrikUrlService', urls).provide('TavrikTitleService', makeTitleService())
   application.provide('NavigationBarParameterService', bar).provide('HomeScreenService', homeScreens)
 

@@ -5,8 +5,17 @@ import { PageBackground } from './background'
 
 test('the default of the platform keeps the colour and the theme that its staff gave it', async () => {
   const background: Background = {
-    ...{ id: 1, type: 6, style: 0, theme: 2, colorHex: '#ff8800', fileId: null, previewFileShortId: null },
-    ...{ role: null, resourceRole: 'lightDefault', userId: null, listId: null },
+    id: 1,
+    type: 6,
+    style: 0,
+    theme: 2,
+    colorHex: '#ff8800',
+    fileId: null,
+    previewFileShortId: null,
+    role: null,
+    resourceRole: 'lightDefault',
+    userId: null,
+    listId: null,
   }
   const { application, show } = await openTestPage({
     more: step => {

@@ -68,15 +68,13 @@ const bareDesk = (theme: BackgroundTheme): Background => ({
   type: backgroundTypes.ADMIN_COLOR,
   style: backgroundStyles.COVER,
   theme,
-  ...{
-    colorHex: null,
-    fileId: null,
-    previewFileShortId: null,
-    role: null,
-    resourceRole: null,
-    userId: null,
-    listId: null,
-  },
+  colorHex: null,
+  fileId: null,
+  previewFileShortId: null,
+  role: null,
+  resourceRole: null,
+  userId: null,
+  listId: null,
 })
 
 export const backgroundsNeeds = ['AuthenticationService', 'TavrikStore', 'HttpService', 'appConfig'] as const
@@ -138,7 +136,8 @@ export function makeBackgroundsService(needed: Needs<(typeof backgroundsNeeds)[n
 
   async function update(): Promise<void> {
     const run = ++latest
-    const [settings, ofList] = [peek(settings$), peek(ofList$)]
+    const settings = peek(settings$)
+    const ofList = peek(ofList$)
     const own = (ofList && (await load(ofList).catch(() => undefined))) || (await findChosen(settings))
     if (run !== latest) return
     if (own) return show(own)

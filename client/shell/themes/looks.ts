@@ -86,7 +86,8 @@ export function getBackgroundStyles(
 
 /** For the tile by which it is chosen. */
 export function getBackgroundPreviewStyles(background: Background, toAddress: ToAddress): Styles {
-  const [small, fileId] = ['/convert?w=120&h=80', background.previewFileShortId]
+  const small = '/convert?w=120&h=80'
+  const fileId = background.previewFileShortId
   if (!fileId) return getBackgroundStyles(background, toAddress, small)
   return {
     ...getBackgroundStyles({ ...background, fileId, style: backgroundStyles.COVER }, toAddress, small),

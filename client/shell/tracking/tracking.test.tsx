@@ -41,7 +41,8 @@ const script = (code: string) => URL.createObjectURL(new Blob([code], { type: 't
 
 async function openTracking(tracking: TrackingSettings, globals: Partial<Services['globals']> = {}) {
   const { application } = await openTestPage()
-  const [own, urls] = [application.get('globals'), application.get('TavrikUrlService')]
+  const own = application.get('globals')
+  const urls = application.get('TavrikUrlService')
   const needed = {
     globals: { ...own, environment: 'production', ...globals, services: { tracking } } as Services['globals'],
     TavrikUrlService: urls,

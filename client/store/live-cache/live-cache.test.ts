@@ -7,19 +7,23 @@ import { makeApplicationEventBus } from '../../core/events/application-events'
 import { makeLiveCache } from './live-cache'
 
 const aList = (id: number, workspaceId: number, values: Partial<List> = {}): List => ({
-  ...{ id, uuid: `l${id}`, name: `List ${id}`, workspaceId, resourceType: 'database', visibility: 0, sortOrder: id },
+  id,
+  uuid: `l${id}`,
+  name: `List ${id}`,
+  workspaceId,
+  resourceType: 'database',
+  visibility: 0,
+  sortOrder: id,
   ...values,
 })
 const aFolder = (id: number, values: Partial<Workspace> = {}): Workspace => ({
-  ...{
-    id,
-    uuid: `w${id}`,
-    name: `Folder ${id}`,
-    resourceType: 'folder',
-    parentWorkspaceId: null,
-    visibility: 0,
-    lists: [],
-  },
+  id,
+  uuid: `w${id}`,
+  name: `Folder ${id}`,
+  resourceType: 'folder',
+  parentWorkspaceId: null,
+  visibility: 0,
+  lists: [],
   ...values,
 })
 const ids = (records: readonly { id?: number }[] = []) => records.map(({ id }) => id)

@@ -61,9 +61,12 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
     allWorkspaces$,
     workspaces => AppRules.filterWorkspacesWithListsForApp({ workspaces }) as readonly Workspace[],
   )
-  const [allLists$, lists$] = [derive(allWorkspaces$, listsOf), derive(workspaces$, listsOf)]
-  const [allWorkspacesById$, workspacesById$] = [derive(allWorkspaces$, byId), derive(workspaces$, byId)]
-  const [allListsById$, listsById$] = [derive(allLists$, byId), derive(lists$, byId)]
+  const allLists$ = derive(allWorkspaces$, listsOf)
+  const lists$ = derive(workspaces$, listsOf)
+  const allWorkspacesById$ = derive(allWorkspaces$, byId)
+  const workspacesById$ = derive(workspaces$, byId)
+  const allListsById$ = derive(allLists$, byId)
+  const listsById$ = derive(lists$, byId)
 
   /** Open to everybody, and none of this person's own. */
   let publicWorkspaces: readonly Workspace[] = []
@@ -118,7 +121,8 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
   }: {
     permissions?: readonly Permission[]
   } = {}): readonly Workspace[] {
-    const [roles, known] = [held.roles$.getValue(), workspacesById$.getValue()]
+    const roles = held.roles$.getValue()
+    const known = workspacesById$.getValue()
     if (!roles) return workspaces$.getValue()
     const roleIn = (workspace: Workspace) =>
       lineageOf(workspace, known)
@@ -136,16 +140,14 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
     /** Why the last load failed. What is held may then be less than there is, and `reload` asks again. */
     failure$: held.failure$,
     reload: held.reload,
-    ...{
-      allWorkspaces$,
-      allWorkspacesById$,
-      allLists$,
-      allListsById$,
-      workspaces$,
-      workspacesById$,
-      lists$,
-      listsById$,
-    },
+    allWorkspaces$,
+    allWorkspacesById$,
+    allLists$,
+    allListsById$,
+    workspaces$,
+    workspacesById$,
+    lists$,
+    listsById$,
     onChange: (observer: (workspaces: readonly Workspace[]) => void) => allWorkspaces$.onChange(observer),
 
     getWorkspace,
@@ -171,7 +173,8 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
     },
     /** "Studio / Clients / Invoices" */
     stringifyResourcePathForList({ listId }: { listId: number }): string {
-      const [list, known] = [allListsById$.getValue()[listId], allWorkspacesById$.getValue()]
+      const list = allListsById$.getValue()[listId]
+      const known = allWorkspacesById$.getValue()
       const path = list ? [list, ...lineageOf(known[list.workspaceId], known)].reverse() : []
       return path.map(({ name }) => name).join(' / ')
     },

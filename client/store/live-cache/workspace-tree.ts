@@ -51,7 +51,8 @@ export function withDescendants(top: Workspace, workspaces: readonly Workspace[]
 
 /** One whose parent is not among them stands at the top. The top keeps the given order. */
 export function buildNestedWorkspaces<W extends Workspace>(workspaces: readonly W[]): NestedWorkspace<W>[] {
-  const [known, children] = [byId(workspaces), byParent(workspaces)]
+  const known = byId(workspaces)
+  const children = byParent(workspaces)
   const nest = (workspace: W): NestedWorkspace<W> => ({
     ...workspace,
     workspaces: sortBy(children[idOf(workspace)] ?? [], [

@@ -10,11 +10,9 @@ afterEach(() => void vi.useRealTimers())
 async function play(open: 'list' | 'kept list' | 'workspace' | 'kept workspace', steps: string): Promise<string[]> {
   const isKept = open.startsWith('kept')
   const asked: string[] = []
-  const [losses, reconnects, outdated] = [
-    TavrikChangeCallbackMixin(),
-    TavrikChangeCallbackMixin(),
-    TavrikChangeCallbackMixin<{ listId: number }>(),
-  ]
+  const losses = TavrikChangeCallbackMixin()
+  const reconnects = TavrikChangeCallbackMixin()
+  const outdated = TavrikChangeCallbackMixin<{ listId: number }>()
   const checks = TavrikChangeCallbackMixin<{ onLine: boolean }>()
   const isPaused$ = ObservableValue(false)
   let answer = async () => {}

@@ -65,7 +65,8 @@ function changeSaved(saved: Savable, changes: ViewChanges): Savable {
   const settings = changeViewSettings(saved.settings, changes)
   const { changedWidgets, usualWidgets } = changes
   return {
-    ...{ ...saved, ...pick(changes, named) },
+    ...saved,
+    ...pick(changes, named),
     settings: changedWidgets
       ? { ...settings, widgets: changeWidgets(settings.widgets ?? usualWidgets, changedWidgets) }
       : settings,

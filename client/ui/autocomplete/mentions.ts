@@ -39,7 +39,8 @@ export function mentionAt(written: string, caret: number): { query: string; star
 /** One part that fails leaves the other on offer: a name can still be typed. */
 async function loadPeople(scope: Scope, { list, workspace }: Mentions): Promise<User[]> {
   const store = scope.service('TavrikStore')
-  const [listId, workspaceId] = [list?.id, workspace?.id ?? list?.workspaceId]
+  const listId = list?.id
+  const workspaceId = workspace?.id ?? list?.workspaceId
   const ofWorkspace = async (workspaceId: number) =>
     (await store.currentUser().hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] }))
       ? store.workspaceUsers({ workspaceId }).load({ includeParentAccesses: true })

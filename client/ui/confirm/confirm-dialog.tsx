@@ -117,11 +117,9 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
       )
     }
     return () => {
-      const [title, question, isWaiting] = [
-        options.title$.getValue(),
-        options.text$.getValue(),
-        options.showSpinner$.getValue(),
-      ]
+      const title = options.title$.getValue()
+      const question = options.text$.getValue()
+      const isWaiting = options.showSpinner$.getValue()
       return (
         <>
           <DialogContent class="tavrik-ui-confirm-dialog">

@@ -8,13 +8,11 @@ import { Slider } from './slider'
 
 export const title = 'Switches, checkboxes and sliders'
 
-const [isOff$, isOn$, size$, lower$, upper$] = [
-  ObservableValue(false),
-  ObservableValue(true),
-  ObservableValue(20),
-  ObservableValue(10),
-  ObservableValue(90),
-]
+const isOff$ = ObservableValue(false)
+const isOn$ = ObservableValue(true)
+const size$ = ObservableValue(20)
+const lower$ = ObservableValue(10)
+const upper$ = ObservableValue(90)
 const color$ = ObservableValue<string | undefined>('#fa8b1d')
 const access$ = ObservableValue('team')
 

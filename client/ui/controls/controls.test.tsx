@@ -34,7 +34,8 @@ test('a read-only box shows its value, and lets the row around it decide', async
 })
 
 test('radio buttons of two groups don’t know of each other, and follow the arrow keys', async () => {
-  const [one$, other$] = [ObservableValue('a'), ObservableValue('a')]
+  const one$ = ObservableValue('a')
+  const other$ = ObservableValue('a')
   const Groups = component(
     'groups',
     () => () =>
@@ -65,7 +66,8 @@ test('a slider goes by keys within its ends, and tells the last value once when 
 })
 
 test('a range is moved by mouse and keys, from right to left too', async () => {
-  const [lower$, upper$] = [ObservableValue(20), ObservableValue(80)]
+  const lower$ = ObservableValue(20)
+  const upper$ = ObservableValue(80)
   const place = show(
     <div dir="rtl" style={{ width: '216px' }}>
       <Range label="Budget" lower$={lower$} upper$={upper$} isInteger />

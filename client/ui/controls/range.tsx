@@ -35,7 +35,8 @@ export const Range = component<RangeProps>(
       return getComputedStyle(track).direction === 'rtl' ? 1 - ratio : ratio
     }
     const follow = (event: TargetedPointerEvent<HTMLElement>) => {
-      const [knob, ratio] = [activeKnob$.getValue(), ratioAt(event.currentTarget, event)]
+      const knob = activeKnob$.getValue()
+      const ratio = ratioAt(event.currentTarget, event)
       // A hidden track has no width, and so no place.
       if (knob && Number.isFinite(ratio)) activeKnob$.setValue(set(knob, valueAt(ratio, scale())))
     }

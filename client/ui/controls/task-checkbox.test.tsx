@@ -7,7 +7,8 @@ import type { TaskData } from '#shared/tasks/tasks'
 import { drawn, pageServices, show } from '../../core/testing'
 import { TaskCheckbox } from './task-checkbox'
 
-const [todo, done] = [7, 9]
+const todo = 7
+const done = 9
 const taskData = {
   listElement: { id: 3, uuid: 'stage-1' },
   listElementKey: 'stage-1_categories',
@@ -26,7 +27,8 @@ function open(present: ListEntry, props: { reorderOnCheck?: boolean } = {}) {
   const dispatch = vi.fn(async ({ payload }: { payload: object }) =>
     entry$.setValue({ ...entry$.getValue(), ...payload }),
   )
-  const [alert, onChange] = [vi.fn(async () => true), vi.fn()]
+  const alert = vi.fn(async () => true)
+  const onChange = vi.fn()
   const application = pageServices()
     .provide('TavrikStore', { dispatch } as never)
     .provide('TavrikConfirmService', { alert } as never)

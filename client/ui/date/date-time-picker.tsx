@@ -40,7 +40,8 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
   } = props
   const form = scope.find(FormContext)
   const selectionMode$ = ObservableValue<RangeSelectionMode>('selectStartDate')
-  const [canHaveEnd, canHaveDuration] = [peek(endDate$) !== undefined, peek(duration$) !== undefined]
+  const canHaveEnd = peek(endDate$) !== undefined
+  const canHaveDuration = peek(duration$) !== undefined
   if (canHaveDuration) rememberDuration()
 
   function rememberDuration(): void {
@@ -75,18 +76,18 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
   }
 
   const error$ = scope.ComputedObservableValue(() => {
-    const [start, end, isRange] = [startDate$.getValue(), endDate$.getValue(), isRangeSelection$.getValue()]
+    const start = startDate$.getValue()
+    const end = endDate$.getValue()
+    const isRange = isRangeSelection$.getValue()
     if (required$.getValue() === false) return null
     if (!start || (isRange && !end)) return text('VALUE_IS_REQUIRED')
     return isRange && end && Temporal.ZonedDateTime.compare(start, end) > 0 ? text('INVALID_DATE_RANGE') : null
   })
 
   return () => {
-    const [isRange, hasDuration, hasTime] = [
-      Boolean(isRangeSelection$.getValue()),
-      canHaveDuration && Boolean(isDurationSelection$.getValue()),
-      isTimeSelection$.getValue() ?? true,
-    ]
+    const isRange = Boolean(isRangeSelection$.getValue())
+    const hasDuration = canHaveDuration && Boolean(isDurationSelection$.getValue())
+    const hasTime = isTimeSelection$.getValue() ?? true
     const drawInput = (value$: ObservableValue<DateTime | null>, label: string, mode: RangeSelectionMode) => (
       <DateTimeInput
         value$={value$}

@@ -33,11 +33,9 @@ const settled = async () => {
 
 function openRange(start: string, end: string, mode: RangeSelectionMode = 'selectStartDate') {
   const { scope } = startKit()
-  const [startDate$, endDate$, selectionMode$] = [
-    ObservableValue<DateTime | null>(at(start)),
-    ObservableValue<DateTime | null>(at(end)),
-    ObservableValue(mode),
-  ]
+  const startDate$ = ObservableValue<DateTime | null>(at(start))
+  const endDate$ = ObservableValue<DateTime | null>(at(end))
+  const selectionMode$ = ObservableValue(mode)
   show(
     <DatePicker startDate$={startDate$} endDate$={endDate$} selectionMode$={selectionMode$} isRangeSelection />,
     scope,
@@ -186,7 +184,8 @@ test('an end begins where the start is; a duration is the last one used on this 
   const { scope } = startKit()
   const startDate$ = ObservableValue<DateTime | null>(at('2026-03-05T14:30'))
   const endDate$ = ObservableValue<DateTime | null>(null)
-  const [first$, second$] = [ObservableValue<string | null>(null), ObservableValue<string | null>(null)]
+  const first$ = ObservableValue<string | null>(null)
+  const second$ = ObservableValue<string | null>(null)
   show(<DateTimePicker startDate$={startDate$} endDate$={endDate$} duration$={first$} />, scope)
   expect(first$.getValue()).toBe('1 day')
   await userEvent.click(button('Add an end'))

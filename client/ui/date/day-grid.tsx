@@ -61,7 +61,8 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
     const drawn = drawn$.getValue()
     const [first, last] = (isRangeSelection$.getValue() && (drawn ?? covered(hovered$.getValue()))?.map(String)) || []
     const selected = (drawn ?? selected$.getValue()).map(String)
-    const [entry, today] = [String(getEntry()), String(today$.getValue())]
+    const entry = String(getEntry())
+    const today = String(today$.getValue())
 
     const drawDay = ({ day, iso, name, isOutside }: WrittenDay) => (
       <td
@@ -136,7 +137,9 @@ interface WrittenDay {
 function writeMonth(month: Temporal.PlainYearMonth, start: StartOfTheWeek, language: string) {
   const writer = (options: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat(language, { ...options, timeZone: 'UTC' })
-  const [full, long, short] = [writer({ dateStyle: 'full' }), writer({ weekday: 'long' }), writer({ weekday: 'short' })]
+  const full = writer({ dateStyle: 'full' })
+  const long = writer({ weekday: 'long' })
+  const short = writer({ weekday: 'short' })
   const write = (day: Day): WrittenDay => {
     const iso = day.toString()
     return { day, iso, name: full.format(Date.parse(iso)), isOutside: day.month !== month.month }

@@ -158,7 +158,8 @@ export class DialogContainer {
   }
 
   #moveBehind(anchor: Element | null): void {
-    const [parent, next] = [anchor?.parentElement ?? document.body, anchor?.nextSibling ?? null]
+    const parent = anchor?.parentElement ?? document.body
+    const next = anchor?.nextSibling ?? null
     if (this.element.isConnected) parent.moveBefore(this.element, next)
     else parent.insertBefore(this.element, next)
   }

@@ -171,7 +171,8 @@ test('a dropdown opens beside its toggle, where there is room; a click outside c
   await settled()
   const [outer] = boxes()
   await Promise.all(outer?.getAnimations().map(({ finished }) => finished) ?? [])
-  const [box, toggle] = [outer?.getBoundingClientRect(), button('Outer').getBoundingClientRect()]
+  const box = outer?.getBoundingClientRect()
+  const toggle = button('Outer').getBoundingClientRect()
   expect(box?.right).toBe(toggle.right)
   expect(box?.bottom).toBe(toggle.top - 15)
   expect(button('Outer').ariaExpanded).toBe('true')

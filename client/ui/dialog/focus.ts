@@ -54,7 +54,8 @@ export function keepFocusInside(box: HTMLElement, event: KeyboardEvent): void {
   const all = reachable(box)
   const present = focusedElement()
   const isInside = present && present !== box && box.contains(present)
-  const [first, last] = [all[0], all.at(-1)]
+  const first = all[0]
+  const last = all.at(-1)
   const next = event.shiftKey
     ? !isInside || present === first
       ? last

@@ -35,7 +35,8 @@ export function followSwipe(container: DialogContainer, window: HTMLElement): vo
     const { box } = container
     const [finger] = event.touches
     if (!start || !finger || !box) return
-    const [aside, distance] = [Math.abs(finger.clientX - start.x), finger.clientY - start.y]
+    const aside = Math.abs(finger.clientX - start.x)
+    const distance = finger.clientY - start.y
     // Also sideways: a finger on a slider or a row of tabs wavers.
     const isOtherWay = distance < distances.refuses || aside > Math.max(distance, distances.begins)
     if (!moved && isOtherWay) return end()

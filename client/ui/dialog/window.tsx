@@ -116,7 +116,8 @@ const DialogBox = component<{ container: DialogContainer }>('tavrikUiDialogBox',
 const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>(
   'tavrikUiDialogPage',
   ({ dialog$, container$ }, scope) => {
-    const [dialog, container] = [dialog$.getValue(), container$.getValue()]
+    const dialog = dialog$.getValue()
+    const container = container$.getValue()
     const { Page, input, isScrolled$ } = dialog
     const { mode$ } = container
     const { masterDialog$, currentDialog$ } = container.pages

@@ -35,9 +35,13 @@ export const DraggableEdge = component<DraggableEdgeProps>('tavrikDraggableEdge'
   function begin(press: PointerEvent): void {
     if (drag || isRightClick(press)) return
     press.preventDefault()
-    const [side, size, min, max] = [position$.getValue(), getCurrentSize(), getMinSize(), getMaxSize()]
+    const side = position$.getValue()
+    const size = getCurrentSize()
+    const min = getMinSize()
+    const max = getMaxSize()
     const gain = (event: MouseEvent) => {
-      const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY]
+      const x = event.clientX - press.clientX
+      const y = event.clientY - press.clientY
       return { left: -x, right: x, top: -y, bottom: y }[side]
     }
     drag = scope.child('drag')

@@ -39,7 +39,8 @@ export function dragSet<T, Of = undefined>(owner: Scope, options: DragSetOptions
   }
 
   function shownIn(items$: DragContainerOptions<T, Of>['items$']): readonly T[] {
-    const [items, preview] = [items$.getValue(), set.preview$.getValue()]
+    const items = items$.getValue()
+    const preview = set.preview$.getValue()
     if (!preview || (preview.isCopy && preview.items$ !== items$)) return items
     const key = keyOf(preview.item)
     const others = items.filter(item => keyOf(item) !== key)

@@ -78,7 +78,8 @@ export function childrenOf<T, Of>({
   getOffset,
   indexOf,
 }: Container<T, Of>): { child: HTMLElement; index: number }[] {
-  const [offset, count] = [getOffset?.() ?? 0, shown$.getValue().length]
+  const offset = getOffset?.() ?? 0
+  const count = shown$.getValue().length
   return ([...element.children] as HTMLElement[])
     .map((child, position) => ({ child, index: indexOf?.(child) ?? position + offset }))
     .filter(({ index }) => index >= 0 && index < count)

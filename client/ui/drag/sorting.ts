@@ -52,7 +52,8 @@ export function sort<T, Of>(
     slot.beforeMove()
     at = { container, index }
     show()
-    const [name, place] = [container.label$?.getValue(), { place: index + 1, count: count + 1 }]
+    const name = container.label$?.getValue()
+    const place = { place: index + 1, count: count + 1 }
     drag.tell(name ? text('UI.DRAG.PLACE_IN', { ...place, name }) : text('UI.DRAG.PLACE', place))
   }
   const goBack = () => goTo(source, sourceIndex)
@@ -62,7 +63,8 @@ export function sort<T, Of>(
     const place = findSlot()
     if (!place || direction === 'grid') return point
     const { left, top } = slot.boxOf(place)
-    const [x, y] = [held.left + point.x - drag.start.x, held.top + point.y - drag.start.y]
+    const x = held.left + point.x - drag.start.x
+    const y = held.top + point.y - drag.start.y
     return direction === 'vertical'
       ? { x: point.x, y: y > top ? y + held.height : y }
       : { x: x > left ? x + held.width : x, y: point.y }
@@ -117,7 +119,8 @@ export function sort<T, Of>(
 
   function save(): unknown {
     const { container, index: targetIndex } = at
-    const [from, rest] = [ofOf(source), isCopy ? peek(source.items$) : othersIn(source)]
+    const from = ofOf(source)
+    const rest = isCopy ? peek(source.items$) : othersIn(source)
     if (isOutside && set.onRemove && !isCopy) return set.onRemove({ item, source: rest, sourceIndex, from })
     if (container === source && targetIndex === sourceIndex) return undefined
     const dropped = isCopy ? structuredClone(item) : item

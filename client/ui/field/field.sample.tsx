@@ -9,13 +9,13 @@ import { TextAreaField, TextField } from './text-field'
 
 export const title = 'Fields and forms'
 
-const [name$, email$, brief$, hours$] = [
-  ObservableValue('Gift boxes'),
-  ObservableValue('ana@otter'),
-  ObservableValue(''),
-  ObservableValue<number | null>(80),
-]
-const [empty$, stage$, isCopied$] = [ObservableValue(''), ObservableValue('todo'), ObservableValue(true)]
+const name$ = ObservableValue('Gift boxes')
+const email$ = ObservableValue('ana@otter')
+const brief$ = ObservableValue('')
+const hours$ = ObservableValue<number | null>(80)
+const empty$ = ObservableValue('')
+const stage$ = ObservableValue('todo')
+const isCopied$ = ObservableValue(true)
 const stages = [
   { value: 'todo', title: 'To do' },
   { value: 'done', title: 'Done' },

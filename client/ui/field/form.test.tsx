@@ -10,11 +10,9 @@ import { TextField } from './text-field'
 
 function open(onSubmit: () => unknown, values = { name: '', hours: 8 as number | null }) {
   setTexts(texts)
-  const [name$, hours$, agreement$] = [
-    ObservableValue(values.name),
-    ObservableValue(values.hours),
-    ObservableValue<string | null>(null),
-  ]
+  const name$ = ObservableValue(values.name)
+  const hours$ = ObservableValue(values.hours)
+  const agreement$ = ObservableValue<string | null>(null)
   const page = show(
     <Form onSubmit={onSubmit}>
       <TextField label="Full name" value$={name$} isRequired />

@@ -46,10 +46,8 @@ export const IconSettings = component<IconSettingsProps>(
       if (iconClassNames !== getOwn()) onChange({ iconClassNames })
     }
     function getIcons(): FoundIcon[] {
-      const [own, usual] = [
-        getOwn(),
-        iconClassNamesByKind[resourceType$.getValue()]({ resourceType: resource$.getValue().resourceType }),
-      ]
+      const own = getOwn()
+      const usual = iconClassNamesByKind[resourceType$.getValue()]({ resourceType: resource$.getValue().resourceType })
       const isCustom = own !== null && !Object.values<string>(DEFAULT_ICON_OPTIONS).includes(own)
       const offered = { NONE: usual, ...DEFAULT_ICON_OPTIONS, ...(isCustom && { CUSTOM: own }) }
       return Object.entries(offered).map(([id, classNames]) => ({
@@ -76,7 +74,8 @@ export const IconSettings = component<IconSettingsProps>(
       )
     }
     return () => {
-      const [resource, more] = [resource$.getValue(), text('UI.ICON.MORE')]
+      const resource = resource$.getValue()
+      const more = text('UI.ICON.MORE')
       return (
         <ListSection header={text('UI.ICON.TITLE')}>
           <div class="ui-row tavrik-icon-settings__icons">
@@ -123,7 +122,9 @@ interface PictureRowProps {
 const PictureRow = component<PictureRowProps>('tavrikIconSettingsPicture', ({ title$, fileId$, onPicture }, scope) => {
   const src$ = storedImage(scope, fileId$, 32)
   return () => {
-    const [title, fileId, src] = [title$.getValue(), fileId$.getValue(), src$.getValue()]
+    const title = title$.getValue()
+    const fileId = fileId$.getValue()
+    const src = src$.getValue()
     const actions = (
       <>
         {fileId && src && <img class="tavrik-icon-settings__picture" src={src} alt="" />}

@@ -56,7 +56,8 @@ export const ResourceIconSearchDialog = defineDialog<{ selected?: string | null 
       return () => observer.disconnect()
     })
     function drawIcons(all: IconWords) {
-      const [query, count] = [query$.getValue().trim(), count$.getValue()]
+      const query = query$.getValue().trim()
+      const count = count$.getValue()
       const found = findIcons(all, query)
       if (!found.length)
         return <Empty icon="search-off" title={text('UI.NOTHING_FOUND.TITLE')} text={text('UI.ICON.IN_ENGLISH')} />

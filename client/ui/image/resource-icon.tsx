@@ -18,10 +18,8 @@ interface ResourceIconProps {
 /** One colour alone takes the shades of the palette, which suit every theme. Whoever chose both gets just those. */
 function coloursOf({ iconColor, iconBackgroundColor }: IconOwner, kind: OwnerKind | undefined) {
   const isOrganization = kind === 'organization'
-  const [color, background] = [
-    iconColor || (isOrganization ? '#ffffff' : null),
-    iconBackgroundColor || (isOrganization ? '#a129ff' : null),
-  ]
+  const color = iconColor || (isOrganization ? '#ffffff' : null)
+  const background = iconBackgroundColor || (isOrganization ? '#a129ff' : null)
   return {
     shade: background ?? color ?? undefined,
     exact: color && background && color !== background ? { color, background } : undefined,
@@ -37,7 +35,9 @@ export const ResourceIcon = component<ResourceIconProps>(
     const imageId$ = scope.ComputedObservableValue(() => resource$.getValue()?.imageId)
     const src$ = storedImage(scope, imageId$, size$.getValue() === 'xl' ? 75 : 28)
     return () => {
-      const [resource, kind, size] = [resource$.getValue(), resourceType$.getValue(), size$.getValue()]
+      const resource = resource$.getValue()
+      const kind = resourceType$.getValue()
+      const size = size$.getValue()
       if (!resource) return null
       const { iconClassNames, iconColor, iconBackgroundColor, imageId, name } = resource
       if (hideIfUnset$.getValue() && !(iconClassNames || iconColor || iconBackgroundColor || imageId)) return null

@@ -7,13 +7,12 @@ import { Select } from './select'
 
 export const title = 'Inputs'
 
-const [text$, query$, password$, note$] = [
-  ObservableValue('Gift boxes'),
-  ObservableValue('lind'),
-  ObservableValue('correct horse'),
-  ObservableValue(''),
-]
-const [budget$, view$] = [ObservableValue<number | null>(4800.5), ObservableValue('table')]
+const text$ = ObservableValue('Gift boxes')
+const query$ = ObservableValue('lind')
+const password$ = ObservableValue('correct horse')
+const note$ = ObservableValue('')
+const budget$ = ObservableValue<number | null>(4800.5)
+const view$ = ObservableValue('table')
 const views = [
   { value: 'table', title: 'Table' },
   { value: 'board', title: 'Board' },

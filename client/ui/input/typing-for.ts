@@ -19,8 +19,14 @@ export function holdTypingFor(uuid: string, scope: Scope, typed = ''): void {
   field.value = typed + takeFollowingLines()
   // In the middle of the window, since browsers scroll to where somebody types.
   Object.assign(field.style, {
-    ...{ position: 'fixed', top: '50%', width: '1px', height: '1px', padding: '0', border: '0' },
-    ...{ opacity: '0', pointerEvents: 'none' },
+    position: 'fixed',
+    top: '50%',
+    width: '1px',
+    height: '1px',
+    padding: '0',
+    border: '0',
+    opacity: '0',
+    pointerEvents: 'none',
   })
   const life = scope.child('typing ahead')
   held = { uuid, field, life }

@@ -8,7 +8,8 @@ export function moveInGrid(event: TargetedKeyboardEvent<HTMLElement>): void {
   const cells = [...event.currentTarget.children] as HTMLElement[]
   const present = cells.indexOf(document.activeElement as HTMLElement)
   const { gridTemplateColumns, direction } = getComputedStyle(event.currentTarget)
-  const [columns, forwards] = [gridTemplateColumns.split(' ').length, direction === 'rtl' ? -1 : 1]
+  const columns = gridTemplateColumns.split(' ').length
+  const forwards = direction === 'rtl' ? -1 : 1
   const steps: Partial<Record<string, number>> = {
     ArrowRight: forwards,
     ArrowLeft: -forwards,

@@ -25,7 +25,8 @@ export type DataOf<T> = T extends PartialResult<infer Data> ? Data : T
 const none: Gaps = { missing: [], retry: () => {} }
 
 export const partialResult = <T>(value: T, { missing, retry }: Gaps = none): PartialResult<T> => ({
-  ...{ missing, retry },
+  missing,
+  retry,
   [data]: value,
 })
 

@@ -1,11 +1,23 @@
 import type { List, Workspace } from '#contract/lists'
 
 const list = (id: number, workspaceId: number, name: string, more: Partial<List>): List => ({
-  ...{ id, uuid: `list-${id}`, workspaceId, name, resourceType: 'taskList', visibility: 1, sortOrder: id },
+  id,
+  uuid: `list-${id}`,
+  workspaceId,
+  name,
+  resourceType: 'taskList',
+  visibility: 1,
+  sortOrder: id,
   ...more,
 })
 const folder = (id: number, name: string, more: Partial<Workspace>): Workspace => ({
-  ...{ id, uuid: `workspace-${id}`, name, resourceType: 'folder', parentWorkspaceId: null, visibility: 1, lists: [] },
+  id,
+  uuid: `workspace-${id}`,
+  name,
+  resourceType: 'folder',
+  parentWorkspaceId: null,
+  visibility: 1,
+  lists: [],
   ...more,
 })
 

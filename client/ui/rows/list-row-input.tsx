@@ -30,7 +30,9 @@ export const FieldRow = component<FieldRowProps & { children: ComponentChildren 
     const isFocused$ = ObservableValue(false)
 
     return () => {
-      const [icon, error, hint] = [icon$.getValue(), activeErrorMessage$.getValue(), hint$.getValue()]
+      const icon = icon$.getValue()
+      const error = activeErrorMessage$.getValue()
+      const hint = hint$.getValue()
       const isActive = isFocused$.getValue() || !isEmpty$.getValue()
       return (
         <div

@@ -23,7 +23,9 @@ export const ListSection = component<ListSectionProps>(
   'tavrikUiListSection',
   ({ header$, action$, footer$, isOpen$, layout$, children$ }) =>
     () => {
-      const [header, footer, isOpen] = [header$.getValue(), footer$.getValue(), isOpen$.getValue()]
+      const header = header$.getValue()
+      const footer = footer$.getValue()
+      const isOpen = isOpen$.getValue()
       const [layout, width] = layout$.getValue()?.split('-') ?? []
       return (
         <section

@@ -11,12 +11,10 @@ import { SavedTextRow } from './saved-text-row'
 
 export const title = 'Sections and rows'
 
-const [isCompleted$, isColored$, isOpen$, isClosed$] = [
-  ObservableValue(true),
-  ObservableValue(false),
-  ObservableValue(true),
-  ObservableValue(false),
-]
+const isCompleted$ = ObservableValue(true)
+const isColored$ = ObservableValue(false)
+const isOpen$ = ObservableValue(true)
+const isClosed$ = ObservableValue(false)
 const name$ = ObservableValue('Rebrand')
 const view$ = ObservableValue('table')
 const nothing = () => {}

@@ -21,7 +21,8 @@ test.each<[string, ListRowProps, string, string | null]>([
 })
 
 test('buttons at the end of a row don’t press the row', async () => {
-  const [open, more] = [vi.fn(), vi.fn()]
+  const open = vi.fn()
+  const more = vi.fn()
   const row = show(
     <ListRow title="Jonas" onPress={open} actions={<Button icon="dots" label="More" onPress={more} />} />,
   )

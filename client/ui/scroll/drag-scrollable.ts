@@ -39,7 +39,8 @@ export const dragScrollable =
         drag = undefined
       })
       listenDuringPress<MouseEvent>(drag, document, 'mousemove', event => {
-        const [x, y] = [event.clientX - last.clientX, event.clientY - last.clientY]
+        const x = event.clientX - last.clientX
+        const y = event.clientY - last.clientY
         last = event
         isDrag ||=
           Math.max(Math.abs(event.clientX - press.clientX), Math.abs(event.clientY - press.clientY)) > clickTolerance

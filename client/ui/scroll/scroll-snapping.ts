@@ -45,8 +45,10 @@ export const scrollSnapping =
       if (state.includes('entry')) return
       moving?.end()
       moving = life.child('moving')
-      const [fromTop, fromLeft] = [board.scrollTop, board.scrollLeft]
-      const [toTop, toLeft] = [cell.rowIndex * rowHeight(), cell.columnIndex * columnWidth()]
+      const fromTop = board.scrollTop
+      const fromLeft = board.scrollLeft
+      const toTop = cell.rowIndex * rowHeight()
+      const toLeft = cell.columnIndex * columnWidth()
       eachFrame(moving, duration, progress => {
         board.scrollTop = fromTop + (toTop - fromTop) * progress
         board.scrollLeft = fromLeft + (toLeft - fromLeft) * progress

@@ -156,7 +156,8 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   const show = () => document.getElementById(peek(active$)?.id ?? '')?.scrollIntoView({ block: 'nearest' })
   const opens = directive(() => scope.after(0, show))
   const move = (by: 1 | -1) => {
-    const [entries, active] = [peek(entries$), peek(active$)]
+    const entries = peek(entries$)
+    const active = peek(active$)
     const present = active ? entries.indexOf(active) : -1
     reached$.setValue(entries.at(present < 0 && by < 0 ? -1 : (present + by) % entries.length)?.id)
     scope.after(0, show)
@@ -215,7 +216,9 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     </div>
   )
   return () => {
-    const [hasSearch, isMultiple, activeId] = [hasSearch$.getValue(), isMultiple$.getValue(), active$.getValue()?.id]
+    const hasSearch = hasSearch$.getValue()
+    const isMultiple = isMultiple$.getValue()
+    const activeId = active$.getValue()?.id
     return (
       <div class="tavrik-ui-select" ref={hears}>
         {hasSearch && drawSearch()}

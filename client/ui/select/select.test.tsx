@@ -164,7 +164,9 @@ test('options are indented like a tree until somebody searches, and always leave
 })
 
 test('Enter that comes before the answer takes what is found then', async () => {
-  const [found$, query$, isOutdated$] = [ObservableValue(fields), ObservableValue(''), ObservableValue(false)]
+  const found$ = ObservableValue(fields)
+  const query$ = ObservableValue('')
+  const isOutdated$ = ObservableValue(false)
   const chosen: unknown[] = []
   const Search = component('search', () => () => (
     <OptionList<Field>

@@ -7,7 +7,8 @@ import { SwipeAction, SwipeMenu } from './swipe-menu'
 
 /** Two rows with a panel of 130 px at the right. */
 function rows(isEnabled = true) {
-  const [services, onRemove] = [pageServices(), vi.fn()]
+  const services = pageServices()
+  const onRemove = vi.fn()
   const row = (id: string) => (
     <SwipeMenu isEnabled={isEnabled} right={<SwipeAction onPress={onRemove}>Remove</SwipeAction>}>
       <div id={id} style="height: 60px" />

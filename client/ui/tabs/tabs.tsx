@@ -79,7 +79,9 @@ export const Tab = component<TabProps>('tavrikUiTab', (props, scope) => {
   const row = scope.find(RowContext)
   if (!row) throw new Error('A Tab stands inside Tabs')
   return () => {
-    const [key, icon, count] = [of$.getValue(), icon$.getValue(), count$.getValue()]
+    const key = of$.getValue()
+    const icon = icon$.getValue()
+    const count = count$.getValue()
     const isSelected = row.selected$.getValue() === key
     const description = description$.getValue()
     return (

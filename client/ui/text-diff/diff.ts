@@ -42,7 +42,8 @@ function changesBetween(old: readonly string[], young: readonly string[]): DiffP
 
 /** The best way onto a line: from the line above by putting a piece in, or from the one below by taking one away. */
 function startOn(line: number, reach: Int32Array, middle: number, steps: number) {
-  const [below, above] = [reach[middle + line - 1] ?? 0, reach[middle + line + 1] ?? 0]
+  const below = reach[middle + line - 1] ?? 0
+  const above = reach[middle + line + 1] ?? 0
   const isAdded = line === -steps || (line !== steps && below < above)
   return { isAdded, place: isAdded ? above : below + 1 }
 }

@@ -42,7 +42,8 @@ test('whatever two texts say, both can be read off the pieces', () => {
   const someText = () =>
     Array.from({ length: random.below(40) }, () => random.pick(['a', 'b', 'c', ' ', '👍'])).join('')
   for (let round = 0; round < 2000; round++) {
-    const [before, after] = [someText(), someText()]
+    const before = someText()
+    const after = someText()
     const snippets = snippetsOf(before, after)
     const without = (kind: 'added' | 'removed') => snippets.map(snippet => (snippet[kind] ? '' : snippet.text)).join('')
     expect([without('added'), without('removed')]).toEqual([before, after])

@@ -135,7 +135,9 @@ function withResolvers<T>() {
 
 /** 0:07, 12:00, 1:02:03 */
 export function formatSeconds(all: number): string {
-  const [hours, minutes, seconds] = [Math.floor(all / 3600), Math.floor(all / 60) % 60, Math.floor(all % 60)]
+  const hours = Math.floor(all / 3600)
+  const minutes = Math.floor(all / 60) % 60
+  const seconds = Math.floor(all % 60)
   const padded = (part: number) => String(part).padStart(2, '0')
   return hours ? `${hours}:${padded(minutes)}:${padded(seconds)}` : `${minutes}:${padded(seconds)}`
 }

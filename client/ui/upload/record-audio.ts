@@ -3,7 +3,8 @@ import { ObservableValue, type Scope, text } from '#client/core'
 import { formatSeconds, makeAudioRecorder } from './audio-recorder'
 
 export async function recordAudio(scope: Scope): Promise<File[]> {
-  const [shell, questions] = [scope.service('DeviceShell'), scope.service('TavrikConfirmService')]
+  const shell = scope.service('DeviceShell')
+  const questions = scope.service('TavrikConfirmService')
   const recorder = await makeAudioRecorder(shell)
   recorder.start()
   const text$ = ObservableValue(formatSeconds(0))

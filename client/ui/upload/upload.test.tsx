@@ -11,11 +11,9 @@ import { FilesSelect } from './files-select'
 import { type FileLink, webAddressOf } from './selected-file'
 import { sourcesOf } from './sources'
 
-const [picture, notes, folder] = [
-  new File(['x'], 'a.png', { type: 'image/png' }),
-  new File(['x'], 'b.txt', { type: 'text/plain' }),
-  new File([], 'Folder'),
-]
+const picture = new File(['x'], 'a.png', { type: 'image/png' })
+const notes = new File(['x'], 'b.txt', { type: 'text/plain' })
+const folder = new File([], 'Folder')
 const link: FileLink = {
   fileUrl: 'https://example.com/plan.pdf',
   fileName: 'example.com/plan.pdf',
@@ -142,7 +140,8 @@ test('a link is taken once it is a web address, a recording once it is saved, an
 
 test('the overlay stays while files move inside the place, and the innermost place takes them', () => {
   const { scope } = start()
-  const [outer, inner] = [vi.fn(), vi.fn()]
+  const outer = vi.fn()
+  const inner = vi.fn()
   const page = show(
     <div ref={directive(fileDragAndDrop(scope, outer, { addOverlay: true }))}>
       <p ref={directive(fileDragAndDrop(scope, inner))} />

@@ -61,7 +61,8 @@ export function DataAdapter<T>(
   const rows$ = ObservableValue(view())
 
   function view(): LoadedRows<T> {
-    const [held, length] = [ranges, total]
+    const held = ranges
+    const length = total
     return {
       total: length,
       at: index => held.get(Math.floor(index / rangeSize))?.[index % rangeSize],
@@ -86,7 +87,8 @@ export function DataAdapter<T>(
     ) {
       if (isOutdated || !ranges.has(range)) inSight.push(range)
     }
-    const [from, to] = [inSight[0], inSight.at(-1)]
+    const from = inSight[0]
+    const to = inSight.at(-1)
     if (from === undefined || to === undefined) return undefined
     return { start: from * rangeSize, count: Math.min((to - from + 1) * rangeSize, maxAnswerLength) }
   }

@@ -35,7 +35,8 @@ export const nativeScrolling =
       // First the size: what has grown just now can be scrolled to at once.
       canvas.style.height = `${peek(canvasHeight$)}px`
       canvas.style.width = `${peek(canvasWidth$)}px`
-      const [wantedTop, wantedLeft] = [peek(scrollTop$), peek(scrollLeft$)]
+      const wantedTop = peek(scrollTop$)
+      const wantedLeft = peek(scrollLeft$)
       // Browsers round positions: what differs by less than a pixel came from them.
       if (Math.abs(wantedTop - top) >= 1) element.scrollTop = wantedTop
       if (Math.abs(wantedLeft - left) >= 1) element.scrollLeft = direction * wantedLeft

@@ -148,7 +148,8 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
       if (member === at.member && index === at.place.index) return true
       at = { member, place }
       show()
-      const [name, shown] = [options.nameOf?.(member.of), { place: index + 1, count: othersIn(member).length + 1 }]
+      const name = options.nameOf?.(member.of)
+      const shown = { place: index + 1, count: othersIn(member).length + 1 }
       drag.tell(name ? text('UI.DRAG.PLACE_IN', { ...shown, name }) : text('UI.DRAG.PLACE', shown))
       return true
     }

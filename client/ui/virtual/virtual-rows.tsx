@@ -159,7 +159,8 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
     new ResizeObserver(sizes => {
       const heights = new Map<string, number>()
       for (const { target, borderBoxSize } of sizes) {
-        const [key, height] = [slotsByElement.get(target)?.key, borderBoxSize[0]?.blockSize]
+        const key = slotsByElement.get(target)?.key
+        const height = borderBoxSize[0]?.blockSize
         if (key && height) heights.set(key, height)
       }
       isMeasuring = true

@@ -130,7 +130,8 @@ test('rows of any heights are found as by counting', () => {
     const sizes = Array.from({ length: below(count + 3) }, () => (next() < 0.2 ? null : below(60) / 4))
     const given = { count, sizes, defaultSize: 1 + below(20) }
     const axis = makeAxis(given)
-    const [scroll, viewport] = [below(400) / 4, below(300) / 4]
+    const scroll = below(400) / 4
+    const viewport = below(300) / 4
     const { completelyVisible: completely, partiallyVisible: partially } = axis.visible(scroll, viewport)
     const found = [completely.firstIndex, completely.lastIndex, partially.firstIndex, partially.lastIndex]
     expect(found, JSON.stringify({ given, scroll, viewport })).toEqual(countVisible(given, scroll, viewport))

@@ -125,7 +125,8 @@ test('a row that was asked for is in sight, although none of those above it was 
 test('a row held at the edge until hundreds have passed lands where its place was', async () => {
   const { element, box, boxOf, drops, settled, at } = await open(makeRows(1000))
   const press = (type: string, y: number) => {
-    const [clientX, clientY] = [box.left + 20, box.top + y]
+    const clientX = box.left + 20
+    const clientY = box.top + y
     const target = document.elementFromPoint(clientX, clientY) ?? element
     const pointer = { pointerId: 1, pointerType: 'mouse', isPrimary: true, button: 0, bubbles: true, cancelable: true }
     target.dispatchEvent(new PointerEvent(type, { ...pointer, clientX, clientY }))

@@ -121,7 +121,8 @@ const panKeys: Partial<Record<string, readonly [number, number]>> = {
 
 const followKeys: Follow = (scope, container, logic, gesture) =>
   scope.listen<KeyboardEvent>(container, 'keydown', event => {
-    const [deltaScale, way] = [zoomKeys[event.key], logic.isZoomedIn() ? panKeys[event.key] : undefined]
+    const deltaScale = zoomKeys[event.key]
+    const way = logic.isZoomedIn() ? panKeys[event.key] : undefined
     if (event.ctrlKey || event.metaKey || event.altKey || !(deltaScale || way || event.key === '0')) return
     event.preventDefault()
     event.stopPropagation()

@@ -14,7 +14,8 @@ export interface Transformation {
   scale: number
 }
 
-const [minZoom, maxZoom] = [0.1, 30]
+const minZoom = 0.1
+const maxZoom = 30
 /** One step changes the scale by this part of itself. */
 const step = 1 / 17
 

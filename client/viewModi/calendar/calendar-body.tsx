@@ -13,7 +13,8 @@ interface CalendarBodyProps {
 export const CalendarBody = component<CalendarBodyProps>('tavrikCalendarBody', ({ data$, children$ }) => {
   const data = peek(data$)
   return () => {
-    const [error, gaps] = [data.error$.getValue(), data.gaps$.getValue()]
+    const error = data.error$.getValue()
+    const gaps = data.gaps$.getValue()
     return (
       <>
         {error && (

@@ -20,11 +20,17 @@ async function open(names: readonly string[], mode: string, isPanelInLink?: bool
     anEntry(name, { displayString: name, title_text: name, due_date: middleOfWeek, due_hasTime: false } as EntryValues),
   )
   const opened = await openTestPage({
-    ...{ elements, entries },
+    elements,
+    entries,
     views: [
       {
-        ...{ id: 1, uuid: 'plan', listId, name: 'Plan', isPublic: true },
-        ...{ type: viewTypes.CALENDAR, settings: { view: mode } },
+        id: 1,
+        uuid: 'plan',
+        listId,
+        name: 'Plan',
+        isPublic: true,
+        type: viewTypes.CALENDAR,
+        settings: { view: mode },
       },
     ],
   })

@@ -121,7 +121,10 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
   openPanelAsLinkSays(scope, 'calendarUndatedEntries', isPanelOpen$)
   const panelMode$ = ObservableValue<PanelMode>('undated')
   const panelSource: PanelSource = {
-    ...{ list$, listElements$, dateElement$, filterTree$ },
+    list$,
+    listElements$,
+    dateElement$,
+    filterTree$,
     canEdit: () => rights.canEdit$.getValue(),
     canCreate: () => rights.canCreate$.getValue(),
   }
@@ -130,7 +133,11 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
   const setDateField = (element: ListElement | null) => element && saveSettings({ start: element.shortId })
 
   const host: CalendarHost = {
-    ...{ data, selectedDay$, listsById$, listElementsByListId$, addEntry },
+    data,
+    selectedDay$,
+    listsById$,
+    listElementsByListId$,
+    addEntry,
     mode$: scope.ComputedObservableValue(() => readViewMode(settings$.getValue().view)),
     setMode: mode => saveSettings({ view: mode }),
     isFiltered$: scope.ComputedObservableValue(() => filterTree$.getValue() !== null),
@@ -186,13 +193,16 @@ function makeAddEntry(
   const creation = scope.service('EntryService')
   const appConfig = scope.service('appConfig')
   return async ({ date, endDate, hasTime }: NewEntryDates): Promise<unknown> => {
-    const [list, filterTree, dateElement] = [peek(list$), peek(filterTree$), peek(dateElement$)]
+    const list = peek(list$)
+    const filterTree = peek(filterTree$)
+    const dateElement = peek(dateElement$)
     if (creation.useDialogForCreationOfEntriesInList({ list })) {
       const entryPrototype = valuesFor(dateElement, toFieldValue({ date, endDate: endDate ?? null, hasTime }))
       return creation.openCreateEntryDialogForList({ list$, listElements$, filterTree, entryPrototype })
     }
     const dialog = await appConfig.getInContext('GlobalAddEntryDialog')?.({
-      ...{ selectedList: list, showListSelection: false },
+      selectedList: list,
+      showListSelection: false,
       dateDefaults: { date, hasTime, ...(endDate && { endDate }) },
       getDateElementForList: () => dateElement,
       getFilterForList: () => filterTree,

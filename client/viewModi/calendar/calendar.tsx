@@ -69,7 +69,8 @@ const CalendarHeader = component<HeaderProps>('tavrikCalendarHeader', ({ context
   const { goToday, step } = makeNavigation(context)
   const opensPicker = makeDatePicker(scope, context)
   return () => {
-    const [day, mode] = [selectedDay$.getValue(), mode$.getValue()]
+    const day = selectedDay$.getValue()
+    const mode = mode$.getValue()
     return (
       <header class="tavrik-calendar__header ui-bar">
         <DialogToggle opens={opensPicker}>
@@ -116,7 +117,8 @@ const CalendarPhoneHeader = component<HeaderProps>('tavrikCalendarViewMobilePhon
   const opensPicker = makeDatePicker(scope, context)
   const items = (): MenuItems => [
     ...viewModes.map(({ id, name, iconName }) => ({
-      ...{ title: text(name), icon: iconName },
+      title: text(name),
+      icon: iconName,
       isSelected: id === mode$.getValue(),
       onPress: () => host.setMode(id),
     })),
@@ -146,7 +148,8 @@ const CalendarPhoneHeader = component<HeaderProps>('tavrikCalendarViewMobilePhon
     )
   }
   return () => {
-    const [day, mode] = [selectedDay$.getValue(), mode$.getValue()]
+    const day = selectedDay$.getValue()
+    const mode = mode$.getValue()
     return (
       <header class="tavrik-calendar__phone">
         <div class="ui-bar">

@@ -74,7 +74,8 @@ export const CalendarEntriesPanel = component<EntriesPanelProps>('tavrikCalendar
   const closeButton = () => <Button kind="quiet" size="s" icon="x" label={text('COLUMN.CLOSE')} onPress={onClose} />
 
   return () => {
-    const [mode, count] = [mode$.getValue(), column.total$.getValue()]
+    const mode = mode$.getValue()
+    const count = column.total$.getValue()
     const name = nameInSentence(list$.getValue(), count)
     const title = props.title$.getValue()
     return (

@@ -37,7 +37,8 @@ export const orderOptions: readonly OrderOption[] = [
 ]
 
 export const usualWidth = 150
-export const [minFileWidthPx, maxFileWidthPx] = [60, 400]
+export const minFileWidthPx = 60
+export const maxFileWidthPx = 400
 
 export const findGrouping = (
   { filesGroupBy }: FilesSettings,

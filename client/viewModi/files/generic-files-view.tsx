@@ -49,7 +49,9 @@ interface GenericFilesViewProps {
 }
 
 const paddingOf = () => (tavrikIsOnMobilePhone ? 15 : 12)
-const [gap, captionHeight, titleHeight] = [16, 44, 48]
+const gap = 16
+const captionHeight = 44
+const titleHeight = 48
 /** Lower tiles have no room for a picture. */
 const minPicturePx = 80
 /** In milliseconds, after the last letter of a search. */

@@ -54,7 +54,9 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
     const store = scope.service('TavrikStore')
     const confirms = scope.service('TavrikConfirmService')
     const { hasPermissionsInResource } = scope.service('UserAccessService')
-    const [before, page, pages] = [peek(props.control$), peek(props.page$), peek(props.pages$)]
+    const before = peek(props.control$)
+    const page = peek(props.page$)
+    const pages = peek(props.pages$)
     const isNew = peek(props.isNewControl$) === true
     const list = peek(props.list$)
     const listId = list.id
@@ -91,7 +93,8 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
 
     function chooseType(type: string): void {
       const { key, title, description, required, element, elementId } = peek(control$)
-      const [former, next] = [findControlView(peek(control$).type), findControlView(type)]
+      const former = findControlView(peek(control$).type)
+      const next = findControlView(type)
       const isUsualTitle = !title || (former && title === text(former.name))
       const made = makeControl(type, {
         key,

@@ -36,7 +36,8 @@ export const FormViewPageSettingsDialog = defineDialog<PageSettingsInput, FormPa
   'FormViewPageSettingsDialog',
   { size: 'large', isForm: true },
   ({ page$, pages$, deletePage }, scope, $dialog) => {
-    const [page, pages] = [peek(page$), peek(pages$)]
+    const page = peek(page$)
+    const pages = peek(pages$)
     const form = makeForm(scope)
     const title$ = ObservableValue(page.title)
     const text$ = ObservableValue(page.text ?? '')

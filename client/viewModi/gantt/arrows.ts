@@ -65,7 +65,8 @@ function turn(before: Point, corner: Point, next: Point): string {
   if (next.y !== corner.y) {
     const isUp = next.y < corner.y
     const isBackwards = corner.x < before.x
-    const [x, y] = [isBackwards ? -radius : radius, isUp ? -radius : radius]
+    const x = isBackwards ? -radius : radius
+    const y = isUp ? -radius : radius
     return `${arc(x, y, isUp === isBackwards)} L${next.x + x},${next.y - y}`
   }
   const isBackwards = next.x < corner.x

@@ -60,7 +60,8 @@ export function followArrows(scope: Scope, { gantt, table, rows, pulled$ }: Arro
   }
   /** Those of which a part may be in sight: not all above it, nor all below. */
   const near$ = scope.ComputedObservableValue(() => {
-    const [index, indexes] = [index$.getValue(), rows.indexes$.getValue()]
+    const index = index$.getValue()
+    const indexes = rows.indexes$.getValue()
     const first = scroller.firstRenderedRowIndex$.getValue()
     const last = scroller.lastRenderedRowIndex$.getValue()
     const placeOf = (uuid: string) => {
@@ -72,7 +73,8 @@ export function followArrows(scope: Scope, { gantt, table, rows, pulled$ }: Arro
     const found: Dependency[] = []
     for (const dependencies of index.dependencies())
       for (const dependency of dependencies) {
-        const [from, to] = [placeOf(dependency.source), placeOf(dependency.target)]
+        const from = placeOf(dependency.source)
+        const to = placeOf(dependency.target)
         if (from === undefined || to === undefined) continue
         if (Math.max(from, to) >= first && Math.min(from, to) <= last) found.push(dependency)
       }
@@ -119,8 +121,10 @@ export function followArrows(scope: Scope, { gantt, table, rows, pulled$ }: Arro
     const to = sideOf(target, drag, index.getDays(target) ?? wanted)
     if (!from || !to) return undefined
     const type = getDependencyType(source, dependenciesElement$.getValue(), target.uuid)
-    const [isSourceStart, isTargetStart] = [isAtStart(type[0]), isAtStart(type[1])]
-    const [tipPoint, end] = [anchorOf(from.box, isSourceStart), anchorOf(to.box, isTargetStart)]
+    const isSourceStart = isAtStart(type[0])
+    const isTargetStart = isAtStart(type[1])
+    const tipPoint = anchorOf(from.box, isSourceStart)
+    const end = anchorOf(to.box, isTargetStart)
     const { spareDays, daysOf } = schedule$.getValue()
     const own = datesMoved(daysOf(source), source.uuid, drag)
     const theirs = datesMoved(daysOf(target), target.uuid, drag)
@@ -141,9 +145,11 @@ export function followArrows(scope: Scope, { gantt, table, rows, pulled$ }: Arro
   }
 
   const arrows$ = scope.ComputedObservableValue(() => {
-    const [index, drag] = [index$.getValue(), drag$.getValue()]
+    const index = index$.getValue()
+    const drag = drag$.getValue()
     return near$.getValue().flatMap(({ source, target }) => {
-      const [one, other] = [index.find(source), index.find(target)]
+      const one = index.find(source)
+      const other = index.find(target)
       return (one && other && build(one, other, drag)) ?? []
     })
   })
@@ -160,7 +166,11 @@ export function followArrows(scope: Scope, { gantt, table, rows, pulled$ }: Arro
     if (!side) return undefined
     const start = anchorOf(side.box, true)
     return {
-      ...{ id: 'dependency-dnd--no-target', source, target, tooltip: '', look: isVirtual },
+      id: 'dependency-dnd--no-target',
+      source,
+      target,
+      tooltip: '',
+      look: isVirtual,
       d: `M${start.x - 5},${start.y} L${Math.min(x, start.x - 20)},${start.y}`,
       head: arrowHead(start, true),
     }

@@ -33,7 +33,8 @@ const maxNewRows = 8
 const cell = { role: 'gridcell' } as const
 
 export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gantt$, table$ }, scope) => {
-  const [gantt, table] = [peek(gantt$), peek(table$)]
+  const gantt = peek(gantt$)
+  const table = peek(table$)
   gantt.table$.setValue(table)
   scope.own(() => gantt.table$.setValue(null))
   const { axis, index$, drag$, critical$, dateElement$, secondaryDateElement$, dependenciesElement$ } = gantt
@@ -97,7 +98,8 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   /** Below the bar that somebody holds: where it would land. */
   const renderLanding = (entry: ListEntry, drag: BarDrag | null) => {
     if (!drag?.days || drag.entry.uuid !== entry.uuid) return null
-    const [element, context] = [dateElement$.getValue(), cellContext$.getValue()]
+    const element = dateElement$.getValue()
+    const context = cellContext$.getValue()
     return (
       <span class="ui-tooltip tavrik-gantt-view__landing">
         {getValueText({ entry: gantt.entryAfter(entry, drag), element, context })}
@@ -259,7 +261,8 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   })
   const renderMilestoneLines = () => {
     const columns = axis.columns$.getValue()
-    const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
+    const first = columns[0]?.firstDay ?? 0
+    const last = columns.at(-1)?.lastDay ?? 0
     const drag = drag$.getValue()
     return milestones$.getValue().flatMap(({ entry, day }) => {
       if (day < first || day > last) return []
@@ -285,7 +288,8 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   )
   const Background = component('tavrikGanttViewBackground', () => () => {
     const columns = axis.columns$.getValue()
-    const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
+    const first = columns[0]?.firstDay ?? 0
+    const last = columns.at(-1)?.lastDay ?? 0
     const hasDays = axis.widthPerDay$.getValue() >= 4
     const weekends = hasDays ? Array.from({ length: last - first + 1 }, (_, day) => first + day).filter(isWeekend) : []
     const drag = drag$.getValue()
@@ -305,7 +309,8 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   })
 
   const Hovered = component('tavrikGanttViewHovered', () => () => {
-    const [cell, pulled] = [hovered$.getValue(), pulled$.getValue()]
+    const cell = hovered$.getValue()
+    const pulled = pulled$.getValue()
     if (!cell || drag$.getValue()) return null
     const days = { firstDay: cell.day, lastDay: cell.day }
     const place = { top: cell.top, height: heights.entry }
@@ -321,7 +326,8 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   // ---- Bars that lie out of sight
   const Marks = component('tavrikGanttViewMarks', () => () => {
     const columns = axis.columns$.getValue()
-    const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
+    const first = columns[0]?.firstDay ?? 0
+    const last = columns.at(-1)?.lastDay ?? 0
     const index = index$.getValue()
     return (
       <>
@@ -358,8 +364,10 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
       scope
         .service('TavrikUiDialogService')
         .createDialog('DependencySettingsDialog', {
-          ...{ list: peek(list$), listElement: peek(dependenciesElement$) },
-          ...{ sourceListEntry, targetListEntry },
+          list: peek(list$),
+          listElement: peek(dependenciesElement$),
+          sourceListEntry,
+          targetListEntry,
         })
         .open(),
     )

@@ -286,7 +286,15 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
       const values = moving.has(entry.uuid) ? valuesAfter(entry, mode, days) : null
       return values ? { ...entry, ...values } : entry
     },
-    ...{ context, listId, axis, settings$, saveSettings, tableView, entries, connected$, unconnected$ },
+    context,
+    listId,
+    axis,
+    settings$,
+    saveSettings,
+    tableView,
+    entries,
+    connected$,
+    unconnected$,
     index$: index$.readOnly(),
     critical$: critical$.readOnly(),
     drag$,

@@ -47,16 +47,23 @@ async function open(rows: Record<string, Row>, settings = {}) {
   const entries = names.map(name => {
     const { from = 0, days = 1, parent, values } = rows[name] as Row
     return anEntry(name, {
-      ...{ displayString: name, title_text: name, due_hasTime: false, due_date: writeDay(thursday + from) },
+      displayString: name,
+      title_text: name,
+      due_hasTime: false,
+      due_date: writeDay(thursday + from),
       ...(days > 1 && { due_endDate: writeDay(thursday + from + days - 1) }),
-      ...{ sub_connected: true, sub_path: pathOf(name), sub_parents: parent ? [parent] : [] },
-      ...{ sub_references: childrenOf(name), dep_references: [] },
+      sub_connected: true,
+      sub_path: pathOf(name),
+      sub_parents: parent ? [parent] : [],
+      sub_references: childrenOf(name),
+      dep_references: [],
       ...values,
     } as EntryValues)
   })
   const opened = await openTestPage({
-    ...{ elements, entries },
-    views: [{ ...{ id: 1, uuid: 'plan', listId, name: 'Plan', isPublic: true, type: viewTypes.GANTT }, settings }],
+    elements,
+    entries,
+    views: [{ id: 1, uuid: 'plan', listId, name: 'Plan', isPublic: true, type: viewTypes.GANTT, settings }],
   })
   const { application, store, show } = opened
   const view = new (application.get('ViewModel'))(await store.listViews({ listId }).loadPreferred())

@@ -85,7 +85,8 @@ interface GanttProps {
 /** Over the header of the table, whose columns it leaves free. */
 const GanttHeader = component<GanttProps>('tavrikGanttViewHeader', ({ gantt$ }) => () => {
   const { axis } = gantt$.getValue()
-  const [fixedWidth, width] = [axis.fixedWidth$.getValue(), axis.viewportWidth$.getValue()]
+  const fixedWidth = axis.fixedWidth$.getValue()
+  const width = axis.viewportWidth$.getValue()
   return (
     <div
       class="tavrik-gantt-view__header"

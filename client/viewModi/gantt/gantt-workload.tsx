@@ -67,7 +67,9 @@ export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttV
   const rules$ = scope.ComputedObservableValue(
     [settings$],
     ({ excludeSaturdays, excludeSundays, maxWorkloadPerDayAndUser }) => ({
-      ...{ excludeSaturdays, excludeSundays, maxWorkloadPerDayAndUser },
+      excludeSaturdays,
+      excludeSundays,
+      maxWorkloadPerDayAndUser,
     }),
     { distinctUntilChanged: true },
   )

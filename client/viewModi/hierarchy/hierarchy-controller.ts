@@ -120,7 +120,13 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
   }
 
   return {
-    ...{ all, element$, tree$, rows$, subentries, availableWidth$, drags },
+    all,
+    element$,
+    tree$,
+    rows$,
+    subentries,
+    availableWidth$,
+    drags,
     unconnected$: scope.ComputedObservableValue(() => parts$.getValue().others),
     isMatch: (entry: ListEntry) => isMatch$.getValue()(entry),
     /** Once all is there, for a view that opens with a filter. */

@@ -94,7 +94,10 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
 
   const directives = [hierarchy.drags.join(scope, scroller, 'tree'), holdEditedCards(scope, all)]
   listenForCardShortcuts(scope, {
-    ...{ scopeName: 'hierarchyViewScope', selection, scroller, leave: focusAddLine },
+    scopeName: 'hierarchyViewScope',
+    selection,
+    scroller,
+    leave: focusAddLine,
     reorder: hierarchy.reorder,
     changeDepth: hierarchy.changeDepth,
     fold: ({ uuid }, isOpen) => (isOpen ? subentries.openCollapsedEntry(uuid) : subentries.collapseEntry(uuid)),

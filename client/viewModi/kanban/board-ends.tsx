@@ -45,7 +45,8 @@ export const AddTrack = component<{ kanban: Kanban; axis: BoardAxis }>('tavrikKa
   const goTo = (id: number) =>
     scope.after(0, () => {
       const added = trackOf([id])
-      const [column, section] = [kanban.tracksOf('x')[0], kanban.tracksOf('y')[0]]
+      const column = kanban.tracksOf('x')[0]
+      const section = kanban.tracksOf('y')[0]
       const cell = board.cellAt(axis === 'x' ? added : (column as Track), axis === 'y' ? added : (section as Track))
       if (!peek(context.rights.canCreate$) || kanban.usesDialogForNewEntries()) {
         void kanban.showCell(cell)

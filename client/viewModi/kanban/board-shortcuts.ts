@@ -85,13 +85,12 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
   }
   /** Undefined at the edge of the board. */
   function beside({ column, section }: BoardCell, x: number, y: number): BoardCell | undefined {
-    const [columns, sections] = [peek(board.columns$), peek(board.sections$)]
+    const columns = peek(board.columns$)
+    const sections = peek(board.sections$)
     const columnIndex = columns.findIndex(({ key }) => key === column.key)
     const sectionIndex = sections.findIndex(({ key }) => key === section.key)
-    const [nextColumn, nextSection] = [
-      columns[clamp(columnIndex + x, 0, columns.length - 1)],
-      sections[clamp(sectionIndex + y, 0, sections.length - 1)],
-    ]
+    const nextColumn = columns[clamp(columnIndex + x, 0, columns.length - 1)]
+    const nextSection = sections[clamp(sectionIndex + y, 0, sections.length - 1)]
     if (!nextColumn || !nextSection || (nextColumn.key === column.key && nextSection.key === section.key))
       return undefined
     return board.cellAt(nextColumn, nextSection)
@@ -181,7 +180,8 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
     }
     if (placeOf(pivot)?.cell !== cell) pivot = head
     const anchor = placeOf(pivot)?.index ?? index
-    const [first, last] = [Math.min(anchor, next), Math.max(anchor, next)]
+    const first = Math.min(anchor, next)
+    const last = Math.max(anchor, next)
     const entries = await cell.loadBetween(first, last)
     selection.select(entries.map(({ uuid }) => uuid))
     head = (next === first ? entries[0] : entries.at(-1))?.uuid

@@ -180,7 +180,8 @@ export function makeKanban(
     const tracks = peek(axis === 'x' ? board.columns$ : board.sections$)
     const index = tracks.findIndex(track => track.key === key)
     const order = store.categorySortOrder({ listId, elementId: elementOf(axis).id })
-    const [anchor, moved] = [tracks[index - 1], tracks[index] as Track]
+    const anchor = tracks[index - 1]
+    const moved = tracks[index] as Track
     await store.dispatch(order.sort({ beforeAnchorId: anchor ? [...anchor.ids] : -1, toSortId: [...moved.ids] }))
   }
   const tracksOf = (axis: BoardAxis) => peek(axis === 'x' ? board.columns$ : board.sections$)
@@ -193,7 +194,8 @@ export function makeKanban(
       board.arrange(axis, moveTrack(tracksOf(axis), key, index))
     },
     async endTrying(isDropped: boolean): Promise<void> {
-      const [former, moved] = [before, tried]
+      const former = before
+      const moved = tried
       before = undefined
       tried = undefined
       if (!former || !moved) return
@@ -226,9 +228,26 @@ export function makeKanban(
         if (listener === listen) listener = undefined
       }
     },
-    ...{ context, board, layout, settings$, sumOf$, orderBy$, isOrdered, hasSections },
-    ...{ canArrange$, canEditFields$, isWorkedOut$, canEditAutomations$: may('updateListAutomations') },
-    ...{ stateOf, showCell, moveEntry, drags, arranging, moveTrackBy, elementOf, tracksOf },
+    context,
+    board,
+    layout,
+    settings$,
+    sumOf$,
+    orderBy$,
+    isOrdered,
+    hasSections,
+    canArrange$,
+    canEditFields$,
+    isWorkedOut$,
+    canEditAutomations$: may('updateListAutomations'),
+    stateOf,
+    showCell,
+    moveEntry,
+    drags,
+    arranging,
+    moveTrackBy,
+    elementOf,
+    tracksOf,
     names,
     /** Shows the line that adds entries to a cell, ready to be typed into. */
     openAddLine(cell: BoardCell, at: 'top' | 'bottom'): void {

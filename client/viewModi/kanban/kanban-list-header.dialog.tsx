@@ -133,8 +133,11 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
         .catch(ignoreCancel)
       if (!chosen) return false
       await bulk.setValuesOfListEntriesViaFilter({
-        ...{ list, listElement: element(), filter: filterOfEntries() },
-        ...{ bulkOperationMode: 'set', valueToSet: [...chosen.track.ids] },
+        list,
+        listElement: element(),
+        filter: filterOfEntries(),
+        bulkOperationMode: 'set',
+        valueToSet: [...chosen.track.ids],
       })
       return undefined
     }
@@ -148,8 +151,12 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
       })
     const archive = () =>
       bulk.deprecateListEntriesViaFilter({
-        ...{ list, listElements: peek(listElements$), filter: filterOfEntries() },
-        ...{ listEntryUuids: [], shouldDeleteAll: true, count: figures().filteredTotal },
+        list,
+        listElements: peek(listElements$),
+        filter: filterOfEntries(),
+        listEntryUuids: [],
+        shouldDeleteAll: true,
+        count: figures().filteredTotal,
       })
     async function remove(): Promise<false | undefined> {
       const entries = nameInSentence(list, 2)

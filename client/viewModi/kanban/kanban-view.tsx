@@ -49,7 +49,8 @@ export const KanbanView = component<ListViewProps>('tavrikKanbanView', ({ contex
       return shown
     })
   }
-  const [x$, y$] = [axis('sortByX'), axis('sortByY')]
+  const x$ = axis('sortByX')
+  const y$ = axis('sortByY')
   /** Another board for other fields. The same field may be renamed, or get a category. */
   const key$ = scope.ComputedObservableValue(() => [x$.getValue()?.uuid, y$.getValue()?.uuid].join('/'), {
     distinctUntilChanged: true,
@@ -159,7 +160,8 @@ const SectionTitle = component<{ kanban: Kanban; section: Track }>('tavrikKanban
   const { userSettings$ } = scope.service('AuthenticationService')
   const isOpen$ = ObservableValue(false)
   function openMenu(event: MouseEvent): void {
-    const [column, section] = [peek(board.columns$)[0], peek(props.section$)]
+    const column = peek(board.columns$)[0]
+    const section = peek(props.section$)
     if (!column) return
     const toggleElement = event.currentTarget as Element
     const given = { kanban, cell: board.cellAt(column, section), axis: 'y' } as const

@@ -54,8 +54,11 @@ export function makeTrackEditing(scope: Scope, kanban: Kanban) {
       const place = { beforeAnchorId: before ? [...before.ids] : -1, toSortId: [id] }
       await store.dispatch(orderOf(element).sort(place as never), atOnce)
       await bulk.setValuesOfListEntriesViaFilter({
-        ...{ list: peek(context.list$), listElement: element, filter },
-        ...{ bulkOperationMode: 'set', valueToSet: [id] },
+        list: peek(context.list$),
+        listElement: element,
+        filter,
+        bulkOperationMode: 'set',
+        valueToSet: [id],
       })
       board.hide(axis, track)
     },

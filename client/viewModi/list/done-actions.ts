@@ -48,7 +48,10 @@ export function makeDoneActions(scope: Scope, { context, taskData$ }: DoneAction
     async archive() {
       const { list, listElements, filter, count } = await readDone()
       await bulk.deprecateListEntriesViaFilter({
-        ...{ list, listElements, filter, count },
+        list,
+        listElements,
+        filter,
+        count,
         listEntryUuids: [],
         shouldDeleteAll: true,
       })

@@ -131,7 +131,10 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
   const directives = [dragging.join(scope, scroller, undefined), holdEditedCards(scope, entries)]
 
   listenForCardShortcuts(scope, {
-    ...{ scopeName: 'groupedEntriesScope', selection, scroller, leave: focusAddLine },
+    scopeName: 'groupedEntriesScope',
+    selection,
+    scroller,
+    leave: focusAddLine,
     canReorder: () => isInManualOrder(peek(settings$).orderBy) && peek(rights.canEdit$),
   })
 

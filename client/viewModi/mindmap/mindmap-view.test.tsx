@@ -35,7 +35,12 @@ interface MapPage {
 }
 async function openMapPage({ roleId, entries = ideas, nodePositions = places }: MapPage = {}) {
   const view: ListView = {
-    ...{ id: 1, uuid: 'map', listId: 1, name: 'Map', type: viewTypes.MINDMAP_V2, isPublic: true },
+    id: 1,
+    uuid: 'map',
+    listId: 1,
+    name: 'Map',
+    type: viewTypes.MINDMAP_V2,
+    isPublic: true,
     settings: { nodePositions },
   }
   const page = await openTestPage({
@@ -67,7 +72,8 @@ async function openMapPage({ roleId, entries = ideas, nodePositions = places }: 
   const settings = async () => (await page.store.listView({ listId: 1, uuid: 'map' }).load()).settings
   /** From the root's corner. */
   const spotOf = (name: string) => {
-    const [node, root] = [find(name).style, (place.querySelector('.tavrik-mindmap-view-v2__root') as HTMLElement).style]
+    const node = find(name).style
+    const root = (place.querySelector('.tavrik-mindmap-view-v2__root') as HTMLElement).style
     return [node, root]
       .map(({ left, top }) => [left, top].map(Number.parseFloat))
       .reduce(([x = 0, y = 0], [rootX = 0, rootY = 0]) => [x - rootX, y - rootY])
@@ -157,7 +163,8 @@ test('a branch that is dragged across the root turns round, and leaves the nodes
     ])
   await expect.poll(() => store.isQueueEmpty()).toBe(true)
   expect((await settings()).nodePositions).toEqual({
-    ...{ Shops: { x: -300, y: -150 }, Window: { x: -300, y: 0 } },
+    Shops: { x: -300, y: -150 },
+    Window: { x: -300, y: 0 },
     Evenings: { x: 300, y: 333 },
   })
 })

@@ -49,7 +49,9 @@ export const KeyboardBar = component<KeyboardBarProps>('tavrikOutlineKeyboardBar
       onPress: changeDepth(-1),
     },
     {
-      ...{ name: 'indent', icon: 'indent-increase', label: text('OUTLINE.INDENT') },
+      name: 'indent',
+      icon: 'indent-increase',
+      label: text('OUTLINE.INDENT'),
       disabled: outline.isIndentationRightDisabled(written()),
       onPress: changeDepth(1),
     },

@@ -217,7 +217,9 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     const written = writing.focused$.getValue()
     const selectedUuids = new Set(selected.getSelectedListEntryUuids({ listId }))
     const next = arrange({
-      ...{ notes, root, written },
+      notes,
+      root,
+      written,
       isCollapsed: uuid => collapsed.has(uuid),
       isSelected: uuid => selectedUuids.has(uuid),
     })
@@ -262,8 +264,25 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
   const visibleBlocks = () => shown()?.visible ?? []
 
   return {
-    ...{ list, listId, notes, context, steps, take, carryOut, revert, writing, canEdit$, root$, rows$, selected },
-    ...{ isEntryCollapsed, openCollapsedEntry, collapseEntry, setCollapsed, startInlineEditForBlock, visibleBlocks },
+    list,
+    listId,
+    notes,
+    context,
+    steps,
+    take,
+    carryOut,
+    revert,
+    writing,
+    canEdit$,
+    root$,
+    rows$,
+    selected,
+    isEntryCollapsed,
+    openCollapsedEntry,
+    collapseEntry,
+    setCollapsed,
+    startInlineEditForBlock,
+    visibleBlocks,
     textOf,
     writtenTextOf,
     shown,
@@ -312,7 +331,8 @@ export function makeOutlineController(scope: Scope, { list, rootEntryUuid$, coll
     isIndentationRightDisabled(uuid: string | null): boolean {
       const blocks = visibleBlocks()
       const place = blocks.findIndex(each => each.uuid === uuid)
-      const [entry, before] = [blocks[place], blocks[place - 1]]
+      const entry = blocks[place]
+      const before = blocks[place - 1]
       return !entry || !before || depthOf(entry, notes.keys) > depthOf(before, notes.keys)
     },
     /** For controls on the screen: the caret stays where it is in the line. */

@@ -35,7 +35,10 @@ export function makeRowCache() {
     function add(type: OutlineRow['type'], entry: ListEntry, level: number): OutlineRow {
       const { uuid } = entry
       const row: OutlineRow = {
-        ...{ key: type === 'end' ? 'end' : uuid, type, entry, level },
+        key: type === 'end' ? 'end' : uuid,
+        type,
+        entry,
+        level,
         hasChildren: hasChildren(notes, entry),
         isCollapsed: type === 'block' && isCollapsed(uuid),
         isWritten: type !== 'end' && written === uuid,

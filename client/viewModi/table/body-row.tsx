@@ -84,7 +84,8 @@ export const BodyRow = component<BodyRowProps>(
       )
     }
     const renderTitle = (entry: ListEntry, { element }: ShownColumn) => {
-      const [taskData, cellContext] = [taskData$.getValue(), cellContext$.getValue()]
+      const taskData = taskData$.getValue()
+      const cellContext = cellContext$.getValue()
       return (
         <>
           {renderBranch(entry)}

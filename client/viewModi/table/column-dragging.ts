@@ -34,7 +34,10 @@ export const columnDragging =
           const point = pointIn(element, { clientX: x, clientY: y })
           const totalWidthOfFrozenColumns = scroller.getOffsetX(peek(frozenColumnCount$))
           const found = getColumnDataFromPoint(point, {
-            ...{ scroller, columns: peek(columns$), rows: peek(rows$), totalWidthOfFrozenColumns },
+            scroller,
+            columns: peek(columns$),
+            rows: peek(rows$),
+            totalWidthOfFrozenColumns,
             headerRowHeight: heights.header,
           })
           const present = indexOf(uuid)

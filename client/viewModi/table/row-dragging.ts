@@ -22,7 +22,8 @@ function findAnchor(
   entries: readonly ListEntry[],
   { row, above, below }: Pick<RowDrop<TableViewRow, unknown>, 'row' | 'above' | 'below'>,
 ): ListEntry | undefined {
-  const [dragged, first] = [entryOf(row), entryOf(below)]
+  const dragged = entryOf(row)
+  const first = entryOf(below)
   if (entryOf(above) || !first) return entryOf(above)
   const others = entries.filter(({ uuid }) => uuid !== dragged?.uuid)
   return others[others.findIndex(({ uuid }) => uuid === first.uuid) - 1]

@@ -23,8 +23,7 @@ export type TableController = ReturnType<typeof makeTableController>
 
 export function makeTableController(scope: Scope, context: TableContext, entries: OpenEntries, beside?: BesideColumns) {
   const { list$, listElements$, filterTree$, view, rights, selection } = context
-  const { id } = peek(list$)
-  const listId = id
+  const { id: listId } = peek(list$)
   const heights = {
     header: tokenOf('--tav-row-table'),
     groupHeader: tokenOf('--tav-row-table-group'),
@@ -94,11 +93,21 @@ export function makeTableController(scope: Scope, context: TableContext, entries
       filterTree: peek(filterTree$) as never,
     })
   const newEntries = makeNewEntries(scope, {
-    ...{ context, entries, getFilter, isInTree: data.isInTree },
+    context,
+    entries,
+    getFilter,
+    isInTree: data.isInTree,
     getValues: () => beside?.valuesOfNewEntry() ?? {},
   })
   const cells = makeTableCells(scope, {
-    ...{ context, entries, newEntries, cellContext$, rows$, columns$, frozenColumnCount$, scroller },
+    context,
+    entries,
+    newEntries,
+    cellContext$,
+    rows$,
+    columns$,
+    frozenColumnCount$,
+    scroller,
     getTable: () => table,
     toggleBranch(entryUuid) {
       const row = cells.findRow(entryUuid)

@@ -67,7 +67,9 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
     scope.ComputedObservableValue(() => settings$.getValue()[name], { distinctUntilChanged: true })
 
   // ---- What the settings say, as far as the list still has those fields
-  const [groupBy$, orderBy$, usesTree$] = [setting('groupBy'), setting('orderBy'), setting('useSubentryHierarchy')]
+  const groupBy$ = setting('groupBy')
+  const orderBy$ = setting('orderBy')
+  const usesTree$ = setting('useSubentryHierarchy')
   const groupByElements$ = scope.ComputedObservableValue([listElements$, groupBy$], (elements, groupBy = []) =>
     groupBy.flatMap(uuid => elements.find(element => element.uuid === uuid && canGroupBy(element)) ?? []),
   )

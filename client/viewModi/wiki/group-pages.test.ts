@@ -16,10 +16,8 @@ const categories = [
 ]
 const stage = aField('Categories', 'stage', { elementData: { predefinedCategories: categories } } as object)
 const who = aField('Persons', 'who')
-const [mara, jonas] = [
-  { id: 4, displayname: 'Mara' },
-  { id: 3, displayname: 'Jonas' },
-]
+const mara = { id: 4, displayname: 'Mara' }
+const jonas = { id: 3, displayname: 'Jonas' }
 const title = aField('Textfield', 'title', { isPrimary: true })
 
 test.each([

@@ -22,6 +22,7 @@ export function describePage(
     const key = `WIKI_VIEW.ENTRY_VIEW.INFO.${what.toUpperCase()}_${parts.join('_AND_')}` as TextKey
     return text(key, { relative_date: hasDate ? formatMoment(String(entry[`${what}_at`])) : '', name: name ?? '' })
   }
-  const [created, updated] = [describe('created'), describe('updated')]
+  const created = describe('created')
+  const updated = describe('updated')
   return { ...(created && { created }), ...(updated && { updated }) }
 }

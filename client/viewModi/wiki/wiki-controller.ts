@@ -41,7 +41,10 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
     [all.entries$, groupByElement$, isMatch$, filterTree$],
     (listEntries, listElement, isMatch, filter) =>
       groupListEntriesByElement({
-        ...{ listEntries, listElement, isMatch: filter ? isMatch : undefined, nameOf },
+        listEntries,
+        listElement,
+        isMatch: filter ? isMatch : undefined,
+        nameOf,
         words: {
           unassigned: text('WIKI_VIEW.UNASSIGNED'),
           noValue: text('WIKI_VIEW.NO_VALUE', { element: listElement.name }),
@@ -122,7 +125,22 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
   commands.onCreateEntry(() => carryOut(createPage()))
 
   return {
-    ...{ list$, listElements$, settings$, view, rights, all, groups$, groupByElement$, textElement$ },
-    ...{ currentId$, current$, nameOf, depthOf, findAbove, openPage, goToHome, onLeaveText },
+    list$,
+    listElements$,
+    settings$,
+    view,
+    rights,
+    all,
+    groups$,
+    groupByElement$,
+    textElement$,
+    currentId$,
+    current$,
+    nameOf,
+    depthOf,
+    findAbove,
+    openPage,
+    goToHome,
+    onLeaveText,
   }
 }

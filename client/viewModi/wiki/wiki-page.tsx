@@ -84,7 +84,8 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
     }),
   )
   const readText = (): WrittenText => {
-    const [entry, element] = [entry$.getValue(), textElement$.getValue()]
+    const entry = entry$.getValue()
+    const element = textElement$.getValue()
     return {
       text: (readValue(entry, element, 'text') as string | null) ?? '',
       textType: (readValue(entry, element, 'textType') as TextType | null) ?? typeOf(element),

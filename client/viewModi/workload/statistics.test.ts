@@ -15,7 +15,11 @@ const rules = { excludeSaturdays: true, excludeSundays: true, maxWorkloadPerDayA
 /** 5 March 2026. */
 const thursday = 20_517
 const aTask = (task: Partial<WorkloadTask>): WorkloadTask => ({
-  ...{ uuid: 'task', days: { firstDay: thursday, lastDay: thursday }, hours: 8, userIds: [], isDone: false },
+  uuid: 'task',
+  days: { firstDay: thursday, lastDay: thursday },
+  hours: 8,
+  userIds: [],
+  isDone: false,
   ...task,
 })
 const oneDay = (day: number) => ({ firstDay: day, lastDay: day })

@@ -121,7 +121,8 @@ class DailyHours {
   }
   add({ hoursPerDay, isOnDaysOff }: Share, part: DayRange): void {
     const changes = isOnDaysOff ? this.#always : this.#usual
-    const [from, to] = [part.firstDay - this.#days.firstDay, part.lastDay + 1 - this.#days.firstDay]
+    const from = part.firstDay - this.#days.firstDay
+    const to = part.lastDay + 1 - this.#days.firstDay
     changes[from] = (changes[from] as number) + hoursPerDay
     changes[to] = (changes[to] as number) - hoursPerDay
   }
@@ -169,11 +170,13 @@ export function makeWorkloadStatistics(daysOff: DaysOff) {
     isOnDaysOff ? countDays(days) : countWorkingDays(days, daysOff)
 
   function workOut(userId: number, columns: readonly DayRange[], rules: WorkloadRules): UserWorkload {
-    const [first, last] = [columns[0], columns.at(-1)]
+    const first = columns[0]
+    const last = columns.at(-1)
     if (!first || !last) return { columns: [], before: null, after: null }
     const range = { firstDay: first.firstDay, lastDay: last.lastDay }
     const stats = columns.map(getEmptyWorkloadStats)
-    const [all, open] = [new DailyHours(range), new DailyHours(range)]
+    const all = new DailyHours(range)
+    const open = new DailyHours(range)
     let [before, after] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY]
     for (const share of sharesOf(userId).values()) {
       const { days, isDone } = share.task
@@ -192,7 +195,8 @@ export function makeWorkloadStatistics(daysOff: DaysOff) {
         if (count > 0) book(stats[place] as WorkloadStats, share.task, share.hoursPerDay * count)
       }
     }
-    const [evaluations, evaluationsOfOpenTasks] = [all.evaluate(columns, rules), open.evaluate(columns, rules)]
+    const evaluations = all.evaluate(columns, rules)
+    const evaluationsOfOpenTasks = open.evaluate(columns, rules)
     return {
       columns: stats.map((each, place) => ({
         ...each,

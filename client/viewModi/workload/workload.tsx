@@ -270,7 +270,9 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
 
   /** Of all people together. */
   const renderTotals = () => {
-    const [statistics, columns, rules] = [statistics$.getValue(), axis.columns$.getValue(), rules$.getValue()]
+    const statistics = statistics$.getValue()
+    const columns = axis.columns$.getValue()
+    const rules = rules$.getValue()
     const workloads = people$.getValue().map(({ id }) => statistics.getWorkloadOfUser(id, columns, rules).columns)
     return columns.map((column, place) => (
       <div

@@ -34,10 +34,8 @@ export const ActionsWidgetSettings = component<WidgetSettingsProps>(
 
     function describe({ type, title, url, listId, formViewUuid }: WidgetAction): string {
       if (type === 'link') return `${title}: ${url}`
-      const [list, view] = [
-        listsById$.getValue()[listId ?? -1],
-        formViews$.getValue().find(({ uuid }) => uuid === formViewUuid),
-      ]
+      const list = listsById$.getValue()[listId ?? -1]
+      const view = formViews$.getValue().find(({ uuid }) => uuid === formViewUuid)
       return list && view ? `${title}: ${list.name} > ${view.name}` : ''
     }
     const editing = (action: WidgetAction | undefined, type: WidgetAction['type']) => () =>

@@ -10,7 +10,8 @@ import { readActions, type WidgetAction } from './action'
 /** Buttons that open links and forms. */
 export const ActionsWidget = component<WidgetProps>('tavrikActionsWidget', ({ widget$ }, scope) => {
   const urls = scope.service('TavrikUrlService')
-  const [store, dialogs] = [scope.service('TavrikStore'), scope.service('TavrikUiDialogService')]
+  const store = scope.service('TavrikStore')
+  const dialogs = scope.service('TavrikUiDialogService')
   const { listsById$ } = scope.service('WorkspacesAndListsLiveCache')
   const toasts = scope.service('ToastService')
 
@@ -61,7 +62,8 @@ const FormSubtitle = component<{ listId: number }>('tavrikActionsWidgetFormSubti
     const elements = await store.elements({ listId }).load()
     const find = (name: 'Created_by' | 'Created_at') =>
       elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName[name].id)?.id
-    const [createdBy, createdAt] = [find('Created_by'), find('Created_at')]
+    const createdBy = find('Created_by')
+    const createdAt = find('Created_at')
     const [entry] =
       userId && createdBy && createdAt
         ? await store.entries({ listId }).load({

@@ -8,10 +8,14 @@ export default defineWidget({
   settingsComponent: () => import('./actions-settings').then(file => file.ActionsWidgetSettings),
   getPresets: (_, getImage) => [
     {
-      ...{ widgetType: widgetTypes.actions, groupId: 'utilities', columns: 2, height: 240 },
+      widgetType: widgetTypes.actions,
+      groupId: 'utilities',
+      columns: 2,
+      height: 240,
       translateId: 'LIST_SETTINGS_DIALOG.SECTIONS.ACTIONS',
       descriptionTranslateId: 'ACTIONS_WIDGET_DESCRIPTION',
-      ...{ imageSrc: getImage('actions.png'), settings: { actions: [] } },
+      imageSrc: getImage('actions.png'),
+      settings: { actions: [] },
     },
   ],
 })

@@ -10,9 +10,14 @@ export default defineWidget({
       ? []
       : [
           {
-            ...{ widgetType: widgetTypes.chat, groupId: 'utilities', columns: 3, height: 480 },
-            ...{ translateId: 'CHAT', descriptionTranslateId: 'CHAT_WIDGET_DESCRIPTION' },
-            ...{ imageSrc: getImage('chat.png'), settings: {} },
+            widgetType: widgetTypes.chat,
+            groupId: 'utilities',
+            columns: 3,
+            height: 480,
+            translateId: 'CHAT',
+            descriptionTranslateId: 'CHAT_WIDGET_DESCRIPTION',
+            imageSrc: getImage('chat.png'),
+            settings: {},
           },
         ],
 })

@@ -28,13 +28,15 @@ export const TavrikActionsWidgetActionDialog = defineDialog<ActionInput, WidgetA
   'TavrikActionsWidgetActionDialog',
   { size: 'small', isForm: true },
   ({ action$, type$, formViews$ }, scope, $dialog) => {
-    const [action, type] = [peek(action$), peek(type$)]
+    const action = peek(action$)
+    const type = peek(type$)
     const dialogs = scope.service('TavrikUiDialogService')
     const urls = scope.service('TavrikUrlService')
     const { listsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const form = makeForm(scope)
     const title = text(type === 'form' ? 'FORM' : 'ELEMENTCATEGORIES.LINK')
-    const [buttonText$, url$] = [ObservableValue(action?.buttonText ?? ''), ObservableValue(action?.url ?? '')]
+    const buttonText$ = ObservableValue(action?.buttonText ?? '')
+    const url$ = ObservableValue(action?.url ?? '')
     const view$ = ObservableValue<Pick<ListView, 'uuid' | 'listId'> | null>(
       action?.formViewUuid && action.listId ? { uuid: action.formViewUuid, listId: action.listId } : null,
     )
@@ -45,9 +47,12 @@ export const TavrikActionsWidgetActionDialog = defineDialog<ActionInput, WidgetA
 
     $dialog.onSubmit(resolve => {
       if (!form.check()) return
-      const [url, view] = [peek(url$).trim(), peek(view$)]
+      const url = peek(url$).trim()
+      const view = peek(view$)
       resolve({
-        ...{ uuid: action?.uuid ?? createUUID(), title: action?.title ?? title, type },
+        uuid: action?.uuid ?? createUUID(),
+        title: action?.title ?? title,
+        type,
         buttonText: peek(buttonText$).trim(),
         ...(type === 'link' ? { url } : { formViewUuid: view?.uuid, listId: view?.listId }),
       })

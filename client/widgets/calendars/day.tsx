@@ -36,7 +36,8 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
   )
   const lists$ = scope.ComputedObservableValue(() => readLists(dashboard, sourceLists$.getValue()))
   const dated$ = scope.ComputedObservableValue(() => {
-    const [lists, findField] = [openUnderNotice(lists$.getValue()), readDateField(scope, dashboard)]
+    const lists = openUnderNotice(lists$.getValue())
+    const findField = readDateField(scope, dashboard)
     const filterFor = readWidgetFilter(scope, dashboard, filter$.getValue())
     return (lists ?? []).flatMap(({ list, listId, elements }) => {
       const dateElement = findField(elements)
@@ -93,7 +94,9 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
   }
 
   const host: CalendarHost = {
-    ...{ data, selectedDay$, addEntry },
+    data,
+    selectedDay$,
+    addEntry,
     listElementsByListId$: scope.ComputedObservableValue(() => openUnderNotice(fields$.getValue())),
     mode$: ObservableValue('day'),
     setMode: () => {},

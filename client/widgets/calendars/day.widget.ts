@@ -11,8 +11,12 @@ export default defineWidget({
     virtualElements.some(isElementDueDate)
       ? [
           {
-            ...{ widgetType: widgetTypes.day, groupId: 'calendar', columns: 3, height: 600 },
-            ...{ translateId: 'DATE_AND_TIME.DAY', descriptionTranslateId: 'DAY_WIDGET_DESCRIPTION' },
+            widgetType: widgetTypes.day,
+            groupId: 'calendar',
+            columns: 3,
+            height: 600,
+            translateId: 'DATE_AND_TIME.DAY',
+            descriptionTranslateId: 'DAY_WIDGET_DESCRIPTION',
             imageSrc: getImage('day.png'),
             settings: {
               sourceFilter: { mode: 'denyList', listIds: [], workspaceIds: [], organizationIds: [] },

@@ -41,7 +41,8 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
   const shown$ = ObservableValue(peek(today$))
   const days$ = scope.ComputedObservableValue(() => {
     const start = getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)
-    const [first, next] = [startOfMonth(shown$.getValue()), startOfNextMonth(shown$.getValue())]
+    const first = startOfMonth(shown$.getValue())
+    const next = startOfNextMonth(shown$.getValue())
     const all = range(startOfWeek(first, start), startOfWeek(next - 1, start) + 7)
     return { first, next, all, weeks: getCalendarWeekText(first, 'month', start) }
   })
@@ -51,7 +52,8 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
   )
   /** Lists without any date take no part. */
   const dated$ = scope.ComputedObservableValue(() => {
-    const [lists, findField] = [readLists(dashboard, sourceLists$.getValue()), readDateField(scope, dashboard)]
+    const lists = readLists(dashboard, sourceLists$.getValue())
+    const findField = readDateField(scope, dashboard)
     if (!lists || !dashboard.virtualElements$.getValue()) return null
     return mapResult(lists, lists =>
       lists.flatMap(given => {

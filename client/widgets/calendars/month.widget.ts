@@ -11,8 +11,12 @@ export default defineWidget({
     virtualElements.some(isElementDueDate)
       ? [
           {
-            ...{ widgetType: widgetTypes.monthOverview, groupId: 'calendar', columns: 4, height: 390 },
-            ...{ translateId: 'MONTH_OVERVIEW', descriptionTranslateId: 'MONTH_OVERVIEW_WIDGET_DESCRIPTION' },
+            widgetType: widgetTypes.monthOverview,
+            groupId: 'calendar',
+            columns: 4,
+            height: 390,
+            translateId: 'MONTH_OVERVIEW',
+            descriptionTranslateId: 'MONTH_OVERVIEW_WIDGET_DESCRIPTION',
             imageSrc: getImage('month_overview.png'),
             settings: {
               sourceFilter: { mode: 'denyList', listIds: [], workspaceIds: [], organizationIds: [] },

@@ -13,7 +13,10 @@ import { axesOfList } from './axes'
 import { groupingsFor, makeChartData } from './chart-data'
 
 const category = (id: number, resourceRole?: string) => ({
-  ...{ id, uuid: `${id}`, name: `Stage ${id}`, colorHex: '#43bfff' },
+  id,
+  uuid: `${id}`,
+  name: `Stage ${id}`,
+  colorHex: '#43bfff',
   ...(resourceRole && { resourceRole: resourceRole as never }),
 })
 const elements = [
@@ -44,14 +47,23 @@ test.each(range(5))('seed %i', seed => {
     const date = pick([null, dayFromNow(day), `${dayFromNow(day)}T${pick(['01', '23'])}:30:00.000Z`])
     const end = date && next() < 0.4 ? date.replace(dayFromNow(day), dayFromNow(day + 1 + below(4))) : null
     const values = {
-      ...{ stage_categories: some([1, 2, 3]), tags_categories: some([4, 5]), people_persons: some([7, 8, 9]) },
-      ...{ due_date: date, due_endDate: end, due_hasTime: Boolean(date?.includes('T')), hours_number: below(9) },
+      stage_categories: some([1, 2, 3]),
+      tags_categories: some([4, 5]),
+      people_persons: some([7, 8, 9]),
+      due_date: date,
+      due_endDate: end,
+      due_hasTime: Boolean(date?.includes('T')),
+      hours_number: below(9),
     }
     return anEntry(`${index}`, values as Partial<ListEntry>)
   })
   const list = aList()
   const readable: ReadableList = {
-    ...{ listId: 1, elements, currentUser, getUserTagAssignments: () => [], values: () => entries },
+    listId: 1,
+    elements,
+    currentUser,
+    getUserTagAssignments: () => [],
+    values: () => entries,
     keep: (_, choose) => keepEntries(entries, choose().order, choose().isWanted),
   }
   const listElementsByUuid = Object.fromEntries(elements.map(element => [element.uuid, element]))

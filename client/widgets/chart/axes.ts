@@ -159,7 +159,9 @@ function byField(names: Names, { key, name, typeName, term, find, readCategory, 
   const isPeople = typeName === 'Persons'
   const icon = iconOf(fieldViewOf({ elementcategory: elementcategoriesByName[typeName].id }).iconClassNames)
   return {
-    ...{ key, name, icon },
+    key,
+    name,
+    icon,
     ask(_, elements) {
       const elementId = find(elements)?.id
       return elementId === undefined ? null : { by: 'field', elementId }
@@ -200,7 +202,8 @@ function byField(names: Names, { key, name, typeName, term, find, readCategory, 
 export function axesOfManyLists(scope: Scope, names: Names, virtualElements: readonly VirtualElement[]): ChartAxis[] {
   const { concretizeVirtualElement, virtualizeConcreteCategoryIds } = scope.service('VirtualElementsService')
   const withRole = (role: string) => virtualElements.find(({ resourceRole }) => resourceRole === role)
-  const [stage, dueDate] = [withRole('stage'), withRole('dueDate')]
+  const stage = withRole('stage')
+  const dueDate = withRole('dueDate')
   const done = stage?.elementData?.predefinedCategories.find(isCategoryDone)
   const fields = [stage, withRole('tags'), withRole('assignments')].flatMap(virtualElement => {
     if (!virtualElement) return []

@@ -162,7 +162,8 @@ export function readChartSettings(
   settings: Readonly<Record<string, unknown>> | null | undefined = {},
 ): ChartSettings {
   const read = (name: keyof ChartKind['names']) => settings?.[kind.names[name]]
-  const [axes, measures] = [kind.axes$.getValue() ?? [], kind.measures$.getValue()]
+  const axes = kind.axes$.getValue() ?? []
+  const measures = kind.measures$.getValue()
   const find = <T extends { key: string }>(all: readonly T[], key: unknown) =>
     typeof key === 'string' ? all.find(each => each.key === kind.normalizeKey(key)) : undefined
   const type = chartTypeOf(settings?.chartTypeKey)

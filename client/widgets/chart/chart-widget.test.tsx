@@ -28,7 +28,9 @@ test('another question never shows the last answer as its own, nor nothing', asy
     showEntries() {},
   }
   const chartBy = (groupByLevel1ElementUuid: string, aggregateByElementUuid = 'count'): WidgetRecord => ({
-    ...{ uuid: 'chart', type: 'listChart', title: 'Tasks' },
+    uuid: 'chart',
+    type: 'listChart',
+    title: 'Tasks',
     settings: { chartTypeKey: 'bar', groupByLevel1ElementUuid, aggregateByElementUuid },
   })
   const widget$ = ObservableValue(chartBy('stage'))

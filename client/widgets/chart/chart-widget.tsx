@@ -39,10 +39,14 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
   let shown: ChartData | null | undefined
   /** What is shown stays until the next answer is there. Undefined before the first one. */
   const data$ = scope.ComputedObservableValue(() => {
-    const [answer, fields] = [counted.answer$.getValue(), openUnderNotice(dashboard.fields$.getValue())]
+    const answer = counted.answer$.getValue()
+    const fields = openUnderNotice(dashboard.fields$.getValue())
     if (answer && fields)
       shown = makeChartData({
-        ...{ axes: axes$.getValue(), lists: sourceLists$.getValue(), fields, groups: answer.groups },
+        axes: axes$.getValue(),
+        lists: sourceLists$.getValue(),
+        fields,
+        groups: answer.groups,
         measure: settings$.getValue().measure.find ? 'sum' : 'count',
       })
     return shown
@@ -50,7 +54,9 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
 
   function press(part: number, layer: number): void {
     if (!peek(counted.answer$)) return
-    const [data, axes, fields] = [peek(data$), peek(axes$), openUnderNotice(peek(dashboard.fields$))]
+    const data = peek(data$)
+    const axes = peek(axes$)
+    const fields = openUnderNotice(peek(dashboard.fields$))
     const values = [data?.parts[part]?.value, data?.layers[layer]?.value].slice(0, axes.length)
     if (!data || !fields || values.includes(undefined)) return
     const meant = values as NonNullable<ChartData['parts'][number]['value']>[]
@@ -73,7 +79,8 @@ export const ChartWidget = component<WidgetProps>('tavrikChartWidget', (props, s
     const { first, type, hasLegend } = settings$.getValue()
     if (kind.axes$.getValue() && !first)
       return <Empty icon="chart-bar" title={text('WIDGETS.CHART.NO_FIELD')} text={text('WIDGETS.CHART.CHOOSE_FIELD')} />
-    const [savePicture, data] = [savePicture$.getValue(), data$.getValue()]
+    const savePicture = savePicture$.getValue()
+    const data = data$.getValue()
     return (
       <Loaded of={counted}>
         {() =>

@@ -94,7 +94,10 @@ const datasetsOf = ({ type, data, look, isFilled }: Drawing) =>
         backgroundColor: getTransparentColor(layer?.color ?? '#777777', 0.35),
         pointBackgroundColor: colors,
         fill: isFilled ? ('stack' as const) : false,
-        ...{ pointRadius: 4, tension: 0.3, borderWidth: 2, spanGaps: true },
+        pointRadius: 4,
+        tension: 0.3,
+        borderWidth: 2,
+        spanGaps: true,
       }),
     }
   })

@@ -15,7 +15,8 @@ const maxLetters = 60
 export function drawPicture(chart: HTMLCanvasElement, title: string, legend: readonly Explained[]): HTMLCanvasElement {
   const look = lookOf(chart)
   const scale = chart.width / (chart.clientWidth || chart.width)
-  const [width, height] = [chart.width / scale, chart.height / scale]
+  const width = chart.width / scale
+  const height = chart.height / scale
   const picture = document.createElement('canvas')
   const context = picture.getContext('2d') as CanvasRenderingContext2D
   const fonts = { title: `600 15px ${look.font}`, label: `12px ${look.font}` }

@@ -61,8 +61,13 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
         const data = shown$.getValue()
         if (!data) return
         const drawing = {
-          ...{ data, type: type$.getValue(), yLabel: yLabel$.getValue(), isFilled: isFilled$.getValue(), onPress },
-          ...{ look: lookOf(canvas), locale: getLocaleForDecimalFormat(users.getUserSettings().decimalFormat) },
+          data,
+          type: type$.getValue(),
+          yLabel: yLabel$.getValue(),
+          isFilled: isFilled$.getValue(),
+          onPress,
+          look: lookOf(canvas),
+          locale: getLocaleForDecimalFormat(users.getUserSettings().decimalFormat),
         }
         if (drawn) drawn.update(drawing)
         else drawn = drawChart(canvas, drawing)
@@ -79,7 +84,8 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
   const isEmpty = (data: ChartData | null): data is null =>
     !data?.parts.length || data.amounts.every(amounts => amounts.every(amount => !amount))
   return () => {
-    const [data, type] = [shown$.getValue(), type$.getValue()]
+    const data = shown$.getValue()
+    const type = type$.getValue()
     if (isEmpty(data)) return <Empty icon="chart-bar-off" title={text('WIDGETS.CHART.NO_DATA')} />
     const explained = getLegend(data)
     return (

@@ -21,11 +21,17 @@ export default defineWidget({
       picture: string,
       virtualFilterTree: object,
     ): WidgetPreset => ({
-      ...{ widgetType: widgetTypes.aggregation, groupId: 'charts', columns: 2, height: 240 },
-      ...{ translateId, descriptionTranslateId: `${translateId}_DESCRIPTION`, imageSrc: getImage(picture) },
+      widgetType: widgetTypes.aggregation,
+      groupId: 'charts',
+      columns: 2,
+      height: 240,
+      translateId,
+      descriptionTranslateId: `${translateId}_DESCRIPTION`,
+      imageSrc: getImage(picture),
       settings: {
         sourceFilter: { mode: 'denyList', listIds: [], workspaceIds: [], organizationIds: [] },
-        ...{ aggregateBy: 'count', virtualFilterTree },
+        aggregateBy: 'count',
+        virtualFilterTree,
       },
     })
     return [

@@ -17,13 +17,17 @@ export function getCombinedVirtualFilter(
   virtualElements: readonly VirtualElement[],
 ): FilterTree | null {
   const withRole = (role: string) => virtualElements.find(({ resourceRole }) => resourceRole === role)
-  const [dueDate, stage, assignments] = [withRole('dueDate'), withRole('stage'), withRole('assignments')]
+  const dueDate = withRole('dueDate')
+  const stage = withRole('stage')
+  const assignments = withRole('assignments')
   let combined = filter ?? null
   if (dueFilter && dueDate && stage) {
     const date = (dateType: number): FilterTerm => ({ elementKey: dueDate.key, dateType, modus: null, negated: false })
     const done = stage.elementData?.predefinedCategories.find(isCategoryDone)?.key
     const isOpen: FilterTerm = {
-      ...{ elementKey: stage.key, modus: 'equals', negated: true },
+      elementKey: stage.key,
+      modus: 'equals',
+      negated: true,
       filterCategories: [done] as readonly unknown[] as number[],
     }
     combined = combineFilterTrees(combined, {

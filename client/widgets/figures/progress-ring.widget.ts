@@ -27,8 +27,13 @@ export default defineWidget({
     const roles = new Set<string>(virtualElements.map(({ resourceRole }) => resourceRole))
     if (!['stage', 'assignments', 'dueDate'].every(role => roles.has(role))) return []
     return presets.map(([translateId, descriptionTranslateId, assignedToCurrentUser, dueFilter]) => ({
-      ...{ widgetType: widgetTypes.progressRing, groupId: 'charts', columns: 2, height: 240 },
-      ...{ translateId, descriptionTranslateId, imageSrc: getImage('progress_ring.png') },
+      widgetType: widgetTypes.progressRing,
+      groupId: 'charts',
+      columns: 2,
+      height: 240,
+      translateId,
+      descriptionTranslateId,
+      imageSrc: getImage('progress_ring.png'),
       settings: { sourceFilter: null, filter: null, aggregationId: null, assignedToCurrentUser, dueFilter },
     }))
   },

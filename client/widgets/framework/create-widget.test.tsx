@@ -9,12 +9,11 @@ test('Enter adds the first widget that a search finds, and nothing before anybod
   const { application } = await openTestPage()
   const dashboard = {
     scope: 'userView',
-    ...{
-      lists$: ObservableValue([]),
-      fields$: ObservableValue(partialResult({})),
-      virtualElements$: ObservableValue([]),
-    },
-    ...{ workspaceId$: ObservableValue(null), canEdit$: ObservableValue(true) },
+    lists$: ObservableValue([]),
+    fields$: ObservableValue(partialResult({})),
+    virtualElements$: ObservableValue([]),
+    workspaceId$: ObservableValue(null),
+    canEdit$: ObservableValue(true),
   } as unknown as Dashboard
   const added = application
     .get('TavrikUiDialogService')

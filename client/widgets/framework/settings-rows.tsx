@@ -30,7 +30,8 @@ export const WidgetSourceFilterSettings = component<WidgetSettingsProps>(
     const sources = scope.service('UserViewSourceSelectionService')
     const edit = findDialog(scope, 'SourceFilterEditDialog')
     return () => {
-      const [settings, lists] = [settings$.getValue(), supportedLists$.getValue()]
+      const settings = settings$.getValue()
+      const lists = supportedLists$.getValue()
       const sourceFilter = sourceFilterOf(settings, defaultSourceFilter$.getValue())
       const matching = sources.filterListsThatMatchSourceFilter({ lists, sourceFilter })
       const isOwn = !defaultSourceFilter$.getValue() || settings.overrideDefaultSourceFilter === true

@@ -71,11 +71,9 @@ export const TavrikCreateWidgetDialog = defineDialog<CreateWidgetInput, WidgetRe
 
     const groups = service.getPresetGroupsForScope(dashboard.scope)
     const shown$ = scope.ComputedObservableValue(() => {
-      const [query, group, state] = [
-        query$.getValue().trim().toLowerCase(),
-        group$.getValue(),
-        presets.state$.getValue(),
-      ]
+      const query = query$.getValue().trim().toLowerCase()
+      const group = group$.getValue()
+      const state = presets.state$.getValue()
       const all = state.at === 'loaded' ? state.value : []
       const found = all.filter(({ title, description }) => `${title}\n${description}`.toLowerCase().includes(query))
       return groups

@@ -33,7 +33,9 @@ export const TavrikWidgetEditorDialog = defineDialog<WidgetEditorInput, WidgetRe
   'TavrikWidgetEditorDialog',
   { size: 'extra-large', isForm: true },
   ({ widget$, isNewWidget$, definition$, dashboard$ }, scope, $dialog) => {
-    const [stored, definition, dashboard] = [peek(widget$), peek(definition$), peek(dashboard$)]
+    const stored = peek(widget$)
+    const definition = peek(definition$)
+    const dashboard = peek(dashboard$)
     const isNew = peek(isNewWidget$) === true
     const title$ = ObservableValue(stored.title)
     const settings$ = ObservableValue<Readonly<Record<string, unknown>>>(stored.settings ?? {})

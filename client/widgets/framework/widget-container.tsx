@@ -28,7 +28,8 @@ export const WidgetContainer = component<WidgetContainerProps>(
       scope,
       async (): Promise<FunctionComponent<WidgetProps>> => (await definition?.component()) ?? UnknownWidget,
     )
-    const [width$, height$] = [ObservableValue(0), ObservableValue(0)]
+    const width$ = ObservableValue(0)
+    const height$ = ObservableValue(0)
     const measures = directive(observeSize({ width$, height$ }))
     const canEdit = () => remove !== undefined && dashboard.canEdit$.getValue()
 

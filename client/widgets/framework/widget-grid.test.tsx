@@ -10,8 +10,14 @@ import type { Dashboard, WidgetRecord } from './widgets'
 test('whoever moves or resizes a widget by keys hears where it is and how large', async () => {
   const { scope, show } = await openTestPage()
   const note: WidgetRecord = {
-    ...{ uuid: 'note', type: 'stickyNote', title: 'Tea', settings: { text: '' } },
-    ...{ offsetColumns: 0, offsetTop: 0, columns: 4, height: 180 },
+    uuid: 'note',
+    type: 'stickyNote',
+    title: 'Tea',
+    settings: { text: '' },
+    offsetColumns: 0,
+    offsetTop: 0,
+    columns: 4,
+    height: 180,
   }
   const stored$ = ObservableValue<readonly WidgetRecord[]>([note])
   const arrangement = openArrangement(scope, {
@@ -21,12 +27,11 @@ test('whoever moves or resizes a widget by keys hears where it is and how large'
   })
   const dashboard = {
     scope: 'userView',
-    ...{
-      lists$: ObservableValue([]),
-      fields$: ObservableValue(partialResult({})),
-      virtualElements$: ObservableValue([]),
-    },
-    ...{ workspaceId$: ObservableValue(null), canEdit$: ObservableValue(true) },
+    lists$: ObservableValue([]),
+    fields$: ObservableValue(partialResult({})),
+    virtualElements$: ObservableValue([]),
+    workspaceId$: ObservableValue(null),
+    canEdit$: ObservableValue(true),
     defaultSourceFilter$: ObservableValue(null),
   } as unknown as Dashboard
   const page = show(

@@ -28,7 +28,8 @@ const resizeClass = 'tavrik-widget-grid__resize'
 export const WidgetGrid = component<WidgetGridProps>(
   'tavrikWidgetGrid',
   ({ arrangement$, dashboard$, isFixed$ }, scope) => {
-    const [arrangement, dashboard] = [peek(arrangement$), peek(dashboard$)]
+    const arrangement = peek(arrangement$)
+    const dashboard = peek(dashboard$)
     const { widgets$, tiles$ } = arrangement
     const held$ = ObservableValue<HeldWidget | null>(null)
     /** Where all would stand if it was dropped now. */
@@ -63,7 +64,8 @@ export const WidgetGrid = component<WidgetGridProps>(
 
       function show(by: Point): void {
         held$.setValue({ uuid: (tile as Tile).uuid, by, isResized })
-        const [columns, rows] = [Math.round((by.x * forwards) / column), Math.round(by.y / rowHeight)]
+        const columns = Math.round((by.x * forwards) / column)
+        const rows = Math.round(by.y / rowHeight)
         const { x, y, w, h } = tile as Tile
         const moved = isResized
           ? { ...(tile as Tile), w: Math.min(Math.max(w + columns, 1), columnCount - x), h: Math.max(h + rows, 2) }
@@ -129,7 +131,8 @@ export const WidgetGrid = component<WidgetGridProps>(
     }
 
     return () => {
-      const [own, held] = [tiles$.getValue(), held$.getValue()]
+      const own = tiles$.getValue()
+      const held = held$.getValue()
       const shown = planned$.getValue() ?? own
       const byUuid = new Map(widgets$.getValue().map(widget => [widget.uuid, widget]))
       const goal = held && shown.find(({ uuid }) => uuid === held.uuid)

@@ -61,7 +61,10 @@ export function makeWidgetService({
         uuid: createUUID(),
         type: widgetType,
         title: text(translateId, translateValues as never),
-        ...{ columns, height, offsetColumns: 0, offsetTop: lowest ? endOf(lowest) : 0 },
+        columns,
+        height,
+        offsetColumns: 0,
+        offsetTop: lowest ? endOf(lowest) : 0,
         settings: { ...settings },
       }
     },

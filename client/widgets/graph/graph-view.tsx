@@ -49,7 +49,9 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
       xAxisElementParams: [{ elementId: x.id, aggregateInterval: interval.value }],
       yAxisElementParams: [
         ...series.map(({ element, aggregation, identifier }) => ({
-          ...{ elementId: element.id, aggregateModus: aggregation.value, identifier },
+          elementId: element.id,
+          aggregateModus: aggregation.value,
+          identifier,
         })),
         ...(hasCount ? [{ elementId: 'COUNT' as const, identifier: count.identifier }] : []),
       ],
@@ -72,7 +74,9 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
     const { series } = peek(graph$)
     const all = [
       ...series.map(({ identifier, element, aggregation, color }) => ({
-        ...{ identifier, color, label: `${text(aggregation.translateId)} ${element.name}` },
+        identifier,
+        color,
+        label: `${text(aggregation.translateId)} ${element.name}`,
         // An average of nothing is not 0.
         none: aggregation.value === aggegrateModi.SUM ? 0 : null,
       })),
@@ -89,7 +93,8 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
 
   const xItems = (): MenuItems =>
     findXFields(listElements$.getValue()).map(element => ({
-      ...{ title: element.name, isSelected: element.uuid === graph$.getValue().x?.uuid },
+      title: element.name,
+      isSelected: element.uuid === graph$.getValue().x?.uuid,
       onPress: () => save({ x: element.shortId }),
     }))
   const addItems = (): MenuItems => [
@@ -98,7 +103,8 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
       onPress: () => save({ y: [...peek(graph$).y, element.shortId as string] }),
     })),
     {
-      ...{ title: text('GRAPH.COUNT'), isSelected: hasCount$.getValue() },
+      title: text('GRAPH.COUNT'),
+      isSelected: hasCount$.getValue(),
       onPress: () => hasCount$.setValue(!peek(hasCount$)),
     },
   ]
@@ -107,12 +113,14 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
     const names = y.map((_, at) => series.find(each => each.place === at)?.aggregation.name ?? 'sum')
     return [
       ...aggregations.map(({ name, translateId }) => ({
-        ...{ title: text(translateId), isSelected: names[place] === name },
+        title: text(translateId),
+        isSelected: names[place] === name,
         onPress: () => save({ y, aggregations: names.with(place, name) }),
       })),
       'line',
       {
-        ...{ title: text('GRAPH.REMOVE'), icon: 'x' as const },
+        title: text('GRAPH.REMOVE'),
+        icon: 'x' as const,
         onPress() {
           isUntouched$.setValue(false)
           save({ y: y.filter((_, at) => at !== place), aggregations: names.filter((_, at) => at !== place) })
@@ -127,7 +135,8 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
     ) =>
     (): MenuItems =>
       options.map(({ name, translateId }) => ({
-        ...{ title: text(translateId), isSelected: graph$.getValue()[key].name === name },
+        title: text(translateId),
+        isSelected: graph$.getValue()[key].name === name,
         onPress: () => save({ [key]: name }),
       }))
 

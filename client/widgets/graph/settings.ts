@@ -60,7 +60,8 @@ export const findYFields = (elements: readonly ListElement[]): ListElement[] =>
 
 /** `isUntouched`: nobody has taken a field out since the view was opened, so without any it shows the usual one. */
 export function readGraphSettings(stored: GraphSettings, elements: readonly ListElement[], isUntouched = true) {
-  const [xFields, yFields] = [findXFields(elements), findYFields(elements)]
+  const xFields = findXFields(elements)
+  const yFields = findYFields(elements)
   const usualX = xFields.find(element => !typeNameOf(element).endsWith('_at')) ?? xFields.at(0)
   const x = stored.x === undefined ? usualX : xFields.find(({ shortId }) => shortId === stored.x)
   const usualY = isUntouched ? yFields.slice(0, 1).flatMap(({ shortId }) => shortId ?? []) : []

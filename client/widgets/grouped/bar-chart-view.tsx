@@ -95,7 +95,8 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
     )
 
     return () => {
-      const [tree, gaps] = [tree$.getValue(), chart.gaps$.getValue()]
+      const tree = tree$.getValue()
+      const gaps = chart.gaps$.getValue()
       const colors = tree ? readColors(tree) : []
       const whole = Math.max(0, ...(tree?.groups ?? []).map(group => group[measure$.getValue()]))
       const longest = Math.max(0, ...(tree ? listAll(tree.groups) : []).map(group => describe(group).length))

@@ -11,7 +11,8 @@ interface Input {
 /** The columns of one colour are named after it. */
 export function exportGroupedBarChartAsCSV({ tree, axes }: Input, write: (number: number) => string) {
   const colors = [...tree.colors].toSorted(([, a], [, b]) => b.count - a.count).map(([value]) => value)
-  const [entries, hours] = [text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL', { entryType: 'other' }), text('WORKLOAD')]
+  const entries = text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL', { entryType: 'other' })
+  const hours = text('WORKLOAD')
   const fields = [
     ...axes.map(({ name }) => name),
     ...[entries, hours],

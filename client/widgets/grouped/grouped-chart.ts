@@ -75,7 +75,8 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
 
   const sourcesFor = (getAxes: () => readonly ChartAxis[] | undefined) =>
     scope.ComputedObservableValue((): PartialResult<readonly GroupSource[]> | null => {
-      const [lists, axes] = [readLists(dashboard, lists$.getValue()), getAxes()]
+      const lists = readLists(dashboard, lists$.getValue())
+      const axes = getAxes()
       if (!lists || !kind.axes$.getValue()) return null
       const filterFor = readWidgetFilter(scope, dashboard, filter.debouncedVirtualFilterTree$.getValue())
       const workload = kind.measures$.getValue().find(({ find }) => find)
@@ -94,7 +95,8 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
   const depths = range(maxLevels + 1).map(depth => {
     const at = () => (depth <= chosen$.getValue().length ? chosen$.getValue().slice(0, depth) : undefined)
     const withColor = () => {
-      const [axes, color] = [at(), colorAxis$.getValue()]
+      const axes = at()
+      const color = colorAxis$.getValue()
       return axes && color && [...axes, color]
     }
     return { own: followGroups(scope, sourcesFor(at)), colored: followGroups(scope, sourcesFor(withColor)) }
@@ -105,7 +107,8 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
   const tree$ = scope.ComputedObservableValue((): GroupTree | null => {
     const fields = openUnderNotice(dashboard.fields$.getValue())
     const answers = depths.slice(0, chosen$.getValue().length + 1).map(({ own, colored }) => {
-      const [first, second] = [own.answer$.getValue(), colored.answer$.getValue()]
+      const first = own.answer$.getValue()
+      const second = colored.answer$.getValue()
       return first && second && { own: first.groups, colored: second.groups }
     })
     if (!fields || answers.includes(undefined)) return shown
@@ -132,7 +135,9 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
     const keys = chosen$.getValue().map(({ key }) => key)
     return [
       ...axes$.getValue().map(({ key, name, icon }) => ({
-        ...{ title: name, icon, isSelected: keys[level] === key },
+        title: name,
+        icon,
+        isSelected: keys[level] === key,
         isDisabled: keys.includes(key) && keys[level] !== key,
         onPress: () => saveSettings({ groupByElementKeys: [...keys.slice(0, level), key, ...keys.slice(level + 1)] }),
       })),
@@ -146,7 +151,12 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
   }
   const chooseMeasure = (aggregateByElementKey: string) => () => saveSettings({ aggregateByElementKey })
   return {
-    ...{ dashboard, axes$, chosen$, measure$, tree$, showGroup },
+    dashboard,
+    axes$,
+    chosen$,
+    measure$,
+    tree$,
+    showGroup,
     error$: scope.ComputedObservableValue(() => depths.some(({ own }) => own.state$.getValue().at === 'failed')),
     gaps$: scope.ComputedObservableValue(() => {
       const state = depths[0]?.own.state$.getValue()
@@ -180,7 +190,9 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
                 isChoice: true,
                 items: (): MenuItems =>
                   axes$.getValue().map(({ key, name, icon }) => ({
-                    ...{ title: name, icon, isSelected: key === colorAxis$.getValue()?.key },
+                    title: name,
+                    icon,
+                    isSelected: key === colorAxis$.getValue()?.key,
                     onPress: () => saveSettings({ colorByElementKey: key }),
                   })),
               },
@@ -193,7 +205,9 @@ export function openGroupedChart(scope: Scope, frame: PersonalView, hasColors: b
           isChoice: true,
           items: () =>
             kind.measures$.getValue().map(({ key, name, icon, find }) => ({
-              ...{ title: name, icon, isSelected: (find === undefined) === (measure$.getValue() === 'count') },
+              title: name,
+              icon,
+              isSelected: (find === undefined) === (measure$.getValue() === 'count'),
               onPress: chooseMeasure(key),
             })),
         },

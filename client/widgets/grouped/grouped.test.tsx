@@ -8,7 +8,10 @@ import { UserGroupedBarChartView } from './bar-chart-view'
 test('a person has one colour in all bars, and that of the legend', async () => {
   const fieldsOf = (listId: number) =>
     [...taskFields.filter(({ uuid }) => uuid !== 'people'), aField('Persons', 'people')].map(field => ({
-      ...{ ...field, listId, id: field.id * 10 + listId, uuid: `${field.uuid}${listId}` },
+      ...field,
+      listId,
+      id: field.id * 10 + listId,
+      uuid: `${field.uuid}${listId}`,
       ...(field.uuid === 'people' && { resourceRole: 'assignments' as const }),
     }))
   const task = (listId: number, title: string, person: number) =>
@@ -21,7 +24,11 @@ test('a person has one colour in all bars, and that of the legend', async () => 
     entries: [task(1, 'Logo', 1), task(1, 'Poster', 7), task(2, 'Flyer', 7), task(2, 'Card', 1)],
   })
   const initialView = {
-    ...{ id: 1, uuid: 'bars', shortId: 'bars', name: 'Who does what', sortOrder: 1 },
+    id: 1,
+    uuid: 'bars',
+    shortId: 'bars',
+    name: 'Who does what',
+    sortOrder: 1,
     type: viewTypes.USER_GROUPED_BAR_CHART,
     settings: { groupByElementKeys: ['listId'], colorByElementKey: 'role:assignments' },
   } as UserView

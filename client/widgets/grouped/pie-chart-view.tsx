@@ -35,7 +35,9 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
       path.length <= highlighted.length && path.every((value, level) => value === highlighted[level])
 
     function drawChart() {
-      const [tree, arcs, selected] = [tree$.getValue(), arcs$.getValue(), selected$.getValue()]
+      const tree = tree$.getValue()
+      const arcs = arcs$.getValue()
+      const selected = selected$.getValue()
       const highlighted = selected.length ? selected : (hovered$.getValue()?.path ?? [])
       const shown = arcs.find(({ group }) => JSON.stringify(group.path) === JSON.stringify(highlighted))?.group
       const [title, subtitle] = describe(shown ?? tree ?? { count: 0, hours: 0 })

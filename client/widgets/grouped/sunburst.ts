@@ -45,7 +45,8 @@ export function layOutSunburst(groups: readonly TreeGroup[], measure: GroupMeasu
     for (const group of inOrder) {
       const to = from + (whole > 0 ? (amountOf(group) / whole) * (end - start) : 0)
       if (to - from > minAngle) {
-        const [inner, outer] = [radiusAt(level), radiusAt(level + 1) - 1]
+        const inner = radiusAt(level)
+        const outer = radiusAt(level + 1) - 1
         const [padded, paddedEnd] = to - from > 4 * gap ? [from + gap / 2, to - gap / 2] : [from, to]
         arcs.push({
           group,

@@ -21,29 +21,54 @@ declare module '#shared/settings/settings' {
 function makeDefaultWidgets(): WidgetRecord[] {
   const ofAllLists = { sourceFilter: { mode: 'denyList', listIds: [], workspaceIds: [], organizationIds: [] } }
   const ring = (dueFilter: 'day' | 'week', title: string, offsetColumns: number): WidgetRecord => ({
-    ...{ uuid: createUUID(), type: widgetTypes.progressRing, title },
-    ...{ columns: 2, height: 240, offsetColumns, offsetTop: 0 },
+    uuid: createUUID(),
+    type: widgetTypes.progressRing,
+    title,
+    columns: 2,
+    height: 240,
+    offsetColumns,
+    offsetTop: 0,
     settings: { sourceFilter: null, filter: null, assignedToCurrentUser: true, dueFilter, aggregationId: null },
   })
   return [
     {
-      ...{ uuid: createUUID(), type: widgetTypes.projects, title: text('LISTS', { listType: 'project' }) },
-      ...{ columns: 5, height: 600, offsetColumns: 0, offsetTop: 0, settings: { aggregateBy: null } },
+      uuid: createUUID(),
+      type: widgetTypes.projects,
+      title: text('LISTS', { listType: 'project' }),
+      columns: 5,
+      height: 600,
+      offsetColumns: 0,
+      offsetTop: 0,
+      settings: { aggregateBy: null },
     },
     ring('day', text('DASHBOARD_VIEW.MY_DAY'), 5),
     ring('week', text('DASHBOARD_VIEW.MY_WEEK'), 7),
     {
-      ...{ uuid: createUUID(), type: widgetTypes.chart, title: text('TASK_STATUS_BY_LIST') },
-      ...{ columns: 4, height: 360, offsetColumns: 5, offsetTop: 240 },
+      uuid: createUUID(),
+      type: widgetTypes.chart,
+      title: text('TASK_STATUS_BY_LIST'),
+      columns: 4,
+      height: 360,
+      offsetColumns: 5,
+      offsetTop: 240,
       settings: {
         ...ofAllLists,
-        ...{ groupByLevel1ElementKey: 'listId', groupByLevel2ElementKey: 'taskStatus', aggregateByKey: 'count' },
-        ...{ virtualFilterTree: {}, chartTypeKey: 'bar', showLegend: false },
+        groupByLevel1ElementKey: 'listId',
+        groupByLevel2ElementKey: 'taskStatus',
+        aggregateByKey: 'count',
+        virtualFilterTree: {},
+        chartTypeKey: 'bar',
+        showLegend: false,
       },
     },
     {
-      ...{ uuid: createUUID(), type: widgetTypes.day, title: text('DATE_AND_TIME.DAY') },
-      ...{ columns: 3, height: 600, offsetColumns: 9, offsetTop: 0 },
+      uuid: createUUID(),
+      type: widgetTypes.day,
+      title: text('DATE_AND_TIME.DAY'),
+      columns: 3,
+      height: 600,
+      offsetColumns: 9,
+      offsetTop: 0,
       settings: { ...ofAllLists, virtualFilterTree: {} },
     },
   ]
@@ -97,7 +122,8 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
     canEdit$: ObservableValue(true),
   })
   const host = openDashboardHost(scope, {
-    ...{ dashboard, stored$ },
+    dashboard,
+    stored$,
     save: (widgets, before) =>
       void authentication.updateUserSettings(
         { changedWidgets: findWidgetChanges(before, widgets), ...(usual && { usualWidgets: usual }) },

@@ -31,7 +31,10 @@ export function openDashboardHost(scope: Scope, given: Input): DashboardHost {
   const arrangement = openArrangement(scope, { stored$, alwaysCompact$, save })
   const scrollToNew: DashboardHost['scrollToNew'] = {}
   return {
-    ...{ dashboard, arrangement, isFixed$, scrollToNew },
+    dashboard,
+    arrangement,
+    isFixed$,
+    scrollToNew,
     async addWidget() {
       const widget = await dialogs
         .createDialog('TavrikCreateWidgetDialog', { widgets$: arrangement.widgets$, dashboard })

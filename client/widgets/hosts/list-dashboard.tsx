@@ -82,7 +82,8 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
       },
       { distinctUntilChanged: true },
     ),
-    ...{ alwaysCompact$, isFixed$ },
+    alwaysCompact$,
+    isFixed$,
     save: widgets => save({ widgets }),
     toggles: {
       alwaysCompact() {

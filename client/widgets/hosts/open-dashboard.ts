@@ -31,10 +31,8 @@ export function openManyListsDashboard(scope: Scope, given: Input): Dashboard {
   const virtualElements$ = scope.ComputedObservableValue(() => virtual.getVirtualElements())
   const workspace$ = given.workspace$ ?? ObservableValue(null)
 
-  const [restrictToListIds$, virtualFilter$] = [
-    ObservableValue<readonly number[] | null>(null),
-    ObservableValue<FilterTree | null>(null),
-  ]
+  const restrictToListIds$ = ObservableValue<readonly number[] | null>(null)
+  const virtualFilter$ = ObservableValue<FilterTree | null>(null)
   const condition$ = ObservableValue<EntryCondition | null>(null)
   let panel: Dialog | undefined
   scope.own(() => void panel?.cancel())
@@ -53,8 +51,12 @@ export function openManyListsDashboard(scope: Scope, given: Input): Dashboard {
       virtualFilter$.setValue(filter ?? {})
       if (panel) return
       panel = dialogs.createDialog('GlobalEntriesSidepanel', {
-        ...{ restrictToListIds$, virtualFilter$, virtualElements$, workspace$ },
-        ...{ organizationId$: given.organizationId$, condition$ },
+        restrictToListIds$,
+        virtualFilter$,
+        virtualElements$,
+        workspace$,
+        organizationId$: given.organizationId$,
+        condition$,
       })
       const forget = () => {
         panel = undefined

@@ -42,7 +42,9 @@ export const UserWidgetsView = component<PersonalViewProps>('tavrikUserWidgetsVi
     () => canEdit$.getValue() && settings$.getValue().alwaysCompact !== false,
   )
   const dashboard = openManyListsDashboard(scope, {
-    ...{ lists$: selectableLists$, workspace$, canEdit$ },
+    lists$: selectableLists$,
+    workspace$,
+    canEdit$,
     organizationId$: scope.ComputedObservableValue(
       () =>
         workspace$.getValue()?.organizationId ??
@@ -54,7 +56,10 @@ export const UserWidgetsView = component<PersonalViewProps>('tavrikUserWidgetsVi
     ),
   })
   const host = openDashboardHost(scope, {
-    ...{ dashboard, stored$, alwaysCompact$, isFixed$ },
+    dashboard,
+    stored$,
+    alwaysCompact$,
+    isFixed$,
     save: widgets => saveSettings({ widgets }),
     toggles: {
       alwaysCompact() {

@@ -122,7 +122,8 @@ export function sortProjects(
   if (!column) return [...projects]
   const way = direction === 'desc' ? -1 : 1
   return projects.toSorted((one, other) => {
-    const [a, b] = [column.getValue(one), column.getValue(other)]
+    const a = column.getValue(one)
+    const b = column.getValue(other)
     if (a === b) return 0
     if (a === null || b === null) return a === null ? way : -way
     return a < b ? -way : way

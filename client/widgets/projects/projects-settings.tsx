@@ -15,7 +15,8 @@ export const ProjectsOverviewWidgetSettings = component<WidgetSettingsProps>(
     return () => {
       const { aggregateBy, orderBy } = settings$.getValue()
       const stage = dashboard.virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'stage')
-      const [columns, order] = [getTranslatedColumns(stage), readOrder(orderBy)]
+      const columns = getTranslatedColumns(stage)
+      const order = readOrder(orderBy)
       return (
         <>
           <WidgetSourceFilterSettings {...{ settings$, dashboard, supportedLists$, change }} />

@@ -35,15 +35,19 @@ import { daysOfPeriod, periodOf } from './timeline'
 
 /** In hours, of a task that says nothing. */
 const usualWorkload = 4
-const [firstColor, lastColor, doneColor] = ['rgb(90, 120, 240)', 'rgb(252, 171, 182)', '#34b107']
+const firstColor = 'rgb(90, 120, 240)'
+const lastColor = 'rgb(252, 171, 182)'
+const doneColor = '#34b107'
 
 /** Every project with its progress and its period. */
 export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOverviewWidget', (props, scope) => {
   const { widget$, sourceLists$, width$ } = props
   const dashboard = peek(props.dashboard$)
   const virtual = scope.service('VirtualElementsService')
-  const [urls, dialogs] = [scope.service('TavrikUrlService'), scope.service('TavrikUiDialogService')]
-  const [store, formats] = [scope.service('TavrikStore'), scope.service('FormatService')]
+  const urls = scope.service('TavrikUrlService')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const store = scope.service('TavrikStore')
+  const formats = scope.service('FormatService')
   const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const getTimezone = () => scope.service('AuthenticationService').getTimezone()
@@ -57,11 +61,9 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
   const counted = followGroups(
     scope,
     scope.ComputedObservableValue((): PartialResult<readonly GroupSource[]> | null => {
-      const [lists, stage, workload] = [
-        readLists(dashboard, sourceLists$.getValue()),
-        stage$.getValue(),
-        withRole('workload'),
-      ]
+      const lists = readLists(dashboard, sourceLists$.getValue())
+      const stage = stage$.getValue()
+      const workload = withRole('workload')
       if (!lists || !dashboard.virtualElements$.getValue()) return null
       return mapResult(lists, lists =>
         lists.map(({ listId, elements }) => {
@@ -71,7 +73,8 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
           return {
             listId,
             groupBy: elementId === undefined ? [] : [{ by: 'field', elementId }],
-            ...{ sumOf: find(workload) ?? null, usually: usualWorkload },
+            sumOf: find(workload) ?? null,
+            usually: usualWorkload,
           }
         }),
       )
@@ -103,7 +106,8 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
   }
   const { getWorkspaceName } = scope.service('SharedAppLogic')
   const projects$ = scope.ComputedObservableValue((): Project[] => {
-    const [state, stage] = [counted.state$.getValue(), stage$.getValue()]
+    const state = counted.state$.getValue()
+    const stage = stage$.getValue()
     const fields = openUnderNotice(dashboard.fields$.getValue())
     const groups = state.at === 'loaded' ? openUnderNotice(state.value).groups : {}
     const readStages = (list: List, found: readonly EntryGroup[]): ProjectFigures['perStage'] => {
@@ -124,7 +128,8 @@ export const ProjectsOverviewWidget = component<WidgetProps>('tavrikProjectsOver
     }
     const timezone = getTimezone()
     const projects = sourceLists$.getValue().map(list => {
-      const [found, counts] = [groups[list.id], readTotals(list)]
+      const found = groups[list.id]
+      const counts = readTotals(list)
       const workspace = allWorkspacesById$.getValue()[list.workspaceId]
       return {
         list,

@@ -10,10 +10,15 @@ export default defineWidget({
   getSupportedLists: lists => lists.filter(isListSomeKindOfTaskList),
   getPresets: (_, getImage) => [
     {
-      ...{ widgetType: widgetTypes.projects, groupId: 'lists', columns: 4, height: 600 },
-      ...{ translateId: 'LISTS', translateValues: { listType: 'project' } },
+      widgetType: widgetTypes.projects,
+      groupId: 'lists',
+      columns: 4,
+      height: 600,
+      translateId: 'LISTS',
+      translateValues: { listType: 'project' },
       descriptionTranslateId: 'PROJECTS_OVERVIEW_WIDGET_DESCRIPTION',
-      ...{ imageSrc: getImage('projects.png'), settings: { aggregateBy: null } },
+      imageSrc: getImage('projects.png'),
+      settings: { aggregateBy: null },
     },
   ],
 })

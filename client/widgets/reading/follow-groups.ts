@@ -103,7 +103,8 @@ export function followGroups(scope: Scope, sources$: Observable<Sources | null>)
   // A list may be counted once the connection is back.
   scope.own(store.onReconnectSucceeded(change))
   const answer$ = scope.ComputedObservableValue(() => {
-    const [state, sources] = [counted.state$.getValue(), openUnderNotice(sources$.getValue())]
+    const state = counted.state$.getValue()
+    const sources = openUnderNotice(sources$.getValue())
     const answer = state.at === 'loaded' ? openUnderNotice(state.value) : undefined
     return isEqual(answer?.sources, sources) ? answer : undefined
   })

@@ -42,7 +42,8 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
     if (category?.id === undefined) return noGroup()
     const [key] = virtual.virtualizeConcreteCategoryIds({
       categoryIds: [category.id],
-      ...{ virtualElement, listElement: element },
+      virtualElement,
+      listElement: element,
     })
     const categories = virtualElement.elementData?.predefinedCategories ?? []
     return {

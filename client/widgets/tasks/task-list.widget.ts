@@ -10,8 +10,12 @@ export default defineWidget({
   getSupportedLists: lists => lists.filter(isListSomeKindOfTaskList),
   getPresets: (_, getImage) => [
     {
-      ...{ widgetType: widgetTypes.taskList, groupId: 'lists', columns: 3, height: 600 },
-      ...{ translateId: 'LIST', translateValues: { listType: 'taskList' } },
+      widgetType: widgetTypes.taskList,
+      groupId: 'lists',
+      columns: 3,
+      height: 600,
+      translateId: 'LIST',
+      translateValues: { listType: 'taskList' },
       descriptionTranslateId: 'TASK_LIST_WIDGET_DESCRIPTION',
       imageSrc: getImage('task_list.png'),
       settings: { sourceFilter: { mode: 'denyList', listIds: [], workspaceIds: [], organizationIds: [] } },

@@ -7,8 +7,12 @@ export default defineWidget({
   component: () => import('./rich-text').then(file => file.RichTextWidget),
   getPresets: (_, getImage) => [
     {
-      ...{ widgetType: widgetTypes.richText, groupId: 'utilities', columns: 4, height: 300 },
-      ...{ translateId: 'RICH_TEXT', descriptionTranslateId: 'WIDGETS.TEXT.DESCRIPTION' },
+      widgetType: widgetTypes.richText,
+      groupId: 'utilities',
+      columns: 4,
+      height: 300,
+      translateId: 'RICH_TEXT',
+      descriptionTranslateId: 'WIDGETS.TEXT.DESCRIPTION',
       imageSrc: getImage('rich_text.png'),
       settings: {},
     },

@@ -9,8 +9,12 @@ export default defineWidget({
   beginsWithWriting: true,
   getPresets: (_, getImage) => [
     {
-      ...{ widgetType: widgetTypes.stickyNote, groupId: 'utilities', columns: 3, height: 240 },
-      ...{ translateId: 'STICKY_NOTES', descriptionTranslateId: 'WIDGETS.NOTE.DESCRIPTION' },
+      widgetType: widgetTypes.stickyNote,
+      groupId: 'utilities',
+      columns: 3,
+      height: 240,
+      translateId: 'STICKY_NOTES',
+      descriptionTranslateId: 'WIDGETS.NOTE.DESCRIPTION',
       imageSrc: getImage('sticky_notes.png'),
       settings: { text: '', font: 'arial', backgroundColor: '#fff9c6', textColor: '#000000' },
     },

@@ -36,7 +36,9 @@ function findFields(runtime: Runtime, { listId, userId }: CalendarSync): SyncedF
   const { elementsByUuid } = getVisibleList({ database, caller: { user: readAccount(database, userId) } }, listId)
   const find = (wanted: number | null | undefined) =>
     readElements(database, listId).find(({ id, uuid }) => id === wanted && elementsByUuid[uuid])
-  const [title, date, description] = [find(titleElementId), find(dateElementId), find(descriptionElementId)]
+  const title = find(titleElementId)
+  const date = find(dateElementId)
+  const description = find(descriptionElementId)
   return title && date && { title, date, description }
 }
 

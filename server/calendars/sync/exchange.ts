@@ -67,7 +67,8 @@ export async function exchangeOnce({ runtime, sync, user, fields, calendar, sign
   const { database } = runtime
   const { id: syncId, listId, calendarId } = sync
   const caller: Caller = { user, isCalendarSync: true }
-  const [act, writeAs] = [runtime.actAs(caller), runtime.writeAs(caller)]
+  const act = runtime.actAs(caller)
+  const writeAs = runtime.writeAs(caller)
   const look = () => getVisibleList({ database, caller }, listId)
   const note = (change: () => void) => writeAs(() => ({ result: change() }))
   const now = Date.now()

@@ -77,7 +77,8 @@ export function openGoogleCalendar(runtime: Runtime, refreshToken: string, signa
       const answer = await fetchOutside(runtime, url, { ...request, mostBytes: maxPageBytes, timeout: 30_000 }).catch(
         () => undefined,
       )
-      const [status, text] = [answer?.status ?? 0, answer?.body.toString() ?? '']
+      const status = answer?.status ?? 0
+      const text = answer?.body.toString() ?? ''
       if (!isPassing(status, text)) return { status, text }
       if (pause !== undefined) await wait(pause, undefined, { signal })
     }

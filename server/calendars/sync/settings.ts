@@ -16,7 +16,8 @@ export interface CalendarSyncSetup {
  */
 export const calendarSyncSetup = defineService(({ folder }): CalendarSyncSetup | undefined => {
   const read = openSetup(folder)
-  const [clientId, clientSecret] = [read('google_calendar_client'), read('google_calendar_secret')]
+  const clientId = read('google_calendar_client')
+  const clientSecret = read('google_calendar_secret')
   if (!clientId || !clientSecret) return undefined
   return {
     address: (read('google_calendar_address') ?? 'https://www.googleapis.com/calendar/v3').replace(/\/+$/, ''),

@@ -68,7 +68,8 @@ test('a change on either side arrives once, and does not come back', async () =>
   expect(read()).toEqual(all)
   expect(google.read()).toContain('Bread 2031-03-04 2031-03-05')
   const quiet = async () => {
-    const [before, entries] = [google.state.asked.length, JSON.stringify(entriesOf(listId))]
+    const before = google.state.asked.length
+    const entries = JSON.stringify(entriesOf(listId))
     await sync()
     await sync()
     expect([google.state.asked.length - before, JSON.stringify(entriesOf(listId)) === entries]).toEqual([0, true])
@@ -115,7 +116,8 @@ test('a lost permission, a calendar that is gone, and disconnecting take nothing
   await addEntry('Bread', { dueDate_date: '2031-03-04' })
   await connect()
   await sync()
-  const [here, there] = [read(), google.read()]
+  const here = read()
+  const there = google.read()
   expect([here.length, there.length]).toEqual([2, 2])
   const problem = async () =>
     ((await ask('GET lists/:listAllId', list)).settings?.calendarSync as { problem?: string } | undefined)?.problem

@@ -39,8 +39,11 @@ export default defineAction(
     const listEntryUuids = [...list.values()].filter(isMeant).map(({ uuid }) => uuid)
     const { changes } = changeEntries(call, step =>
       changeValuesOfEntries(step, {
-        ...{ listId, listEntryUuids, listElementId: elementId },
-        ...{ bulkAction: 'remove', value: combination },
+        listId,
+        listEntryUuids,
+        listElementId: elementId,
+        bulkAction: 'remove',
+        value: combination,
       }),
     )
     const changed = category ? changeElement(call, element, withoutCategory(element, category, now)) : element

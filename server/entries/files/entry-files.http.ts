@@ -15,7 +15,8 @@ export default defineHttp({
     const listId = getId(database, 'lists', path.listAllId)
     requireRight(call, listTarget(listId), 'createListFiles')
     const element = getElement(database, listId, path.elementAllId)
-    const [uuid, elementUuid] = [String(path.entryAllId), element.uuid]
+    const uuid = String(path.entryAllId)
+    const elementUuid = element.uuid
     // Before the file is read: whoever may not put it there shall not send it for nothing.
     const check = () => {
       const sight = getVisibleList(call, listId)

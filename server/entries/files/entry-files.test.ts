@@ -5,7 +5,8 @@ import { openList } from '../../lists/testing'
 
 test('files come into an entry, are renamed there, and leave it, seen by everybody on the list only', async () => {
   const { ask, list, field, url, signInSample, share } = await openList()
-  const [entryAllId, elementAllId] = [createUUID(), field('files').uuid]
+  const entryAllId = createUUID()
+  const elementAllId = field('files').uuid
   await ask('POST lists/:listAllId/entries', { uuid: entryAllId }, list)
   const at = { ...list, entryAllId, elementAllId }
   const upload = async (token: string, uuid: string): Promise<StoredFile & { error?: object }> => {

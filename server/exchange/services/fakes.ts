@@ -26,7 +26,9 @@ const card = (place: number) => ({
     : [
         { id: 'b', name: 'Bring', pos: 2, checkItems: [{ id: '1', name: 'Cup', pos: 1, state: 'complete' }] },
         {
-          ...{ id: 'a', name: 'Steps', pos: 1 },
+          id: 'a',
+          name: 'Steps',
+          pos: 1,
           checkItems: [
             { id: '3', name: 'Pour', pos: 2, state: 'incomplete', due: '2031-03-03T08:00:00.000Z' },
             { id: '2', name: 'Boil', pos: 1, state: 'complete', due: null },

@@ -17,7 +17,11 @@ async function open() {
   const at = { workspaceAllId: workspaceId }
   const findList = (uuid: string) => findRecords(runtime.database, 'lists', 'uuid = ?', uuid)[0]
   return {
-    ...{ ...opened, state, site, at, findList },
+    ...opened,
+    state,
+    site,
+    at,
+    findList,
     /** What came of each entry, by the roles of the fields. */
     async readWhenDone(uuid: string) {
       await expect.poll(() => findList(uuid)?.isBuilding ?? null).toBe(null)
@@ -115,9 +119,11 @@ test.each([
   const { ask, readWhenDone } = await open()
   const groups = await ask('GET imports/mstodo/data', { token: goodToken })
   expect(groups.map(({ folders }) => folders.map(({ name }) => name))).toEqual([['Tea'], ['Shared']])
-  const [group, uuid] = [createUUID(), createUUID()]
+  const group = createUUID()
+  const uuid = createUUID()
   const made = await ask('POST workspaces/import/mstodo', {
-    ...{ token: goodToken, includeCompletedTasks },
+    token: goodToken,
+    includeCompletedTasks,
     groups: [{ name: 'Microsoft To Do', uuid: group, folders: [{ id: 'f1=', uuid }] }],
   })
   expect(made).toMatchObject([{ name: 'Microsoft To Do', uuid: group }])

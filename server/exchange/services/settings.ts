@@ -26,11 +26,13 @@ export const importServices = defineService(({ folder }): ImportServices => {
   const read = openSetup(folder)
   const addressOf = (name: string, usual: string) => (read(name) ?? usual).replace(/\/+$/, '')
   const clientOf = (service: string) => {
-    const [clientId, clientSecret] = [read(`${service}_client`), read(`${service}_secret`)]
+    const clientId = read(`${service}_client`)
+    const clientSecret = read(`${service}_secret`)
     return clientId && clientSecret ? { clientId, clientSecret } : undefined
   }
   const trelloKey = read('trello_key')
-  const [asanaClient, mstodoClient] = [clientOf('asana'), clientOf('mstodo')]
+  const asanaClient = clientOf('asana')
+  const mstodoClient = clientOf('mstodo')
   const asanaAddress = addressOf('asana_address', 'https://app.asana.com')
   const mstodoLogin = addressOf('mstodo_login', 'https://login.microsoftonline.com/common/oauth2/v2.0')
   return {

@@ -31,7 +31,8 @@ function valuesOf(
     copyNamed,
   )
   for (const [, { uuid, elementData }] of elements) {
-    const [categories, files] = [values[`${uuid}_categories`], values[`${uuid}_files`]]
+    const categories = values[`${uuid}_categories`]
+    const files = values[`${uuid}_files`]
     if (categories) {
       const ids = categories.flatMap(id => translation.find('category', id) ?? [])
       values[`${uuid}_categories`] = ids
@@ -57,7 +58,8 @@ function linkAnew(
   targetListId: number,
   describe: (entry: ListEntry) => EntryReference,
 ): Values {
-  const [held, values] = [entry as unknown as Values, {} as Values]
+  const held = entry as unknown as Values
+  const values = {} as Values
   for (const key of linkKeys.map(name => `${uuid}_${name}`)) {
     const uuids = held[key] as string[] | null | undefined
     if (!uuids?.length) continue

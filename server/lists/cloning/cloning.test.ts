@@ -51,10 +51,8 @@ test('a copy holds together by itself, and outlives its original', async () => {
     field,
   } = await openContent()
   const file = await upload(`lists/${listId}/files`, new File(['Flour'], 'recipe.txt'))
-  const [gone, dough] = [
-    await addEntry('Gone'),
-    await addEntry('Dough', { stage_categories: [stages[2]], files_files: [file.id] }),
-  ]
+  const gone = await addEntry('Gone')
+  const dough = await addEntry('Dough', { stage_categories: [stages[2]], files_files: [file.id] })
   const cake = await addEntry('Cake', { dependencies_references: [dough.uuid, gone.uuid] })
   await act(
     'CREATE_SUBENTRY',

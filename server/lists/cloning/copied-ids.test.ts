@@ -54,7 +54,8 @@ test('a copied folder names nothing of its original, wherever something can name
     const field = (role: string) => elements.find(each => each.resourceRole === role) as (typeof elements)[number]
     return { list, listId: list.id, at, field, done: field('stage').elementData?.predefinedCategories?.[2] }
   }
-  const [clients, tasks] = [await addList('Clients'), await addList('Tasks')]
+  const clients = await addList('Clients')
+  const tasks = await addList('Tasks')
   const doneIn = ({ field, done }: typeof tasks) => ({
     AND: { TERMS: [{ elementId: field('stage').id, modus: 'contains', filterCategories: [done?.id] }] },
   })
@@ -88,11 +89,9 @@ test('a copied folder names nothing of its original, wherever something can name
       { listId: of.listId, uuid: createUUID() },
       { name: 'Done', isPublic: true, filterTree: doneIn(of) as FilterTree },
     )
-  const [clientForm, clientFilter, filter] = [
-    await addView(clients.listId, viewTypes.FORM),
-    await addFilter(clients),
-    await addFilter(tasks),
-  ]
+  const clientForm = await addView(clients.listId, viewTypes.FORM)
+  const clientFilter = await addFilter(clients)
+  const filter = await addFilter(tasks)
   const stage = tasks.field('stage')
   const hidden = { type: 'categoriesInput', key: 'a', elementId: stage.id, visibility: 'hidden' }
   const form = await addView(tasks.listId, viewTypes.FORM, {
@@ -103,8 +102,11 @@ test('a copied folder names nothing of its original, wherever something can name
         controls: [
           { ...hidden, defaultValue: [tasks.done?.uuid] },
           {
-            ...{ type: 'referencesInput', key: 'b', elementId: references.id },
-            ...{ formViewUUID: clientForm.uuid, filterUUID: clientFilter.uuid },
+            type: 'referencesInput',
+            key: 'b',
+            elementId: references.id,
+            formViewUUID: clientForm.uuid,
+            filterUUID: clientFilter.uuid,
           },
         ],
         conditionalLogic: [{ key: 'c', filter: doneIn(tasks), action: { type: 'submitForm' } }],
@@ -152,7 +154,9 @@ test('a copied folder names nothing of its original, wherever something can name
       settings: {
         widgets: [
           {
-            ...{ uuid: createUUID(), type: 'actions', title: '' },
+            uuid: createUUID(),
+            type: 'actions',
+            title: '',
             settings: {
               sourceFilter: { mode: 'allowList', listIds: [tasks.listId], workspaceIds: [workspaceId] },
               actions: [{ listId: tasks.listId, formViewUuid: form.uuid }],

@@ -39,7 +39,8 @@ export async function addEntryOfMail(
   const { list, settings, creator } = to
   const listId = list.id
   const caller = { user: creator }
-  const [act, writeAs] = [runtime.actAs(caller), runtime.writeAs(caller)]
+  const act = runtime.actAs(caller)
+  const writeAs = runtime.writeAs(caller)
   const { messageId, subject, date, sender, text } = mail
   const name = messageId ?? `${sender.address} ${date} ${subject} ${text}`
   // The same each time: a mail whose acceptance was lost on the way comes again, and is there already.

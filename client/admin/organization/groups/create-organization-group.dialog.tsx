@@ -9,7 +9,8 @@ export const CreateOrganizationGroupDialog = defineDialog<
 >('CreateOrganizationGroupDialog', { size: 'small' }, ({ organization$, name$: given$ }, scope, $dialog) => {
   const store = scope.service('TavrikStore')
   const form = makeForm(scope)
-  const [name$, description$] = [ObservableValue(peek(given$) ?? ''), ObservableValue('')]
+  const name$ = ObservableValue(peek(given$) ?? '')
+  const description$ = ObservableValue('')
   $dialog.onConfirm(async resolve => {
     if (!form.check()) return
     const { createGroup } = store.organizationGroups({ organizationId: peek(organization$).id })

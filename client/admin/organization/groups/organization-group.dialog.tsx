@@ -45,7 +45,9 @@ export const OrganizationGroupDialog = defineDialog<AdministeredOrganization & {
         dialogs,
         {
           options: peek(resources$).users.filter(user => !peek(group$).userIds.includes(user.id)),
-          ...{ key: 'id', displayKey: 'fullname', submitOnSelect: true },
+          key: 'id',
+          displayKey: 'fullname',
+          submitOnSelect: true,
           title: text('ADD_USER_TO_GROUP_NAME', { group: peek(group$).name }),
           getSubTitleForOption: ({ username }) => username,
           getAlsoFoundBy: namesOf,
@@ -58,7 +60,9 @@ export const OrganizationGroupDialog = defineDialog<AdministeredOrganization & {
         dialogs,
         {
           options: peek(resources$).groups.filter(({ isAllUsers }) => !isAllUsers),
-          ...{ key: 'id', displayKey: 'name', submitOnSelect: true },
+          key: 'id',
+          displayKey: 'name',
+          submitOnSelect: true,
           title: text('ADD_SUBGROUP_TO_GROUP_NAME', { group: peek(group$).name }),
           isOptionDisabled: (option: Group) => taken.includes(option.id),
         },
@@ -84,7 +88,8 @@ export const OrganizationGroupDialog = defineDialog<AdministeredOrganization & {
     )
 
     return () => {
-      const [group, resources] = [group$.getValue(), resources$.getValue()]
+      const group = group$.getValue()
+      const resources = resources$.getValue()
       const users = resources.users.filter(user => group.userIds.includes(user.id))
       const subgroups = resources.groups.filter(each => group.subgroupIds.includes(each.id))
       const role = storedRoles.find(each => each.id === access()?.roleId)

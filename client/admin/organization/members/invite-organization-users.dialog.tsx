@@ -69,7 +69,8 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
       addresses$.setValue(peek(addresses$).map((each, place) => (place === index ? { email } : each)))
 
     async function bringIn(email: string): Promise<{ uuid: string }> {
-      const [name, role] = [guessName(email) || `${text('ORGANIZATION_GUEST')} ${email.split('@')[0]}`, peek(role$)]
+      const name = guessName(email) || `${text('ORGANIZATION_GUEST')} ${email.split('@')[0]}`
+      const role = peek(role$)
       const roleId = role.id === noRole.id ? undefined : role.id
       if (!peek(isManaged$)) {
         const invited = { organizationId, email, name, roleId }
@@ -127,7 +128,9 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
         { containerKey: $dialog.containerKey },
       )
     return () => {
-      const [addresses, role, places] = [addresses$.getValue(), role$.getValue(), places$.getValue()]
+      const addresses = addresses$.getValue()
+      const role = role$.getValue()
+      const places = places$.getValue()
       return (
         <>
           <DialogHeader title={text('SHARE_DIALOG.ACTIONS.INVITE')} submit={text('SHARING.INVITE')} />

@@ -20,7 +20,10 @@ export const OrganizationUserResourcesDialog = defineDialog<AdministeredOrganiza
     const reached$ = scope.ComputedObservableValue(() => {
       const { groups, accesses, workspaces, lists } = resources$.getValue()
       return resolveWorkspacesAndListsForUser({
-        ...{ userId: peek(user$).id, groups, accesses, workspaces },
+        userId: peek(user$).id,
+        groups,
+        accesses,
+        workspaces,
         lists: lists.map(list => ({ ...list, visibility: list.visibility ?? 1 })),
       })
     })

@@ -103,7 +103,9 @@ export const OrganizationUserDialog = defineDialog<AdministeredOrganization & { 
         dialogs,
         {
           options: peek(resources$).groups.filter(({ id, isAllUsers }) => !isAllUsers && !held.has(id)),
-          ...{ key: 'id', displayKey: 'name', submitOnSelect: true },
+          key: 'id',
+          displayKey: 'name',
+          submitOnSelect: true,
           title: text('ADD_USER_NAME_TO_GROUP', { user: peek(user$).fullname }),
           ...(may('createOrganizationGroups') && {
             createOption: createGroup,
@@ -174,7 +176,10 @@ export const OrganizationUserDialog = defineDialog<AdministeredOrganization & { 
     function summarizeReach(user: Member): string {
       const { groups, accesses, lists, workspaces } = resources$.getValue()
       const reached = organizations.resolveWorkspacesAndListsForUser({
-        ...{ userId: user.id, groups, accesses, workspaces },
+        userId: user.id,
+        groups,
+        accesses,
+        workspaces,
         lists: lists as ((typeof lists)[number] & { visibility: number })[],
       })
       return (
@@ -189,8 +194,10 @@ export const OrganizationUserDialog = defineDialog<AdministeredOrganization & { 
     }
 
     return () => {
-      const [user, organization] = [user$.getValue(), organization$.getValue()]
-      const [role, groups] = [roleOf(user), groupsOf(user)]
+      const user = user$.getValue()
+      const organization = organization$.getValue()
+      const role = roleOf(user)
+      const groups = groupsOf(user)
       const isOwner = user.roleId === ownerRoleId
       const isPending = organizations.isInvitationPendingForUser(user)
       const canGroup = isMultiUser() && allowsManual() && !user.isGuest && may('updateOrganizationGroupMemberships')

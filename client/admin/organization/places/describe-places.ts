@@ -25,7 +25,8 @@ export function makePlaceDescriptions(scope: Scope, resources$: Observable<Organ
   return {
     describeWorkspace({ id, created_by }: Workspace): string {
       const { usersById, childCounts, listCounts } = found$.getValue()
-      const [children, lists] = [childCounts[id], listCounts[id]]
+      const children = childCounts[id]
+      const lists = listCounts[id]
       return [
         usersById[created_by as number]?.fullname,
         children && text('WORKSPACE_COUNT', { count: children, workspaceType: 'folder' }),

@@ -82,7 +82,8 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
     leave()
   }
   const drawRow = (key: string, name: string, access: ResourceAccess, more: object) => {
-    const [role, isOwner] = [findRole(access.roleId), access.roleId === ownerRoleId$.getValue()]
+    const role = findRole(access.roleId)
+    const isOwner = access.roleId === ownerRoleId$.getValue()
     return (
       <ListRow
         key={key}
@@ -105,7 +106,9 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
   }
 
   return () => {
-    const [place, resources, inside] = [place$.getValue(), resources$.getValue(), inside$.getValue()]
+    const place = place$.getValue()
+    const resources = resources$.getValue()
+    const inside = inside$.getValue()
     if (!place) return <Empty icon="folder-off" title={text('ERRORS.NOT_FOUND.NAME')} />
     const users = withAccess(everybody(resources), 'userId')
     const groups = withAccess(resources.groups, 'groupId')
@@ -115,7 +118,9 @@ export const PlacePage = component<PlacePageProps>('tavrikOrganizationPlace', (p
         dialogs,
         {
           options: resources.users.filter(({ id, registered_at }) => id !== owner?.id && registered_at),
-          ...{ key: 'id', displayKey: 'fullname', submitOnSelect: true },
+          key: 'id',
+          displayKey: 'fullname',
+          submitOnSelect: true,
           title: text('ADMINISTRATION.NEW_OWNER'),
           getSubTitleForOption: ({ username }) => username,
           getAlsoFoundBy: namesOf,

@@ -19,7 +19,8 @@ export const CreateOrganizationUserDialog = defineDialog<CreateUserInput, Person
   'CreateOrganizationUserDialog',
   { size: 'small' },
   (props, scope, $dialog) => {
-    const [name$, email$] = [ObservableValue(peek(props.name$) ?? ''), ObservableValue(peek(props.email$) ?? '')]
+    const name$ = ObservableValue(peek(props.name$) ?? '')
+    const email$ = ObservableValue(peek(props.email$) ?? '')
     const failure$ = ObservableValue('')
     const form = makeForm(scope)
     const makeAccount = accountMaker(scope.service('TavrikStore'), peek(props.organization$).id)

@@ -108,7 +108,9 @@ export const ImportOrganizationUsersDialog = defineDialog<{ organization$: Obser
       )
 
     return () => {
-      const [users, trouble, results] = [users$.getValue(), findTrouble(), results$.getValue()]
+      const users = users$.getValue()
+      const trouble = findTrouble()
+      const results = results$.getValue()
       const count = users.length
       return (
         <>

@@ -24,7 +24,9 @@ export const readUnit = (given: unknown): Unit => {
 }
 
 function startOf(date: Date, unit: Unit): Date {
-  const [year, month, day] = [date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()]
+  const year = date.getUTCFullYear()
+  const month = date.getUTCMonth()
+  const day = date.getUTCDate()
   if (unit === 'hour') return new Date(Date.UTC(year, month, day, date.getUTCHours()))
   if (unit === 'week') return new Date(Date.UTC(year, month, day - ((date.getUTCDay() + 6) % 7)))
   return new Date(Date.UTC(year, unit === 'year' ? 0 : month, unit === 'day' ? day : 1))

@@ -42,7 +42,8 @@ const Figures = ({ columns, rows }: TableProps) => (
 /** One figure of the platform: its button asks, and the last answer stays when the next one fails. */
 function makeSection<T>(scope: Scope, failure: string, initial: T) {
   const { failure: show } = makeNotices(scope)
-  const [loading$, result$] = [ObservableValue(false), ObservableValue(initial)]
+  const loading$ = ObservableValue(false)
+  const result$ = ObservableValue(initial)
   return {
     loading$,
     result$,

@@ -136,7 +136,11 @@ export function makeOrganizationsState({ AdminOrganizationService: service }: Ne
     if (asked !== search) await load()
   }
   return {
-    ...{ total$, email$, loading$, organizations$, hasAnswer$ },
+    total$,
+    email$,
+    loading$,
+    organizations$,
+    hasAnswer$,
     search(): Promise<void> {
       search++
       hasAnswer$.setValue(false)

@@ -81,7 +81,8 @@ export const TransferWorkspacesDialog = defineDialog<Target>(
     }
 
     return () => {
-      const [user, organization] = [user$.getValue(), organization$.getValue()]
+      const user = user$.getValue()
+      const organization = organization$.getValue()
       const owner = findOwner(organization)
       const drawWorkspace = (workspace: StaffWorkspace) => {
         const isHere = workspace.organizationId === organization.id

@@ -78,7 +78,10 @@ export const RetentionPage = component('adminRetention', (_, scope) => {
         http.ask('POST admin/retention', {
           language: peek(selectedLanguage$)?.key,
           appType: peek(selectedApp$)?.type,
-          ...{ periodEnd, periodX, periodY, periodUnit: unit.unit },
+          periodEnd,
+          periodX,
+          periodY,
+          periodUnit: unit.unit,
           originProviders: peek(selectedOriginProviders$).map(({ id }) => id),
         }),
       ({ retention }) => retention$.setValue({ rows: retention, unit }),

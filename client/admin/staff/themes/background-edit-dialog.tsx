@@ -127,7 +127,12 @@ export const AdminBackgroundEditDialog = defineDialog<{ background: EditedBackgr
       if (!edited) return
       const image = peek(image$)
       backgrounds.previewAdminBackground({
-        ...{ id: 0, style: backgroundStyles.COVER, role: null, userId: null, listId: null, previewFileShortId: null },
+        id: 0,
+        style: backgroundStyles.COVER,
+        role: null,
+        userId: null,
+        listId: null,
+        previewFileShortId: null,
         ...edited,
         fileId: image && 'shortId' in image ? image.shortId : null,
       } as Background)

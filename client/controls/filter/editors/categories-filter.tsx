@@ -12,7 +12,8 @@ export const CategoriesFilter = component<TermEditorProps>('mobrinUiCategoriesFi
   const showsAll$ = ObservableValue(false)
   const query$ = ObservableValue('')
   function toggle({ id }: Category): void {
-    const [filter, term] = [filter$.getValue(), term$.getValue()]
+    const filter = filter$.getValue()
+    const term = term$.getValue()
     const chosen = new Set(term.filterCategories)
     if (id !== undefined && !chosen.delete(id)) chosen.add(id)
     setTermValues({ filter, term }, { filterCategories: [...chosen] }, chosen.size > 0)

@@ -5,7 +5,8 @@ import { boundsFor, numberOf, setTermValues, type TermEditorProps } from '../ter
 
 const editTyped = (name: string, key: 'text' | 'link') =>
   component<TermEditorProps>(name, ({ filter$, term$ }) => () => {
-    const [filter, term] = [filter$.getValue(), term$.getValue()]
+    const filter = filter$.getValue()
+    const term = term$.getValue()
     return (
       <Input
         value={term[key] ?? ''}
@@ -25,7 +26,8 @@ export const NumbertextfieldFilter = component<TermEditorProps>(
   'mobrinUiNumbertextfieldFilter',
   ({ filter$, term$ }) =>
     () => {
-      const [filter, term] = [filter$.getValue(), term$.getValue()]
+      const filter = filter$.getValue()
+      const term = term$.getValue()
       const set = (number: number | null) =>
         setTermValues({ filter, term }, boundsFor(term.modus, number), number !== null)
       return (

@@ -67,7 +67,10 @@ export function makeTrelloService(needed: Needs<(typeof trelloNeeds)[number]>) {
       if (!(await checkTrelloToken())) await openTrelloPopup()
       const data = await HttpService.ask('GET imports/trello/data', { trelloToken: await readToken() })
       return data.boards.map(({ id, name, idOrganization, organization }) => ({
-        ...{ id, name, idOrganization, uuid: createUUID() },
+        id,
+        name,
+        idOrganization,
+        uuid: createUUID(),
         organization: organization
           ? { id: organization.id, name: organization.displayName || organization.name }
           : null,

@@ -16,7 +16,8 @@ export const DateControl = component<ControlProps>('tavrikFormViewDateInputContr
     const stored = peek(scope.ComputedObservableValue(() => read(key)))
     return ObservableValue<DateTime | null>(stored ? toMoment(stored) : null)
   }
-  const [start$, end$] = [open('date'), open('endDate')]
+  const start$ = open('date')
+  const end$ = open('endDate')
   const duration$ = ObservableValue<string | null>(
     peek(scope.ComputedObservableValue(() => read('duration'))) ?? (peek(control$).showDuration ? '1 day' : null),
   )

@@ -53,7 +53,8 @@ export function answerForApp({ setInContext }: AppConfigProvider): void {
   setInContext('BackgroundsService.transparentByDefault', [], () => tavrikIsOnMobile && device.isIOS)
 
   setInContext('getAnimationParamsForStateTransitionOnMobilePhone', [], () => transition => {
-    const [from, to] = [transition.from().name, transition.to().name]
+    const from = transition.from().name
+    const to = transition.to().name
     if (from === 'index' && isOpenedFromHome(to)) return { slide: 'in' }
     return to === 'index' && isOpenedFromHome(from) ? { slide: 'out' } : null
   })

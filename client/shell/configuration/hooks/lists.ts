@@ -80,7 +80,8 @@ export function answerForLists({ setInContext }: AppConfigProvider): void {
   setInContext('additionalFilterTerms', [], (_, { view, list, listElements, filterBuilder }) => {
     if (view.type !== viewTypes.USER_ASSIGNMENTS || !isListSomeKindOfTaskList(list)) return []
     const tasks = getTaskData({ list, listElements })
-    const [elementId, doneId] = [tasks?.listElement.id, tasks?.done?.id]
+    const elementId = tasks?.listElement.id
+    const doneId = tasks?.done?.id
     if (elementId !== undefined && doneId !== undefined)
       return [filterBuilder.term({ elementId, modus: filterTermModi.EQUALS, negated: true, value: [doneId] })]
     console.error('additionalFilterTerms: Unexpected lack of task data', { listId: list.id })

@@ -128,7 +128,9 @@ export function firstDashboardWidgets(isOfWorkspace: boolean): Widget[] {
   })
   const chart = (chartTypeKey: string, groupByLevel1ElementKey: string, more: object) => ({
     ...ofAllLists(),
-    ...{ chartTypeKey, groupByLevel1ElementKey, aggregateByKey: 'count' },
+    chartTypeKey,
+    groupByLevel1ElementKey,
+    aggregateByKey: 'count',
     ...more,
   })
   const byStatus = { groupByLevel2ElementKey: 'taskStatus' }

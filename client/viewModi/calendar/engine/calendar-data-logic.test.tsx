@@ -26,13 +26,16 @@ async function open(entries: ListEntry[], isOnlyInSight = false) {
   const filterData$ = ObservableValue<CalendarFilterData | null>(null)
   const externalCalendars$ = ObservableValue<readonly ExternalCalendar[] | null>(null)
   const data = CalendarDataLogic(page.scope, {
-    ...{ sources$, filterData$, externalCalendars$, isOnlyInSight },
+    sources$,
+    filterData$,
+    externalCalendars$,
+    isOnlyInSight,
     fields$: ObservableValue(partialResult({ [listId]: elements })),
   })
   const show = (firstDay: string, lastDay: string) =>
     data.range$.setValue({ firstDay: dayOf(firstDay), lastDay: dayOf(lastDay) })
   const shown = () => peek(data.calendarEvents$)?.map(({ key }) => key)
-  return { ...page, ...{ asked, data, externalCalendars$, filterData$, show, shown, sources$ } }
+  return { ...page, asked, data, externalCalendars$, filterData$, show, shown, sources$ }
 }
 
 test('each month is asked for once, and one that failed again', async () => {
@@ -121,8 +124,12 @@ test('calendars from elsewhere stand among the entries, and leave with their sub
       }) {
         asked.push(range.start)
         return calendars.map(({ uuid }) => ({
-          ...{ uuid: `Holiday of ${uuid}`, calendarUuid: uuid, title: 'Holiday', hasTime: false },
-          ...{ startDate: Date.parse('2031-03-04T12:00Z'), endDate: Date.parse('2031-03-05T12:00Z') },
+          uuid: `Holiday of ${uuid}`,
+          calendarUuid: uuid,
+          title: 'Holiday',
+          hasTime: false,
+          startDate: Date.parse('2031-03-04T12:00Z'),
+          endDate: Date.parse('2031-03-05T12:00Z'),
         }))
       },
     } as never,

@@ -78,7 +78,9 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   )
 
   async function loadMonth({ firstDay, lastDay }: DayRange): Promise<void> {
-    const [mine, mark, zone] = [question, loaded.mark(), peek(zone$)]
+    const mine = question
+    const mark = loaded.mark()
+    const zone = peek(zone$)
     const all = peek(asked$)
     months.set(firstDay, 'loading')
     async function take(sources: typeof all): Promise<void> {
@@ -146,7 +148,8 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   async function bringBackOccurrence({ listId, occurrence }: ListEntry): Promise<void> {
     if (!occurrence) return
     const { ruleId, sequence } = occurrence
-    const [mine, mark] = [question, loaded.mark()]
+    const mine = question
+    const mark = loaded.mark()
     const found = await store.recurrenceRule({ listId, id: ruleId }).getVirtualOccurrenceAtSequence({ sequence })
     if (found && mine === question && !scope.isEnded) loaded.merge([found as ListEntry], mark)
   }
@@ -189,7 +192,8 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   /** An entry that nobody changed stays the event that it was. */
   const makeEvents$ = scope.ComputedObservableValue([placedByListId$, zone$], makeEventReader)
   const inRange$ = scope.ComputedObservableValue(() => {
-    const [range, entries] = [range$.getValue(), loaded.entries$.getValue()]
+    const range = range$.getValue()
+    const entries = loaded.entries$.getValue()
     const makeEvents = makeEvents$.getValue()
     if (!range) return null
     const isSeen = ({ startDay, endDay }: EventSpan) => startDay <= range.lastDay && endDay >= range.firstDay
@@ -220,7 +224,8 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
     return entries || feeds.length ? [...(entries ?? []), ...feeds] : null
   })
   const aggregations$ = scope.ComputedObservableValue((): DayCounts => {
-    const [range, inRange] = [range$.getValue(), inRange$.getValue()]
+    const range = range$.getValue()
+    const inRange = inRange$.getValue()
     if (!range || !inRange) return {}
     const filtered = countPerDay(calendarEvents$.getValue() ?? [], range)
     const totals = countPerDay([...(inRange.entries ?? []), ...inRange.external], range)

@@ -79,7 +79,9 @@ export function eventOfEntry(
   if (!span) return undefined
   return {
     ...span,
-    ...{ isExternal: false, listEntry, dateElement },
+    isExternal: false,
+    listEntry,
+    dateElement,
     key: keyOfEvent(listEntry, { dateElement, isOneOfMany }),
     isVirtualOccurrence: isVirtualOccurrence(listEntry),
     color: source.color ?? null,

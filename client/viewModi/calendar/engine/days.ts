@@ -74,7 +74,8 @@ export const getDateText = (day: number, mode: ViewModeId, isShort = false): str
 export function getCalendarWeekText(day: number, mode: ViewModeId, start: StartOfTheWeek): string {
   const weekOf = (day: number) => weekNumber(plainDate(startOfWeek(day, start)), start.isoWeekday)
   const [first, last] = mode === 'month' ? [startOfMonth(day), startOfNextMonth(day) - 1] : [day, day]
-  const [fromWeek, toWeek] = [weekOf(first), weekOf(last)]
+  const fromWeek = weekOf(first)
+  const toWeek = weekOf(last)
   return fromWeek === toWeek
     ? text('CALENDAR_WEEK_ABBREVIATION', { week: fromWeek })
     : text('CALENDAR_WEEK_RANGE_ABBREVIATION', { fromWeek, toWeek })

@@ -21,7 +21,8 @@ export function followExternalEvents(
     const calendars = peek(calendars$)
     const service = calendars?.length ? findService(scope, 'ICalService') : undefined
     const months = range ? monthsOf(range) : []
-    const [first, last] = [months[0], months.at(-1)]
+    const first = months[0]
+    const last = months.at(-1)
     if (!calendars || !service || !first || !last || months.every(({ firstDay }) => asked.has(firstDay))) return
     for (const { firstDay } of months) asked.add(firstDay)
     const mine = question
@@ -53,5 +54,7 @@ export function followExternalEvents(
 
 const toEvent = (externalEvent: ExternalEvent, zone: Zone): ExternalCalendarEvent => ({
   ...spanBetween(externalEvent.startDate, externalEvent.endDate, externalEvent.hasTime, zone),
-  ...{ key: externalEvent.uuid, isExternal: true, externalEvent },
+  key: externalEvent.uuid,
+  isExternal: true,
+  externalEvent,
 })

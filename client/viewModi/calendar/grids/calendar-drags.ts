@@ -74,7 +74,8 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
   let grid: CalendarGrid | undefined
 
   const events$ = scope.ComputedObservableValue((): readonly CalendarEvent[] => {
-    const [events, held] = [calendarEvents$.getValue() ?? [], held$.getValue()]
+    const events = calendarEvents$.getValue() ?? []
+    const held = held$.getValue()
     const moved = new Map([...saved$.getValue(), ...(held ? [held] : [])].map(event => [event.key, event]))
     return moved.size ? [...events.filter(({ key }) => !moved.has(key)), ...moved.values()] : events
   })

@@ -82,7 +82,9 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
   /** "9:00 - 11:00"; nothing for a day. */
   const timeOf = ({ startDate, endDate, hasTime }: CalendarEvent, withEnd = false): string =>
     dates.getDisplayString({
-      ...{ startDate, hasTime, timeOnly: true },
+      startDate,
+      hasTime,
+      timeOnly: true,
       endDate: withEnd && endDate > startDate ? endDate : null,
     })
   /** Others see them by the place of the event. */

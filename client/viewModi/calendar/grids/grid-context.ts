@@ -32,7 +32,9 @@ export function makeGridContext(scope: Scope, host: CalendarHost): GridContext {
   const { userSettings$ } = scope.service('AuthenticationService')
   const now$ = followNow(scope)
   return {
-    ...{ host, drags, now$ },
+    host,
+    drags,
+    now$,
     items: makeEventItems(scope, host, drags),
     today$: scope.ComputedObservableValue(() => dayAt(data.zone$.getValue().wallClock(now$.getValue())), {
       distinctUntilChanged: true,
@@ -44,7 +46,8 @@ export function makeGridContext(scope: Scope, host: CalendarHost): GridContext {
       'data-pull': host.canCreate() ? 'new' : undefined,
     }),
     isTarget(day) {
-      const [held, drawn] = [drags.held$.getValue(), drags.drawn$.getValue()]
+      const held = drags.held$.getValue()
+      const drawn = drags.drawn$.getValue()
       const [first, last] = drawn ? [drawn.firstDay, drawn.lastDay] : [held?.startDay, held?.endDay]
       return first !== undefined && last !== undefined && first <= day && day <= last
     },

@@ -70,9 +70,11 @@ export const CalendarMonth = component<GridProps>('tavrikCalendarMonth', ({ cont
   )
 
   scope.createEffect(() => {
-    const [first, last] = [logic.firstRenderedRowIndex$.getValue(), logic.lastRenderedRowIndex$.getValue()]
+    const first = logic.firstRenderedRowIndex$.getValue()
+    const last = logic.lastRenderedRowIndex$.getValue()
     const rows = rows$.getValue()
-    const [from, to] = [rows.at(first), rows.at(last)]
+    const from = rows.at(first)
+    const to = rows.at(last)
     if (logic.viewportHeight$.getValue() && from && to)
       data.range$.setValue({ firstDay: from.firstDay, lastDay: to.firstDay + 6 })
   })
@@ -123,7 +125,8 @@ const MonthWeek = component<MonthWeekProps>('tavrikCalendarMonthWeek', ({ contex
   return () => {
     const { bars, days } = layout$.getValue()
     const selected = host.selectedDay$.getValue()
-    const [firstOfMonth, firstOfNext] = [startOfMonth(selected), startOfNextMonth(selected)]
+    const firstOfMonth = startOfMonth(selected)
+    const firstOfNext = startOfNextMonth(selected)
     return (
       <div class="tavrik-calendar-week" style={{ '--least-height': `${minHeightPx}px` }}>
         {days.map(({ day, rows, events }) => {
@@ -163,8 +166,11 @@ const MonthWeek = component<MonthWeekProps>('tavrikCalendarMonthWeek', ({ contex
         })}
         {bars.map(bar =>
           items.render(bar.event, {
-            ...{ as: 'bar', class: 'tavrik-calendar-bar', style: barStyle(bar) },
-            ...{ isFromBefore: bar.isFromBefore, goesOn: bar.goesOn },
+            as: 'bar',
+            class: 'tavrik-calendar-bar',
+            style: barStyle(bar),
+            isFromBefore: bar.isFromBefore,
+            goesOn: bar.goesOn,
           }),
         )}
       </div>

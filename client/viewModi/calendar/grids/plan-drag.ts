@@ -23,10 +23,8 @@ export function planDrag(dragged: EventSpan, pull: Pull, from: GridPlace, to: Gr
   if (pull !== 'move') {
     if (to.minute === undefined || !isTimedInOneDay(dragged)) return { type: 'stretch', edge: pull, days }
     const end = dragged.endDate > dragged.startDate ? minuteOf(dragged.endDate) : start + 60
-    const [earliest, latest] = [
-      (Math.floor(start / minuteStep) + 2) * minuteStep,
-      (Math.ceil(end / minuteStep) - 2) * minuteStep,
-    ]
+    const earliest = (Math.floor(start / minuteStep) + 2) * minuteStep
+    const latest = (Math.ceil(end / minuteStep) - 2) * minuteStep
     const minute = pull === 'start' ? Math.max(0, Math.min(to.minute, latest)) : Math.max(to.minute, earliest)
     return { type: 'stretchToTime', edge: pull, day: dragged.startDay, minute }
   }

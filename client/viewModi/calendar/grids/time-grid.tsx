@@ -163,8 +163,11 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
       as: end - start < minTwoLinesPx ? 'small box' : 'box',
       class: 'tavrik-calendar-box',
       style: {
-        ...{ '--start': start, '--minutes': end - start },
-        ...{ '--column': columnIndex, '--span': columnSpan, '--columns': columnCount },
+        '--start': start,
+        '--minutes': end - start,
+        '--column': columnIndex,
+        '--span': columnSpan,
+        '--columns': columnCount,
       },
     })
   const renderDrawn = (day: number) => {
@@ -253,8 +256,11 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
             })}
             {bars.map(bar =>
               items.render(bar.event, {
-                ...{ as: 'bar', class: 'tavrik-calendar-bar', style: barStyle(bar) },
-                ...{ isFromBefore: bar.isFromBefore, goesOn: bar.goesOn },
+                as: 'bar',
+                class: 'tavrik-calendar-bar',
+                style: barStyle(bar),
+                isFromBefore: bar.isFromBefore,
+                goesOn: bar.goesOn,
               }),
             )}
           </div>

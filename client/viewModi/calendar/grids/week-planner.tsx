@@ -94,8 +94,11 @@ export const CalendarWeekPlanner = component<GridProps>('tavrikCalendarWeekPlann
           })}
           {bars.map(bar =>
             items.render(bar.event, {
-              ...{ as: 'bar', class: 'tavrik-calendar-bar', style: barStyle(bar) },
-              ...{ isFromBefore: bar.isFromBefore, goesOn: bar.goesOn },
+              as: 'bar',
+              class: 'tavrik-calendar-bar',
+              style: barStyle(bar),
+              isFromBefore: bar.isFromBefore,
+              goesOn: bar.goesOn,
             }),
           )}
         </div>

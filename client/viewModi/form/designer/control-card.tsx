@@ -22,7 +22,9 @@ export const ControlCard = component<ControlCardProps>('tavrikFormViewAbstractCo
   const entry$ = ObservableValue<NewEntry>({})
 
   async function edit(): Promise<void> {
-    const [control, page, pages] = [peek(control$), peek(page$), peek(form.pages$)]
+    const control = peek(control$)
+    const page = peek(page$)
+    const pages = peek(form.pages$)
     const edited = await dialogs.show('EditFormControlDialog', {
       control,
       page,

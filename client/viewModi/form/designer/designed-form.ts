@@ -88,7 +88,8 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
     await Promise.allSettled([view.save()])
   }
   const change: DesignedForm['change'] = async (change, seen = peek(pages$)) => {
-    const [before, after] = [toStoredPages(seen), toStoredPages(change(seen))]
+    const before = toStoredPages(seen)
+    const after = toStoredPages(change(seen))
     const edits = findFormEdits(before, after)
     if (peek(isReadOnly$) || !edits.length) return
     const { pages: stored } = peek(settings$)

@@ -35,16 +35,19 @@ export const PageEditor = component<PageEditorProps>('tavrikFormViewEditorPage',
         },
       }),
     )
-  const [editsTitle, editsText] = [edits('title', false), edits('text', true)]
+  const editsTitle = edits('title', false)
+  const editsText = edits('text', true)
 
   async function openSettings(): Promise<void> {
-    const [page, pages] = [peek(page$), peek(pages$)]
+    const page = peek(page$)
+    const pages = peek(pages$)
     const input = { page, pages, deletePage: () => form.deletePage(page) }
     const changes = await dialogs.show('FormViewPageSettingsDialog', input)
     if (changes) await form.change(seen => changePage(seen, page, () => changes), pages)
   }
   async function addControl(): Promise<void> {
-    const [page, pages] = [peek(page$), peek(pages$)]
+    const page = peek(page$)
+    const pages = peek(pages$)
     const control = await dialogs.show('CreateFormControlDialog', { list: peek(list$), page, pages })
     if (control)
       await form.change(
@@ -55,7 +58,8 @@ export const PageEditor = component<PageEditorProps>('tavrikFormViewEditorPage',
   }
 
   const drawWays = () => {
-    const [page, pages] = [page$.getValue(), pages$.getValue()]
+    const page = page$.getValue()
+    const pages = pages$.getValue()
     const next =
       pages.find(({ key }) => key === page.nextPageKey) ?? pages[pages.findIndex(({ key }) => key === page.key) + 1]
     const isEnd = page.isSubmitPage || !next
@@ -79,7 +83,9 @@ export const PageEditor = component<PageEditorProps>('tavrikFormViewEditorPage',
     )
   }
   return () => {
-    const [page, isReadOnly, pages] = [page$.getValue(), isReadOnly$.getValue(), pages$.getValue()]
+    const page = page$.getValue()
+    const isReadOnly = isReadOnly$.getValue()
+    const pages = pages$.getValue()
     const name = text('FORM_VIEW.PAGE', { number: index$.getValue() + 1 })
     const submits = page.isSubmitPage || isLastOf(pages, page)
     return (

@@ -158,7 +158,8 @@ export const RuleEditor = component<RuleEditorProps>('tavrikFormRuleEditor', pro
   }
 
   function drawTarget({ action }: FormRule) {
-    const [first, label] = [text('FORM_RULE.CHOOSE'), text('FORM_RULE.TARGET')]
+    const first = text('FORM_RULE.CHOOSE')
+    const label = text('FORM_RULE.TARGET')
     if ('targetPageKey' in action)
       return (
         <Select

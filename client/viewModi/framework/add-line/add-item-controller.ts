@@ -89,7 +89,8 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
   }
 
   async function dispatch(entry: PreparedEntry, transaction?: Transaction): Promise<ListEntry> {
-    const [parent, element] = [peek(parentEntry$), peek(parentElement$)]
+    const parent = peek(parentEntry$)
+    const element = peek(parentElement$)
     if (!parent || !element) return store.dispatch(store.entry(entry).create(entry), transaction)
     const { listId, uuid } = parent
     const toParent = store.entry({ listId, uuid }).createSubentry({ subentry: entry, listElementUuid: element.uuid })

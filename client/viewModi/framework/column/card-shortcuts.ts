@@ -130,7 +130,8 @@ export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void
     void store.dispatch(store.entry({ listId, uuid }).reorder({ beforeAnchorUuid }))
   }
   const uuidsBetween = (one: number, other: number) => {
-    const [from, to] = [Math.min(one, other), Math.max(one, other)]
+    const from = Math.min(one, other)
+    const to = Math.max(one, other)
     return Array.from({ length: clamp(to - from + 1, 0, rows().length) }, (_, place) => entryAt(from + place)).flatMap(
       entry => entry?.uuid ?? [],
     )

@@ -33,7 +33,8 @@ export const ScrollableBadges = component<ScrollableBadgesProps>('tavrikScrollab
   const scroller = makeVirtualScroller<ColumnRow>(scope, { rows$, rowHeight: peek(props.itemHeight$) ?? 74 })
   const { firstRenderedRowIndex$, lastRenderedRowIndex$ } = scroller.logic
   scope.createEffect(() => {
-    const [first, last] = [firstRenderedRowIndex$.getValue(), lastRenderedRowIndex$.getValue()]
+    const first = firstRenderedRowIndex$.getValue()
+    const last = lastRenderedRowIndex$.getValue()
     column.show(...entriesBetween(peek(content$), first, last))
   })
   const drags = peek(props.drags$)

@@ -57,7 +57,8 @@ export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => R
     follow({ x, y })
     const element = document.elementFromPoint(x, y)?.closest('a[resource-type=list]')
     const lists = peek(allListsById$)
-    const [source, target] = [lists[entry.listId], lists[Number(element?.getAttribute('resource-id'))]]
+    const source = lists[entry.listId]
+    const target = lists[Number(element?.getAttribute('resource-id'))]
     if (!element || !source || !target || source === target) return undefined
     return { element, onDrop: () => move(entry, source, target) }
   }

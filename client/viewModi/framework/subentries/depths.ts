@@ -26,7 +26,8 @@ export function depthLimitsBetween(
   const { path } = subentryKeysOf(element)
   const depthOf = (entry: ListEntry) => subentryPathToDepth(entry[path]) - baseDepth
   const exactly = (depth: number): DepthLimits => ({ min: depth, max: depth })
-  const [before, own] = [depthOf(previous), depthOf(dragged)]
+  const before = depthOf(previous)
+  const own = depthOf(dragged)
   const childDepth = before + 1
   if (!next) return { min: 0, max: childDepth }
   const behind = depthOf(next)

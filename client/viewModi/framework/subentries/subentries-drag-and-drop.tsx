@@ -94,7 +94,9 @@ export function SubentriesDragAndDrop<T extends object, Of = undefined>(
 const DepthMarks = component<{ logic: SubentriesLogic }>('tavrikSubentriesDepthMarks', ({ logic$ }) => {
   return () => {
     const logic = logic$.getValue()
-    const [least, chosen, greatest] = [logic.getMinTargetDepth(), logic.getTargetDepth(), logic.getMaxTargetDepth()]
+    const least = logic.getMinTargetDepth()
+    const chosen = logic.getTargetDepth()
+    const greatest = logic.getMaxTargetDepth()
     if (least === null || greatest === null) return null
     return (
       <span class="tavrik-subentries-depths" aria-hidden="true">

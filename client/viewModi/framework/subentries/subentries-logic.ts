@@ -136,13 +136,16 @@ export function SubentriesLogic(config: SubentriesLogicConfig) {
   const place$ = ObservableValue<DropPlace | null>(null)
   const pointerX$ = ObservableValue(0)
   const pointerDepth$ = scope.ComputedObservableValue((): number | null => {
-    const [drag, place] = [drag$.getValue(), place$.getValue()]
+    const drag = drag$.getValue()
+    const place = place$.getValue()
     if (!drag || !place) return null
     const forwards = (pointerX$.getValue() - drag.startX) * (direction$.getValue() === 'rtl' ? -1 : 1)
     return depthAtPointer(visualDepthOf(drag.entry), forwards, insetPerLevel)
   })
   const targetDepth$ = scope.ComputedObservableValue((): number | null => {
-    const [depth, place, drag] = [pointerDepth$.getValue(), place$.getValue(), drag$.getValue()]
+    const depth = pointerDepth$.getValue()
+    const place = place$.getValue()
+    const drag = drag$.getValue()
     if (depth === null || !place) return null
     const limited = limitDepth(depth, place.limits)
     const parent = parentEntry$.getValue()

@@ -22,7 +22,8 @@ export const SubentriesToggle = component<SubentriesToggleProps>(
       subentriesLogic$.getValue().toggleEntryCollapsed(uuid$.getValue())
     }
     return () => {
-      const [logic, uuid] = [subentriesLogic$.getValue(), uuid$.getValue()]
+      const logic = subentriesLogic$.getValue()
+      const uuid = uuid$.getValue()
       const isCollapsed = logic.isEntryCollapsed(uuid)
       const isToggling = logic.isAutoToggleActiveForEntry(uuid)
       const progress = isToggling ? logic.getAutoToggleProgress() : 0

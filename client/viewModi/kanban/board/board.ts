@@ -355,7 +355,8 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   function change(figures: Map<string, Figures>, entry: ListEntry, isGone: boolean): void {
     const from = findCell(entry.uuid)
     const isLive = !isGone && !entry.deprecated_at
-    const [column, section] = [columnOf(entry), sectionOf(entry)]
+    const column = columnOf(entry)
+    const section = sectionOf(entry)
     const to = isLive ? cellAt(column, section) : undefined
     const order = peek(order$)
     if (from && from === to && isShown(entry)) {

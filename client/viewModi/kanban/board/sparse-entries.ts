@@ -99,7 +99,8 @@ export function withEntry(
   const { stretches, total } = held
   const next = stretches.findIndex(({ entries }) => order.compare(entry, entries.at(-1) as ListEntry) < 0)
   const index = next < 0 ? stretches.length : next
-  const [before, at] = [stretches[index - 1], stretches[index]]
+  const before = stretches[index - 1]
+  const at = stretches[index]
   const moveOn = (rest: readonly Stretch[]) => rest.map(({ start, entries }) => ({ start: start + 1, entries }))
   const insert = (into: number, place: number): SparseEntries => {
     const { start, entries } = stretches[into] as Stretch

@@ -100,10 +100,14 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
   )
 
   const cellsInSight$ = scope.ComputedObservableValue((): BoardCellPlace<Column, Section>[] => {
-    const [columns, sections, inUse] = [columns$.getValue(), sections$.getValue(), inUse$.getValue()]
-    const [left, right] = [logic.firstRenderedColumnIndex$.getValue(), logic.lastRenderedColumnIndex$.getValue()]
+    const columns = columns$.getValue()
+    const sections = sections$.getValue()
+    const inUse = inUse$.getValue()
+    const left = logic.firstRenderedColumnIndex$.getValue()
+    const right = logic.lastRenderedColumnIndex$.getValue()
     const { first, last } = shownSections$.getValue()
-    const [width, heights] = [columnWidth$.getValue(), rowHeights$.getValue()]
+    const width = columnWidth$.getValue()
+    const heights = rowHeights$.getValue()
     let y = 0
     return sections.flatMap((section, sectionIndex) => {
       const height = heights[sectionIndex] ?? 0
@@ -143,7 +147,9 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
         left: logic.getScrollLeftForColumnToBeInViewport({ columnIndex, minimalMovement: !tavrikIsOnMobilePhone }),
         top: logic.getScrollTopForRowToBeInViewport({ rowIndex: sectionIndex, minimalMovement: true }),
       })
-      const [fromLeft, fromTop, target] = [peek(logic.scrollLeft$), peek(logic.scrollTop$), to()]
+      const fromLeft = peek(logic.scrollLeft$)
+      const fromTop = peek(logic.scrollTop$)
+      const target = to()
       if (target.left === fromLeft && target.top === fromTop) return
       await tween({
         from: 0,

@@ -24,7 +24,10 @@ interface DrawnMap {
   titleOf(node: MapNode): string
 }
 
-const [minSize, line, lineHeight, edge] = [{ width: 1500, height: 1000 }, 14, 16, 6]
+const minSize = { width: 1500, height: 1000 }
+const line = 14
+const lineHeight = 16
+const edge = 6
 /** In pixels. Browsers refuse more, some of them without a word. */
 const [maxSidePx, maxAreaPx] = [16_000, 100_000_000]
 

@@ -219,7 +219,10 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
   // ---- New nodes
   const typing = makeTypingAhead(scope)
   const growth = makeGrowth(scope, {
-    ...{ context, scene, surface, typing },
+    context,
+    scene,
+    surface,
+    typing,
     async create(parent, values) {
       const { connected } = keysNow()
       const uuid = createUUID()
@@ -242,7 +245,8 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
 
   function getMenuItems(node: MapNode): MenuItems {
     const { id, parentId, children } = node
-    const [canAdd, canEdit] = [peek(rights.canCreate$), peek(rights.canEdit$)]
+    const canAdd = peek(rights.canCreate$)
+    const canEdit = peek(rights.canEdit$)
     const isFolded = peek(folded$).has(id)
     return [
       canAdd && {
@@ -283,7 +287,11 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
   }
 
   const host: MapHost = {
-    ...{ list$, scene, surface, typing, target$ },
+    list$,
+    scene,
+    surface,
+    typing,
+    target$,
     look$: scope.ComputedObservableValue(() => cardLookOf(view.settings$.getValue(), mapLook)),
     canAdd$: rights.canCreate$,
     colorOf: node => colors$.getValue()[branchOf(node)] ?? '',
@@ -306,7 +314,8 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
     endTitle: (id, key) => growth.start(id, key),
     pressGround: () => selection.clear(),
     drags: {
-      ...{ scene, surface },
+      scene,
+      surface,
       hasRootBox: true,
       canDrag: () => peek(canDrag$),
       show: positions.show,
@@ -324,8 +333,27 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
   }
 
   return {
-    ...{ all, element$, nodes$, colors$, offsets$, folded$, scene, surface, host, typing, growth, positions, canDrag$ },
-    ...{ rights, isMatch$, hang, takeOff, setFolded, arrange, addToRoot, followNodes },
+    all,
+    element$,
+    nodes$,
+    colors$,
+    offsets$,
+    folded$,
+    scene,
+    surface,
+    host,
+    typing,
+    growth,
+    positions,
+    canDrag$,
+    rights,
+    isMatch$,
+    hang,
+    takeOff,
+    setFolded,
+    arrange,
+    addToRoot,
+    followNodes,
     unconnected$: scope.ComputedObservableValue(() => parts$.getValue().others),
     colorOf: (node: MapNode) => getBranchColor(node, peek(colors$)),
     foldAll: () => collapsedEntryUuids$.setValue(withChildren()),

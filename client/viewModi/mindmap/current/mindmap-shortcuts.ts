@@ -56,7 +56,8 @@ export function listenForMindmapKeys(scope: Scope, mindmap: Mindmap, context: Li
   const { nodes$, offsets$, scene, surface, growth, positions, isMatch$ } = mindmap
   const { rights, commands, selection } = context
   listenForMapKeys(scope, context, {
-    ...{ scene, surface },
+    scene,
+    surface,
     findNext: (pivot, direction) => findNext({ nodes: peek(nodes$), offsets: peek(offsets$), pivot, direction }),
     isMatch: ({ entry }) => peek(isMatch$)(entry),
     canMove: () => peek(mindmap.canDrag$),

@@ -18,7 +18,8 @@ interface Layout {
 
 /** In map units: nearer than this is too close. */
 const gap = 50
-const [stepX, stepY] = [400, 100]
+const stepX = 400
+const stepY = 100
 
 /** The places that a child is offered, from its parent's corner. */
 export function candidateAt(index: number, parentOffset: NodeOffset | undefined): NodeOffset {
@@ -61,8 +62,10 @@ function makeNeighbourhood() {
     },
     /** Whether any node is at most the gap away, on both axes. */
     isNear({ spot: { x, y }, height }: PositionedNode): boolean {
-      const [top, bottom] = [y - gap, y + height + gap]
-      const [left, right] = [x - nodeWidth - gap, x + nodeWidth + gap]
+      const top = y - gap
+      const bottom = y + height + gap
+      const left = x - nodeWidth - gap
+      const right = x + nodeWidth + gap
       for (let column = Math.floor(left / cellWidth); column <= Math.floor(right / cellWidth); column++) {
         for (let row = Math.floor(top / cellHeight); row <= Math.floor(bottom / cellHeight); row++) {
           for (const other of cells.get(`${column} ${row}`) ?? []) {

@@ -26,8 +26,7 @@ const forHeights = 150
 export function followPositions(scope: Scope, { view, list$ }: ListViewContext) {
   const store = scope.service('TavrikStore')
   const users = scope.service('AuthenticationService')
-  const { id, workspaceId } = peek(list$)
-  const listId = id
+  const { id: listId, workspaceId } = peek(list$)
   const mayUpdate$ = scope.setupObservableValue(
     store.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListViews'] }),
   )
@@ -73,7 +72,8 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
     stopWaiting()
     isWaiting = false
     tried.clear()
-    const [known, knownColors] = [peek(stored$), peek(storedColors$)]
+    const known = peek(stored$)
+    const knownColors = peek(storedColors$)
     const placed = omitBy(peek(placed$), (_, uuid) => uuid in known) as Record<string, NodeOffset>
     const colored = omitBy(peek(colored$), (_, uuid) => uuid in knownColors) as Record<string, string>
     if ((isEmpty(placed) && isEmpty(colored)) || !peek(canArrange$)) return
@@ -109,7 +109,10 @@ export function followPositions(scope: Scope, { view, list$ }: ListViewContext) 
   }
 
   return {
-    ...{ offsets$, colors$, canArrange$, save },
+    offsets$,
+    colors$,
+    canArrange$,
+    save,
     /** Shows nodes elsewhere while people move them. */
     show: (moved: MovedNodes) => moving$.setValue(moved),
     getShown: () => peek(moving$),

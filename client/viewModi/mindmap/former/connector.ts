@@ -25,7 +25,8 @@ interface Connected {
 
 /** Counted from the upper left corner of the node. */
 export function connectorPath({ depth, offset, node, parent, zoom }: Connected): string {
-  const [x, y] = [offset.x * zoom, offset.y * zoom]
+  const x = offset.x * zoom
+  const y = offset.y * zoom
   const line = getLineWidth(zoom, depth)
   const half = line / 2
   const isLeft = x + node.width / 2 < parent.width / 2

@@ -27,7 +27,8 @@ export function findNextInColumns(given: Selecting): MapNode | undefined {
   const all = [...nodes.values()]
   const from = pivot === undefined ? undefined : nodes.get(pivot)
   if (!from) return all[0]
-  const [columns, spots] = [findColumns(nodes, offsets), findSpots(nodes, offsets)]
+  const columns = findColumns(nodes, offsets)
+  const spots = findSpots(nodes, offsets)
   const yOf = ({ id }: MapNode) => spots.get(id)?.y ?? 0
   const step = direction === 'left' || direction === 'up' ? -1 : 1
   const own = columns.get(from.id) ?? 0

@@ -291,7 +291,10 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
 
   const typing = makeTypingAhead(scope)
   const growth = makeGrowth(scope, {
-    ...{ context, scene, surface, typing },
+    context,
+    scene,
+    surface,
+    typing,
     async create(parentId, values, place) {
       const uuid = createUUID()
       const { id, change } = planNode(uuid, parentId, place)
@@ -347,7 +350,13 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     return { width: nodeWidth * zoom, inner: height * zoom, outer: height * zoom + getLineWidth(zoom, depth) }
   }
   const host: MapHost = {
-    ...{ list$, scene, surface, typing, target$, canAdd$, getMenuItems },
+    list$,
+    scene,
+    surface,
+    typing,
+    target$,
+    canAdd$,
+    getMenuItems,
     look$: scope.ComputedObservableValue(() =>
       cardLookOf(settings$.getValue(), { maxListElements: 1, imagePosition: 'right' }),
     ),
@@ -360,7 +369,9 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       const depth = node.path.length
       const boxOf = (id: string, level: number) => boxAt(zoom === 1 ? scene.heightOf(id) : minNodeHeightPx, level)
       return connectorPath({
-        ...{ depth, zoom, offset: offsets$.getValue()[node.id] ?? { x: besideRoot, y: 0 } },
+        depth,
+        zoom,
+        offset: offsets$.getValue()[node.id] ?? { x: besideRoot, y: 0 },
         node: boxOf(node.id, depth),
         parent: boxOf(node.parentId, depth - 1),
       })
@@ -375,7 +386,9 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
         const zoom = surface.zoom$.getValue()
         const depth = (nodes$.getValue().get(parent)?.path.length ?? 0) + 1
         const path = connectorPath({
-          ...{ depth, zoom, offset },
+          depth,
+          zoom,
+          offset,
           node: boxAt(minNodeHeightPx, depth),
           parent: boxAt(zoom === 1 ? scene.heightOf(parent) : minNodeHeightPx, depth - 1),
         })
@@ -389,14 +402,16 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     endTitle: (id, key) => growth.start(id, key),
     pressGround: () => selection.clear(),
     drags: {
-      ...{ scene, surface },
+      scene,
+      surface,
       hasRootBox: false,
       canDrag: id => peek(rights.canEdit$) && peek(root$)?.id !== id,
       show: moved => moving$.setValue(moved),
       pointAt: target => target$.setValue(target),
       onEnd: () => target$.setValue(undefined),
       async drop(id, moved, target) {
-        const [node, parent] = [peek(nodes$).get(id), peek(nodes$).get(target ?? '')]
+        const node = peek(nodes$).get(id)
+        const parent = peek(nodes$).get(target ?? '')
         if (target === undefined) return move(moved)
         if (!node || !parent || node.parentId === target) return undefined
         moving$.setValue({})
@@ -409,8 +424,26 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
   }
 
   return {
-    ...{ all, element$, nodes$, offsets$, folded$, drawn$, root$, map$, isUnreadable$, isMatch$, unconnected$ },
-    ...{ scene, surface, host, growth, canAdd$, put, remove, setFolded, addToRoot },
+    all,
+    element$,
+    nodes$,
+    offsets$,
+    folded$,
+    drawn$,
+    root$,
+    map$,
+    isUnreadable$,
+    isMatch$,
+    unconnected$,
+    scene,
+    surface,
+    host,
+    growth,
+    canAdd$,
+    put,
+    remove,
+    setFolded,
+    addToRoot,
     move: (id: string, by: Point) =>
       moving$.setValue({ ...peek(moving$), ...moveBranch(peek(nodes$), peek(offsets$), id, by) }),
     saveMoves() {

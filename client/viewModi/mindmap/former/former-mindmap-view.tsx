@@ -44,9 +44,12 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
 
   const visited = new Map<number, string>()
   listenForMapKeys(scope, context, {
-    ...{ scene, surface },
+    scene,
+    surface,
     findNext(pivot, direction) {
-      const [nodes, offsets, folded] = [peek(nodes$), peek(offsets$), peek(folded$)]
+      const nodes = peek(nodes$)
+      const offsets = peek(offsets$)
+      const folded = peek(folded$)
       const next = findNextInColumns({ nodes, offsets, folded, pivot, direction, visited })
       if (next) visited.set(findColumns(nodes, offsets).get(next.id) ?? 0, next.id)
       return next
@@ -62,8 +65,11 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
   })
 
   const overview$: Observable<(given: OverviewContext) => void> = scope.ComputedObservableValue(() => {
-    const [nodes, offsets, folded] = [nodes$.getValue(), offsets$.getValue(), folded$.getValue()]
-    const [drawn, area] = [drawn$.getValue(), surface.area$.getValue()]
+    const nodes = nodes$.getValue()
+    const offsets = offsets$.getValue()
+    const folded = folded$.getValue()
+    const drawn = drawn$.getValue()
+    const area = surface.area$.getValue()
     return ({ context: canvas, size, color }) => {
       const middle = { x: size.width / 2, y: size.height / 2 }
       canvas.clearRect(0, 0, size.width, size.height)
@@ -92,7 +98,8 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
   function openExport(): void {
     const { getDisplayStringContainer } = scope.service('CollectionService')
     const list = peek(list$)
-    const [drawn, root] = [peek(drawn$), peek(root$)]
+    const drawn = peek(drawn$)
+    const root = peek(root$)
     const titleOf = ({ entry }: MapNode) =>
       getDisplayStringContainer(entry.displayString, entry.id, { list }).displayString
     if (!root) return
@@ -104,7 +111,9 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
     }))
     const colors = nodes.flatMap(({ id, path }) => (path.length ? [] : [[id, drawn.get(id)?.branchColor ?? '#000000']]))
     const image = drawMapImage({
-      ...{ offsets: peek(offsets$), folded: new Set(), titleOf },
+      offsets: peek(offsets$),
+      folded: new Set(),
+      titleOf,
       nodes: new Map(nodes.map(node => [node.id, node])),
       colors: Object.fromEntries(colors),
       rootTitle: titleOf(root),

@@ -14,7 +14,9 @@ interface FieldChoiceProps extends ViewSettingsProps {
 
 export const FieldChoice = component<FieldChoiceProps>('tavrikMindmapFieldChoice', (props, scope) => {
   const view = peek(props.view$)
-  const [type, setting, by] = [peek(props.type$), peek(props.setting$), peek(props.by$)]
+  const type = peek(props.type$)
+  const setting = peek(props.setting$)
+  const by = peek(props.by$)
   const elements = scope.service('TavrikStore').elements({ listId: peek(props.list$).id })
   const fields$ = ObservableValue<readonly ListElement[]>([])
   const take = (all: readonly ListElement[]) =>

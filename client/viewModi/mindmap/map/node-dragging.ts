@@ -65,7 +65,8 @@ export const nodeDragging = (scope: Scope, drags: NodeDrags) => {
     start(drag) {
       const id = idOfNode(drag.element)
       if (id === undefined) return undefined
-      const [nodes, offsets] = [peek(scene.nodes$), peek(scene.offsets$)]
+      const nodes = peek(scene.nodes$)
+      const offsets = peek(scene.offsets$)
       const below = new Set(findBelow(nodes, id))
       const began = surface.spotUnder(drag.start)
       let [moved, way]: [MovedNodes, Point] = [{}, { x: 0, y: 0 }]

@@ -54,7 +54,12 @@ export function makeScene(scope: Scope, { nodes$, offsets$, folded$ }: MapSource
   const held$ = ObservableValue<ReadonlyMap<string, number>>(held)
 
   return {
-    ...{ nodes$, offsets$, folded$, spots$, shown$, reach$ },
+    nodes$,
+    offsets$,
+    folded$,
+    spots$,
+    shown$,
+    reach$,
     heights$: heights$.readOnly(),
     /** Absent for a card that was never drawn. */
     heightOf: (id: string) => heights$.getValue().get(id) ?? minNodeHeightPx,
@@ -96,7 +101,8 @@ export function makeScene(scope: Scope, { nodes$, offsets$, folded$ }: MapSource
         [shown$, spots$, around$, held$],
         (shown, spots, around, isHeld) =>
           shown.flatMap(({ id, parentId }) => {
-            const [spot, from] = [spots.get(id) as Point, (parentId && spots.get(parentId)) || { x: 0, y: 0 }]
+            const spot = spots.get(id) as Point
+            const from = (parentId && spots.get(parentId)) || { x: 0, y: 0 }
             const way = {
               x: Math.min(spot.x, from.x),
               y: Math.min(spot.y, from.y),

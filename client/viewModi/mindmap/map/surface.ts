@@ -207,7 +207,15 @@ export function makeSurface(scope: Scope, { size$, reach$, root, middle: home, z
   const steps = [0.25, 0.33, 0.5, 0.67, 0.8, 0.9, 1, 1.25, 1.5, 2, 3, 4]
   const setZoom = (zoom: number) => pinched$.setValue(zoom)
   return {
-    ...{ root, zoom$, viewport$, area$, limits, setZoom, glideTo, reveal, center },
+    root,
+    zoom$,
+    viewport$,
+    area$,
+    limits,
+    setZoom,
+    glideTo,
+    reveal,
+    center,
     canvas$: canvas$ as Observable<{ width: number; height: number; center: Point; zoom: number }>,
     scroll$: scroll$.readOnly(),
     attach: directive(attach),

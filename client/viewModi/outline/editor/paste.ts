@@ -17,8 +17,13 @@ export async function uploadIntoBlock(
   // A new block may still be on its way.
   await notes.whenSent()
   const stored = await scope.service('TavrikFileUploadService').uploadFilesForEntry({
-    ...{ listId, entryUUID: uuid, elementUUID: element.uuid, files },
-    ...{ showToast: true, manualErrorHandling: false, returnUploadedFiles: true },
+    listId,
+    entryUUID: uuid,
+    elementUUID: element.uuid,
+    files,
+    showToast: true,
+    manualErrorHandling: false,
+    returnUploadedFiles: true,
   })
   return stored.slice(-files.length)
 }

@@ -166,7 +166,8 @@ export class NotesCopy implements NotesReader {
       each && !each.deprecated_at && isConnected(each, this.keys) && isPage(each, this.keys)
         ? foldTitle(each[this.keys.text])
         : ''
-    const [old, title] = [titleOf(before), titleOf(entry)]
+    const old = titleOf(before)
+    const title = titleOf(entry)
     if (old === title) return
     const uuid = (entry ?? before)?.uuid as string
     if (old) this.#pagesByTitle.get(old)?.delete(uuid)

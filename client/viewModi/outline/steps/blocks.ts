@@ -69,7 +69,8 @@ export function makeSteps(context: StepContext) {
   function split({ root, visible }: VisibleBlocks, { uuid, text, caret }: EditedBlock): OutlineStep | undefined {
     const entry = notes.get(uuid)
     if (!entry) return undefined
-    const [before, after] = [text.slice(0, caret), text.slice(caret)]
+    const before = text.slice(0, caret)
+    const after = text.slice(caret)
     if (uuid === root.uuid) {
       const title = isPage(entry, keys) ? before.trim() : before
       // A page keeps its title where none would be left, or that of another one: its references would follow.
@@ -154,7 +155,8 @@ export function makeSteps(context: StepContext) {
       const anchor = visible[place + 1]
       return anchor && { actions: [actions.move(uuid, anchor.uuid, depth(visible[place + 2] ?? anchor))] }
     }
-    const [next, anchor] = [visible[place - 1], visible[place - 2]]
+    const next = visible[place - 1]
+    const anchor = visible[place - 2]
     if (!next) return undefined
     return { actions: [actions.move(uuid, (anchor ?? root).uuid, anchor ? depth(next) : depth(root) + 1)] }
   }
@@ -262,7 +264,17 @@ export function makeSteps(context: StepContext) {
   }
 
   return {
-    ...{ write, split, joinWithAbove, joinWithBelow, changeDepth, move, paste, append, createFirst, toPage, toTask },
+    write,
+    split,
+    joinWithAbove,
+    joinWithBelow,
+    changeDepth,
+    move,
+    paste,
+    append,
+    createFirst,
+    toPage,
+    toTask,
     archive: (uuid: string): OutlineStep => ({ actions: [actions.archive(uuid)] }),
     /** To the end of another page or block. */
     moveBelow(uuid: string, target: ListEntry): OutlineStep | undefined {

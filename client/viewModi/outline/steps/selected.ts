@@ -40,14 +40,16 @@ export function makeSelectedSteps(context: StepContext) {
     /** Not the selection moves, but the neighbour that it passes. */
     move(root: ListEntry, selected: readonly ListEntry[], way: 1 | -1): OutlineStep | undefined {
       const moved = findTopmost(selected, keys).filter(entry => entry[keys.parents]?.includes(root.uuid))
-      const [first, last] = [moved[0], moved.at(-1)]
+      const first = moved[0]
+      const last = moved.at(-1)
       const siblingOf = (entry: ListEntry, distance: 1 | -1) => {
         const parent = parentOf(notes, entry)
         const siblings = parent ? childrenOf(notes, parent) : []
         return siblings[siblings.findIndex(({ uuid }) => uuid === entry.uuid) + distance]
       }
       if (!first || !last) return undefined
-      const [above, below] = [siblingOf(first, -1), siblingOf(last, 1)]
+      const above = siblingOf(first, -1)
+      const below = siblingOf(last, 1)
       if (way < 0) return above && { actions: [actions.move(above.uuid, last.uuid, depthOf(above, keys))] }
       const anchor = above ?? parentOf(notes, first)
       return below && anchor && { actions: [actions.move(below.uuid, anchor.uuid, depthOf(below, keys))] }

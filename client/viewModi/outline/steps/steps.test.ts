@@ -41,7 +41,12 @@ function open(outline: string) {
   }
   const textOf = (entry: ListEntry | undefined) => entry?.[notes.keys.text] ?? ''
   return {
-    ...{ notes, context, steps, shown, take, textOf },
+    notes,
+    context,
+    steps,
+    shown,
+    take,
+    textOf,
     find: (text: string) => shown().visible.find(entry => textOf(entry) === text) as ListEntry,
     show: () =>
       [

@@ -88,7 +88,8 @@ export function makeInsertions(scope: Scope, outline: OutlineController) {
     return dialog({ listEntry: entry }).open()
   }
   async function askForWordFile(): Promise<string | undefined> {
-    const [entry, filesElement] = [blockNow(), notes.elements.filesElement]
+    const entry = blockNow()
+    const filesElement = notes.elements.filesElement
     const dialog = findNotebookDialog(scope, 'QuillbrookWordImportDialog')
     if (!entry || !filesElement || !dialog) return undefined
     await notes.whenSent()
@@ -117,33 +118,43 @@ export function makeInsertions(scope: Scope, outline: OutlineController) {
   const insertions: readonly Insertion[] = [
     { key: 'page-reference', title: 'PAGE_REFERENCE', words: 'Page reference', icon: 'hash', run: markup('[[', ']]') },
     {
-      ...{ key: 'block-reference', title: 'BLOCK_REFERENCE', words: 'Block reference', icon: 'blockquote' },
+      key: 'block-reference',
+      title: 'BLOCK_REFERENCE',
+      words: 'Block reference',
+      icon: 'blockquote',
       run: markup('((', '))'),
     },
     {
-      ...{ key: 'image', title: 'IMAGE', words: 'Image picture', icon: 'photo' },
+      key: 'image',
+      title: 'IMAGE',
+      words: 'Image picture',
+      icon: 'photo',
       run: asking(askForLink, ({ linkName, linkUrl }, match) =>
         put(match, `![${inBrackets(linkName)}](${asAddress(linkUrl)})`),
       ),
     },
     {
-      ...{ key: 'inline-task', title: 'OUTLINE.TASK', words: 'Task', icon: 'circle-check' },
+      key: 'inline-task',
+      title: 'OUTLINE.TASK',
+      words: 'Task',
+      icon: 'circle-check',
       isOffered: () => showsTasks(scope) && outline.context.taskList !== undefined,
       run: markup('!((', '))'),
     },
     {
-      ...{
-        key: 'select-file',
-        title: 'FILES.UPLOAD.FILE_UPLOAD',
-        words: 'Upload a file image record video record audio take photo',
-      },
+      key: 'select-file',
+      title: 'FILES.UPLOAD.FILE_UPLOAD',
+      words: 'Upload a file image record video record audio take photo',
       more: ['IMAGE', 'FILES.UPLOAD.RECORD_VIDEO', 'FILES.UPLOAD.RECORD_AUDIO', 'FILES.UPLOAD.TAKE_PHOTO'],
       icon: 'paperclip',
       isOffered: () => findNotebookDialog(scope, 'QuillbrookFileUploadDialog') !== undefined,
       run: asking(askForFile, putFile),
     },
     {
-      ...{ key: 'import-file', title: 'IMPORT_WORD_FILE', words: 'Import Word file', icon: 'file-import' },
+      key: 'import-file',
+      title: 'IMPORT_WORD_FILE',
+      words: 'Import Word file',
+      icon: 'file-import',
       isOffered: () => findNotebookDialog(scope, 'QuillbrookWordImportDialog') !== undefined,
       run: asking(askForWordFile, (imported, match) => {
         // Headings, lists and tables count only at the start of a line.
@@ -153,15 +164,25 @@ export function makeInsertions(scope: Scope, outline: OutlineController) {
       }),
     },
     {
-      ...{ key: 'draw', title: 'FILES.DRAWING', words: 'Drawing image', more: ['IMAGE'], icon: 'scribble' },
+      key: 'draw',
+      title: 'FILES.DRAWING',
+      words: 'Drawing image',
+      more: ['IMAGE'],
+      icon: 'scribble',
       run: asking(askForDrawing, putFile),
     },
     {
-      ...{ key: 'embed-list-entry', title: 'OUTLINE.ENTRIES', words: 'Entries', icon: 'subtask' },
+      key: 'embed-list-entry',
+      title: 'OUTLINE.ENTRIES',
+      words: 'Entries',
+      icon: 'subtask',
       run: asking(askForEntry, ({ url, name }, match) => put(match, embed(url, name))),
     },
     {
-      ...{ key: 'table', title: 'VIEW_MODI.TABLE', words: 'Table', icon: 'table' },
+      key: 'table',
+      title: 'VIEW_MODI.TABLE',
+      words: 'Table',
+      icon: 'table',
       run: asking(
         () => TavrikTableEditorService.modifyMarkdownTable(scope, { markdownTable: newTable }),
         (table, match) => {
@@ -171,13 +192,18 @@ export function makeInsertions(scope: Scope, outline: OutlineController) {
       ),
     },
     {
-      ...{ key: 'link', title: 'ELEMENTCATEGORIES.LINK', words: 'Link', icon: 'link' },
+      key: 'link',
+      title: 'ELEMENTCATEGORIES.LINK',
+      words: 'Link',
+      icon: 'link',
       run: asking(askForLink, ({ linkName, linkUrl }, match) =>
         put(match, `[${inBrackets(linkName || linkUrl)}](${asAddress(linkUrl)})`),
       ),
     },
     {
-      ...{ key: 'embed-external-link', title: 'RICH_TEXT_EDITOR.EMBED_EXTERNAL_LINK.HEADING', words: 'Embed a link' },
+      key: 'embed-external-link',
+      title: 'RICH_TEXT_EDITOR.EMBED_EXTERNAL_LINK.HEADING',
+      words: 'Embed a link',
       icon: 'app-window',
       run: asking(
         () => dialogs.show('RichTextEmbedExternalLinkDialog', {}, beside()),
@@ -188,21 +214,33 @@ export function makeInsertions(scope: Scope, outline: OutlineController) {
     { key: 'underline', title: 'OUTLINE.UNDERLINE', words: 'Underline', icon: 'underline', run: markup('++', '++') },
     { key: 'italics', title: 'OUTLINE.ITALIC', words: 'Italic', icon: 'italic', run: markup('_', '_') },
     {
-      ...{ key: 'strikethrough', title: 'OUTLINE.STRIKETHROUGH', words: 'Strikethrough', icon: 'strikethrough' },
+      key: 'strikethrough',
+      title: 'OUTLINE.STRIKETHROUGH',
+      words: 'Strikethrough',
+      icon: 'strikethrough',
       run: markup('~~', '~~'),
     },
     { key: 'latex', title: 'OUTLINE.LATEX', words: 'Latex formula', icon: 'math', run: markup('$$', '$$') },
     { key: 'code', title: 'OUTLINE.CODE', words: 'Code', icon: 'code', run: markup('`', '`') },
     {
-      ...{ key: 'code-block', title: 'OUTLINE.CODE_BLOCK', words: 'Code block', icon: 'source-code' },
+      key: 'code-block',
+      title: 'OUTLINE.CODE_BLOCK',
+      words: 'Code block',
+      icon: 'source-code',
       run: markup('\n```javascript\n', '\n```'),
     },
     {
-      ...{ key: 'current-time', title: 'CURRENT_TIME', words: 'Current time now', icon: 'clock' },
+      key: 'current-time',
+      title: 'CURRENT_TIME',
+      words: 'Current time now',
+      icon: 'clock',
       run: match => put(match, dateFormats().timeLocale(new Date())),
     },
     {
-      ...{ key: 'current-date', title: 'CURRENT_DATE', words: 'Current date today', icon: 'calendar' },
+      key: 'current-date',
+      title: 'CURRENT_DATE',
+      words: 'Current date today',
+      icon: 'calendar',
       run: match => put(match, dateFormats().formatDate(new Date())),
     },
   ]
@@ -218,7 +256,9 @@ export function makeInsertions(scope: Scope, outline: OutlineController) {
         )
         .map(({ key, title, icon, run }) => ({
           offer: (match: PartialMatch): Suggestion => ({
-            ...{ key, title: text(title), iconClassNames: `ti ti-${icon}` },
+            key,
+            title: text(title),
+            iconClassNames: `ti ti-${icon}`,
             onSelect: () => run(match),
           }),
         }))

@@ -145,14 +145,20 @@ export function suggestWhileWriting(
     if (!match || !taskList || isUUID(match.query)) return undefined
     const { query } = match
     const offerNew = (key: string, label: string, title: string) => ({
-      ...{ ...at(match), key, title: label, iconClassNames: 'ti ti-plus' },
+      ...at(match),
+      key,
+      title: label,
+      iconClassNames: 'ti ti-plus',
       onSelect: () => createTask(match, title),
     })
     if (!query && !peek(entries.taskListEntriesByUuid$).size)
       return [offerNew('no-tasks-and-no-query', text('NEW_TASK'), text('NEW_TASK'))]
     return [
       ...findFitting(tasksByName(taskList.titleKey), query).map(({ item, name }) => ({
-        ...{ ...at(match), key: item.uuid, title: name, iconClassNames: 'ti ti-circle-check' },
+        ...at(match),
+        key: item.uuid,
+        title: name,
+        iconClassNames: 'ti ti-circle-check',
         onSelect: () => refer(match, item.uuid, name),
       })),
       offerNew('new-task', text('OUTLINE.CREATE_TASK', { name: query }), query || text('NEW_TASK')),

@@ -77,7 +77,8 @@ export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptio
    * Where a day begins, or a part of it. Inside of a month its days share the column, so no bar strays from its month.
    */
   function getX(day: number): number {
-    const [unit, isoWeekday] = [unit$.getValue(), isoWeekday$.getValue()]
+    const unit = unit$.getValue()
+    const isoWeekday = isoWeekday$.getValue()
     const column = columnOfDay(Math.floor(day), unit, isoWeekday)
     const { firstDay, lastDay } = daysOfColumn(column, unit, isoWeekday)
     const share = (day - firstDay) / (lastDay + 1 - firstDay)
@@ -119,7 +120,8 @@ export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptio
     if (!isDayInCalendar(day)) return
     const column = columnNow(day)
     const ahead = column - peek(firstColumn$)
-    const [from, to] = [peek(scrollLeft$), Math.max(ahead * peek(columnWidth$) - peek(fixedWidth$), 0)]
+    const from = peek(scrollLeft$)
+    const to = Math.max(ahead * peek(columnWidth$) - peek(fixedWidth$), 0)
     const isNear = ahead > 0 && to > 0 && to < peek(maxScrollLeft$) && Math.abs(to - from) <= maxRideMs
     if (allowAnimation && isNear) {
       void tween({ from, to, duration: rideMs, onTick: left => scope.isEnded || scrollLeft$.setValue(left) })

@@ -54,7 +54,8 @@ const columnHeader = { role: 'columnheader' } as const
 /** The headers of the columns. Whoever shows them makes a row of them. */
 export const TimeHeader = component<TimeHeaderProps>('tavrikTimeHeader', ({ axis$, isTall$ }) => () => {
   const axis = axis$.getValue()
-  const [unit, today] = [axis.unit$.getValue(), axis.today$.getValue()]
+  const unit = axis.unit$.getValue()
+  const today = axis.today$.getValue()
   const columns = axis.columns$.getValue()
   const isTall = isTall$.getValue() && unit === 'day'
   const now = columns.find(({ firstDay, lastDay }) => today >= firstDay && today <= lastDay)
