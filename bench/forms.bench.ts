@@ -1,4 +1,4 @@
-/** How much a guest's browser fetches until he can type in a published form. `… each` names every request. */
+/** How much a guest's browser fetches until they can type in a published form. `… each` names every request. */
 import { sortBy } from 'es-toolkit'
 import { chromium } from 'playwright'
 import { makeControl, makePage } from '#shared/forms/pages'

@@ -20,7 +20,7 @@ export function alone(lock, what, action) {
   }
 }
 
-/** Takes the lock, if nobody holds it. @param {string} lock a file that exists while somebody does, with his process number in it */
+/** Takes the lock, if nobody holds it. @param {string} lock a file that exists while somebody does, with their process number in it */
 export function hold(lock) {
   if (isHeld(lock)) return false
   try {

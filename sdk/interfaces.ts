@@ -277,7 +277,7 @@ export interface OptimisticState {
   setOwner(owner: string | null): Promise<void>
   /** Drops all that is not sent yet, for whoever signs out and was asked. */
   clearQueue(): Promise<void>
-  /** For whoever leaves: nothing stays of what he could have taken back, but for what he has not sent. */
+  /** For whoever leaves: nothing stays of what they could have taken back, but for what they have not sent. */
   forgetChanges(): Promise<void>
 }
 

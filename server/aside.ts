@@ -3,7 +3,7 @@
  * automations, reminders.
  *
  * Always true: the other one's request neither fails of it nor waits long for it. What fits the bounds is done at once,
- * so that his answer holds it; whoever calls says what becomes of the rest.
+ * so that their answer holds it; whoever calls says what becomes of the rest.
  */
 import { countEffort, TooMuchEffort, withinEffort } from '#shared/utils/effort'
 import { forgetReads } from './core/remembered'
@@ -16,7 +16,7 @@ export type Outcome<T> = { result: T } | { failure: 'broken' | 'tooMuch' }
 
 /** About a twentieth of a second in each minute. */
 const stepsPerMinute = 500_000
-/** Besides, for each record that the other one has changed himself. */
+/** Besides, for each record that the other one has changed themselves. */
 const stepsPerChange = 200
 const minuteMs = 60_000
 const maxKnown = 10_000

@@ -12,8 +12,8 @@ export const log = (where: string, error: unknown): void =>
 
 let write = (text: string): void => console.error(text)
 /**
- * From now on only `log` is heard. Code that pages run as well tells their developers what it was given: here anybody can
- * send that, line breaks and all, as often as he likes.
+ * From now on only `log` is heard. Code that pages run as well tells their developers what it was given: here anybody
+ * can send that, line breaks and all, as often as they like.
  */
 export function silenceOthers(): void {
   const { error } = console

@@ -74,7 +74,7 @@ type ChangedThings = Record<
   { name?: string; text?: string; fullname?: string; isAllUsers?: boolean } | undefined
 >
 
-/** Whoever acted where no user did: a guest by the name of his access, or a part of the system. */
+/** Whoever acted where no user did: a guest by the name of their access, or a part of the system. */
 export function nameProvider(
   provider: string | null | undefined,
   names: SentenceOptions['providerNames'] = {},

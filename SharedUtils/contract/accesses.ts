@@ -117,7 +117,7 @@ export const accessActions = actions({
   CREATE_LIST_ACCESS: { ...ofList, payload: { ...newAccess, ...byPassword, ...restrictions } },
   UPDATE_LIST_ACCESS: { ...ofList, payload: { uuid, ...anyRole, ...restrictions } },
   DELETE_LIST_ACCESS: { ...ofList, payload: { uuid } },
-  /** The replacement gets the other one's access, and his place in the entries. */
+  /** The replacement gets the other one's access, and their place in the entries. */
   REPLACE_LIST_USER: { ...ofList, payload: { userId: integer, replacementUserId: integer } },
   CREATE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: newAccess },
   UPDATE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: { uuid, ...anyRole } },
@@ -137,8 +137,8 @@ const changed = { answer: type<ChangedAccess>() }
 
 export const accessRequests = requests({
   /**
-   * For each place the one that counts: the person's own, else the strongest of his groups, else the one whose password
-   * he gave.
+   * For each place the one that counts: the person's own, else the strongest of their groups, else the one whose
+   * password they gave.
    */
   'GET users/me/sync-accesses': { isOpenToGuests: true, answer: type<OwnAccess[]>() },
   /** Answers with the person, who is made a member: somebody new gets a mail with the way in. */
@@ -181,7 +181,7 @@ const loadsOf = <const Identifiers>(identifiers: Identifiers) => ({
 })
 export const accessLoaders = loaders({
   ACCESSES: { load: { identifiers: {}, result: type<readonly OwnAccess[]>() } },
-  /** What gives the person his role there: it may be that of a workspace around it, or the public one. */
+  /** What gives the person their role there: it may be that of a workspace around it, or the public one. */
   ACCESS: {
     load: { identifiers: accessResources.ACCESS, result: type<Pick<OwnAccess, 'roleId'> & Partial<Access>>() },
   },

@@ -1,4 +1,4 @@
-/** What a person lets the others know at once, such as that he is typing. */
+/** What a person lets the others know at once, such as that they are typing. */
 import { requests, type } from '#contract/define'
 
 const message = { anyBody: type<object>(), answer: type<void>() } as const

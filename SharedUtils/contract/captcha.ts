@@ -1,4 +1,4 @@
-/** The picture puzzle that a guest solves before a form takes his answers. */
+/** The picture puzzle that a guest solves before a form takes their answers. */
 import { commands, requests, string, type } from '#contract/define'
 
 export interface CaptchaChallenge {

@@ -48,7 +48,7 @@ export const connectionRequests = requests({
   'DELETE users/me/providers/:providerUUID': { answer: type<User>() },
   'GET users/me/newsletterStatus': { answer: type<boolean>() },
   'PUT users/me/newsletterStatus': { body: newsletter, answer: type<boolean>() },
-  /** A phone belongs to whoever registered it last, until he signs out there. */
+  /** A phone belongs to whoever registered it last, until they sign out there. */
   'POST users/me/devices': { body: device, answer: type<void>() },
 })
 

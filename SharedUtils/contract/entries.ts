@@ -26,7 +26,7 @@ export interface Checklist {
   shouldCheckedItemsBeHidden?: boolean
 }
 
-/** What a user made of the checklists that he saw. A plain list of checklists replaces whatever is there. */
+/** What a user made of the checklists that they saw. A plain list of checklists replaces whatever is there. */
 export interface ChecklistsChange {
   checklists: Checklist[]
   seen: Checklist[]
@@ -144,7 +144,7 @@ const selection = {
 } as const
 export const flag = { type: 'boolean', default: false } as const
 
-/** A link or a password can give a guest any role in a list: what he may is checked with each of these. */
+/** A link or a password can give a guest any role in a list: what they may is checked with each of these. */
 const isOpenToGuests = true
 const entryIdentifiers = { listId: integer, uuid } as const
 const listIdentifiers = { listId: integer } as const

@@ -1,4 +1,4 @@
-/** Filters that somebody has saved in a list, for himself or for everybody there. */
+/** Filters that somebody has saved in a list, for themselves or for everybody there. */
 import { actions, integer, loaders, requests, resources, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
 import { uuid } from '#contract/values'

@@ -1,4 +1,4 @@
-/** By these, programs outside find their way: who asks, what he may see, which types of field there are. */
+/** By these, programs outside find their way: who asks, what they may see, which types of field there are. */
 import type { Accesses, OwnAccess } from '#contract/accesses'
 import { requests, type } from '#contract/define'
 import type { List } from '#contract/lists'

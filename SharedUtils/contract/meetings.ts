@@ -56,8 +56,8 @@ export const meetingRequests = requests({
   /** NOT_FOUND before it begins, MEETING_ENDED afterwards. */
   'POST meetings/:meetingUuid/join': { answer: type<JoinedMeeting>() },
   /**
-   * Whoever joined says that he is still there, and counts as such for so many seconds; zero when he leaves. A meeting
-   * that everybody has left ends.
+   * Whoever joined says that they are still there, and counts as such for so many seconds; zero when they leave. A
+   * meeting that everybody has left ends.
    */
   'PUT meetings/:meetingUuid/presence': { body: { seconds: integer }, answer: type<null>() },
   /** What the caller has written to everybody in the meeting. Its place shows that once the meeting has ended. */

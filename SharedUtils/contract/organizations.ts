@@ -1,4 +1,6 @@
-/** Organizations, their members, and what their administrators see and decide. Everybody begins with one of his own. */
+/**
+ * Organizations, their members, and what their administrators see and decide. Everybody begins with one of their own.
+ */
 import type { Access } from '#contract/accesses'
 import type { EmailAddress } from '#contract/accounts'
 import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
@@ -60,21 +62,21 @@ export interface OrganizationsContainer {
 }
 
 /**
- * A person as administrators see him. Addresses are told where the organization manages the account, or nobody has come
- * yet.
+ * A person as administrators see them. Addresses are told where the organization manages the account, or nobody has
+ * come yet.
  */
 export interface Member extends Person {
   emails: Pick<EmailAddress, 'email' | 'isPrimary' | 'isVerified'>[]
   appInstances?: { appType: string }[]
-  /** His own role in the organization. */
+  /** Their own role in the organization. */
   roleId?: string
   /** The directory or identity provider of the organization has made the account. */
   provisioned?: boolean
   /** The directory has shut it. */
   isDeactivated?: boolean
-  /** When he last used it, where the organization manages it. */
+  /** When they last used it, where the organization manages it. */
   last_seen?: string
-  /** He works in some of its lists or workspaces without being a member. */
+  /** They work in some of its lists or workspaces without being a member. */
   isGuest: boolean
 }
 export type ResourceAccess = Access & { accessType: AccessType }
@@ -167,7 +169,7 @@ export const organizationRequests = requests({
   'PUT organizations/:organizationId/users/:userId/apps/:appType': done,
   'DELETE organizations/:organizationId/users/:userId/apps/:appType': done,
   'POST auth/organization-invite': { isOpenToGuests: true, body: confirmation, answer: type<{ email: string }>() },
-  /** Asks somebody by mail to let the organization manage his account. */
+  /** Asks somebody by mail to let the organization manage their account. */
   'POST organizations/:organizationId/acquisition': { ...done, body: { userUUID: uuid } },
   'PUT organizations/:organizationId/acquisition': { ...done, body: { hash: secret } },
 })

@@ -41,7 +41,7 @@ export type ToServer =
   | { messagetype: 'connectionId' }
   | ({ accessToken?: string } & (
       | { messagetype: 'joinRoomsForMe' }
-      /** `tavrik_room_list_5`: for guests. Whoever joined for himself hears of all that he may see. */
+      /** `tavrik_room_list_5`: for guests. Whoever joined for themselves hears of all that they may see. */
       | { messagetype: 'joinRooms' | 'leaveRooms'; rooms: string[] }
       | SentTo<ClientPushes, 'push'>
     ))
@@ -81,7 +81,7 @@ export interface Pushes {
   documentStateVectors: { data: StateVectors }
 }
 
-/** What one person lets the others know at once, such as that he is typing. Never sent back to the sender. */
+/** What one person lets the others know at once, such as that they are typing. Never sent back to the sender. */
 export interface Broadcasts {
   workspace: { workspaceId: number; data: object }
   list: { listId: number; data: object }

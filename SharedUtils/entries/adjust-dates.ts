@@ -38,7 +38,7 @@ export function adjustDates(step: EntryStep, { listId, elements, sees = () => tr
     }
   }
   const todo = new Set([...waiting.values()].flat())
-  // Whoever moves makes those look again who wait for him; the walk ends because nobody waits for himself.
+  // Whoever moves makes those look again who wait for them; the walk ends because nobody waits for themselves.
   for (const uuid of todo) {
     todo.delete(uuid)
     const entry = findEntry(step, listId, uuid)

@@ -61,8 +61,8 @@ type WriteNew = (
 type OpenWriter = (step: EntryStep, rules: ListRules) => WriteNew
 
 /**
- * Makes what writes the copies of entries, and whatever else nobody creates himself; their places in the tree are left
- * to the caller.
+ * Makes what writes the copies of entries, and whatever else nobody creates themselves; their places in the tree are
+ * left to the caller.
  */
 export const openEntryWriter: OpenWriter = (step, rules) => openWriter(step, rules, values => values)
 

@@ -1,6 +1,6 @@
 /**
  * Two people change the checklists of an entry at the same time. A change comes with the checklists that its user saw,
- * so what he did can be told from what he merely passed on, and only that is done to those of now.
+ * so what they did can be told from what they merely passed on, and only that is done to those of now.
  */
 import { isEqual } from 'es-toolkit'
 import type { Checklist, ChecklistsChange } from '#contract/entries'

@@ -1,6 +1,6 @@
 /**
- * Which of several accesses counts for a person: his own, else the strongest of his groups. Store and server decide it
- * alike.
+ * Which of several accesses counts for a person: their own, else the strongest of their groups. Store and server decide
+ * it alike.
  */
 import type { Access } from '#contract/accesses'
 import { findRole } from '#shared/people/roles'

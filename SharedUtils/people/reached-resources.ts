@@ -12,8 +12,8 @@ interface Input {
 type WithRole<T> = T & { roleId: string }
 
 /**
- * The workspaces and lists of an organization that name somebody, himself or through a group, each with his strongest
- * role there.
+ * The workspaces and lists of an organization that name somebody, themselves or through a group, each with their
+ * strongest role there.
  */
 export function resolveWorkspacesAndListsForUser<
   W extends { id?: number },

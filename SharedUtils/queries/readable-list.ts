@@ -54,7 +54,8 @@ export const compileListFilter = (
   )
 
 /**
- * A filter and an order mean something else for another reader, on another day, and once he has tagged other entries.
+ * A filter and an order mean something else for another reader, on another day, and once they have tagged other
+ * entries.
  */
 export function keepFor(
   list: ReadableList,

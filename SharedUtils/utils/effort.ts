@@ -11,7 +11,7 @@ import { TavrikError } from '../errors/errors'
 let stepsLeft = Number.POSITIVE_INFINITY
 let stepsTaken = 0
 
-/** Whoever asks for that much himself is told so. */
+/** Whoever asks for that much themselves is told so. */
 export class TooMuchEffort extends TavrikError {
   constructor() {
     super('API_LIMIT_EXCEEDED', 'This asks for too much at once')

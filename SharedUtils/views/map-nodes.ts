@@ -2,7 +2,7 @@
  * Where the nodes of a mind map stand, and the colours of its branches. They lie in the settings of its view, by the
  * uuids of the entries.
  * Always true: a change names the entries that it is about, and the others keep what they have. So two people can move
- * different branches, and nobody takes away what belongs to entries that he does not see.
+ * different branches, and nobody takes away what belongs to entries that they do not see.
  */
 import { isPlainObject, mapValues, omit, omitBy, pickBy, union } from 'es-toolkit'
 

@@ -1,7 +1,6 @@
 /**
  * The kinds of saved views. Stored views carry these numbers as their `type`, and people's settings are kept under
- * them:
- * a number never changes its meaning.
+ * them: a number never changes its meaning.
  */
 import { pick } from 'es-toolkit'
 

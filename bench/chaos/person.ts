@@ -1,5 +1,6 @@
 /**
- * One person at a browser of his own, who works in the store as its screens do. Whatever he was told is kept is noted.
+ * One person at a browser of their own, who works in the store as its screens do. Whatever they were told is kept is
+ * noted.
  */
 import { delay } from 'es-toolkit'
 import type { Browser, Page } from 'playwright'
@@ -164,7 +165,7 @@ export async function openPerson(
       for (const uuid of dropped) kept.delete(uuid)
       return left
     },
-    /** His own copy, and when it was begun. Without one the server would answer, and be compared with itself. */
+    /** Their own copy, and when it was begun. Without one the server would answer, and be compared with itself. */
     see: (): Promise<{ entries: ListEntry[]; since: string }> =>
       page.evaluate(async listId => {
         const copy = await tavrik.getListSynchronization({ listId })

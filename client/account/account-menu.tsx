@@ -4,8 +4,8 @@ import { findOtherApps } from '#shared/apps/served-apps'
 import { CurrentUserAvatar, CurrentUserStatusHeader, followStatusLine } from './current-user'
 
 /**
- * The person's face, with `showsName` also his name and how the connection stands. Behind it lie his settings, and the
- * way out.
+ * The person's face, with `showsName` also their name and how the connection stands. Behind it lie their settings, and
+ * the way out.
  */
 export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu', ({ showsName$ }, scope) => {
   const authentication = scope.service('AuthenticationService')

@@ -100,7 +100,7 @@ export default defineStates(
     logout: {
       async redirectTo({ service, transition }) {
         await service('AuthenticationService').signOut()
-        // He has chosen to stay.
+        // They have chosen to stay.
         return { state: transition.from().name || 'index', params: transition.params('from') }
       },
     },

@@ -1,9 +1,9 @@
-/** The person at the screen, as other screens show him: his face, and his name with how things stand. */
+/** The person at the screen, as other screens show them: their face, and their name with how things stand. */
 import './current-user.css'
 import { component, type Observable, ObservableValue, peek, type Scope, stringifyConnection, text } from '#client/core'
 import { Avatar } from '#client/ui'
 
-/** Beside his name, or inside a control that has one. */
+/** Beside their name, or inside a control that has one. */
 export const CurrentUserAvatar = component<{ size?: 'm' | 'l' }>('tavrikCurrentUserAvatar', ({ size$ }, scope) => {
   const [{ currentUser$, getFullname }, { fileUrl }] = [
     scope.service('AuthenticationService'),

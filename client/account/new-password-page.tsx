@@ -3,7 +3,7 @@ import { Field, Form, PasswordInput, SubmitButton } from '#client/ui'
 import { AccountSheet, Problem, Way } from './account-sheet'
 import { makeAttempts, passwordError } from './say-error'
 
-/** Behind the link in the mail that was sent to somebody without his password. */
+/** Behind the link in the mail that was sent to somebody without their password. */
 export const NewPasswordPage = component<{ given: { userShortId: string; hash: string } }>(
   'tavrikNewPasswordPage',
   ({ given$ }, scope) => {

@@ -1,7 +1,7 @@
 /**
- * `HomeScreenService`: which of the two home screens a person sees. The choice lies in his settings; without a
- * dashboard there is none to make. Whoever has not opened any list yet begins with the folders: his dashboard would have
- * nothing to tell.
+ * `HomeScreenService`: which of the two home screens a person sees. The choice lies in their settings; without a
+ * dashboard there is none to make. Whoever has not opened any list yet begins with the folders: their dashboard would
+ * have nothing to tell.
  */
 import type { Needs } from '#client/core'
 

@@ -2,7 +2,7 @@ import type { Observable, Scope } from '#client/core'
 import type { List } from '#contract/lists'
 import type { Permission } from '#shared/people/roles'
 
-/** What the person's role lets him do with the entries of a list, as it is at any moment. */
+/** What the person's role lets them do with the entries of a list, as it is at any moment. */
 export interface EntryRights {
   canCreate$: Observable<boolean>
   canEdit$: Observable<boolean>

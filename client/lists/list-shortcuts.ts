@@ -87,7 +87,7 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
   }
   function archive(): boolean {
     const only = findOnlyOne()
-    // Nobody archives by a key what he does not see.
+    // Nobody archives by a key what they do not see.
     if (!count() || (only && !only.entry)) return false
     if (peek(rights.canArchive$)) carryOut(archiveSelected())
     return true

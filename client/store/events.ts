@@ -33,7 +33,7 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
   const broadcasts = ChangeCallbackMixin<Event<'broadcastMessage'>>()
   const applicationEvents = ChangeCallbackMixin<ApplicationEvent>()
 
-  /** In this order, so that whoever loads anew when he hears of it gets what is new. */
+  /** In this order, so that whoever loads anew when they hear of it gets what is new. */
   function changeResource(event: ResourceChanged): void {
     if (event.resource === 'ACCESS_TOKEN' && !event.changes.reloadNeeded)
       accessToken = event.changes.changed as string | null

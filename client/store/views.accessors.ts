@@ -29,7 +29,7 @@ function makeViewAccessors({ makeLoader, makeLoaders, makeSubscribe, makeActionB
         views = order(next)
         if (!isEnded) observer(views)
       }
-      // Whoever has to know of a failure loads by himself.
+      // Whoever has to know of a failure loads by themselves.
       const loadAll = () => void load().then(hold, () => {})
       const stop = subscribe(({ added = [], changed = [], removed = [], reloadNeeded }) => {
         if (reloadNeeded) return loadAll()

@@ -90,7 +90,7 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
   /** Its user has left, and somebody else may be here. It joins what waits for their return, and is shown to nobody. */
   function putAside(given: QueuedAction, owner: string) {
     const action = { ...given, availableOffline: Boolean(getHandler(given.action).optimistic) }
-    // What the user did not do himself would only be older than what he finds then.
+    // What the user did not do themselves would only be older than what they find then.
     if (given.failSilently || queue.getEverybodysUuids().has(given.uuid))
       return { action, shown: null, stored: Promise.resolve() }
     const place = { ...queue.reserve(), owner }

@@ -34,7 +34,7 @@ export function judgeFailure(
   if (error instanceof OfflineError && !isOnline && action.availableOffline) return 'wait'
   if (signInErrors.includes(key) && !isGuest) return 'sign-in'
   // Only asking again tells what became of a request without an answer: so also where the caller shows failures
-  // himself.
+  // themselves.
   const isRetryOfUse =
     error instanceof OfflineError ? isOnline : !lastingErrors.includes(key) && !action.manualErrorHandling
   if (isRetryOfUse && action.retryCount < 1) return 'retry'

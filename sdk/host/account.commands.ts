@@ -1,7 +1,7 @@
 /**
  * Signing in and out, and what else changes who somebody is to the server.
- * Always true, in memory and on the device: a person is stored with a token of his own only, and the queue that is sent
- * is his.
+ * Always true, in memory and on the device: a person is stored with a token of their own only, and the queue that is
+ * sent is theirs.
  */
 import { delay, isEqual } from 'es-toolkit'
 import { accountRequests, type PasswordAccess } from '#contract/accounts'
@@ -20,12 +20,12 @@ export const accountCommands = commands({
   login: { params: accountRequests['POST auth/login'].body, result: type<User>() },
   loginWithTokenExchangeCode: { params: accountRequests['POST auth/login/code'].body, result: type<User>() },
   loginViaToken: { params: { token: secret }, result: type<User>() },
-  /** For whoever has asked the server himself. */
+  /** For whoever has asked the server themselves. */
   loginLocally: { params: { user: { type: 'object' }, token: secret }, result: type<null>() },
   /** Drops what is not sent yet: whoever calls it has asked. */
   logout: { result: type<null>() },
   logoutOtherDevices: { result: type<null>() },
-  /** Forgets the person here, and tells the server nothing. What he has not sent waits for his return. */
+  /** Forgets the person here, and tells the server nothing. What they have not sent waits for their return. */
   internalLogout: { result: type<null>() },
   register: { params: accountRequests['POST auth/register'].body, result: type<AnswerOf<'POST auth/register'>>() },
   verifyEmail: {
@@ -86,7 +86,7 @@ export default defineCommands(collaborators => {
     return user
   }
 
-  /** From now on this person is the one who works here. What the one before has not sent waits for his return. */
+  /** From now on this person is the one who works here. What the one before has not sent waits for their return. */
   async function enter({ token, user }: { token: string; user: User }): Promise<User> {
     await collaborators.loadAreas()
     const before = stored().user
@@ -103,7 +103,7 @@ export default defineCommands(collaborators => {
       ])
       noteEntrance(collaborators)
     } finally {
-      // Where the device could not keep him, the one before may still be here.
+      // Where the device could not keep them, the one before may still be here.
       const present = stored().user
       await optimisticState.setOwner(present ? ownerOf(present, settings) : null)
       beginSocketAnew(collaborators)
@@ -135,7 +135,7 @@ export default defineCommands(collaborators => {
   async function internalLogout(): Promise<null> {
     await optimisticState.setOwner(null)
     const cleared = inMemoryDb.clear()
-    // At once: what he is told while the device is emptied would stay for the next one.
+    // At once: what they are told while the device is emptied would stay for the next one.
     beginSocketAnew(collaborators)
     await Promise.all([cleared, optimisticState.forgetChanges()])
     emitEvent({ name: 'legacyEvent', args: ['tavrik-user-logged-out'] })
@@ -180,7 +180,7 @@ export default defineCommands(collaborators => {
       )
       await replaceToken(token)
       await collaborators.command('syncAccesses', { skipSynchronizationOfResourcesForAccesses: true })
-      // The list is opened next, and looked for among his.
+      // The list is opened next, and looked for among theirs.
       await collaborators.command('syncAllUserResources', undefined)
       return access
     },
@@ -209,12 +209,12 @@ export default defineCommands(collaborators => {
       try {
         const answer = await askUntilCurrent(inMemoryDb, ['CURRENT_USER'], () => tavrikFetch('GET auth/currentuser'))
         if (!token || !isStillHis()) return answer
-        // With a token alone nobody has entered yet: his changes would be taken for a guest's.
+        // With a token alone nobody has entered yet: their changes would be taken for a guest's.
         return await (user
           ? keepUser(answer)
           : inTurn(async () => (isStillHis() && !stored().user ? enter({ token, user: answer }) : answer)))
       } catch (error) {
-        // Also somebody who only reads hears that his session has ended.
+        // Also somebody who only reads hears that their session has ended.
         if (user && isStillHis() && isUnknownToken(error))
           emitEvent({ name: 'legacyEvent', args: ['tavrik-session-expired'] })
         throw error

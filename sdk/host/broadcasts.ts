@@ -1,4 +1,6 @@
-/** What a person lets the others know at once, such as that he is typing. The server passes it on and keeps nothing. */
+/**
+ * What a person lets the others know at once, such as that they are typing. The server passes it on and keeps nothing.
+ */
 import type { BroadcastAddress } from '#contract/store'
 import { createUUID } from '#shared/utils/random'
 import type { TavrikFetch } from '../interfaces'

@@ -6,7 +6,7 @@ import { defineCommands } from '../interfaces'
 import { inBackground } from '../sync/in-background'
 
 export const deviceCommands = commands({
-  /** Everything is fetched anew. Whoever is signed in stays so, and keeps what he has not sent. */
+  /** Everything is fetched anew. Whoever is signed in stays so, and keeps what they have not sent. */
   clearOfflineStorage: { result: type<null>() },
   /** Lets go of the database, before the app's code is replaced. */
   terminateIndexedDB: { result: type<null>() },

@@ -1,5 +1,5 @@
 /**
- * Who has which role in a place, and which one the person has himself. The server decides; this only tells what to
+ * Who has which role in a place, and which one the person has themselves. The server decides; this only tells what to
  * offer.
  */
 import { uniqBy } from 'es-toolkit'

@@ -2,7 +2,7 @@ import type { Collaborators } from '../interfaces'
 
 /**
  * On a new device all that belongs to the person comes in one run. Whoever needs a part of it takes that as soon as it
- * is here, and asks for nothing himself: another run may be under way already.
+ * is here, and asks for nothing themselves: another run may be under way already.
  */
 export async function awaitFirstCopy(
   { optimisticState, command }: Pick<Collaborators, 'optimisticState' | 'command'>,

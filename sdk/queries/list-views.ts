@@ -31,7 +31,7 @@ export default function makeListViewsLoader(collaborators: Collaborators) {
     const workspace = { workspaceId }
     await inMemoryDb.ensureWorkspaceStateIsLoaded(workspace)
     if (inMemoryDb.getData().get('ACCESSES_PER_WORKSPACE', workspace) || !connectionChecker.isOnline()) return
-    // Not everybody may know them; he gets the board without.
+    // Not everybody may know them; they get the board without.
     const members = await askForAccesses(tavrikFetch, workspace).catch(() => undefined)
     if (members) await inMemoryDb.update(step => takeAccesses(step, workspace, members))
   }

@@ -1,4 +1,4 @@
-/** Brings up to date where the person has a part: his accesses, and his organizations. */
+/** Brings up to date where the person has a part: their accesses, and their organizations. */
 import { isEqual, xorBy } from 'es-toolkit'
 import type { OwnAccess } from '#contract/accesses'
 import { type DataStep, defineCommands } from '../interfaces'

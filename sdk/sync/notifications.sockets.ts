@@ -1,5 +1,5 @@
 /**
- * What the server pushes to one person: notifications are kept, reminders and what he follows only passed on to the
+ * What the server pushes to one person: notifications are kept, reminders and what they follow only passed on to the
  * pages.
  */
 import type { Notification } from '#contract/notifications'

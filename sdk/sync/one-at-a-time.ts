@@ -1,4 +1,4 @@
-/** Whoever asks while one is under way gets the next one: that one may miss what he has just heard of. */
+/** Whoever asks while one is under way gets the next one: that one may miss what they have just heard of. */
 export function oneAtATime<T>(run: () => Promise<T>): () => Promise<T> {
   let running: Promise<T> | undefined
   let next: Promise<T> | undefined

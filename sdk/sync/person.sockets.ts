@@ -24,7 +24,7 @@ export default defineSocketHandlers(
       const workspaces = data.get('WORKSPACES_WITH_LISTS', {})
       if (!workspaces || !inMemoryDb.isIndexedDBSupported()) return
       const shown = filterWorkspacesWithListsForApp({ workspaces, appType: settings.appType as AppType })
-      // Who may only add entries is refused when he asks for them.
+      // Who may only add entries is refused when they ask for them.
       const refused = new Set(
         (data.get('ACCESSES', {}) ?? []).flatMap(({ resourceId, roleId }) =>
           roleId === 'writeOnlyListUser' ? resourceId : [],

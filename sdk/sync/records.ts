@@ -34,7 +34,7 @@ export function makeRecords({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'in
       wasCreatedAutomatically,
     }) as unknown as RecordOf<S>
 
-  /** The fields of a list serve whoever has it open, as long as it is one of his. */
+  /** The fields of a list serve whoever has it open, as long as it is one of theirs. */
   const clear = (subject: Subject, write: (step: DataStep) => void) =>
     inMemoryDb.clearRecordsOf(subject, isLostList(inMemoryDb.getData(), subject) ? [] : ['LIST_ELEMENTS'], write)
 

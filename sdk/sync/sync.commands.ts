@@ -22,7 +22,7 @@ export const syncCommands = commands({
   getDeactivatedListSynchronizations: { result: type<Partial<Record<number, ListSynchronization>>>() },
   getWorkspaceSynchronization: { params: ofWorkspace, result: type<WorkspaceSynchronization | undefined>() },
   triggerWorkspaceSynchronization: { params: ofWorkspace, result: type<null>() },
-  /** Makes the set of copies that nobody asked for himself equal to these. */
+  /** Makes the set of copies that nobody asked for themselves equal to these. */
   ensureSynchronizations: {
     params: {
       listIds: { type: 'array' },

@@ -1,4 +1,4 @@
-/** Makes the set of copies that nobody asked for himself equal to what an app wants here. */
+/** Makes the set of copies that nobody asked for themselves equal to what an app wants here. */
 import { fetchLastWords } from '../activities/last-words'
 import type { Collaborators } from '../interfaces'
 import { type CopyOptions, findRecord, isList, isLostList, keyOf, type Subject } from './subjects'
@@ -43,7 +43,7 @@ export function makeEnsureSynchronizations(collaborators: Collaborators, { creat
       ...Object.values(lists).map(({ listId }) => ({ listId })),
       ...Object.values(workspaces).map(({ workspaceId }) => ({ workspaceId })),
     ]
-    // Whoever asked for one himself keeps it. Of a deactivated one the fields are still here.
+    // Whoever asked for one themselves keeps it. Of a deactivated one the fields are still here.
     const isNeedless = (subject: Subject) => {
       const record = findRecord(data, subject)
       return record ? record.wasCreatedAutomatically : isLostList(data, subject)

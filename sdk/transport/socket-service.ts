@@ -87,7 +87,8 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
       incomingMessage.messagetype,
       incomingMessage.modelName,
     )
-    // Its session ended before the server knew of this connection, so nobody was told: whoever asks who he is hears it.
+    // Its session ended before the server knew of this connection, so nobody was told: whoever asks who they are hears
+    // it.
     if (isUnknownToken(told.error)) emit('socket::sync::me', { messagetype: 'sync', modelName: 'me' })
     if (incomingMessage.modelName === 'document') emit('error', { workerErrorType: 'DOCUMENT_SYNC_ERROR', data: told })
   }

@@ -1,6 +1,6 @@
 import { defineBelongings } from '../belongings/define-belongings'
 
-/** Whoever makes a copy has it for himself. `dropAccesses` tells people of what is deleted. */
+/** Whoever makes a copy has it for themselves. `dropAccesses` tells people of what is deleted. */
 export default defineBelongings({
   tables: ['accesses'],
   entry: 'none',

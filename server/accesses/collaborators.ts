@@ -9,7 +9,7 @@ import {
   workspaceTarget,
 } from '../rights/rights'
 
-/** Those who share a list, a workspace or an organization with the caller, he among them. */
+/** Those who share a list, a workspace or an organization with the caller, who is among them. */
 export function findCollaboratorIds(from: ReadContext): number[] {
   const { database, caller } = from
   const { workspaceIds, listIds } = findOpenPlaces(from)

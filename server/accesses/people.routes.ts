@@ -1,4 +1,4 @@
-/** Finding other people. Nobody can leaf through those with whom he has nothing to do. */
+/** Finding other people. Nobody can leaf through those with whom they have nothing to do. */
 import { intersection, sortBy } from 'es-toolkit'
 import type { Person } from '#contract/people'
 import { inviteAgain } from '../accounts/invitations'

@@ -38,13 +38,13 @@ export const findAccesses = (
 export const findAccessOf = (database: Database, place: AccessTarget, userId: number): StoredAccess | undefined =>
   findAccesses(database, place, 'userId = ?3', userId)[0]
 
-/** A query for the groups that the person in this parameter is in, himself or through a subgroup. */
+/** A query for the groups that the person in this parameter is in, themselves or through a subgroup. */
 export const groupsOfUser = (parameter: string): string =>
   `WITH RECURSIVE around (id) AS (
     SELECT groupId FROM groupUsers WHERE userId = ${parameter} UNION SELECT groupId FROM subgroups JOIN around ON subgroupId = around.id)
   SELECT id FROM around`
 
-/** The live ones that name this person, or a group that he is in. */
+/** The live ones that name this person, or a group that they are in. */
 export const findAccessesReaching = (database: Database, userId: number): StoredAccess[] =>
   findRecords(
     database,
@@ -71,7 +71,7 @@ export const findUserIdsWithin = (database: Database, groupIds: readonly number[
       )
     : []
 
-/** Everybody whom these accesses name, himself or through a group. */
+/** Everybody whom these accesses name, themselves or through a group. */
 export function findReached(database: Database, accesses: readonly Pick<Access, 'userId' | 'groupId'>[]): Set<number> {
   const groupIds = accesses.flatMap(({ groupId }) => groupId ?? [])
   return new Set([...accesses.flatMap(({ userId }) => userId ?? []), ...findUserIdsWithin(database, groupIds)])

@@ -11,7 +11,7 @@ import type { StoredAccess } from './records'
 interface Rules {
   scope: RoleScope
   owner: RoleId
-  /** For whoever is given access without a word on his role. */
+  /** For whoever is given access without a word on their role. */
   usual: RoleId
   create: Permission
   assign: Permission

@@ -158,8 +158,8 @@ export function updateAccess(
 }
 
 /**
- * An access can be what keeps somebody below the role that he has around the place, or through a group: that one he
- * does not leave.
+ * An access can be what keeps somebody below the role that they have around the place, or through a group: that one
+ * they do not leave.
  */
 function refuseRising(from: ReadContext, place: AccessTarget, left: StoredAccess): void {
   const { owner, remove } = rules[place.resourceType]
@@ -170,7 +170,7 @@ function refuseRising(from: ReadContext, place: AccessTarget, left: StoredAccess
     throw new TavrikError('FORBIDDEN', 'Without this access the person could do more than with it')
 }
 
-/** Everybody but the owner may also leave by himself. */
+/** Everybody but the owner may also leave by themselves. */
 export function removeAccess(writing: WriteContext, place: AccessTarget, { uuid }: { uuid: string }): ResourceChange[] {
   const found = findByUuid(writing.database, place, uuid)
   const isOwn = found?.userId && found.userId === writing.caller.user?.id

@@ -41,7 +41,7 @@ export default defineRoutes({
     if (!readRegistration(database, 'shortId', path.emailAllId))
       return { user: await proveAddress(call, path.emailAllId, body.hash) }
     const newcomer = await completeRegistration(call, body.hash)
-    // Whoever is signed in here stays who he is.
+    // Whoever is signed in here stays who they are.
     return user ? { user: newcomer } : letIn(call, newcomer)
   },
   'PUT emails/:emailAllId/setToPrimary': async call => {

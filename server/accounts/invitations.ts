@@ -37,12 +37,12 @@ export function checkInvitedName(fullname: string): void {
     throw new TavrikError('API_VALIDATION_FAILED', 'fullname did not pass custom check')
 }
 
-/** Who sends mails to strangers must not advertise with his name. */
+/** Who sends mails to strangers must not advertise with their name. */
 export const asInviter = ({ fullname, username }: User): string => (validateFullname(fullname) ? username : fullname)
 
 /**
  * The person with this address, to share something with. Somebody who is not here yet gets an account that waits for
- * him, and a mail with the way in.
+ * them, and a mail with the way in.
  */
 export async function invite(call: AnyCall, { fullname, email }: { fullname: string; email: string }): Promise<Person> {
   const { database, caller, write } = call

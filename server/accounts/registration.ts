@@ -67,7 +67,7 @@ export async function register(call: AnyCall, { email, hash, ...given }: BodyOf<
     })
   }
   if (!email) throw new TavrikError('MISSING_PARAMETERS')
-  // Nobody has shown that the address is his: what was shared with it waits for whoever has the invitation.
+  // Nobody has shown that the address is theirs: what was shared with it waits for whoever has the invitation.
   if (!mailer(runtime).reachesPeople) return write(({ now }) => openAccount(database, { ...application, email }, now))
   const registration = keep(database, { ...application, email })
   call.headers.append('set-cookie', registrantCookie(call, registration.id))

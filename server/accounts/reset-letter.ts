@@ -5,7 +5,7 @@ import type { AnyCall } from '../routes'
 import { issueKey } from './keys'
 import { linkTo } from './links'
 
-/** The way to a new password, for somebody who has shown that the address is his. */
+/** The way to a new password, for somebody who has shown that the address is theirs. */
 export function writeResetLetter(call: AnyCall, to: string, { id, shortId, fullname, settings }: Account): Mail {
   const hash = issueKey(call.database, 'password', id)
   const link = linkTo(call, 'passwordresetFinish', { userShortId: shortId, hash })

@@ -49,7 +49,7 @@ export interface SampleOffer {
   path: string
 }
 
-/** For whoever tries the server on his own machine. The password is a random one for each data folder. */
+/** For whoever tries the server on their own machine. The password is a random one for each data folder. */
 export async function offerSample({ database, settings }: Runtime): Promise<SampleOffer | undefined> {
   const isInUse =
     findSample(database, 'mara') === undefined &&

@@ -69,7 +69,7 @@ export function mayModerate(from: ReadContext, where: CommentPlace): boolean {
   return mayModerateComments(findRight(from, placeOf(where))?.roleId, { isInList, isPrivateChat })
 }
 
-/** As it is stored, if the caller sees it and it lies where he says. */
+/** As it is stored, if the caller sees it and it lies where they say. */
 export function findSeen(
   from: ReadContext,
   { uuid, listId, workspaceId }: CommentPlace & { uuid: string | number },

@@ -165,7 +165,7 @@ export function readLatest(
   })
 }
 
-/** To somebody who sees only some entries, all that was said about one is new when it comes into his sight. */
+/** To somebody who sees only some entries, all that was said about one is new when it comes into their sight. */
 const timeOfChange = (sight: ActivitySight, place: OnePlace) =>
   'listIds' in place && sight.reachOf(place.listIds[0])?.someEntries
     ? "MAX(updated_at, coalesce((SELECT updated_at FROM entries WHERE entries.id = listEntryId), ''))"

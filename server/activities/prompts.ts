@@ -1,5 +1,5 @@
 /**
- * Says that a list has new activities. Nearly every change has one, and nobody waits for history as he does for an
+ * Says that a list has new activities. Nearly every change has one, and nobody waits for history as they do for an
  * answer in a chat.
  */
 import type { Tell } from '../runtime'

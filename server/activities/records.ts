@@ -17,7 +17,7 @@ import type { Database } from '../runtime'
 
 declare module '../runtime' {
   interface Caller {
-    /** What acts here, where no person does it himself: an automation, the repeater. */
+    /** What acts here, where no person does it themselves: an automation, the repeater. */
     origin?: { provider: string; data?: Activity['originData'] }
   }
 }

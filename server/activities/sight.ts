@@ -1,6 +1,6 @@
 /**
- * What somebody sees of what happened. Nothing of a field or an entry that is hidden from him, nor how many entries
- * changed at once where some are; and of other entries and lists only the titles that he may read there.
+ * What somebody sees of what happened. Nothing of a field or an entry that is hidden from them, nor how many entries
+ * changed at once where some are; and of other entries and lists only the titles that they may read there.
  */
 import { memoize } from 'es-toolkit'
 import type { Activity, ValueChange } from '#contract/activities'
@@ -23,7 +23,7 @@ const { LIST_ENTRY } = activityTypes.CREATED_IN
 export interface Reach {
   right: Right
   hiddenElementIds: number[]
-  /** Absent where he sees all. */
+  /** Absent where they see all. */
   someEntries?: {
     sees(entry: ListEntry): boolean
     has(uuid: string | null | undefined): boolean

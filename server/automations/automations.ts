@@ -1,7 +1,7 @@
 /**
  * The rules of organizations: kept and checked here, not carried out. The administrators of an organization look after
  * all of its rules.
- * Whoever administers one of the lists on which a rule works sees it; to change it he must administer all of them.
+ * Whoever administers one of the lists on which a rule works sees it; to change it they must administer all of them.
  */
 import { uniq } from 'es-toolkit'
 import type { Automation } from '#contract/automations'

@@ -77,7 +77,7 @@ function compileTrigger(database: Database, rule: Automation, now: string): Chan
   if (!user || mayWatchAll(from, organizationId))
     return compileChangeTest(trigger, heldLists(database).open(listId), user, now)
   const sight = findVisibleList(from, listId)
-  // The run will fail, and so say that he has lost the list. When it does says nothing of what stands there.
+  // The run will fail, and so say that they have lost the list. When it does says nothing of what stands there.
   if (!sight || !mayWatch(from, organizationId, listId))
     return ({ before }) => trigger.type !== 'created-entry-trigger' || !before
   const isSetOff = compileChangeTest(trigger, sight, user, now)

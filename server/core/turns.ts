@@ -1,7 +1,7 @@
 /**
  * Keeps the server free for everybody else while a few people ask much of it. Whoever has taken more of its time than
  * usual goes on in a lane: one request at a time, and after each the server rests for the others, however many accounts
- * ask there. Nobody waits while he is alone.
+ * ask there. Nobody waits while they are alone.
  *
  * Always true: what one person asks is let in in its order.
  */

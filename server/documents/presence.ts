@@ -1,7 +1,7 @@
 /**
- * Who has a document open, and where his caret is: passed on, and kept nowhere. An editor tells of all that it knows
- * of; only what somebody says of himself is let through, or whoever loses his connection would take everybody's caret
- * away.
+ * Who has a document open, and where their caret is: passed on, and kept nowhere. An editor tells of all that it knows
+ * of; only what somebody says of themselves is let through, or whoever loses their connection would take everybody's
+ * caret away.
  */
 import { fragmentName } from '#shared/documents/content'
 import { defineService } from '../service'
@@ -78,7 +78,7 @@ export const presence = defineService(() => {
   }
 
   return {
-    /** What this person says of his own editors, if anything. Throws for what can't be read. */
+    /** What this person says of their own editors, if anything. Throws for what can't be read. */
     findOwn(userId: number, workspaceId: number, update: Uint8Array): Uint8Array | undefined {
       const own = readAll(update)
         .filter(told => isOwn(userId, workspaceId, told))

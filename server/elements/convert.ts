@@ -18,7 +18,7 @@ import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
 import { translatorIn } from '../texts'
 import { readDate, writeMoment } from './read-date'
 
-/** Whoever converts: texts are read and written as he would. */
+/** Whoever converts: texts are read and written as they would. */
 export type ConvertingUser = Pick<User, 'timezone' | 'settings'>
 
 export interface ConvertibleValue {

@@ -34,7 +34,7 @@ export function readSeenElements(from: ReadContext, listId: number): ListElement
   return readElements(from.database, listId).filter(element => seesElement(right, element))
 }
 
-/** A field with which the caller may do that, archived or not. What is hidden from him is not there. */
+/** A field with which the caller may do that, archived or not. What is hidden from them is not there. */
 export function getElementFor(from: ReadContext, permission: Permission, listId: number, allId: AllId): ListElement {
   const right = requireRight(from, listTarget(listId), permission)
   const element = getElement(from.database, listId, allId)

@@ -84,7 +84,7 @@ export class Work {
     return takeAnswers(this.#writing, right, list.listId, values, { formId, before, test: this.#testPattern })
   }
 
-  /** Nobody changes what a field holds that is hidden from him, or that no form lets him fill. */
+  /** Nobody changes what a field holds that is hidden from them, or that no form lets them fill. */
   requireFields(...allIds: (AllId | null | undefined)[]): void {
     const isFilled = findFilled(this.#writing, this.sight.right, this.sight.list.listId)
     const isSeen = (allId: AllId) =>
@@ -98,7 +98,7 @@ export class Work {
   }
 
   /**
-   * What lies below an entry is ticked, archived and restored with it: so nobody puts there what is hidden from him.
+   * What lies below an entry is ticked, archived and restored with it: so nobody puts there what is hidden from them.
    */
   refuseAdoptingHidden(): void {
     const { right, list, knows } = this.sight
@@ -158,7 +158,7 @@ export class Work {
     })
   }
 
-  /** Whoever changes an entry is told of it also when he does not see it any more. */
+  /** Whoever changes an entry is told of it also when they do not see it any more. */
   updated(uuid: string): UpdatedEntry {
     const entries = this.changed().filter(entry => entry.uuid !== uuid)
     return { entry: this.show(uuid), entries: entries.length > maxNamed ? null : entries }
@@ -175,7 +175,7 @@ export class Work {
   show(uuid: string, listId = this.sight.list.listId): ListEntry {
     const sight = this.#sightOf(listId) as VisibleList
     const entry = sight.list.get(uuid) as ListEntry
-    // Who may only write does not read what others have made of his entry since.
+    // Who may only write does not read what others have made of their entry since.
     const isRead = permits(sight.right, 'getListEntries') || this.step.isNew(entry)
     return isRead
       ? sight.show(entry)

@@ -2,8 +2,9 @@
  * Entries show the titles of those that they refer to in other lists. When such a title changes, they are written anew
  * with it, so that every copy of them learns of it. Fields with a mirror are kept up by the rules already.
  *
- * Anybody can refer to an entry of a published list, as often as he likes. So only some follow in the commit of the change
- * itself, those first whose lists hold few of them. `outdated-references.service.ts` writes the others afterwards.
+ * Anybody can refer to an entry of a published list, as often as they like. So only some follow in the commit of the
+ * change itself, those first whose lists hold few of them. `outdated-references.service.ts` writes the others
+ * afterwards.
  */
 import { groupBy, isEqual, sortBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
@@ -98,7 +99,7 @@ function follow(step: EntryWriteStep, referring: ReferredEntry, { listId, uuid }
   const entry = step.entries(referring.listId).get(referring.uuid)
   if (!entry) return
   const copy = copyOf(step.entries(listId).get(uuid))
-  // Elsewhere somebody may have given his entry the same uuid.
+  // Elsewhere somebody may have given their entry the same uuid.
   const fields = step
     .entries(entry.listId)
     .elements.filter(element => typeNameOf(element) === 'References' && element.elementData?.childList?.id === listId)

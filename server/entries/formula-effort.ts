@@ -6,7 +6,7 @@ import { countEffort, spend, TooMuchEffort, withinEffort } from '#shared/utils/e
 import type { Formula } from '../elements/formulas'
 import { log } from '../log'
 
-/** A fifth of a second, and more for whoever changes many entries himself. */
+/** A fifth of a second, and more for whoever changes many entries themselves. */
 const maxSteps = (changed: number) => 2_000_000 + 200 * changed
 const restsFor = 60 * 60_000
 /** Lists whose formulas take too long, until when they rest. */

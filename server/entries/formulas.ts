@@ -44,7 +44,7 @@ interface FieldFormulaContext {
 
 const keyOf = ({ listId, uuid, formula }: Value) => `${listId} ${uuid} ${formula.element.uuid}`
 
-/** Finds who refers to an entry, by a field of his own. */
+/** Finds who refers to an entry, by a field of their own. */
 function makeReferrers({ held, step }: FieldFormulaContext) {
   const successors = new Map<string, Map<string, string[]>>()
   const followDependencies = (listId: number, key: `${string}_references`) => {
@@ -213,7 +213,7 @@ function evaluate({ element, expression }: Formula, entry: ListEntry | undefined
   }
 }
 
-/** Nobody did this himself: the entry stays the work of whoever changed it last. */
+/** Nobody did this themselves: the entry stays the work of whoever changed it last. */
 const quietly = (step: FieldFormulaContext['step']): EntryStep => ({
   ...step,
   put: entry => {

@@ -1,4 +1,4 @@
-/** Who sees only some entries has to hear when one of them turns into one of the others: to him it is deleted. */
+/** Who sees only some entries has to hear when one of them turns into one of the others: to them it is deleted. */
 import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import { findRestrictedAccesses } from '../accesses/restricted'

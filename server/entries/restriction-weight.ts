@@ -31,8 +31,8 @@ function weigh(database: Database, listId: number): number {
 }
 
 /**
- * Whether a filter that says what somebody sees of a list takes so long that it holds up him and everybody else. He did
- * not write it, and may not even know the list: anybody can share one with him.
+ * Whether a filter that says what somebody sees of a list takes so long that it holds up them and everybody else. They
+ * did not write it, and may not even know the list: anybody can share one with them.
  */
 export function isTooHeavy(database: Database, listId: number, filter: FilterTree): boolean {
   const { length } = getAllFilterTerms(filter)

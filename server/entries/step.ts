@@ -106,8 +106,8 @@ const isUnused = (database: Database, { listId, shortId }: StoredFile): boolean 
   !database.prepare('SELECT 1 FROM entries WHERE listId = ? AND instr(fields, ?) LIMIT 1').get(listId, shortId)
 
 /**
- * A file that the person may open, or has brought along for an entry that he may not read afterwards. Nobody learns of
- * others by putting them into an entry.
+ * A file that the person may open, or has brought along for an entry that they may not read afterwards. Nobody learns
+ * of others by putting them into an entry.
  */
 function findFile(from: ReadContext, id: number): StoredFile | undefined {
   const { file, userId } = findStoredFile(from.database, id) ?? {}
@@ -155,7 +155,7 @@ export function changeEntries<T>(
       return permits(right, 'getListEntries') || permits(right, 'createListEntries')
     },
     person: makePersonReader(database, caller.user),
-    // Once: what a guest has brought stands in his entry while that is still being written.
+    // Once: what a guest has brought stands in their entry while that is still being written.
     file: memoize((fileId: number) => findFile(writing, fileId)),
     put(entry) {
       const { id = held.nextEntryId(), shortId = makeShortId() } = entries(entry.listId).get(entry.uuid) ?? {}

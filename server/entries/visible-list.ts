@@ -66,7 +66,7 @@ export function getVisibleList(from: ReadContext, listId: number): VisibleList {
   return sight
 }
 
-/** The entry as this person sees it, if he does. */
+/** The entry as this person sees it, if they do. */
 export function readSeen(
   from: ReadContext,
   { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>,
@@ -79,7 +79,7 @@ export function readSeen(
 const compileSees = (from: ReadContext, right: Right, list: HeldList): VisibleList['sees'] =>
   permits(right, 'getListEntries') ? compileRestrictions(from, right, list) : () => false
 
-/** What an access lets somebody see of the entries, if he may read the list at all. */
+/** What an access lets somebody see of the entries, if they may read the list at all. */
 export function compileRestrictions(
   { database, caller }: ReadContext,
   { entryRestrictions }: Pick<Right, 'entryRestrictions'>,

@@ -6,7 +6,7 @@ import { pathOf, receiveFile } from './receive'
 import { findReadable } from './rights'
 import { sendFile } from './send'
 
-/** A file that lies here. Whoever opens a link goes to its address himself. */
+/** A file that lies here. Whoever opens a link goes to its address themselves. */
 function findStored(call: HttpCall<'GET files/:fileAllId'>) {
   const file = findReadable(call, call.path.fileAllId)
   if (file.provider) throw new TavrikError('NOT_FOUND')

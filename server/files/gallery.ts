@@ -19,7 +19,7 @@ import { readFilesOf, toNameInFolder } from './records'
 
 const filesFields = ({ elements }: VisibleList) => elements.filter(element => typeNameOf(element) === 'Files')
 
-/** Whoever is kept from entries or fields finds only the files that lie in what he sees. */
+/** Whoever is kept from entries or fields finds only the files that lie in what they see. */
 function readSeenFiles(from: FileReadContext, listId: number): StoredFile[] {
   const right = findRight(from, listTarget(listId))
   if (!permits(right, 'getListFiles')) return []

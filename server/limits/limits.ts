@@ -1,7 +1,6 @@
 /**
  * How often something may be done, by one person or from one network. Each count drains evenly, and lies in the
- * database:
- * a restart gives nobody new attempts.
+ * database: a restart gives nobody new attempts.
  */
 import { maxImportedPeople } from '#contract/people'
 import { TavrikError } from '#shared/errors/errors'

@@ -37,8 +37,8 @@ export const readWorkspacesIn = (database: Database, parentId: number): Workspac
   inOrder(findRecords(database, 'workspaces', 'parentWorkspaceId = ? AND deprecated_at IS NULL', parentId))
 
 /**
- * Those that this person has made under these uuids before, as he may see them now: the answer got lost, and the same is
- * asked for again.
+ * Those that this person has made under these uuids before, as they may see them now: the answer got lost, and the same
+ * is asked for again.
  */
 export const findMadeLists = (from: ReadContext, wanted: readonly { uuid?: string | undefined }[]): List[] =>
   findRecords(

@@ -1,6 +1,6 @@
 /**
- * Which of a list's files somebody may open who is kept from entries or fields: those that he brought, and those that
- * stand in what he sees. A file's number alone counts for nothing there, since everybody can write one into an entry.
+ * Which of a list's files somebody may open who is kept from entries or fields: those that they brought, and those that
+ * stand in what they see. A file's number alone counts for nothing there, since everybody can write one into an entry.
  * Asks the database, not the list in memory: that may be in the middle of a change.
  */
 import type { Activity, ValueChange } from '#contract/activities'

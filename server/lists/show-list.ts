@@ -13,8 +13,8 @@ export const withoutServerSettings = (settings: object | undefined): Record<stri
 export const hasKeys = ({ settings = {} }: List): boolean => keyedSettings.some(key => key in settings)
 
 /**
- * The list as this person may see it: its keys are for those who lead it. A reader would keep them when his access has
- * ended.
+ * The list as this person may see it: its keys are for those who lead it. A reader would keep them when their access
+ * has ended.
  */
 export function showList(from: ReadContext, list: List): List {
   if (!hasKeys(list)) return list

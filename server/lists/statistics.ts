@@ -3,7 +3,7 @@ import { findAccesses } from '../accesses/records'
 import { getVisibleList } from '../entries/visible-list'
 import { listTarget, permits, type ReadContext } from '../rights/rights'
 
-/** Nothing is counted that this person could not count himself. */
+/** Nothing is counted that this person could not count themselves. */
 export function readStatistics(from: ReadContext, listId: number): ListStatistics {
   const { list, elements, right, sees } = getVisibleList(from, listId)
   const entries = [...list.values()].filter(sees)

@@ -11,7 +11,7 @@ import { endDeserted, findAllOngoing } from './meetings'
 
 /** In milliseconds. */
 const lookEvery = 30_000
-/** Whoever was let in counts as there for so long, whether his page says so or not. */
+/** Whoever was let in counts as there for so long, whether their page says so or not. */
 const expectedFor = 10 * 60_000
 const maxPresenceMs = 12 * 60 * 60_000
 

@@ -59,7 +59,7 @@ export function findOngoing(from: ReadContext): Meeting[] {
     .map(toMeeting)
 }
 
-/** Nobody can tell of a room that he never entered. */
+/** Nobody can tell of a room that they never entered. */
 function getJoinedRow({ database, user }: Pick<Call, 'database' | 'user'>, uuid: string): Row {
   const row = getRow(database, uuid)
   if (!row.participantIds.includes(user.id)) throw new TavrikError('FORBIDDEN')

@@ -16,7 +16,7 @@ const tokenLife = 3600
 
 const encoded = (part: object) => Buffer.from(JSON.stringify(part)).toString('base64url')
 
-/** Gives somebody what he needs to enter a room. */
+/** Gives somebody what they need to enter a room. */
 export type Admit = (user: User, roomName: string, now: string) => Omit<JoinedMeeting, 'meeting'>
 
 /** TAVRIK_MEETING_SCRIPT ("meeting_script") names it where it lies elsewhere than usual. */

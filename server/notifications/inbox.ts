@@ -1,4 +1,4 @@
-/** One person's notifications, as far as he may still see what they tell of. */
+/** One person's notifications, as far as they may still see what they tell of. */
 import type { QueryOf } from '#contract/define'
 import type { MinimalNotification, Notification, NotificationPage } from '#contract/notifications'
 import type { User } from '#contract/users'
@@ -16,7 +16,7 @@ const { LIST_SHARE, WORKSPACE_SHARE, REMINDER } = notificationTypes
 /** So many are read at a time. */
 const pieceLength = 500
 const maxPageLength = 1000
-/** What concerns a person does so in each of his apps. */
+/** What concerns a person does so in each of their apps. */
 export const allAppTypes = Object.keys(apps) as AppType[]
 
 /** Of a share hears also who may read nothing there. */

@@ -5,7 +5,8 @@ import type { ChatSettings, StoredSettings } from '#shared/settings/settings'
 const isSilent = (chat: ChatSettings | undefined) => Boolean(chat?.muted_at || chat?.hidden_at)
 
 /**
- * Whether the person has muted the list, or the chat in which it would be told. The nearest chat that he keeps decides.
+ * Whether the person has muted the list, or the chat in which it would be told. The nearest chat that they keep
+ * decides.
  */
 export function isMuted(
   { notificationSettingsPerList, chats }: StoredSettings,

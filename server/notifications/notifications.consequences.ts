@@ -1,4 +1,4 @@
-/** Each person hears at once of his notifications. */
+/** Each person hears at once of their notifications. */
 import { groupBy } from 'es-toolkit'
 import type { Notification } from '#contract/notifications'
 import { readAccount } from '../accounts/people'

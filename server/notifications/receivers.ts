@@ -1,5 +1,6 @@
 /**
- * Who is told of an activity, and as what. Nobody is told twice, of what he did himself, or of what he does not see.
+ * Who is told of an activity, and as what. Nobody is told twice, of what they did themselves, or of what they do not
+ * see.
  */
 import { difference, memoize, pick } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
@@ -37,14 +38,14 @@ const {
   GROUP_CHAT,
   MEETING_STARTED,
 } = notificationTypes
-/** Of one change of many entries a person hears so often that he was assigned. */
+/** Of one change of many entries a person hears so often that they were assigned. */
 const maxAssignments = 20
 
 export interface NotificationCause {
   change: ActivityChange
   entries?: readonly ListEntryChange[] | undefined
 }
-/** A person, and what tells his notification from the others about this activity. */
+/** A person, and what tells their notification from the others about this activity. */
 type Candidate = readonly [userId: number, notification: NewNotification]
 const all = (userIds: readonly number[], notificationType: NotificationType): Candidate[] =>
   userIds.map(userId => [userId, { notificationType }])
@@ -63,7 +64,7 @@ function findMentioned(database: Database, { before, after }: ActivityChange): C
   return all(userIds, MENTION)
 }
 
-/** Whoever is answered hears of it, whether he follows the entry or not. */
+/** Whoever is answered hears of it, whether they follow the entry or not. */
 function findAnswered(database: Database, { parentUUID, listId, workspaceId }: Activity): Candidate[] {
   const parent = parentUUID ? findActivity(database, parentUUID) : undefined
   if (!parent?.userId) return []
@@ -78,7 +79,7 @@ function findReactedTo({ before, after }: ActivityChange): Candidate[] {
   return [[after.userId, { notificationType: REACTION, ...reaction }]]
 }
 
-/** Whoever takes his reaction back has said nothing. */
+/** Whoever takes their reaction back has said nothing. */
 function removeTakenBack(database: Database, { before, after }: ActivityChange): ResourceChange[] {
   const takenBack = (before?.reactions ?? []).filter(reaction => !findReaction(after, reaction))
   return takenBack.flatMap(({ userId, emoji }) =>

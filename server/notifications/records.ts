@@ -57,7 +57,8 @@ export function removeNotifications(database: Database, where: string, value: nu
 }
 
 /**
- * A person who has switched off the notices of this kind in the app still finds it in his inbox, but it is not counted.
+ * A person who has switched off the notices of this kind in the app still finds it in their inbox, but it is not
+ * counted.
  */
 export function addNotification(
   { database, now }: { database: Database; now: string },

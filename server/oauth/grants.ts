@@ -1,5 +1,5 @@
 /**
- * From a client's request to its token: the request waits for a person, his consent makes a code, and the code is
+ * From a client's request to its token: the request waits for a person, their consent makes a code, and the code is
  * traded once.
  */
 import type { OAuthRequestData } from '#contract/oauth'

@@ -33,7 +33,7 @@ export function addMember(
   return [...changes, { resource: 'ACCESS', after: addAccess(writing, place, { ...access, roleId, userId }) }]
 }
 
-/** Without an organization: back to the one that he owns, or to a new one. */
+/** Without an organization: back to the one that they own, or to a new one. */
 export function moveAccount(
   { database, now }: AccessWriteContext,
   userId: number,
@@ -52,7 +52,7 @@ export function moveAccount(
   ).changes
 }
 
-/** What he was given in its lists and workspaces stays: he is a guest there from now on. */
+/** What they were given in its lists and workspaces stays: they are a guest there from now on. */
 export function removeMember(
   writing: AccessWriteContext,
   organizationId: number,
@@ -77,7 +77,7 @@ export function requireManualProvisioning(database: Database, organizationId: nu
     throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
 }
 
-/** An account that the organization manages, for somebody who may do this to it. The owner's is his own. */
+/** An account that the organization manages, for somebody who may do this to it. The owner's is their own. */
 export function openManaged(
   from: ReadContext,
   organizationId: number,

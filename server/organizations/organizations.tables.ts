@@ -32,7 +32,7 @@ export default defineTables(
       UNIQUE (userId, organizationId)) STRICT;
     ALTER TABLE users ADD COLUMN organizationId INTEGER REFERENCES organizations`,
 
-    // Nobody is ever without an organization, in whatever way he came: he is given one of his own.
+    // Nobody is ever without an organization, in whatever way they came: they are given one of their own.
     `CREATE TRIGGER ownOrganization AFTER UPDATE OF organizationId ON users WHEN NEW.organizationId IS NULL BEGIN
       INSERT INTO organizations (uuid, name, created_at, updated_at) VALUES (${uuid}, NEW.fullname, ${times});
       INSERT INTO groups (uuid, organizationId, name, isAllUsers, created_at, updated_at) VALUES (${uuid}, ${organization}, 'All users', 1, ${times});

@@ -80,7 +80,7 @@ interface NewWorkspace {
   resourceType?: string
 }
 /**
- * That of the workspace around it, else the one that is named, else the caller's own. Whether he may make it there is
+ * That of the workspace around it, else the one that is named, else the caller's own. Whether they may make it there is
  * checked.
  */
 export function organizationOfNewWorkspace(

@@ -36,7 +36,7 @@ const provisioned = "SELECT 1 FROM accountOrigins WHERE userId = ? AND provider 
 const lastUse = 'SELECT max(last_at) AS at FROM activeDays WHERE userId = ?'
 
 /**
- * Everybody can add everybody to an organization of his own: that must not give away addresses. The one by which
+ * Everybody can add everybody to an organization of their own: that must not give away addresses. The one by which
  * somebody was invited is known there already.
  */
 function readMember(
@@ -93,7 +93,7 @@ export function readResources(from: ReadContext, organizationId: number): Organi
   }
 }
 
-/** Also from what is archived. What he owns stays his until it is handed over. */
+/** Also from what is archived. What they own stays theirs until it is handed over. */
 export function removeFromResources(
   writing: WriteContext,
   organizationId: number,

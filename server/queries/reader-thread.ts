@@ -3,8 +3,8 @@
  * are opened.
  *
  * Always true: an answer, and the rights behind it, rest on one state of the database, which holds all that was
- * committed when the question came. A write is answered after its commit, so whoever reads after writing finds what he
- * wrote.
+ * committed when the question came. A write is answered after its commit, so whoever reads after writing finds what
+ * they wrote.
  */
 import { type MessagePort, parentPort, workerData } from 'node:worker_threads'
 import '#contract/all'

@@ -25,8 +25,8 @@ export async function storeDueOccurrences({ database, actAs }: Runtime, now: str
   }
   for (const rule of recurrenceRules.findAll(database, isDue, now)) {
     await catchUp(rule).catch(error => {
-      // He may no longer, or the field is archived: calendars go on showing the occurrence, and anybody can make it an
-      // entry.
+      // They may no longer, or the field is archived: calendars go on showing the occurrence, and anybody can make it
+      // an entry.
       // Nor does a rule that can't be carried out hold up all behind it.
       if (!(error instanceof TavrikError)) log('An entry that repeats', error)
     })

@@ -28,7 +28,7 @@ import {
 } from './records'
 import { applyTemplate } from './templates'
 
-/** Of more changes at once a person hears only that he is to load anew. */
+/** Of more changes at once a person hears only that they are to load anew. */
 const maxNamed = 20
 
 function makeFollowing(consequence: Consequence) {

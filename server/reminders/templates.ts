@@ -20,7 +20,7 @@ import {
   templates,
 } from './records'
 
-/** Not for a date that is over, and not beside one that the person has set himself. */
+/** Not for a date that is over, and not beside one that the person has set themselves. */
 export function applyTemplate(
   writing: SystemWrite,
   user: User,

@@ -1,8 +1,8 @@
 /**
  * Who may do what in a list, workspace or organization. Of all accesses that reach somebody the nearest one decides:
  * the one to the list, else the one to its workspace, and so on upwards, as far as list and workspaces let those around
- * them in. In one place his own goes before those of his groups. Only who is no member comes in by a password, or by
- * the list being public.
+ * them in. In one place their own goes before those of their groups. Only who is no member comes in by a password, or
+ * by the list being public.
  */
 import type { Access } from '#contract/accesses'
 import { TavrikError } from '#shared/errors/errors'
@@ -225,10 +225,10 @@ export function findOpenPlaces({ database, caller }: ReadContext): ReachedPlaces
   }
 }
 
-/** Without the list whose password he gave. */
+/** Without the list whose password they gave. */
 export const asMember = ({ accessUuid: _, ...caller }: Caller): Caller => caller
 
-/** The same, and the list whose password he gave. Public lists are nobody's. */
+/** The same, and the list whose password they gave. Public lists are nobody's. */
 export function findSeenPlaces(from: ReadContext): ReachedPlaces {
   const { workspaceIds, listIds } = findOpenPlaces(from)
   const unlocked = findUnlocked(from.database, from.caller)

@@ -1,6 +1,6 @@
 /**
  * What goes out over the sockets. Everything said within 50 ms goes out together, equal prompts once, so a socket hears
- * of one list at most that often. Who may hear is asked only then, so nobody hears of what he may no longer see.
+ * of one list at most that often. Who may hear is asked only then, so nobody hears of what they may no longer see.
  */
 import { encode } from '@msgpack/msgpack'
 import { clamp } from 'es-toolkit'
@@ -90,7 +90,7 @@ function framesOf(message: Message): (listener: Listener) => Uint8Array | undefi
 }
 const ifTold = (message: ToClient | undefined) => message && frameOf(message)
 
-/** Typing and the like never comes back to its sender; other changes only where he asked for silence. */
+/** Typing and the like never comes back to its sender; other changes only where they asked for silence. */
 function isSource({ id, token }: SocketListener, message: Message, source: MessageSource): boolean {
   const isBroadcast = typeof message !== 'function' && message.messagetype === 'broadcast'
   return isBroadcast ? token !== undefined && token === source.token : id === source.quietConnection

@@ -141,7 +141,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
       throw new TavrikError('API_VALIDATION_FAILED', 'accessToken is no text')
     const caller = recognise(connection, accessToken || undefined)
     if (!caller) throw new TavrikError('UNAUTHENTICATED')
-    // Whoever joins a room that is not for him hears nothing there: rights are asked when something is said.
+    // Whoever joins a room that is not for them hears nothing there: rights are asked when something is said.
     if (message.messagetype === 'joinRoomsForMe') connection.hearsAll = true
     else if (message.messagetype === 'joinRooms') joinRooms(connection, namesIn(message))
     else if (message.messagetype === 'leaveRooms') for (const room of namesIn(message)) connection.rooms.delete(room)

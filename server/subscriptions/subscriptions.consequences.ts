@@ -2,7 +2,7 @@ import { groupBy } from 'es-toolkit'
 import type { Subscription } from '#contract/subscriptions'
 import { defineConsequences } from '../consequences'
 
-/** A person's other windows hear what he follows from now on, and what no longer. */
+/** A person's other windows hear what they follow from now on, and what no longer. */
 export default defineConsequences({
   tell({ changes, tell }) {
     const own = changes.flatMap(({ resource, before, after }) =>

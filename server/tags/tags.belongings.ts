@@ -1,4 +1,4 @@
-/** Stars and other tags that people have put on entries, each for himself. */
+/** Stars and other tags that people have put on entries, each for themselves. */
 import { createUUID } from '#shared/utils/random'
 import type { ResourceChange } from '../action'
 import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'

@@ -1,4 +1,4 @@
-/** A person's other devices hear of his tags. */
+/** A person's other devices hear of their tags. */
 import type { ResourceChange } from '../action'
 import { defineConsequences } from '../consequences'
 

@@ -3,7 +3,7 @@ import { changeTags, readTagAssignments, readTags } from './tags'
 
 export default defineRoutes({
   async 'GET users/me/tags-and-assignments'({ database, user, write }) {
-    // Whoever asks for the first time gets his primary tag.
+    // Whoever asks for the first time gets their primary tag.
     if (!readTags(database, user.id).length) await write(({ now }) => changeTags({ database, user, now }, () => null))
     return { tags: readTags(database, user.id), tagAssignments: readTagAssignments(database, user.id) }
   },

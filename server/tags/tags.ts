@@ -1,4 +1,4 @@
-/** A person's tags, and the entries on which he has put them. */
+/** A person's tags, and the entries on which they have put them. */
 import type { TagAssignment, UserTag } from '#contract/tags'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
@@ -68,7 +68,7 @@ export function addTag(
   })
 }
 
-/** What `write` does to a person's tags, as a change. Before his first one he gets the primary tag. */
+/** What `write` does to a person's tags, as a change. Before their first one they get the primary tag. */
 export function changeTags<T>(tagging: TagContext, write: () => T): { result: T; changes: ResourceChange[] } {
   const { database, user } = tagging
   const readAll = () => userTags.findAll(database, 'userId = ?', user.id)

@@ -1,7 +1,7 @@
 /**
  * Views and filters lie on shelves: one in each list and workspace, and one that is a person's own. All go by the same
  * rules.
- * What is private only its maker sees. What somebody made he may change and archive, whatever his role has become.
+ * What is private only its maker sees. What somebody made they may change and archive, whatever their role has become.
  */
 import { omit } from 'es-toolkit'
 import type { AllId, Resources } from '#contract/define'
@@ -120,7 +120,7 @@ export function readSeen<Name extends ShelfResource>(from: ReadContext, place: S
   return findSeen(from, place)
 }
 
-/** Archived ones too: somebody may have changed one while he was offline. */
+/** Archived ones too: somebody may have changed one while they were offline. */
 export const findOne = <Name extends ShelfResource>(
   from: ReadContext,
   place: ShelfAddress<Name>,

@@ -27,7 +27,7 @@ import {
 const actionOf = (before: object | undefined, after: { deprecated_at?: string | null }) =>
   after.deprecated_at ? 'delete' : before ? 'update' : 'create'
 
-/** The message for each listener, from the record as he may know it. */
+/** The message for each listener, from the record as they may know it. */
 function pushOf<Name extends ShelfResource>(
   { database, user, now }: Consequence,
   place: ShelfAddress<Name>,

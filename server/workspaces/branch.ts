@@ -93,7 +93,7 @@ export function moveWithoutRising<T>(writing: WriteContext, id: number, move: ()
 
 /**
  * The administrators of an organization can let themselves into all that it has. So it takes somebody who could let
- * them in himself.
+ * them in themselves.
  */
 export function requireMayGiveBranchTo(from: ReadContext, id: number, organizationId: number | null | undefined): void {
   const leaving = readBranch(from.database, id).filter(each => each.organizationId !== organizationId)

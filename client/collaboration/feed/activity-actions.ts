@@ -34,7 +34,7 @@ export function makeActivityActions(scope: Scope, activity$: Observable<Activity
   const isOwn = () => scope.service('TavrikActivityService').isOwn(activity$.getValue())
   const isStored = () => activity$.getValue().id !== undefined && !activity$.getValue().deprecated_at
   const isOwnComment = () => isComment(activity$.getValue()) && isStored() && isOwn()
-  // Who may only read by now wrote some of it when he might more.
+  // Who may only read by now wrote some of it when they might more.
   const canEdit = () => isOwnComment() && may('updateListActivities', 'updateWorkspaceActivities')
   const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
   const mayModerate = () => {

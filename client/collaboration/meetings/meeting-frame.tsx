@@ -49,7 +49,7 @@ export const MeetingFrame = component<MeetingFrameProps>('tavrikMeeting', (props
     client.addListener('errorOccurred', event => {
       if (event?.isFatal ?? event?.error?.isFatal) props.onMeetingEnded()
     })
-    // Each page tells what was written in it, so everybody speaks for himself, and nothing comes twice.
+    // Each page tells what was written in it, so everybody speaks for themselves, and nothing comes twice.
     client.addListener('outgoingMessage', ({ message, privateMessage } = {}) => {
       if (!message || privateMessage) return
       const told = http.ask('POST meetings/:meetingUuid/messages', { message }, { meetingUuid: meeting.uuid })

@@ -25,7 +25,7 @@ declare module '#client/core' {
   }
 }
 
-/** By the user himself: he hears of a failure, and can undo it. */
+/** By the user themselves: they hear of a failure, and can undo it. */
 interface ReadOptions {
   invokedByUser?: boolean
 }

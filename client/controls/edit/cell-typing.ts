@@ -162,7 +162,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     }
     opening.listen(document, 'focusin', handOver)
     opening.listen(document, 'keydown', takeLetter, { capture: true })
-    /** Saving goes on behind it, and whoever types in the next cell meanwhile keeps what he typed. */
+    /** Saving goes on behind it, and whoever types in the next cell meanwhile keeps what they typed. */
     const followDialog = ({ isOpen }: { isOpen: boolean }) => {
       isDialogOpen = isOpen
       if (isOpen || opening.isEnded) return

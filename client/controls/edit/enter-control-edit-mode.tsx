@@ -20,9 +20,9 @@ export interface EditModeParameters {
 }
 
 /**
- * Edits one value where it stands, for a view without a `CellEditor` of its own. Settles with what saving it answers, or
- * with null when it stayed as it was. Rejects when the value can't be edited here, and when the person takes back what
- * he typed.
+ * Edits one value where it stands, for a view without a `CellEditor` of its own. Settles with what saving it answers,
+ * or with null when it stayed as it was. Rejects when the value can't be edited here, and when the person takes back
+ * what they typed.
  */
 export async function enterControlEditMode(scope: Scope, parameters: EditModeParameters): Promise<unknown> {
   const { list, listElement: element, listEntry: entry, domElement, initialInput, context } = parameters

@@ -11,7 +11,7 @@ export interface CellDialogParameters {
   cell: CellProps
   /** The dialog stands over it. */
   toggleElement: Element
-  /** Somebody has begun to type what he looks for. */
+  /** Somebody has begun to type what they look for. */
   isTyped?: boolean
   /** Told before what the user chose is saved. */
   onToggle?: (change: { isOpen: boolean }) => void

@@ -5,7 +5,7 @@ export interface TermEditorProps {
   term: ListFilterTerm
   /** Pickers become pages of the dialog with this key. */
   dialogContainerKey?: string
-  /** The term stands ready for whoever wants it: one of few values is not chosen for him. */
+  /** The term stands ready for whoever wants it: one of few values is not chosen for them. */
   canWait?: boolean
 }
 

@@ -1,7 +1,6 @@
 /**
  * Where the platform answers. Hosted as a suite, each app and what is published have a host of their own, told apart by
- * the first label:
- * app.example.com, public.example.com. Any other host serves all of it alone.
+ * the first label: app.example.com, public.example.com. Any other host serves all of it alone.
  */
 import type { AllId } from '#contract/define'
 import { filePath } from '#contract/files'

@@ -1,5 +1,5 @@
 /**
- * For work that nobody waits for as he does for the screen itself, such as drawing what lies beside it or out of sight.
+ * For work that nobody waits for as they do for the screen itself, such as drawing what lies beside it or out of sight.
  */
 import type { Stop } from '../reactive/observable'
 import type { Scope } from '../reactive/scope'

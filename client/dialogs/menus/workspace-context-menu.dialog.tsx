@@ -55,7 +55,7 @@ export const WorkspaceContextMenuDialog = defineDialog<{ workspace$: Observable<
           icon: 'history',
           onPress: () => show('WorkspaceArchiveDialog', { workspace }),
         },
-        // Whoever may change nothing in a chat still decides what he hears of it.
+        // Whoever may change nothing in a chat still decides what they hear of it.
         isWorkspaceChat(workspace) &&
           hasDialog('ChatNotificationSettingsDialog') && {
             title: text('CHATS.NOTIFICATIONS'),

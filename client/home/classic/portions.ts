@@ -42,7 +42,7 @@ export function inPortions(
     if (end >= 0) stopWaiting = scope.after(drawn.size ? 0 : pause, () => (stopWaiting = afterPaint(scope, step)))
   }
   scope.own(all$.stream(step))
-  // Whoever scrolls, or comes back to where he had scrolled, needs what lies below.
+  // Whoever scrolls, or comes back to where they had scrolled, needs what lies below.
   scope.own(primaryScrollTop$.onChange(top => top > 0 && peek(shown$) !== peek(all$) && shown$.setValue(peek(all$))))
   return shown$
 }

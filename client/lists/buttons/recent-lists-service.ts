@@ -1,5 +1,5 @@
 /**
- * `TavrikRecentListsService`: the lists that the person opened last, newest first. They lie in his settings, so every
+ * `TavrikRecentListsService`: the lists that the person opened last, newest first. They lie in their settings, so every
  * device knows them.
  */
 import { uniq } from 'es-toolkit'

@@ -9,7 +9,7 @@ import type { PreparedAccess } from '#contract/accesses'
 import { roles } from '#shared/people/roles'
 import type { ChosenMember } from '../adding/add-member.dialog'
 
-/** Whoever is there already keeps his place. */
+/** Whoever is there already keeps their place. */
 export function withPreparedAccess(
   prepared: readonly PreparedAccess[],
   { user, invite }: Omit<PreparedAccess, 'key'>,

@@ -6,7 +6,7 @@ export type Restrictions = Pick<Access, 'entryRestrictions' | 'elementRestrictio
 export const isRestricted = ({ entryRestrictions, elementRestrictions }: Restrictions): boolean =>
   Boolean(entryRestrictions || elementRestrictions)
 
-/** Whoever decides on accesses could lift his own restrictions. */
+/** Whoever decides on accesses could lift their own restrictions. */
 export function canBeRestricted(roleId: string | undefined): boolean {
   const role = findRole(roleId)
   return role !== undefined && !role.permissions.includes('createListAccesses')

@@ -30,7 +30,7 @@ export interface AppConfigProvider {
   set<Name extends keyof Flags>(name: Name, value: Flags[Name]): void
   /** Flat: a value that is an object replaces the old one whole. */
   assign(flags: Partial<Flags>): void
-  /** Null takes the answer away: whoever asks then goes his own way. */
+  /** Null takes the answer away: whoever asks then goes their own way. */
   setInContext<Name extends HookName>(name: Name, hook: null): void
   setInContext<Name extends HookName, const N extends readonly ServiceName[]>(
     name: Name,

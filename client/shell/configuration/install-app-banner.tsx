@@ -11,7 +11,7 @@ const platforms: readonly (readonly [isThis: boolean, name: string, icon: IconNa
   [navigator.userAgent.includes('Linux'), 'Linux', 'device-desktop'],
 ]
 
-/** Tells whoever works in a browser that there is an app for his device, where a site is set that offers it. */
+/** Tells whoever works in a browser that there is an app for their device, where a site is set that offers it. */
 export const InstallAppBanner = component('tavrikInstallAppBanner', (_, scope) => {
   const { getAbsoluteMarketingPath, marketingPageIds, openInNewTab } = scope.service('TavrikUrlService')
   const [, platform, icon] = platforms.find(([isThis]) => isThis) ?? []

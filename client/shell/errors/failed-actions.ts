@@ -1,5 +1,6 @@
 /**
- * A change that the server has refused stays until the person tries again or drops it. He is asked about one at a time.
+ * A change that the server has refused stays until the person tries again or drops it. They are asked about one at a
+ * time.
  */
 import { isCancel, type Needs, peek, text } from '#client/core'
 import type { Dialog } from '#client/ui'
@@ -12,7 +13,7 @@ import { describeError } from './error-words'
 const isChatGone = ({ action, error }: QueuedAction): boolean =>
   action.includes('_COMMENT') && errorKeyOf(error?.code) === 'NOT_FOUND'
 
-/** Whoever wanted to show a failure himself can have gone with the page that knew the secret. */
+/** Whoever wanted to show a failure themselves can have gone with the page that knew the secret. */
 export const isForTheShell = (action: QueuedAction): boolean =>
   Boolean(action.error && (!action.manualErrorHandling || action.missingSecrets || isChatGone(action)))
 

@@ -60,7 +60,7 @@ const findRows = ({ payload }: TypedChange): string[] =>
     .map(entry => collectTyped(entry, undefined).join(' · '))
     .filter(Boolean)
 
-/** What the person typed, by which he knows the change, or else chose. */
+/** What the person typed, by which they know the change, or else chose. */
 export function findTyped(action: TypedChange): string {
   const typed = Object.entries(action.payload ?? {}).find(([key, value]) => isTyped(key, value))?.[1]
   return typed === undefined ? [...findRows(action), ...findChosen(action)].join('\n') : readTyped(typed)

@@ -1,5 +1,5 @@
 /**
- * `TavrikHistoryService`: the one place where somebody was before, for whatever interrupted him to send him back there.
+ * `TavrikHistoryService`: the one place where somebody was before, for whatever interrupted them to send them back there.
  */
 import type { RawParams, StateDeclaration, StateOrName, TransitionOptions } from '@uirouter/core'
 import type { Needs, Stop } from '#client/core'

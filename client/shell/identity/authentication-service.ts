@@ -1,5 +1,5 @@
 /**
- * `AuthenticationService`: the one holder of the signed-in person on the page, with his settings.
+ * `AuthenticationService`: the one holder of the signed-in person on the page, with their settings.
  * Three levels: a guest is nobody, with or without a token; authenticated is whoever holds a token, also for the
  * password of one list; registered is a person with an account. Whatever is read here inside a drawing is followed by
  * it.
@@ -31,7 +31,7 @@ import { keepTokenCopies, spareTokenKey } from './token-copies'
 import { makeUserSettings, type UserSettingsService } from './user-settings'
 
 export interface AuthenticationService extends UserSettingsService {
-  /** After a sign-out he stays until the page is loaded anew: ask `isAuthenticated` then. */
+  /** After a sign-out they stay until the page is loaded anew: ask `isAuthenticated` then. */
   readonly currentUser: User | null
   currentUser$: Observable<User | null>
   isAuthenticated$: Observable<boolean>
@@ -39,7 +39,9 @@ export interface AuthenticationService extends UserSettingsService {
   isGuest(): boolean
   isRegistered(): boolean
   isAuthenticated(): boolean
-  /** Rejects for as long as nobody could say whose token this browser holds: he must not be sent away as a stranger. */
+  /**
+   * Rejects for as long as nobody could say whose token this browser holds: they must not be sent away as a stranger.
+   */
   checkAuthenticated(): Promise<boolean>
   /** Never rejects: who can't be found is a guest. */
   requestCurrentUser(): Promise<User | null>
@@ -61,7 +63,7 @@ export interface AuthenticationService extends UserSettingsService {
   /** For a sign-in that another part drives: what the store tells until `signIn` has settled is this page's doing. */
   startActiveUserAuth<T>(signIn: () => Promise<T>): Promise<T>
   register(params: CommandParamsOf<'register'>): Promise<CommandResultOf<'register'>>
-  /** A guest who completes his registration with it is signed in. */
+  /** A guest who completes their registration with it is signed in. */
   verifyEmail(params: CommandParamsOf<'verifyEmail'>): Promise<User>
   changePassword(passwords: CommandParamsOf<'changePassword'>): Promise<User>
   /** The keys of other tools that this person has connected. They stay on the server. */
@@ -69,8 +71,8 @@ export interface AuthenticationService extends UserSettingsService {
   /** Null ends a connection. */
   changeConnectors(tokens: Partial<ConnectorTokens>): Promise<ConnectorTokens>
   /**
-   * As a person signs out: he is asked first when changes are not sent yet. Then the page loads anew, with the sign-in
-   * screen or with the present address. Settles only when he has chosen to stay.
+   * As a person signs out: they are asked first when changes are not sent yet. Then the page loads anew, with the
+   * sign-in screen or with the present address. Settles only when they have chosen to stay.
    */
   signOut(given?: { staysHere?: boolean }): Promise<void>
   /** Drops what is not sent yet, without a question. */
@@ -78,11 +80,11 @@ export interface AuthenticationService extends UserSettingsService {
   logoutOtherDevices(): Promise<null>
   sanitizeNextState(value: string | null | undefined): string | null
   /**
-   * `nextState`: an address of this page, or the name of a state. Without one it is where he was last, else the start.
+   * `nextState`: an address of this page, or the name of a state. Without one it is where they were last, else the start.
    */
   getStateAfterLogin(nextState?: string | null): { state: string; params: object }
   onAfterLogin(given?: { nextState?: string | null }): Promise<void>
-  /** A guest gets the few settings that he has. */
+  /** A guest gets the few settings that they have. */
   openProfileDialog(dialogParams?: ComponentProps<Dialogs['UserSettingsDialog']>): void
 }
 

@@ -1,4 +1,4 @@
-/** The way back to where somebody was going when he was asked to sign in. */
+/** The way back to where somebody was going when they were asked to sign in. */
 import type { RawParams, StateDeclaration, UIRouter } from '@uirouter/core'
 import { isInterruption } from '../history/history-service'
 

@@ -20,7 +20,7 @@ async function countUnsent({ TavrikStore }: Needs<'TavrikStore'>): Promise<numbe
   return TavrikStore.getQueue().filter(isByPerson).length
 }
 
-/** Whoever would go without his unsent changes is told how many they are. */
+/** Whoever would go without their unsent changes is told how many they are. */
 export async function isSignOutConfirmed(needed: Needs<'TavrikStore' | 'Injector'>): Promise<boolean> {
   const { Injector } = needed
   const count = await countUnsent(needed)

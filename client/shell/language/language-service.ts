@@ -23,7 +23,7 @@ export interface TavrikLanguageService {
   getSelectedLanguage(): Language
   /** For this page only. Takes any language tag; of several calls the last one counts. */
   selectLanguage(languageKey: string): Promise<Language>
-  /** As a person chooses: it is shown at once, and kept in his settings. */
+  /** As a person chooses: it is shown at once, and kept in their settings. */
   chooseLanguage(languageKey: string): Promise<void>
   onChange(callback: (language: Language) => void): Stop
   /** The person's language is shown, or could not be had. Never rejects. */

@@ -7,7 +7,7 @@ import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 
 export const MainView = component('tavrikMainView', () => () => <RouterView />)
 
-/** The server does not tell a stranger whether a thing is missing or not for him. */
+/** The server does not tell a stranger whether a thing is missing or not for them. */
 const helpedBySigningIn: readonly ErrorKey[] = ['UNAUTHENTICATED', 'FORBIDDEN', 'NOT_FOUND']
 
 export function showFailedStates(scope: Scope, router: UIRouter, injector: Injector): void {

@@ -37,7 +37,7 @@ export function selectOrganizationOf({ service }: StateContext, workspace: Works
   )
 }
 
-/** In milliseconds. What is moved is missing for a moment, and whoever archives it leads on by himself. */
+/** In milliseconds. What is moved is missing for a moment, and whoever archives it leads on by themselves. */
 const grace = 500
 
 /** Leads home when what is open is archived, or no longer shared with this person. */
@@ -48,7 +48,7 @@ export function leaveWhenGone({ service }: StateContext, findHeld: () => { name:
     if (findHeld()) return
     // It may have moved into a new folder that is still on its way.
     await Promise.allSettled([service('TavrikStore').syncAllUserResources()])
-    // Whoever was signed out is told so, and finds his way back here.
+    // Whoever was signed out is told so, and finds their way back here.
     if (
       scope.isEnded ||
       findHeld() ||

@@ -1,4 +1,4 @@
-/** What the person follows, as the server has it. Whoever asks keeps the answers himself. */
+/** What the person follows, as the server has it. Whoever asks keeps the answers themselves. */
 import type { AllId, AnswerOf, AskArguments, RequestName } from '#contract/define'
 
 export interface RequestSender {

@@ -1,5 +1,5 @@
 /**
- * `WorkspacesAndListsLiveCache`: the workspaces that this person sees, each with its lists, always current and in his
+ * `WorkspacesAndListsLiveCache`: the workspaces that this person sees, each with its lists, always current and in their
  * own order.
  * Members that begin with "all" hold those of every app, the others what this app shows. What it lacks it asks the
  * server for.

@@ -230,8 +230,8 @@ export class View {
   }
 
   /**
-   * Sends what has changed, if this person may. What was refused or has failed still counts as unsaved. `addToUndoStack` is
-   * false for what the person did not change himself.
+   * Sends what has changed, if this person may. What was refused or has failed still counts as unsaved.
+   * `addToUndoStack` is false for what the person did not change themselves.
    */
   async save({ addToUndoStack = true } = {}): Promise<this> {
     const values = this.#copySavable()

@@ -8,7 +8,7 @@ const pictureSize = 64
 type PersonWithNames = Partial<Pick<PublicUser, 'id' | 'displayname' | 'initials' | 'imageLink' | 'isImagePreferred'>> &
   Pick<PublicUser, 'fullname' | 'username'>
 
-/** A person, with the picture that he prefers to his initials. */
+/** A person, with the picture that they prefer to their initials. */
 export const faceOf = ({
   id,
   displayname,

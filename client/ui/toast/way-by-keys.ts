@@ -3,7 +3,7 @@ import { focusedElement } from '../dialog/focus'
 
 /**
  * Toasts come while people are busy elsewhere, maybe in a dialog that keeps Tab to itself. F6 leads to the newest one,
- * then through the others, and back to where they were; and who closes the toast that he is at is back there too.
+ * then through the others, and back to where they were; and who closes the toast that they are at is back there too.
  */
 export function makeWayByKeys(scope: Scope) {
   let origin: HTMLElement | null = null

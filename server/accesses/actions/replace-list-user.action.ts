@@ -40,7 +40,7 @@ export default defineAccessAction('REPLACE_LIST_USER', (call, place, { userId, r
   if (userId === replacementUserId) return []
 
   const changes: ResourceChange[] = []
-  // Who is a member already keeps his own role.
+  // Who is a member already keeps their own role.
   if (!findAccessOf(database, place, getAccount(database, replacementUserId).id)) {
     checkAdmission(database, place, replacementUserId)
     const { roleId } = replaced

@@ -23,7 +23,7 @@ export default defineAction('CREATE_REMINDER', call => {
   const field = findDateField({ listId, elementId })
   if (!field) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   const offset = checkOffset(payload.offset)
-  // A date has one for each person: his default may have made one meanwhile.
+  // A date has one for each person: their default may have made one meanwhile.
   const replaced = findRows('entryId = ? AND elementId = ?', entryId, elementId).map(row =>
     changeReminder(call, row, { deprecated_at: now }),
   )

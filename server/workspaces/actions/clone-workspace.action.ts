@@ -1,6 +1,6 @@
 /**
- * Copies a workspace with all in it that the person sees. It stands beside the original where he may put it there, else
- * at the top.
+ * Copies a workspace with all in it that the person sees. It stands beside the original where they may put it there,
+ * else at the top.
  */
 import { pick } from 'es-toolkit'
 import type { PayloadOf } from '#contract/define'

@@ -21,7 +21,7 @@ const ownDialogs = [
   'SelectListDialog',
   'InstallAppDialog',
 ] as const
-/** Without an answer whoever asks for these takes his own. */
+/** Without an answer whoever asks for these takes their own. */
 type Replaceable = 'NavigationDialog' | 'WorkspaceSettingsDialog' | 'ListDialog' | 'ListSettingsDialog'
 type DialogHooks = Record<(typeof ownDialogs)[number] | Replaceable, () => DialogFactory>
 

@@ -109,8 +109,8 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     scope.after(crossing, () => made.delete(change))
   }
   /**
-   * The drawing is stored as a whole: of two that are saved at once, the later one takes the place of the other. Whoever
-   * sees that his own edits are missing there does them again, once.
+   * The drawing is stored as a whole: of two that are saved at once, the later one takes the place of the other.
+   * Whoever sees that their own edits are missing there does them again, once.
    */
   const made = new Set<MapEdit>()
   const doAll = (edits: Iterable<MapEdit>, map: FormerMap) => [...edits].reduce((each, change) => change(each), map)
