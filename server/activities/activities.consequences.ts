@@ -94,16 +94,14 @@ export function recordActivities(consequence: Consequence): ResourceChange[] {
     draftActivities({ ...consequence, changes }, namesOfList),
     ({ activity, entries = [] }) => activity.isBulk === true && entries.some(each => causeOf(each)?.isContinued),
   )
-  const recorded = drafts.flatMap(({ activity, entries }) => {
+  const recorded = drafts.flatMap(({ activity, ...draft }) => {
     const names = activity.listId ? namesOfList(activity.listId) : findNames(database, activity)
-    const change = names && addActivity(consequence, activity, names)
-    // Others hear of them together.
-    return change && !activity.isPart ? { change, entries } : []
+    return names ? { change: addActivity(consequence, activity, names, draft), ...draft } : []
   })
   const written = changes.filter(isActivityChange).map(change => ({ change }))
   return [
     ...continued.flatMap(({ activity }) => countFurther(consequence, activity) ?? []),
-    ...recorded.map(({ change }) => change),
+    ...recorded.flatMap(({ change, isPart }) => (isPart ? [] : change)),
     ...notifyOf(consequence, [...written, ...recorded]),
   ]
 }

@@ -228,6 +228,7 @@ test('what happens to many at once stands in the history of each, and in the fee
   const { act, ask, list, listId, field, stages, share, history, milk, jam, both } = await openTasks()
   const first = { elementId: field('title').id, text: 'Milk', modus: 'contains' }
   const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter: { AND: { TERMS: [first] } } } })
+  await jonas.ask('POST users/me/subscriptions/lists/:listAllId', {}, list)
   const isNew = await history().then(former => {
     const known = new Set(former.map(({ id }) => id))
     return ({ id }: Activity) => !known.has(id)
@@ -263,6 +264,10 @@ test('what happens to many at once stands in the history of each, and in the fee
   ])
   expect((await history(jonas.ask)).filter(isNew)).toMatchObject(
     ofEach.map(each => ({ ...each, listEntryDisplayString: 'Milk' })),
+  )
+  const { notifications } = await jonas.ask('GET users/me/notifications', { direction: 'asc' })
+  expect(notifications.filter(({ activityType }) => activityType !== TYPE.ADDED_USER_TO_LIST)).toMatchObject(
+    ofEach.map(({ type }) => ({ activityType: type, listEntryDisplayString: 'Milk' })),
   )
 })
 

@@ -18,6 +18,8 @@ export type ListEntryChange = ResourceChange & { resource: 'LIST_ENTRY' }
 export interface Draft {
   activity: NewActivity
   entries?: readonly ListEntryChange[]
+  /** One of many at once, of which another activity tells together. */
+  isPart?: boolean
 }
 
 /** What one of these does to several entries is told once. */
@@ -128,7 +130,7 @@ function together({ list, cause }: EntryHappenings, kind: string, described: Des
   const ofEach = isSmall ? described.filter(({ change }) => change.after) : []
   return [
     { activity, entries: described.map(({ change }) => change) },
-    ...ofEach.flatMap(alone).map(({ activity }) => ({ activity: { ...activity, isPart: true } as const })),
+    ...ofEach.flatMap(alone).map(draft => ({ ...draft, isPart: true })),
   ]
 }
 

@@ -30,11 +30,7 @@ export type ActivityChange = ResourceChange & {
   after: StoredActivity
 }
 /** It names its list, or else its workspace or its organization. */
-export type NewActivity = Pick<Activity, 'type' | 'created_in'> &
-  Partial<Omit<Activity, 'id' | 'updated_at'>> & {
-    /** One of many at once, of which another activity tells together: it stands in the history of its entry alone. */
-    isPart?: true
-  }
+export type NewActivity = Pick<Activity, 'type' | 'created_in'> & Partial<Omit<Activity, 'id' | 'updated_at'>>
 
 export const isActivityChange = (change: ResourceChange): change is ActivityChange =>
   change.resource.endsWith('_ACTIVITY') && change.after !== undefined
@@ -92,7 +88,10 @@ function findAuthor({ database, caller }: WriteContext): Pick<Activity, 'userId'
   }
 }
 
-/** In the column that says of others whether they are about many entries. */
+/**
+ * One of many changes at once stands in the history of its entry alone, where another activity tells of them together.
+ * It says so in the column that says of others whether they are about many entries.
+ */
 export const partOfBulk = 2
 const insert = `INSERT INTO activities (uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, isChat,
   searchText, content, happened_at, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`
@@ -114,6 +113,7 @@ export function addActivity(
   writing: WriteContext,
   given: NewActivity,
   names = findNames(writing.database, given),
+  { isPart = false }: { isPart?: boolean | undefined } = {},
 ): ActivityChange {
   const { database, now, caller } = writing
   const author = given.originProvider ? { userId: null } : given.userId ? { userId: given.userId } : findAuthor(writing)
@@ -133,7 +133,6 @@ export function addActivity(
     elementId,
     userId,
     isBulk,
-    isPart,
     created_at,
     ...content
   } = activity

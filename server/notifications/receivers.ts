@@ -13,6 +13,7 @@ import { workspaceResourceTypes } from '#shared/constants/data-model/resources'
 import { typeNameOf } from '#shared/entries/rules'
 import { parseMentionUsernames, usernameToMentionAllUsers } from '#shared/formats/usernames'
 import { findReached } from '../accesses/records'
+import { findRestrictedAccesses } from '../accesses/restricted'
 import { findByName, readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import type { ListEntryChange } from '../activities/entries'
@@ -38,12 +39,14 @@ const {
   GROUP_CHAT,
   MEETING_STARTED,
 } = notificationTypes
-/** Of one change of many entries a person hears so often that they were assigned. */
-const maxAssignments = 20
+/** Of one change of many entries a person hears so often that they were assigned, or what became of those in their sight. */
+const maxPerChange = 20
 
 export interface NotificationCause {
   change: ActivityChange
   entries?: readonly ListEntryChange[] | undefined
+  /** One of many at once: only whoever sees a part of the entries is told of it, and not of all together. */
+  isPart?: boolean | undefined
 }
 /** A person, and what tells their notification from the others about this activity. */
 type Candidate = readonly [userId: number, notification: NewNotification]
@@ -204,11 +207,30 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
       if (!receiver || !seesNotification(receiver.sight, notification)) continue
       const isAssigned = own.notificationType === PERSON_ADDED
       if (isAssigned) changes.push(...followWhenAssigned(consequence, receiver.user, notification))
-      if (userId === notification.senderId || count >= (isAssigned && activity.isBulk ? maxAssignments : 1)) continue
+      if (userId === notification.senderId || count >= (isAssigned && activity.isBulk ? maxPerChange : 1)) continue
       counts.set(userId, count + 1)
       changes.push(addNotification(consequence, receiver.user, notification))
     }
     return changes
   }
-  return happenings.flatMap(notify)
+
+  const countsOfParts = new Map<number, number>()
+  function notifyOfPart(happening: NotificationCause): ResourceChange[] {
+    const activity = happening.change.after
+    const listId = activity.listId as number
+    if (!findRestrictedAccesses(database, listId).length) return []
+    // They are told of that already.
+    const assignedUserIds = findAssigned(database, happening).map(([userId]) => userId)
+    const followerIds = findFollowers(database, activity, happening.entries)
+    return difference(followerIds, assignedUserIds).flatMap(userId => {
+      const receiver = open(userId)
+      const count = countsOfParts.get(userId) ?? 0
+      const notification = { ...reportOf(activity), notificationType: SUBSCRIPTION }
+      const isMeant = userId !== notification.senderId && receiver?.sight.reachOf(listId)?.someEntries
+      if (!isMeant || count >= maxPerChange || !seesNotification(receiver.sight, notification)) return []
+      countsOfParts.set(userId, count + 1)
+      return addNotification(consequence, receiver.user, notification)
+    })
+  }
+  return happenings.flatMap(happening => (happening.isPart ? notifyOfPart(happening) : notify(happening)))
 }
