@@ -80,6 +80,11 @@ export type OpenContent = ReturnType<typeof openContent>
 export function openContent(updates: readonly Uint8Array[]) {
   // What was deleted stays known by its place only.
   const doc = new Y.Doc()
+  // Editors tidy up what several have marked at once. Here that would be a second change behind the one that came, and it
+  // looks at all marks of a text for each of its parts. The library leaves it to whoever wrote elsewhere.
+  doc.on('beforeObserverCalls', transaction => {
+    transaction.local = true
+  })
   const fragment = doc.getXmlFragment(fragmentName)
   for (const update of updates) Y.applyUpdate(doc, update)
 

@@ -127,6 +127,17 @@ test('a long document is read whole, also in JSON, and a device hears what it la
   expect(openText(told?.data.update).getText()).toBe(text.getText())
 })
 
+test('what two have marked at once is kept, and all that they write into it', async () => {
+  const { ask, workspaceId, getContent } = await openDocument()
+  const save = (update: Uint8Array) => ask('PUT documents/:workspaceId', { update: toBase64(update) }, { workspaceId })
+  await save(openText().addLine('Agenda of today'))
+  const editors = [openText(getContent()), openText(getContent())]
+  const makeBold = ({ change, lines }: Text) => change(() => lines()[0]?.format(0, 6, { bold: {} }))
+  for (const editor of editors) await save(makeBold(editor))
+  for (const { change, lines } of editors) await save(change(() => lines()[0]?.insert(3, '!')))
+  expect(openText(getContent()).getText()).toBe('<bold>Age!!nda</bold> of today')
+})
+
 test('over the socket a reader changes nothing, and a stranger hears nothing', async () => {
   const { act, workspaceId, share, listen, signInSample, getContent } = await openDocument()
   const text = openText()
