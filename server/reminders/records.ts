@@ -155,6 +155,12 @@ export function openReminders(from: ReadContext) {
     return row
   }
 
+  /** As its owner hears of it, also while it rests: a date that is hidden from him goes on moving it. */
+  function tell(reminder: Reminder): Reminder {
+    const isHidden = sight.reachOf(reminder.listId)?.hiddenElementIds.includes(reminder.elementId as number)
+    return isHidden ? { ...reminder, date: null, alarmDate: null } : reminder
+  }
+
   const findRows = (where = 'TRUE', ...values: (string | number | null)[]) =>
     reminders.findAll(
       database,
@@ -165,5 +171,5 @@ export function openReminders(from: ReadContext) {
   const findOverdue = (now: string) => findRows('checked_at IS NULL AND alarmDate <= ?', now)
   const showAll = (rows: readonly ReminderRow[]): Reminder[] => rows.flatMap(row => findShown(row) ?? [])
 
-  return { sight, findDateField, findShown, findOwn, getOwn, findRows, findOverdue, showAll }
+  return { sight, findDateField, findShown, findOwn, getOwn, tell, findRows, findOverdue, showAll }
 }

@@ -3,7 +3,9 @@ import { openReminders, toReminder } from './records'
 
 export default defineResource('REMINDER', {
   read(from, { uuid }) {
-    const row = from.caller.user && openReminders(from).findOwn(uuid)
-    return row && toReminder(from.database, row)
+    if (!from.caller.user) return undefined
+    const { findOwn, tell } = openReminders(from)
+    const row = findOwn(uuid)
+    return row && tell(toReminder(from.database, row))
   },
 })

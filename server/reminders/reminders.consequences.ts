@@ -132,11 +132,12 @@ function tellOwner(
   const named = changes.filter(change => changes.length <= maxNamed || actionOf(change) === 'activate')
   if (named.length < changes.length) tell.user(userId, { ...push, data: null })
   for (const change of named)
-    tell.user(userId, caller =>
-      openReminders({ database, caller }).findOwn(change.after.uuid)
-        ? { ...push, action: actionOf(change), data: change.after }
-        : undefined,
-    )
+    tell.user(userId, caller => {
+      const own = openReminders({ database, caller })
+      return own.findOwn(change.after.uuid)
+        ? { ...push, action: actionOf(change), data: own.tell(change.after) }
+        : undefined
+    })
 }
 
 export default defineConsequences({

@@ -57,6 +57,32 @@ test('a reminder follows its date and its owner, and rests while its entry is ar
   expect(await alarms()).toEqual(['Milk 2099-02-09T15:00:00.000Z'])
 })
 
+test('a date that was hidden since moves its reminder, and tells the owner of it nothing', async () => {
+  const { act, ask, addEntry, due, share, listen, elementId, list, listId } = await openDates()
+  const entry = await addEntry('Milk', due('2099-01-10'))
+  const jonas = await share('jonas', 'listUser')
+  const uuid = createUUID()
+  await jonas.ask('POST reminders/:uuid', { listId, entryId: entry.id as number, elementId, offset: '1 day' }, { uuid })
+  const hide = (elementIds: number[]) =>
+    ask(
+      'PUT lists/:listAllId/accesses/:accessAllId',
+      { elementRestrictions: { mode: 'denyList', elementIds } },
+      { ...list, accessAllId: jonas.accessUuid },
+    )
+  await hide([elementId])
+  const { heard } = await listen(jonas.token)
+  await act('UPDATE_LIST_ENTRY', { listId, uuid: entry.uuid }, due('2098-02-10'))
+  const changed = await jonas.ask('PUT reminders/:uuid', { reminder: { offset: '2 day' } }, { uuid })
+  expect(changed).toMatchObject({ offset: '2 day', date: null, alarmDate: null })
+  await expect
+    .poll(() => heard.filter(message => 'modelName' in message && message.modelName === 'reminders'))
+    .toHaveLength(2)
+  expect(JSON.stringify(heard)).not.toContain('2098-')
+
+  await hide([])
+  expect((await jonas.ask('GET reminder/:uuid', { uuid })).date).toContain('2098-')
+})
+
 test('it falls due once, again after it was put off, and is overdue until it is done', async () => {
   const { act, ask, listen, addEntry, remind } = await openDates()
   const { heard } = await listen()

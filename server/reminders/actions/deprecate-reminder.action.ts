@@ -2,7 +2,8 @@ import { defineAction } from '../../action'
 import { changeReminder, openReminders } from '../records'
 
 export default defineAction('DEPRECATE_REMINDER', call => {
-  const row = openReminders(call).getOwn(call.identifiers.uuid)
+  const { getOwn, tell } = openReminders(call)
+  const row = getOwn(call.identifiers.uuid)
   const change = changeReminder(call, row, { deprecated_at: row.deprecated_at ?? call.now })
-  return { result: change.after, changes: [change] }
+  return { result: tell(change.after), changes: [change] }
 })

@@ -51,8 +51,9 @@ function findValues(call: Call, row: ReminderRow): Partial<ReminderRow> {
 }
 
 export default defineAction('UPDATE_REMINDER', call => {
-  const row = openReminders(call).getOwn(call.identifiers.uuid)
+  const { getOwn, tell } = openReminders(call)
+  const row = getOwn(call.identifiers.uuid)
   if (row.deprecated_at) throw new TavrikError('NOT_FOUND', 'There is no such reminder')
   const change = changeReminder(call, row, findValues(call, row))
-  return { result: change.after, changes: [change] }
+  return { result: tell(change.after), changes: [change] }
 })
