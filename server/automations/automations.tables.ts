@@ -19,4 +19,9 @@ export default defineTables('automations', [
 
   `-- Why a run can't be carried out.
   ALTER TABLE automationRuns ADD COLUMN fault TEXT`,
+
+  `-- Whose rule it is: people take turns.
+  ALTER TABLE automationRuns ADD COLUMN stepsBy INTEGER NOT NULL DEFAULT 0;
+  UPDATE automationRuns SET stepsBy = coalesce((SELECT stepsBy FROM automations WHERE automations.id = automationId), 0);
+  CREATE INDEX runsInTurn ON automationRuns (stepsBy)`,
 ])

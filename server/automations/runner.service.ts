@@ -156,7 +156,8 @@ export default defineService(runtime => {
   }
 
   async function work(): Promise<void> {
-    for (let due = findDueRun(database); due && !isEnded; due = findDueRun(database)) await carryOutRun(due)
+    for (let due = findDueRun(database); due && !isEnded; due = findDueRun(database, due.stepsBy))
+      await carryOutRun(due)
   }
 
   /** There may be something to do. */

@@ -182,6 +182,38 @@ test('who has left a list learns nothing more from its rules', async () => {
   expect(await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })).toHaveLength(1)
 })
 
+test('one run of a person does not wait for the hundreds of another', async () => {
+  const { listId, workspaceId, ask, addEntry, share, runtime } = await openRules()
+  const { database } = runtime
+  async function copyFrom(askAs: typeof ask, sourceId: number, workspaceAllId: number): Promise<number> {
+    const { id } = await askAs('POST workspaces/:workspaceAllId/lists', { name: 'Copies' }, { workspaceAllId })
+    const organizationId = (await askAs('GET auth/currentuser')).organizationId as number
+    await askAs(
+      'POST organizations/:organizationId/automations/:automationUUID',
+      { name: 'Copies', trigger: whenCreatedIn(sourceId), actions: [createIn(id)] },
+      { organizationId, automationUUID: createUUID() },
+    )
+    return id
+  }
+  const copiesId = await copyFrom(ask, listId, workspaceId)
+  const { ask: askAsJonas } = await share('jonas')
+  const workspaceAllId = (await askAsJonas('POST workspaces', { name: 'Mine' })).id
+  const own = await askAsJonas('POST workspaces/:workspaceAllId/lists', { name: 'Many' }, { workspaceAllId })
+  const manyId = await copyFrom(askAsJonas, own.id, workspaceAllId)
+
+  const entries = range(500).map(() => ({ uuid: createUUID() }))
+  await askAsJonas('POST lists/:listAllId/entries-bulk', entries, { listAllId: own.id })
+  await addEntry('Tea')
+  await vi.waitFor(
+    () => expect(database.prepare('SELECT count(*) AS count FROM automationRuns').get()).toEqual({ count: 0 }),
+    60_000,
+  )
+  // Numbers are given in the order in which entries were made.
+  const findLast = (id: number) =>
+    (database.prepare('SELECT max(id) AS last FROM entries WHERE listId = ?').get(id) as { last: number }).last
+  expect(findLast(copiesId)).toBeLessThan(findLast(manyId))
+})
+
 test('each run that is due is carried out once, also when the server stops in between', async () => {
   const data = mkdtempSync(join(tmpdir(), 'tavrik-runs-'))
   const { listId, addRule, ask, list, stop, workspaceId } = await openRules({ data })

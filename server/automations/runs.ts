@@ -30,6 +30,8 @@ declare module '../runtime' {
 export interface DueRun {
   id: number
   automationId: number
+  /** Who saved the steps of its rule; zero for somebody who is gone. */
+  stepsBy: number
   listId: number
   entryUuid: string
   triggered_at: string
@@ -113,8 +115,10 @@ function compileChangeTest(
   }
 }
 
-export const findDueRun = (database: Database): DueRun | undefined =>
-  dueRuns.findAll(database, 'TRUE ORDER BY id LIMIT 1')[0]
+/** People take turns: thousands of runs of one must not hold up the single run of another. */
+export const findDueRun = (database: Database, lastBy = -1): DueRun | undefined =>
+  dueRuns.findAll(database, 'stepsBy > ? ORDER BY stepsBy, id LIMIT 1', lastBy)[0] ??
+  dueRuns.findAll(database, 'TRUE ORDER BY stepsBy, id LIMIT 1')[0]
 
 const faults = {
   broken: 'The trigger of this automation can’t be read',
@@ -156,6 +160,7 @@ export function scheduleRuns({ database, changes, caller, now }: Consequence): v
       if (++count > maxAtOnce) throw new TavrikError('API_LIMIT_EXCEEDED', 'This would set off too many automations')
       dueRuns.add(database, {
         automationId: rule.id,
+        stepsBy: rule.stepsBy ?? 0,
         listId: change.after.listId,
         entryUuid: uuid,
         triggered_at: now,
