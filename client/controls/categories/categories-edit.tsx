@@ -134,8 +134,6 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
     else if (category) toggleCategory(category)
   }
   return () => {
-    const canCreate = canCreate$.getValue()
-    const hasSearch = canCreate || offered$.getValue().length > glance
     const words = wording$.getValue()
     const none = offered$.getValue().length
       ? (words?.noCategoriesFound ?? text('CONTROLS.CATEGORIES.NO_CATEGORIES_FOUND'))
@@ -147,7 +145,8 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
           options={shown$.getValue()}
           label={listElement$.getValue().name}
           isMultiple={isMultiple()}
-          hasSearch={hasSearch}
+          hasSearch
+          isSearchUnseen={!canCreate$.getValue() && offered$.getValue().length <= glance}
           query$={query$}
           emptyText={none}
           isSelected={category => category !== null && isSelected(category)}

@@ -18,6 +18,8 @@ interface OptionListProps<T> {
   /** Several can be chosen, and each has a box. */
   isMultiple?: boolean
   hasSearch?: boolean
+  /** The search shows only once somebody types. Else that is so for options that are taken in at a glance. */
+  isSearchUnseen?: boolean
   /** What is typed, for whoever searches elsewhere: then all options are shown, since they are what was found. */
   query$?: ObservableValue<string>
   isSearching?: boolean
@@ -185,9 +187,8 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     <div
       class={classes(
         'tavrik-ui-select__search',
-        !isFoundElsewhere &&
-          !query$.getValue() &&
-          options$.getValue().length <= glance &&
+        !query$.getValue() &&
+          (props.isSearchUnseen$.getValue() ?? (!isFoundElsewhere && options$.getValue().length <= glance)) &&
           'tavrik-ui-select__search--unused',
       )}
     >

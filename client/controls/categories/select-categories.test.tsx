@@ -1,0 +1,50 @@
+import '../../ui/styles/layers.css'
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ObservableValue, setTexts } from '#client/core'
+import type { ListElement } from '#contract/lists'
+import controlTexts from '#localization/en/controls.json'
+import coreTexts from '#localization/en/core.json'
+import uiTexts from '#localization/en/ui.json'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { pageServices } from '../../core/testing'
+import { withDialogs } from '../../ui/dialog/testing'
+import { SelectCategoriesDialog } from './select-categories.dialog'
+
+test('a few labels are chosen by typing, too, though no search is in sight', async () => {
+  setTexts({ ...coreTexts, ...uiTexts, ...controlTexts })
+  const application = withDialogs(pageServices())
+  application.get('TavrikGlobalEventService').userPrefersReducedMotion = () => true
+  application.provide('TavrikStore', {
+    isOnline$: ObservableValue(true),
+    element: () => ({ subscribe: () => () => {} }),
+  } as never)
+  const listElement: ListElement = {
+    id: 1,
+    uuid: 'season',
+    name: 'Season',
+    listId: 1,
+    elementcategory: elementcategoriesByName.Categories.id,
+    elementData: {
+      multiple: false,
+      predefinedCategories: ['Spring', 'Summer', 'Autumn'].map((name, index) => ({
+        id: index + 1,
+        uuid: name,
+        name,
+        colorHex: '#439ba1',
+      })),
+    },
+  }
+  const chosen = application
+    .get('TavrikUiDialogService')
+    .createDialog(
+      SelectCategoriesDialog,
+      { listElement$: ObservableValue(listElement), initial: [] },
+      { mode: 'dropdown', toggleElement: document.body },
+    )
+    .open()
+  await expect.poll(() => document.activeElement?.role).toBe('combobox')
+  expect(document.activeElement?.closest('.tavrik-ui-select__search')?.clientHeight).toBe(0)
+  await userEvent.keyboard('aut{Enter}')
+  expect(await chosen).toEqual([3])
+})
