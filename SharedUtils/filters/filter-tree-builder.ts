@@ -18,9 +18,9 @@ import type { FilterTerm, FilterTree } from './filter-tree'
 /** Where a term on a field of this type holds what it compares with. */
 export function getFilterKeyForTerm(
   { modus }: Pick<FilterTerm, 'modus'>,
-  { name, filterKeys }: Pick<Elementcategory, 'name' | 'filterKeys'>,
+  { filterKeys }: Pick<Elementcategory, 'filterKeys'>,
 ): FilterKey {
-  if (name === 'Number' || name === 'Formula') return modus === filterTermModi.LESS_OR_EQUAL ? 'numberTo' : 'numberFrom'
+  if (modus === filterTermModi.LESS_OR_EQUAL && filterKeys.includes('numberTo')) return 'numberTo'
   return filterKeys[0] as FilterKey
 }
 

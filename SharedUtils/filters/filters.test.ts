@@ -10,6 +10,7 @@ import type { FilterContext } from './context'
 import { tryToMatchEntryForFilter } from './fill-entry'
 import { compileFilter, filterListEntries } from './filter-entries'
 import { combineFilterTrees, type FilterNode, type FilterTerm, type FilterTree } from './filter-tree'
+import { compileModus } from './modes'
 
 const types = {
   title: 'Textfield',
@@ -416,4 +417,9 @@ test('a new entry stays in the view in which it was made, whatever date the view
     for (const due_hasTime of [true, false])
       expect(meets({ AND: { TERMS: terms } }, fill({ due_hasTime }, terms)), JSON.stringify(date)).toBe(true)
   }
+})
+
+test('whole numbers are compared as numbers, too', () => {
+  const isAtMostNine = compileModus({ query: '9', primaryType: 'integer', modusServerName: 'lessOrEqual' })
+  expect([9, 10].map(isAtMostNine)).toEqual([true, false])
 })

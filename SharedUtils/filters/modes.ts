@@ -88,7 +88,8 @@ export interface Comparison {
 }
 /** Works out once what many values are compared with. */
 export function compileModus({ query, primaryType, modusServerName, treatNilAsZero = true }: Comparison): ValueTest {
-  const modes = primaryType === 'array' ? listModes : primaryType === 'float' ? numberModes : textModes
+  const isNumber = primaryType === 'float' || primaryType === 'integer'
+  const modes = primaryType === 'array' ? listModes : isNumber ? numberModes : textModes
   const compile = Object.hasOwn(modes, modusServerName) ? modes[modusServerName as FilterTermModus] : undefined
   // No editor offers the others; a stored filter that holds one loses no entries.
   return compile ? compile(query, treatNilAsZero) : () => true

@@ -15,7 +15,7 @@ export function setTermValues({ filter, term }: TermEditorProps, values: TermVal
   filter.filterCriteriaChanged()
 }
 
-const isRange = ({ elementcategory: { name } }: ListFilterTerm) => name === 'Number' || name === 'Formula'
+const isRange = ({ elementcategory: { filterKeys } }: ListFilterTerm) => filterKeys.includes('numberTo')
 
 /** Each comparison reads its own end of a range. */
 export function boundsFor(modus: ListFilterTermModus | null, number: number | null): TermValues {
