@@ -4,11 +4,12 @@ import type { EntryValues, ListEntry, SubtasksOption } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toISODateString } from '../dates/days'
 import { getZone, readMoment } from '../dates/zones'
-import type { FieldTypeName, ValueKey } from '../elements/element-categories'
+import type { FieldTypeName } from '../elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '../elements/elements'
 import { TavrikError } from '../errors/errors'
 import { unescapeHtml } from '../text/escape'
 import { withoutMarkup } from '../text/without-markup'
+import { type BulkTypeName, bulkKeys } from './bulk-keys'
 import type { EntryData, EntryStep } from './data'
 import { findEntry, readRules, toValue, typeNameOf } from './rules'
 import { hasValues } from './subentry-paths'
@@ -22,7 +23,6 @@ interface Ways<T> {
   replace?(held: T, given: T, replaceWith: T): T
 }
 interface Bulk<T> {
-  key: ValueKey
   /** Reads what entries hold, and what dialogs hand over. */
   read(value: unknown, data: EntryData): T
   /** What can't be read would empty or spoil the field of every entry. */
@@ -99,33 +99,16 @@ function asDay(value: unknown, { user }: EntryData): string | null {
 const days: Ways<string | null> = { set: (_held, day) => day, replace: replaceSame }
 const flags: Ways<boolean> = { set: (_held, flag) => flag, replace: replaceSame }
 
-/** Null: its values can't be changed for many entries at once. */
-const bulkByType: { readonly [Name in FieldTypeName]: Bulk<unknown> | null } = {
-  Textfield: { key: 'text', read: asText, isReadable: isText, ways: texts },
-  Link: { key: 'link', read: asText, isReadable: isText, ways: links },
-  Number: { key: 'number', read: asNumber, isReadable: isNumber, ways: numbers },
-  Categories: { key: 'categories', read: asList, isReadable: isList, ways: lists },
-  Persons: { key: 'persons', read: asList, isReadable: isList, ways: lists },
-  References: { key: 'references', read: asList, isReadable: isList, ways: lists },
-  Checkbox: { key: 'checked', read: asBoolean, isReadable: isBoolean, ways: flags },
-  Date: {
-    key: 'date',
-    read: asDay,
-    isReadable: (value, data) => !value || asDay(value, data) !== null,
-    ways: days,
-  },
-  // Whether whole branches belong to the tree.
-  Subentries: { key: 'connected', read: asBoolean, isReadable: isBoolean, ways: { set: flags.set } },
-  Formula: null,
-  Files: null,
-  Hierarchy: null,
-  Dependencies: null,
-  Created_at: null,
-  Updated_at: null,
-  Deprecated_at: null,
-  Created_by: null,
-  Updated_by: null,
-  Deprecated_by: null,
+const bulkByType: { readonly [Name in BulkTypeName]: Bulk<unknown> } = {
+  Textfield: { read: asText, isReadable: isText, ways: texts },
+  Link: { read: asText, isReadable: isText, ways: links },
+  Number: { read: asNumber, isReadable: isNumber, ways: numbers },
+  Categories: { read: asList, isReadable: isList, ways: lists },
+  Persons: { read: asList, isReadable: isList, ways: lists },
+  References: { read: asList, isReadable: isList, ways: lists },
+  Checkbox: { read: asBoolean, isReadable: isBoolean, ways: flags },
+  Date: { read: asDay, isReadable: (value, data) => !value || asDay(value, data) !== null, ways: days },
+  Subentries: { read: asBoolean, isReadable: isBoolean, ways: { set: flags.set } },
 }
 
 export interface BulkChange extends SubtasksOption {
@@ -163,7 +146,7 @@ export function changeValuesOfEntries(
 
 /** The value of this field that such a change writes. */
 export const keyOfBulk = (element: ListElement): keyof EntryValues =>
-  `${element.uuid}_${bulkByType[typeNameOf(element)]?.key ?? 'text'}`
+  `${element.uuid}_${bulkKeys[typeNameOf(element)] ?? 'text'}`
 
 /** Works out an entry's new values; undefined where it keeps its own. */
 function compileChange(
@@ -172,18 +155,18 @@ function compileChange(
   { bulkAction, value, replaceWith }: Pick<BulkChange, 'bulkAction' | 'value' | 'replaceWith'>,
 ) {
   const type = typeNameOf(element)
-  const bulk = bulkByType[type]
+  const bulk = (bulkByType as { readonly [Name in FieldTypeName]?: Bulk<unknown> })[type]
   const way = bulk && Object.hasOwn(bulk.ways, bulkAction) ? bulk.ways[bulkAction as keyof Ways<unknown>] : undefined
   if (!bulk || !way || isEntryValueReadOnlyForElement(element))
     throw new TavrikError('API_VALIDATION_FAILED', `${type} fields can't be changed in bulk by "${bulkAction}"`)
   if (![value, replaceWith].every(given => bulk.isReadable(given, data)))
     throw new TavrikError('API_VALIDATION_FAILED', `The value for the ${type} field can't be read`)
-  const key = `${element.uuid}_${bulk.key}` as const
+  const key = keyOfBulk(element)
   const given = bulk.read(value, data)
   const replacing = bulk.read(replaceWith, data)
   const isSingle = element.elementData?.multiple === false
   return (entry: ListEntry): EntryValues | undefined => {
-    const held = bulk.read(entry[key as keyof EntryValues], data)
+    const held = bulk.read(entry[key], data)
     const hasMarkup = type === 'Textfield' && entry[`${element.uuid}_textType`] === 'html'
     const wayInMarkup = hasMarkup ? (markups[bulkAction as keyof Ways<string>] as typeof way | undefined) : undefined
     const changed = (wayInMarkup ?? way)(held, given, replacing)

@@ -5,22 +5,17 @@
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button, Checkbox, DialogToggle } from '#client/ui'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
+import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
+import { bulkKeys } from '#shared/entries/bulk-keys'
 import { toDialogDates, toFieldValue } from '../date/date-result'
 import { FieldInput } from '../field-input'
 import type { FieldValue } from '../field-view'
 
 /** What the bulk change gets; of an empty value it is what the entries are emptied with. */
-const bulkValues: { readonly [Name in FieldTypeName]?: (value: FieldValue) => unknown } = {
-  Textfield: ({ text }) => text ?? '',
-  Link: ({ link }) => link ?? '',
-  Number: ({ number }) => number ?? null,
-  Checkbox: ({ checked }) => checked ?? false,
-  Subentries: ({ connected }) => connected ?? false,
-  Date: ({ date }) => date ?? null,
-  Categories: ({ categories }) => categories ?? [],
-  Persons: ({ persons }) => persons ?? [],
-  References: ({ references }) => references ?? [],
+function readBulkValue({ elementcategory }: ListElement, value: FieldValue): unknown {
+  const { name, businessDataDefaults } = elementcategoriesById[elementcategory as FieldTypeId]
+  const key = bulkKeys[name]
+  return key === null ? undefined : (value[key] ?? businessDataDefaults[key])
 }
 
 interface SetValueInputProps {
@@ -37,7 +32,7 @@ export const SetValueInput = component<SetValueInputProps>('tavrikSetValueInput'
   const typeOf = ({ elementcategory }: ListElement) => elementcategoriesById[elementcategory as FieldTypeId].name
   const set = (value: FieldValue) => {
     held$.setValue(value)
-    value$.setValue(bulkValues[typeOf(peek(element$))]?.(value))
+    value$.setValue(readBulkValue(peek(element$), value))
   }
   scope.own(scope.ComputedObservableValue(() => element$.getValue().uuid).stream(() => set({})))
 

@@ -8,14 +8,10 @@ import { ListFilter } from '#client/filters'
 import type { DialogName } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import {
-  type Elementcategory,
-  elementcategoriesById,
-  elementcategoriesByName,
-  type FieldTypeId,
-  type FieldTypeName,
-} from '#shared/elements/element-categories'
+import { type Elementcategory, elementcategoriesByName } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import { bulkKeys } from '#shared/entries/bulk-keys'
+import { typeNameOf } from '#shared/entries/rules'
 import { nameInSentence } from '../name-in-sentence'
 import { archiveEntries } from './archive-entries'
 
@@ -82,10 +78,6 @@ interface Counted extends BulkSelection {
   count: number
 }
 
-const supportedTypes: ReadonlySet<FieldTypeName> = new Set([
-  ...(['Textfield', 'Number', 'Categories', 'References', 'Checkbox'] as const),
-  ...(['Link', 'Persons', 'Date', 'Subentries'] as const),
-])
 /** The store takes back no more changes than these at once. */
 const maxUndoableEntries = 1000
 
@@ -102,8 +94,7 @@ export function makeBulkOperationService(injector: Injector) {
   const collection = injector.get('CollectionService')
 
   const doesElementSupportBulkOperations = ({ element }: { element: ListElement }): boolean =>
-    !isEntryValueReadOnlyForElement(element) &&
-    supportedTypes.has(elementcategoriesById[element.elementcategory as FieldTypeId].name)
+    !isEntryValueReadOnlyForElement(element) && bulkKeys[typeNameOf(element)] !== null
 
   const openSetValueDialog = (request: SetValueRequest): Promise<ChosenValue> =>
     injector
