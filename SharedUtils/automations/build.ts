@@ -134,8 +134,8 @@ export const buildAutomationTriggerTimestampDateElementExpression = ({ hasTime =
 export const buildEmptyDateElementExpression = (): ExpressionNode => buildDateElementValueExpression()
 
 const constant = buildConstantExpression
-/** The field types that an action can set, with the value that each begins with. */
-const firstValues: { readonly [Name in FieldTypeName]?: () => ExpressionNode } = {
+/** What an action that sets such a field begins with. Null: no action sets one. */
+const firstValues: { readonly [Name in FieldTypeName]: (() => ExpressionNode) | null } = {
   Textfield: () => buildTextfieldElementValueExpression(),
   Number: () => buildNumberElementValueExpression({ number: constant(null) }),
   Link: () => buildLinkElementValueExpression({ link: buildTemplateExpression() }),
@@ -146,8 +146,17 @@ const firstValues: { readonly [Name in FieldTypeName]?: () => ExpressionNode } =
   References: () => buildReferencesElementValueExpression({ references: constant([]) }),
   Dependencies: () => buildDependenciesElementValueExpression(),
   Subentries: () => buildSubentriesElementValueExpression({ connected: constant(false) }),
+  Formula: null,
+  Files: null,
+  Hierarchy: null,
+  Created_at: null,
+  Updated_at: null,
+  Deprecated_at: null,
+  Created_by: null,
+  Updated_by: null,
+  Deprecated_by: null,
 }
-export const isSupportedElement = (element: ListElement): boolean => typeNameOf(element) in firstValues
+export const isSupportedElement = (element: ListElement): boolean => firstValues[typeNameOf(element)] != null
 
 export function buildEntryPrototypeElementValueForElement(element: ListElement): EntryPrototypeValue {
   const build = firstValues[typeNameOf(element)]

@@ -138,3 +138,8 @@ test.each<[string, FieldTypeName, Partial<EntryValueTypes>, string | undefined, 
   const { line } = fieldViewOf(props.element)
   expect([line?.write(props, initialInput), line?.read(typed, props)]).toEqual([shown, saved])
 })
+
+test('every type of field has a file that shows it', () => {
+  const names = Object.keys(elementcategoriesByName) as FieldTypeName[]
+  expect(names.filter(name => fieldViewOf(element(name)).iconClassNames === 'fa fa-question')).toEqual([])
+})

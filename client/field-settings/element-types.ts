@@ -149,6 +149,6 @@ export const settingsOfNewField = (
 /** What the values of a field can be turned into. */
 export function findConversionTargets(element: ListElement): readonly Elementcategory[] {
   const type = typeNameOf(element)
-  const names: readonly string[] = availableMigrations[type as keyof typeof availableMigrations] ?? []
+  const names = availableMigrations[type] ?? []
   return hasFormula(element) ? [] : TavrikElementcategories.filter(({ name }) => name !== type && names.includes(name))
 }

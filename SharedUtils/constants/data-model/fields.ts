@@ -5,8 +5,8 @@ import type { ValueOf } from './value-of'
 /** As a date field's default: the day, or with `hasTime` the moment, at which an entry is created. */
 export const dateElementBusinessDataNow = 'now'
 
-/** What a field may become, itself included. Types that are missing here stay what they are. */
-export const availableMigrations = {
+/** What a field may become, itself included. Null: it stays what it is. */
+export const availableMigrations: { readonly [Name in FieldTypeName]: readonly FieldTypeName[] | null } = {
   Textfield: ['Textfield', 'Number', 'Date', 'Link', 'Checkbox', 'Categories', 'References'],
   Number: ['Textfield', 'Number', 'Date', 'Checkbox', 'Categories'],
   Date: ['Textfield', 'Number', 'Date'],
@@ -18,7 +18,15 @@ export const availableMigrations = {
   Files: ['Textfield', 'Files'],
   References: ['Textfield', 'References'],
   Hierarchy: ['Hierarchy'],
-} as const satisfies { [Name in FieldTypeName]?: readonly FieldTypeName[] }
+  Subentries: null,
+  Dependencies: null,
+  Created_at: null,
+  Updated_at: null,
+  Deprecated_at: null,
+  Created_by: null,
+  Updated_by: null,
+  Deprecated_by: null,
+}
 
 /**
  * How an entry depends on another, in the order of the pickers; the first is the one to begin with.

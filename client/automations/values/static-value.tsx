@@ -2,24 +2,20 @@ import { isEqual, mapValues, omit, pick } from 'es-toolkit'
 import { FieldInput, type FieldValue } from '#client/controls'
 import { component, ObservableValue, peek } from '#client/core'
 import type { ListElement } from '#contract/lists'
-import type { FieldTypeName, ValueKey } from '#shared/elements/element-categories'
+import { buildEntryPrototypeElementValueForElement } from '#shared/automations/build'
 import { typeNameOf } from '#shared/entries/rules'
 import { buildConstantExpression } from '#shared/expressions/build'
 import { constantOf, type ExpressionNode } from '#shared/expressions/nodes'
 
+const readOperands = (node: ExpressionNode) => mapValues(omit(node, ['type']), constantOf) as FieldValue
 /** The operands of a fixed value, with what stands for nothing. */
-const operands: { readonly [Name in FieldTypeName]?: { readonly [Key in ValueKey]?: unknown } } = {
-  Number: { number: null },
-  Checkbox: { checked: false },
-  Categories: { categories: [] },
-  Persons: { persons: [] },
-  References: { references: [] },
-  Date: { date: null, hasTime: false, endDate: null, duration: null },
+function operandsOf(element: ListElement): FieldValue {
+  const nothing = readOperands(buildEntryPrototypeElementValueForElement(element).value)
+  return typeNameOf(element) === 'Date' ? { ...nothing, hasTime: false } : nothing
 }
-const operandsOf = (element: ListElement) => operands[typeNameOf(element)] ?? {}
 
 function readValue(node: ExpressionNode | null | undefined): FieldValue {
-  const value = mapValues(omit(node ?? { type: 'constant' }, ['type']), constantOf) as FieldValue
+  const value = node ? readOperands(node) : {}
   // Where there is no date yet, whoever chooses one says whether it has a time.
   return value.date === null ? { ...value, hasTime: null } : value
 }

@@ -1,4 +1,4 @@
-/** How the value of each type of field stands on paper. An empty text for one that has nothing to show. */
+/** How the value of each type of field stands on paper. An empty text for one that has nothing to show, null for a type that stays away. */
 import { type ElementsTextTemplates, readValue } from '#client/controls'
 import { getEntryDisplayString, type Injector, isSafeAddress, peek, sanitizeHtml, text } from '#client/core'
 import type { EntryReference, ListEntry } from '#contract/entries'
@@ -38,7 +38,7 @@ function isDark(color: string): boolean {
   return red * 0.299 + green * 0.587 + blue * 0.114 < 140
 }
 
-export function makeElementTemplates(injector: Injector): { readonly [Name in FieldTypeName]?: Template } {
+export function makeElementTemplates(injector: Injector): { readonly [Name in FieldTypeName]: Template | null } {
   const store = injector.get('TavrikStore')
   const files = injector.get('TavrikFileService')
   const appConfig = injector.get('appConfig')
@@ -174,5 +174,11 @@ export function makeElementTemplates(injector: Injector): { readonly [Name in Fi
       ]
       return block(element.name, inDiv(parts.join('')))
     },
+    Created_at: null,
+    Updated_at: null,
+    Deprecated_at: null,
+    Created_by: null,
+    Updated_by: null,
+    Deprecated_by: null,
   }
 }

@@ -84,7 +84,8 @@ const sayNumbers: Say = ({ numberFrom, numberTo }, known) => {
   const given = [numberFrom, numberTo].filter(number => number != null && number !== '')
   return range(...new Set(given.map(number => known.writeNumber(Number(number)))))
 }
-const values: { readonly [Name in FieldTypeName]?: Say } = {
+/** Null: the name of the field and the way to compare say enough. */
+const values: { readonly [Name in FieldTypeName]: Say | null } = {
   Textfield: term => quoted(term.text),
   Files: term => quoted(term.text),
   Link: term => quoted(term.link),
@@ -110,6 +111,7 @@ const values: { readonly [Name in FieldTypeName]?: Say } = {
   References: sayReferences,
   Dependencies: sayReferences,
   Subentries: levels,
+  Hierarchy: null,
 }
 
 /** What is chosen for these says all. */

@@ -160,7 +160,8 @@ interface GroupDivision {
   read: ReadValue
 }
 const primitive: GroupDivision = { divide: byPrimitive, read: readPrimitive }
-const ways: { readonly [Name in FieldTypeName]?: GroupDivision } = {
+/** Null: a table is not grouped by such a field. */
+const ways: { readonly [Name in FieldTypeName]: GroupDivision | null } = {
   Textfield: primitive,
   Link: primitive,
   Number: primitive,
@@ -168,8 +169,20 @@ const ways: { readonly [Name in FieldTypeName]?: GroupDivision } = {
   Categories: { divide: byCategories, read: readIds },
   Persons: { divide: byPersons, read: readIds },
   References: { divide: byReferences, read: readUuids },
+  Date: null,
+  Checkbox: null,
+  Files: null,
+  Hierarchy: null,
+  Subentries: null,
+  Dependencies: null,
+  Created_at: null,
+  Updated_at: null,
+  Deprecated_at: null,
+  Created_by: null,
+  Updated_by: null,
+  Deprecated_by: null,
 }
-export const canGroupBy = (element: ListElement): boolean => Object.hasOwn(ways, typeNameOf(element))
+export const canGroupBy = (element: ListElement): boolean => ways[typeNameOf(element)] != null
 
 function divide(group: TableViewGroup, element: ListElement, grouping: GroupingContext): TableViewGroup {
   if (group.subGroups)

@@ -35,7 +35,7 @@ function readPrototype(
   }
   const prototype = checked(values, elementActions.CREATE_LIST_ELEMENT.payload)
   const type = elementcategoriesById[prototype.elementcategory as FieldTypeId]?.name
-  const offered: readonly string[] = availableMigrations[typeNameOf(original) as keyof typeof availableMigrations] ?? []
+  const offered = availableMigrations[typeNameOf(original)] ?? []
   const isWorkedOut = Boolean((original.formulaData as { expression?: unknown } | null)?.expression)
   if (isWorkedOut || type === typeNameOf(original) || !offered.includes(type))
     throw new TavrikError('NOT_ELIGIBLE', 'The field can’t become of this type')
