@@ -103,11 +103,10 @@ function termFor(element: ListElement, value: unknown, build: ReturnType<typeof 
     }
     case 'Checkbox':
       return build.term({ elementId, modus: EQUALS, value: value ? 'selected' : 'notSelected' })
-    case 'Number':
     case 'Categories':
       return build.term({ elementId, modus: EQUALS, value })
     default:
-      return build.term({ elementId, modus: CONTAINS, value })
+      return build.term({ elementId, modus: typeof value === 'number' ? EQUALS : CONTAINS, value })
   }
 }
 

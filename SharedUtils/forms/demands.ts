@@ -38,8 +38,8 @@ const hasText = (read: Read) => Boolean(read('text')?.trim())
 const isTooMany = (ids: readonly unknown[] | null | undefined, { multiple }: FormControl) =>
   !multiple && (ids?.length ?? 0) > 1 ? 'too-many' : undefined
 
-/** Members are missing: whoever has only the link of a form sees nobody whom they could choose. */
-const demands: Partial<Record<ControlTypeName, Demand>> = {
+/** Null: every answer will do, and none. */
+const demands: Readonly<Record<ControlTypeName, Demand | null>> = {
   textInput: {
     isAnswered: (read, control) => !isEmptyText(read('text') ?? '', textTypeOf(control)),
     findProblem: (read, control, test) => findTextProblem(control, read('text') ?? '', textTypeOf(control), test),
@@ -91,6 +91,9 @@ const demands: Partial<Record<ControlTypeName, Demand>> = {
     findProblem: (read, control) => isTooMany(read('files'), control),
   },
   drawingInput: { isAnswered: read => Boolean(read('files')?.length) },
+  // Whoever has only the link of a form sees nobody whom they could choose.
+  personsInput: null,
+  textOutput: null,
 }
 
 /** `test` looks for a pattern in a text, where that must not take for ever. */
