@@ -80,7 +80,7 @@ function dateOf(entry: ListEntry, element: ListElement) {
   return date ? { date, hasTime: Boolean(hasTime), endDate, duration } : null
 }
 
-/** Null: nobody changes it by hand. */
+/** Null: nobody changes it by hand. What people know by another text than its value brings that along, as `several` does. */
 const describeByType: { readonly [Name in FieldTypeName]: Describe | null } = {
   Textfield: text,
   Link: plain('link', ''),
