@@ -36,7 +36,7 @@ const bulkTypes: { readonly [Name in ActionName]?: ActivityType } = {
 /** So is what any other action does to more than these. */
 const maxToldAlone = 25
 /** Up to so many at once, the history of each entry tells of it as well. */
-const maxWithHistory = 500
+const maxWithHistory = 200
 
 interface Moved {
   id: number
