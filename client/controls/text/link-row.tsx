@@ -1,3 +1,4 @@
+import './link-row.css'
 import { component, directive, text } from '#client/core'
 import { Button } from '#client/ui'
 import { type RowProps, readValue } from '../field-view'
