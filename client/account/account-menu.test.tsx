@@ -8,7 +8,7 @@ test('the button of the account is called by all that stands on it, also while t
   const button = menu.querySelector('button') as HTMLElement
   const isCalledByItsText = () => {
     const words = [...button.querySelectorAll('.tavrik-current-user__words > *')].map(({ textContent }) => textContent)
-    return [words.length, button.ariaLabel?.includes(words.join(' '))]
+    return [words.length, button.querySelector('.ui-hidden-text')?.textContent?.includes(words.join(' '))]
   }
   expect(isCalledByItsText()).toEqual([1, true])
   server.cut(true)

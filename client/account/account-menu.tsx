@@ -66,10 +66,9 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
         <button
           type="button"
           class={classes('ui-button ui-button--quiet', showsName ? 'tavrik-account-menu--named' : 'ui-button--icon')}
-          aria-label={showsName ? labelOf(name) : undefined}
         >
-          {showsName ? <CurrentUserStatusHeader statusLine$={status$} /> : <CurrentUserAvatar />}
-          {!showsName && <span class="ui-hidden-text">{text('ACCOUNT.MENU.TITLE', { name })}</span>}
+          {showsName ? <CurrentUserStatusHeader statusLine$={status$} isDecoration /> : <CurrentUserAvatar />}
+          <span class="ui-hidden-text">{showsName ? labelOf(name) : text('ACCOUNT.MENU.TITLE', { name })}</span>
         </button>
       </MenuToggle>
     )

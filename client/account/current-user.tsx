@@ -47,16 +47,18 @@ interface StatusHeaderProps {
   size?: 'm' | 'l'
   /** Of who names it as well. Two that are followed apart begin and end at different moments. */
   statusLine$?: Observable<string>
+  /** Beside a text that says the same. */
+  isDecoration?: boolean
 }
 
 /** Face, name and status line: the content of a row or a button. */
 export const CurrentUserStatusHeader = component<StatusHeaderProps>(
   'tavrikCurrentUserStatusHeader',
-  ({ size$, statusLine$ }, scope) => {
+  ({ size$, statusLine$, isDecoration$ }, scope) => {
     const { currentUser$, getFullname } = scope.service('AuthenticationService')
     const status$ = peek(statusLine$) === undefined ? followStatusLine(scope) : statusLine$
     return () => (
-      <span class="tavrik-current-user">
+      <span class="tavrik-current-user" aria-hidden={isDecoration$.getValue()}>
         <CurrentUserAvatar size={size$.getValue()} />
         <span class="tavrik-current-user__words">
           <span class="ui-truncate" dir="auto">

@@ -54,18 +54,9 @@ export function keepFocusInside(box: HTMLElement, event: KeyboardEvent): void {
   const all = reachable(box)
   const present = focusedElement()
   const isInside = present && present !== box && box.contains(present)
-  const first = all[0]
-  const last = all.at(-1)
-  const next = event.shiftKey
-    ? !isInside || present === first
-      ? last
-      : undefined
-    : !isInside
-      ? first
-      : present === last
-        ? first
-        : undefined
-  if (!next && all.length) return
+  const way = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING
+  if (isInside && all.some(each => present.compareDocumentPosition(each) & way)) return
+  const next = event.shiftKey ? all.at(-1) : all[0]
   event.preventDefault()
   next?.focus()
 }

@@ -131,7 +131,10 @@ const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>
     })
 
     const opens = directive((page: HTMLElement) => {
-      if (mode$.getValue() !== 'inline' && container.box) focusInto(container.box, page, dialog.options.isForm)
+      // The controls of a page that was chosen from the list beside it are next, not that whole list once more.
+      const isFromMaster = dialog.focusedBefore?.closest('.tavrik-ui-dialog__master')
+      const place = isFromMaster ? page : container.box
+      if (mode$.getValue() !== 'inline' && place) focusInto(place, page, dialog.options.isForm)
       return undefined
     })
     const noteScrolling = ({ target, currentTarget }: { target: EventTarget | null; currentTarget: HTMLElement }) => {
@@ -145,6 +148,7 @@ const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>
           ref={opens}
           class="tavrik-ui-dialog__page"
           dialog-id={dialog.id}
+          tabIndex={-1}
           inert={!isOnShow}
           onScrollCapture={noteScrolling}
         >

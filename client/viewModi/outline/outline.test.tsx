@@ -113,6 +113,22 @@ test('Delete at the end of a title takes the first block into it, unless that re
   expect([title(), ...show()]).toEqual(['Paper and glue', 'see Ink'])
 })
 
+test('keys lead through a page, and from the block that was left on to its neighbours', async () => {
+  const { press, application, place } = await openNotebook(['one', 'two', 'three'])
+  // As on its own screen: the page that is open counts as selected.
+  application.get('CollectionServiceSelectedEntries').replaceSelection({ listId: 1, selectedUuids: ['page'] })
+  place.querySelector<HTMLElement>('h1')?.focus()
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement?.matches('.tavrik-outline-view__dot')).toBe(true)
+  const focused = () => document.activeElement?.textContent
+  press('two')
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(focused).toBe('two')
+  application.get('CollectionServiceSelectedEntries').replaceSelection({ listId: 1, selectedUuids: ['page'] })
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.poll(focused).toBe('three')
+})
+
 test('all that a page selects are its blocks, also while none of them is selected', async () => {
   const { press, application } = await openNotebook(['one', 'two'])
   press('one')

@@ -86,6 +86,7 @@ const OpenOutline = component<OutlineProps & { list: List }>('tavrikOpenOutline'
     findPaintedText: findPresentText,
     createsBlockOnEnter: () => createsBlockOnEnter(scope),
     selectAllBlocks: () => selectionKeys?.selectAll(),
+    focusBlock: uuid => selectionKeys?.focusBlock(uuid),
     onEdited: suggestions.refresh,
   })
   scope.listen(writing.field, 'keydown', keys.press)

@@ -47,15 +47,28 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
   let head: string | undefined
   function go(way: 1 | -1, isExtending: boolean): void {
     const order = outline.visibleBlocks().map(({ uuid }) => uuid)
+    const focused = document.activeElement
+      ?.closest('[outline-list-entry-uuid]')
+      ?.getAttribute('outline-list-entry-uuid')
     const chosen = order.filter(uuid => uuids().includes(uuid))
     if (!head || !chosen.includes(head)) head = way > 0 ? chosen.at(-1) : chosen[0]
     if (!anchor || !chosen.includes(anchor)) anchor = way > 0 ? chosen[0] : chosen.at(-1)
-    const next = order[order.indexOf(head ?? '') + way]
+    const next = order[order.indexOf(head ?? focused ?? '') + way]
     if (!next) return
     head = next
     if (!isExtending) anchor = next
     const [from, to] = [order.indexOf(anchor ?? next), order.indexOf(next)].sort((one, other) => one - other)
     selected.replaceSelection({ listId, selectedUuids: order.slice(from, (to ?? 0) + 1) })
+    focusBlock(next)
+  }
+
+  /** Its text, once that is no field any more. */
+  function focusBlock(uuid: string): void {
+    scope.after(0, () => {
+      const row = document.querySelector(`[outline-list-entry-uuid="${uuid}"]`)
+      if (peek(writing.focused$) === null)
+        row?.querySelector<HTMLElement>('.tavrik-outline-view__text, .tavrik-outline-view__title')?.focus()
+    })
   }
 
   /** Whether the key was one of these. */
@@ -89,9 +102,15 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
     (ctrlKey || metaKey) && !shiftKey && !altKey && key.toLowerCase() === 'a'
   /** The page that is open counts as selected. With Alt that leads to its neighbours. */
   const hasBlocks = () => uuids().some(uuid => uuid !== peek(outline.root$)?.uuid)
+  const isMeant = (event: KeyboardEvent) => {
+    // Tab leads on through the page, and Enter presses the button that has the focus.
+    if (event.key === 'Enter' && event.target instanceof Element && event.target.closest('a[href], button'))
+      return false
+    return event.altKey || event.key === 'Tab' ? hasBlocks() : isSelected()
+  }
   const isForBlocks = (event: Event) =>
     event instanceof KeyboardEvent &&
-    (isForAll(event) || (!event.ctrlKey && !event.metaKey && (event.altKey ? hasBlocks() : isSelected()))) &&
+    (isForAll(event) || (!event.ctrlKey && !event.metaKey && isMeant(event))) &&
     !shortcuts.isGlobalShortcut(event) &&
     !(event.target instanceof Element && isSomeKindOfInput(event.target))
   scope.own(events.requestExclusiveKeyListenerAccess(name, isForBlocks))
@@ -112,6 +131,6 @@ export function listenForSelectionKeys(scope: Scope, outline: OutlineController)
     copyBlocks(new Set(uuids()), event.clipboardData)
     event.preventDefault()
   })
-  return { selectAll }
+  return { selectAll, focusBlock }
 }
 let count = 0

@@ -32,6 +32,8 @@ export interface KeySurroundings {
   /** Whether Enter alone begins a new block. The other way to press it breaks the line. */
   createsBlockOnEnter(): boolean
   selectAllBlocks(): void
+  /** Where nobody writes any more. */
+  focusBlock(uuid: string): void
   /** The text changed without an event of the field: what is offered for it has to follow before the next key. */
   onEdited(): void
 }
@@ -191,8 +193,9 @@ export function makeKeys(outline: OutlineController, surroundings: KeySurroundin
     },
     {
       fits: ({ event }) => event.key === 'Escape',
-      run() {
+      run({ uuid }) {
         writing.close()
+        surroundings.focusBlock(uuid)
         return true
       },
     },

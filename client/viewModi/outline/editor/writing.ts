@@ -30,6 +30,8 @@ export function makeWritingField(scope: Scope, host: WritingHost) {
   field.className = 'tavrik-outline__field'
   field.rows = 1
   field.dir = 'auto'
+  // Each block leads to it. While none is written it is out of sight.
+  field.tabIndex = -1
   const focused$ = ObservableValue<string | null>(null)
   /** Also tells of a new selection. */
   const writing$ = ObservableValue<TypedText>({ text: '', start: 0, end: 0 })
