@@ -1,7 +1,7 @@
 import '../styles/layers.css'
 import { memoryLocationPlugin } from '@uirouter/core'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { applicationScope, component, createRouter, device, ObservableValue } from '#client/core'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import { MenuToggle } from '../action-sheet/menu'
@@ -135,6 +135,33 @@ test('back from the next page of a dialog the focus is where it was', async () =
   await press('{Escape}')
   expect(boxes()).toHaveLength(1)
   expect(document.activeElement).toBe(before)
+})
+
+test('Tab leads from the page that was chosen in the list beside it to the controls of that page', async () => {
+  const [width, height] = [innerWidth, innerHeight]
+  onTestFinished(() => page.viewport(width, height))
+  await page.viewport(1200, 800)
+  const { dialogs } = start()
+  const Looks = defineDialog('Looks', { isForm: false }, () => () => (
+    <DialogContent>
+      <Button>Theme</Button>
+    </DialogContent>
+  ))
+  const Settings = defineDialog('Settings', { useAsMaster: true, isForm: false }, (_props, _scope, $dialog) => () => (
+    <nav>
+      {['Looks', 'Privacy'].map(title => (
+        <DialogToggle key={title} opens={() => dialogs.createDialog(Looks, {}, { containerKey: $dialog.containerKey })}>
+          <Button>{title}</Button>
+        </DialogToggle>
+      ))}
+    </nav>
+  ))
+  void dialogs.show(Settings, {})
+  await settled()
+  button('Looks').focus()
+  await press('{Enter}')
+  await press('{Tab}')
+  expect(document.activeElement?.textContent).toBe('Theme')
 })
 
 test('Enter submits where the dialog wants it, but on a button it presses that button', async () => {
