@@ -73,7 +73,7 @@ function writeCopies(step: EntryStep, copying: Copying, originals: readonly List
   const fieldIds = new Map(fields.map(([own, theirs]) => [own.id, theirs.id]))
   for (const entry of originals) {
     const values: EntryValues = Object.assign({}, ...translators.map(translate => translate(entry)))
-    const given = { ...withFiles(values), ...findLeftValues?.(entry), checklists: entry.checklists }
+    const given = { checklists: entry.checklists, ...withFiles(values), ...findLeftValues?.(entry) }
     const copy = write(uuids.get(entry.uuid), given, ownValues(entry))
     step.noteOrigin?.(copy, { entry, by, fields: fieldIds })
   }

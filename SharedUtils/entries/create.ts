@@ -84,19 +84,22 @@ function openWriter(step: EntryStep, rules: ListRules, complete: (values: EntryV
     // When the person made it, unless that clock is ahead.
     const isPast = given.created_at && Date.parse(given.created_at) < Date.parse(step.now)
     const createdAt = isPast ? (given.created_at as string) : step.now
-    const values = { ...defaults, ...readDefaults(dated, createdAt), ...pickFieldValues(elements, given) }
+    // Not spread: a copy to which names are added one by one takes twenty times as long.
+    const values: EntryValues = Object.assign(
+      {},
+      defaults,
+      dated.length ? readDefaults(dated, createdAt) : undefined,
+      pickFieldValues(elements, given),
+    )
     // Children come by a change of the new entry: they have to leave their parents.
     if (tree) values[tree.references] = []
-    const entry: ListEntry = {
-      ...pick(given, ownKeys),
-      ...computeListEntryProperties(step, rules, undefined, complete(values)),
-      uuid,
-      listId,
-      created_at: createdAt,
-      ...byUser(step, 'created'),
-      deprecated_at: null,
-      ...own,
-    }
+    const entry: ListEntry = Object.assign(
+      pick(given, ownKeys),
+      computeListEntryProperties(step, rules, undefined, complete(values)),
+      { uuid, listId, created_at: createdAt, ...byUser(step, 'created'), deprecated_at: null },
+      { updated_at: step.now, ...byUser(step, 'updated') },
+      own,
+    )
     refuseCyclicDependencies(step, rules, entry, awaited)
     const written = writeEntry(step, entry)
     updateMirrorReferencesForEntry(step, rules, undefined, written)

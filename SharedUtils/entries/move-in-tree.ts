@@ -4,7 +4,7 @@ import { type EntryValues, isSameEntry, type ListEntry } from '#contract/entries
 import { hasAllId } from '#contract/lists'
 import { TavrikError } from '../errors/errors'
 import type { EntryData, EntryStep } from './data'
-import { findRoots, settleRoots } from './roots'
+import { findRoots, settleRoots, settleRootsWithout } from './roots'
 import { findEntries, findEntry, getEntry, readRules, type SubentryTree, toValue, writeEntry } from './rules'
 import { makeOrderBehind, type SortableRow } from './sort-order'
 import { compareRoots, makeHierarchyError } from './subentry-paths'
@@ -99,10 +99,11 @@ function moveBelow(
   if (parent.uuid === uuid || parent[tree.parents]?.includes(uuid)) throw makeHierarchyError()
   const entry = getEntry(step, tree.listId, uuid)
   const left = removeFromParents(step, tree, [entry])
+  numberAtFirst(step, tree, parent)
+  settleRootsWithout(step, tree, [entry])
   const siblings = getEntry(step, tree.listId, parent.uuid)[tree.references] ?? []
   addChildren(step, tree, parent, [entry], sibling === undefined ? 0 : siblings.indexOf(sibling) + 1)
   settleBelowAll(step, tree, left)
-  if (!entry[tree.parents]?.length) settleRoots(step, tree)
 }
 
 /** How far beyond the last root the next one stands. */
@@ -137,9 +138,11 @@ function moveToTop(
   values[tree.parents] = []
   const entry = getEntry(step, tree.listId, uuid)
   const left = removeFromParents(step, tree, [entry])
-  settleBelow(step, tree, writeEntry(step, entry, values))
+  writeEntry(step, entry, values)
   settleBelowAll(step, tree, left)
+  // Its place first, from which follow the places of all that lies below it.
   settleRoots(step, tree, [uuid])
+  settleBelow(step, tree, getEntry(step, tree.listId, uuid))
 }
 
 const minOf = <T>(values: readonly T[], compare: (value: T, other: T) => number): T | undefined =>

@@ -1,7 +1,7 @@
 /**
  * References from entry to entry: a list of uuids, and beside it short copies of the entries meant, in the same order.
  */
-import { difference } from 'es-toolkit'
+import { difference, isEqual } from 'es-toolkit'
 import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { TaskData } from '../tasks/tasks'
 
@@ -35,6 +35,14 @@ export const getReferenceInList = (entry: ListEntry, taskData: TaskData | null):
   ...getMinimalEntryForReferencesSort(entry),
   ...(taskData && { [taskData.listElementKey]: entry[taskData.listElementKey] }),
 })
+
+/** Whether such a copy of an entry still says what it is. Asked of each entry that changes, so it makes none. */
+export const hasSameCopy = (before: ListEntry, after: ListEntry, taskData: TaskData | null): boolean =>
+  before.displayString === after.displayString &&
+  before.deprecated_at === after.deprecated_at &&
+  before.id === after.id &&
+  before.shortId === after.shortId &&
+  (!taskData || isEqual(before[taskData.listElementKey], after[taskData.listElementKey]))
 
 /**
  * The entry's values with these references at a place among the others. One that stands there already stays, with its

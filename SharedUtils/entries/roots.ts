@@ -5,7 +5,7 @@
 import { difference } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { EntryData, EntryStep } from './data'
-import { findEntries, getEntry, type SubentryTree, writeEntry } from './rules'
+import { findEntries, getEntry, type SubentryTree, uuidsOf, writeEntry } from './rules'
 import { compareRoots, hasValues, makeHierarchyError, makeSegmentBetween, valuesOfRoot } from './subentry-paths'
 import { removeFromParents, settleBelow, settleBelowAll } from './tree'
 
@@ -22,8 +22,7 @@ const maxSegmentLength = 64
  * are there.
  */
 export function settleRoots(step: EntryStep, tree: SubentryTree, coming: readonly string[] = []): void {
-  // Where people read the places as numbers, a gap would show.
-  const isNumbered = tree.element.elementData?.showPath === true || !hasMore(findRoots(step, tree), maxNumberedRoots)
+  const isNumbered = areRootsNumbered(tree, findRoots(step, tree))
   if (!isNumbered && coming.length === 0) return
 
   if (!isNumbered && appendRoots(step, tree, coming)) return
@@ -33,6 +32,21 @@ export function settleRoots(step: EntryStep, tree: SubentryTree, coming: readonl
   const arrived = findEntries(step, tree.listId, coming).filter(entry => isRoot(tree, entry))
   const placed = withOrders(tree, staying, arrived)
   if (isNumbered || !placeBetween(step, tree, staying, placed)) numberRoots(step, tree, [...staying, ...placed])
+}
+
+/** Where people read the places as numbers, a gap would show. */
+const areRootsNumbered = (tree: SubentryTree, roots: Iterable<ListEntry>): boolean =>
+  tree.element.elementData?.showPath === true || !hasMore(roots, maxNumberedRoots)
+
+/**
+ * Closes the gaps before some leave for a place below others. What lies below those that move up is then written once:
+ * with the new number of its root.
+ */
+export function settleRootsWithout(step: EntryStep, tree: SubentryTree, leaving: readonly ListEntry[]): void {
+  if (leaving.every(entry => entry[tree.parents]?.length)) return
+  const isLeaving = new Set(uuidsOf(leaving))
+  const staying = [...findRoots(step, tree)].filter(({ uuid }) => !isLeaving.has(uuid))
+  if (areRootsNumbered(tree, staying)) numberRoots(step, tree, staying)
 }
 
 /** New entries come last. Where everybody else has a place, theirs follow from the ends alone. */
@@ -162,7 +176,8 @@ export function adoptChildren(
   if (came.some(({ uuid }) => uuid === entry.uuid || entry[tree.parents]?.includes(uuid))) throw makeHierarchyError()
 
   const parents = removeFromParents(step, tree, came)
+  if (!went.length) settleRootsWithout(step, tree, came)
   makeRoots(step, tree, findEntries(step, tree.listId, went))
   settleBelowAll(step, tree, [entry.uuid, ...parents])
-  if (went.length || came.some(child => !child[tree.parents]?.length)) settleRoots(step, tree, went)
+  if (went.length) settleRoots(step, tree, went)
 }

@@ -48,15 +48,19 @@ export const compareRoots =
     (entry[sortOrder] ?? Number.POSITIVE_INFINITY) - (other[sortOrder] ?? Number.POSITIVE_INFINITY) ||
     compareHeld(entry, other)
 
-/** What follows for a child from its parent and its place there, from 1. */
-export function valuesBelow(keys: SubentryKeys, parent: ListEntry, place: number): EntryValues {
-  const values: EntryValues = {}
+/** What follows for each child from its parent and its place there, from 1. */
+export function valuesBelow(keys: SubentryKeys, parent: ListEntry): (place: number) => EntryValues {
   // A root without a path, which nobody numbered yet, counts as the first.
-  values[keys.path] = `${parent[keys.path] ?? writeSegment(0)}.${writeSegment(place)}`
-  values[keys.parents] = [...(parent[keys.parents] ?? []), parent.uuid]
-  values[keys.connected] = parent[keys.connected]
-  values[keys.sortOrder] = null
-  return values
+  const path = parent[keys.path] ?? writeSegment(0)
+  const parents = [...(parent[keys.parents] ?? []), parent.uuid]
+  return place => {
+    const values: EntryValues = {}
+    values[keys.path] = `${path}.${writeSegment(place)}`
+    values[keys.parents] = parents
+    values[keys.connected] = parent[keys.connected]
+    values[keys.sortOrder] = null
+    return values
+  }
 }
 
 /**
@@ -94,8 +98,13 @@ export function makeSegmentBetween(before: string, behind: string | undefined): 
 }
 
 /** Whether the entry has these values already. */
-export const hasValues = (entry: ListEntry, values: Partial<ListEntry>): boolean =>
-  Object.entries(values).every(([key, value]) => isEqual(entry[key as keyof ListEntry], value))
+export function hasValues(entry: ListEntry, values: Partial<ListEntry>): boolean {
+  for (const key in values) {
+    const [held, value] = [entry[key as keyof ListEntry], values[key as keyof ListEntry]]
+    if (held !== value && !isEqual(held, value)) return false
+  }
+  return true
+}
 
 interface Evaluation {
   listElement: Pick<ListElement, 'uuid'>
@@ -134,13 +143,14 @@ export function evaluateSubentryPathsForElement({
     return previous
   })
   for (let parent = parents.pop(); parent; parent = parents.pop()) {
+    const valuesAt = valuesBelow(keys, parent)
     for (const [index, uuid] of (parent[keys.references] ?? []).entries()) {
       const child = listEntriesByUuid.get(uuid)
       if (!child) continue
       const deprecated_at = parent.deprecated_at ? (child.deprecated_at ?? parent.deprecated_at) : null
       parents.push(
         settle(child, {
-          ...valuesBelow(keys, parent, index + 1),
+          ...valuesAt(index + 1),
           ...(deprecated_at !== (child.deprecated_at ?? null) && { deprecated_at }),
         }),
       )

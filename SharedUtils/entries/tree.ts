@@ -39,10 +39,11 @@ export function settleBelow(step: EntryStep, tree: SubentryTree, entry: ListEntr
   const changed = [entry]
   for (let parent = changed.pop(); parent; parent = changed.pop()) {
     const ancestors = new Set([...(parent[tree.parents] ?? []), parent.uuid])
+    const valuesAt = valuesBelow(tree, parent)
     for (const [index, uuid] of (parent[tree.references] ?? []).entries()) {
       if (ancestors.has(uuid)) throw makeHierarchyError()
       const child = findEntry(step, tree.listId, uuid)
-      const values = valuesBelow(tree, parent, index + 1)
+      const values = valuesAt(index + 1)
       if (child && !hasValues(child, values)) changed.push(writeEntry(step, child, values))
     }
   }

@@ -5,7 +5,7 @@ import { keepBothTexts } from '../text/join-texts'
 import type { EntryStep } from './data'
 import { refuseCyclicDependencies } from './dependencies'
 import { updateMirrorReferencesForEntry } from './mirrors'
-import { getReferenceInList } from './references'
+import { hasSameCopy } from './references'
 import { adoptChildren, settleRoots } from './roots'
 import { findEntry, getEntry, type ListRules, readRules, type SubentryTree, writeEntry } from './rules'
 import { handleSubtasksAfterCategoryValueChanged } from './subtasks'
@@ -130,8 +130,7 @@ function dropForTree(step: EntryStep, tree: SubentryTree, entry: ListEntry, valu
 }
 
 function changeTree(step: EntryStep, rules: ListRules, tree: SubentryTree, before: ListEntry, after: ListEntry): void {
-  if (!isEqual(getReferenceInList(before, tree.taskData), getReferenceInList(after, tree.taskData)))
-    refreshCopiesInParents(step, tree, [after.uuid])
+  if (!hasSameCopy(before, after, tree.taskData)) refreshCopiesInParents(step, tree, [after.uuid])
   if (areSubtasksChecked(rules)) handleSubtasksAfterCategoryValueChanged(step, rules, before, after)
   if (!isEqual(before[tree.references] ?? [], after[tree.references] ?? [])) adoptChildren(step, tree, before, after)
   if (before[tree.connected] !== after[tree.connected] || before[tree.sortOrder] !== after[tree.sortOrder]) {

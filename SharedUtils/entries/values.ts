@@ -140,5 +140,5 @@ export function computeListEntryProperties(
   const derived = rules.elements
     .filter(({ uuid }) => changed.has(uuid))
     .map(element => deriveByType[typeNameOf(element)]?.({ data, rules, element, entry, before }))
-  return Object.assign({ ...values }, ...derived)
+  return Object.assign({}, values, ...derived)
 }

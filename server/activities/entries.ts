@@ -84,6 +84,16 @@ function markBulk(changedData: object, cause: ActionObject | undefined): object 
   return mapValues(changedData as Record<string, object>, value => ({ ...value, bulkAction: mark }))
 }
 
+const placeKey = /^updated_|_(path|parents|connected|sortOrder)$/
+const hasOther = (entry: ListEntry, other: ListEntry): boolean => {
+  for (const name in entry)
+    if (entry[name as keyof ListEntry] !== other[name as keyof ListEntry] && !placeKey.test(name)) return true
+  return false
+}
+/** Thousands may lie below an entry that moves, and nothing is told of them. False is not certain. */
+const hasOnlyMoved = (before: ListEntry, after: ListEntry): boolean =>
+  !hasOther(after, before) && !hasOther(before, after)
+
 function describe(happenings: EntryHappenings, change: ListEntryChange): EntryActivity[] {
   const { before, after } = change
   if (!after) return [{ type: TYPE.DELETED_AT, listEntryId: null }]
@@ -91,6 +101,7 @@ function describe(happenings: EntryHappenings, change: ListEntryChange): EntryAc
   if (after.deprecated_at && !before.deprecated_at)
     return [{ type: TYPE.DEPRECATED_AT, changedData: describeArchiving(happenings) }]
   if (before.deprecated_at && !after.deprecated_at) return [{ type: TYPE.RESTORED_AT }]
+  if (hasOnlyMoved(before, after)) return []
   const values = happenings.list.elements.flatMap(element => {
     const changedData = describeValueChange(element, before, after)
     return changedData

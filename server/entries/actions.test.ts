@@ -225,6 +225,10 @@ test('entries follow what they refer to in other lists: its title, its archiving
 
   await ask('PUT lists/:listAllId/entries/:entryAllId', {}, shelf)
   expect(await readNew()).toEqual([])
+  // A second field that names it, and lets it go again, changes nothing about the first.
+  const { uuid: second } = await addField('References', { childListUUID })
+  for (const references of [[jam], []])
+    await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${second}_references`, references), named(milk))
   await ask('PUT lists/:listAllId/entries/:entryAllId', titled('Upper shelf'), shelf)
   expect(await readNew()).toEqual([[['Upper shelf', false]]])
   await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, shelf)

@@ -6,10 +6,11 @@
  * change itself, those first whose lists hold few of them. `outdated-references.service.ts` writes the others
  * afterwards.
  */
-import { groupBy, isEqual, sortBy } from 'es-toolkit'
+import { groupBy, sortBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import {
   getMinimalEntryForReferencesSort,
+  hasSameCopy,
   referenceKeysOf,
   withoutReferences,
   withReferences,
@@ -69,7 +70,7 @@ function divide(database: Database, changed: readonly ReferredEntry[]) {
 
 export function followReferences({ database, user, now, changes }: Consequence): ResourceChange[] {
   const changed = changes.flatMap(({ resource, before, after }) =>
-    resource === 'LIST_ENTRY' && before && !isEqual(copyOf(before), copyOf(after)) ? before : [],
+    resource === 'LIST_ENTRY' && before && !(after && hasSameCopy(before, after, null)) ? before : [],
   )
   if (!changed.length) return []
   const following = divide(database, changed)

@@ -48,10 +48,20 @@ export class Forms {
     return this.#keep(id, names)
   }
 
+  #isLast(entry: ListEntry): boolean {
+    if (!this.#last) return false
+    const { form, count } = this.#last
+    let found = 0
+    for (const name in entry) {
+      if (entry[name as keyof ListEntry] === undefined) continue
+      if (form.empty[name] === undefined) return false
+      found++
+    }
+    return found === count
+  }
   of(entry: ListEntry): Form {
+    if (this.#last && this.#isLast(entry)) return this.#last.form
     const given = Object.keys(entry).filter(name => entry[name as keyof ListEntry] !== undefined)
-    const last = this.#last
-    if (last?.count === given.length && given.every(name => Object.hasOwn(last.form.empty, name))) return last.form
     const names = given.sort().join()
     const form = this.#byNames.get(names) ?? this.#find(names)
     this.#last = { form, count: given.length }

@@ -110,11 +110,19 @@ export class Rows {
   }
   update(entry: ListEntry): void {
     const { id, sortOrder, updated_at, deprecated_at = null } = entry as ListEntry & Row
+    const [formId, fields] = this.#write(entry)
+    // Naming a column that refers to another table takes several times as long, even with the value that it has.
+    const { changes } = this.#database
+      .prepare(
+        'UPDATE entries SET sortOrder = ?, fields = ?, updated_at = ?, deprecated_at = ? WHERE id = ? AND formId = ?',
+      )
+      .run(sortOrder, fields, updated_at, deprecated_at, id, formId)
+    if (changes) return
     this.#database
       .prepare(
         'UPDATE entries SET sortOrder = ?, formId = ?, fields = ?, updated_at = ?, deprecated_at = ? WHERE id = ?',
       )
-      .run(sortOrder, ...this.#write(entry), updated_at, deprecated_at, id)
+      .run(sortOrder, formId, fields, updated_at, deprecated_at, id)
   }
   /** Notes to whom an entry refers in other lists, so that it can follow when they change. */
   refer({ id }: ListEntry, before: readonly string[], uuids: readonly string[]): void {

@@ -19,7 +19,7 @@ import { type HeldList, type HeldLists, heldLists, makePersonReader } from './he
 
 const findList = remembered(['lists'], (database, listId: number) => findRecord(database, 'lists', listId))
 
-interface Touched {
+interface Touched extends EntryAddress {
   before: ListEntry | undefined
   after: ListEntry | undefined
   /** As the database has it. */
@@ -27,16 +27,31 @@ interface Touched {
   origin?: EntryOrigin
 }
 
-const referencesOf = ({ elements }: HeldList, entry: ListEntry | undefined): string[] =>
-  elements.flatMap(element => (typeNameOf(element) === 'References' && entry?.[`${element.uuid}_references`]) || [])
+/** The values that name entries of other lists. */
+const referenceKeysOf = ({ elements }: HeldList) =>
+  elements.filter(element => typeNameOf(element) === 'References').map(({ uuid }) => `${uuid}_references` as const)
 
 /** What one change writes. */
 function makeWrites(held: HeldLists, now: string) {
   const opened = new Map<number, HeldList>()
-  const touched = new Map<string, Touched>()
+  const touched: Touched[] = []
+  /** The same by list and uuid. */
+  const byList = new Map<number, Map<string, Touched>>()
+  const findTouched = ({ listId, uuid }: EntryAddress) => byList.get(listId)?.get(uuid)
+  function touch(address: EntryAddress): Touched {
+    const known = findTouched(address)
+    if (known) return known
+    const { listId, uuid } = address
+    const before = entries(listId).get(uuid)
+    const each = { listId, uuid, before, saved: before, after: before }
+    const ofList = byList.get(listId) ?? new Map<string, Touched>()
+    byList.set(listId, ofList.set(uuid, each))
+    touched.push(each)
+    return each
+  }
   const unsaved = new Set<Touched>()
   /** What rests on these is still to be worked out. */
-  let unfollowed = new Map<string, EntryAddress>()
+  let unfollowed = new Set<EntryAddress>()
   /** Once each, because a list that is opened anew forgets what the database does not have yet. */
   const entries = (listId: number): HeldList => {
     const list = opened.get(listId) ?? held.open(listId)
@@ -47,43 +62,46 @@ function makeWrites(held: HeldLists, now: string) {
   return {
     entries,
     write(listId: number, uuid: string, after: ListEntry | undefined): void {
-      const list = entries(listId)
-      const key = `${listId} ${uuid}`
-      const before = list.get(uuid)
-      const each = touched.get(key) ?? { before, saved: before, after }
+      const each = touch({ listId, uuid })
       each.after = after
-      touched.set(key, each)
       unsaved.add(each)
-      unfollowed.set(key, { listId, uuid })
-      list.change(uuid, after, now)
+      unfollowed.add(each)
+      entries(listId).change(uuid, after, now)
     },
-    isNew({ listId, uuid }: ListEntry): boolean {
-      const each = touched.get(`${listId} ${uuid}`)
+    isNew(entry: ListEntry): boolean {
+      const each = findTouched(entry)
       return each !== undefined && !each.before
     },
     /** What it did so far, one change an entry. */
     changes: (): (ResourceChange & { resource: 'LIST_ENTRY' })[] =>
-      [...touched.values()].flatMap(({ before, after, origin }) =>
+      touched.flatMap(({ before, after, origin }) =>
         before || after ? [{ resource: 'LIST_ENTRY', before, after, ...(origin && { origin }) }] : [],
       ),
-    noteOrigin({ listId, uuid }: ListEntry, origin: EntryOrigin): void {
-      const each = touched.get(`${listId} ${uuid}`)
+    noteOrigin(copy: ListEntry, origin: EntryOrigin): void {
+      const each = findTouched(copy)
       if (each) each.origin = origin
     },
     /** Lets the formulas follow, which write entries themselves. */
     follow(follow: (changed: readonly EntryAddress[]) => void): void {
-      if (unfollowed.size) follow([...unfollowed.values()])
-      unfollowed = new Map()
+      if (unfollowed.size) follow([...unfollowed])
+      unfollowed = new Set()
     },
     /** Writes to the database what is not there yet: before anybody opens the lists on another way. */
     save(): void {
+      const keysOf = memoize((listId: number) => referenceKeysOf(entries(listId)))
       for (const each of unsaved) {
         const { saved, after } = each
         if (after && saved) held.rows.update(after)
         else if (after) held.rows.insert(after)
         else if (saved) held.rows.delete(saved, now)
-        if (after)
-          held.rows.refer(after, referencesOf(entries(after.listId), saved), referencesOf(entries(after.listId), after))
+        const keys = after ? keysOf(after.listId) : []
+        // All of them: another field may still name the entry that one has lost.
+        if (after && keys.some(key => after[key] !== saved?.[key]))
+          held.rows.refer(
+            after,
+            keys.flatMap(key => saved?.[key] ?? []),
+            keys.flatMap(key => after[key] ?? []),
+          )
         each.saved = after
       }
       unsaved.clear()
@@ -159,7 +177,8 @@ export function changeEntries<T>(
     file: memoize((fileId: number) => findFile(writing, fileId)),
     put(entry) {
       const { id = held.nextEntryId(), shortId = makeShortId() } = entries(entry.listId).get(entry.uuid) ?? {}
-      const after = held.rows.shape({ ...entry, id, shortId, sortOrder: Number(entry.sortOrder), updated_at: now })
+      const own = { id, shortId, sortOrder: Number(entry.sortOrder), updated_at: now }
+      const after = held.rows.shape(entry.id ? { ...entry, ...own } : Object.assign({}, entry, own))
       write(entry.listId, entry.uuid, after)
       return after
     },

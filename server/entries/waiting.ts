@@ -2,9 +2,9 @@
  * Entries that wait for others of their list. Each holds a short copy of these, which tells whether they are done: when
  * one is finished, renamed or archived, those that wait for it are written anew.
  */
-import { groupBy, isEqual, sortBy } from 'es-toolkit'
+import { groupBy, sortBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
-import { getReferenceInList, referenceKeysOf, withReferences } from '#shared/entries/references'
+import { getReferenceInList, hasSameCopy, referenceKeysOf, withReferences } from '#shared/entries/references'
 import { findEntries, readRules, typeNameOf, writeEntry } from '#shared/entries/rules'
 import { hasValues } from '#shared/entries/subentry-paths'
 import type { ResourceChange } from '../action'
@@ -75,8 +75,7 @@ export function followPredecessors(
       const listId = (inList[0] as { after: ListEntry }).after.listId
       const { dependencies, taskData } = readRules(step, listId)
       if (!dependencies) continue
-      const copyOf = (entry: ListEntry) => getReferenceInList(entry, taskData)
-      const outdated = inList.flatMap(({ before, after }) => (isEqual(copyOf(before), copyOf(after)) ? [] : after))
+      const outdated = inList.flatMap(({ before, after }) => (hasSameCopy(before, after, taskData) ? [] : after))
       if (!outdated.length) continue
       const list = step.entries(listId)
       const { references } = referenceKeysOf(dependencies)
