@@ -74,6 +74,9 @@ function findReferences({ references, filter }: ExpressionNode, { data, ...scope
     return entry && !entry.deprecated_at && matches(entry) ? entry : []
   })
 }
+/** To write one takes as long as many other nodes: a date asks the clock of its time zone first. */
+const stepsPerDate = 500
+const stepsPerNumber = 50
 /** Texts that are made of texts could grow without end. */
 const maxTextLength = 10_000
 function join(pieces: readonly unknown[], write: (piece: never) => unknown, separator = ''): string {
@@ -179,10 +182,12 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
     const number = evaluate(value, scope) as number | null | undefined
     const listElement = findField(value, scope)?.element ?? { elementData: { format: { name: 'integer' } } }
     const { decimalFormat } = scope.data
+    spend(stepsPerNumber)
     return number == null ? '' : scope.escape(getFormattedNumberText({ decimalFormat, number, listElement }))
   },
   'format-date-element-value'({ value, dateFormat, timeFormat, locale, timezone }, scope) {
     const { date, ...rest } = readDate(value, scope)
+    spend(stepsPerDate)
     const text = getDateDisplayString({
       startDate: date,
       ...rest,

@@ -6,6 +6,7 @@ import { buildDateRange } from '../dates/date-range'
 import { getEndDate, getStartDate } from '../dates/entry-dates'
 import { dayAt, getZone, writeDay } from '../dates/zones'
 import { getStartOfTheWeek } from '../formats/dates'
+import { spend } from '../utils/effort'
 import type { EntryTest, FilterContext } from './context'
 import type { FilterTerm } from './filter-tree'
 
@@ -14,6 +15,10 @@ interface Span {
   from: number
   to: number
 }
+
+/** Both ask a calendar, so each takes as long as many other terms. */
+const stepsPerSpan = 100
+const stepsPerDate = 20
 
 const knownTypes: ReadonlySet<number> = new Set(Object.values(dateTimeFilterModi))
 
@@ -25,6 +30,7 @@ function findSpan(
 ): Span | undefined {
   // Anybody can ask for others, again and again: that is not to fill the log.
   if (!knownTypes.has(dateFilterType)) return undefined
+  spend(stepsPerSpan)
   const range = buildDateRange({
     dateFilterType,
     timezone: currentUser?.timezone,
@@ -88,6 +94,7 @@ export function compileDateField(term: FilterTerm, context: FilterContext, listE
       if (!date) return false
       if (date.length === 'YYYY-MM-DD'.length && !listEntry[endDateKey] && !listEntry[durationKey])
         return date >= firstDay && date <= lastDay
+      spend(stepsPerDate)
       const question = { listEntry, listElement, timezone }
       const start = getStartDate(question)
       const end = getEndDate(question)

@@ -4,6 +4,7 @@ import type { NewEntry } from '#contract/entries'
 import { dateTimeFilterModi } from '../constants/data-model/filters'
 import type { FieldTypeName } from '../elements/element-categories'
 import { aField } from '../entries/testing'
+import { TooMuchEffort, withinEffort } from '../utils/effort'
 import { makeRandom } from '../utils/random'
 import { isFilterTree } from './check-tree'
 import type { FilterContext } from './context'
@@ -11,6 +12,7 @@ import { tryToMatchEntryForFilter } from './fill-entry'
 import { compileFilter, filterListEntries } from './filter-entries'
 import { combineFilterTrees, type FilterNode, type FilterTerm, type FilterTree } from './filter-tree'
 import { compileModus } from './modes'
+import { compileStoredFilter } from './stored-filter'
 
 const types = {
   title: 'Textfield',
@@ -227,6 +229,25 @@ test.each<[what: string, tree: unknown, isReadable: boolean]>([
 ])('read from outside: %s', (_what, tree, isReadable) => {
   expect(isFilterTree(tree)).toBe(isReadable)
   if (isReadable) expect(() => meets(tree as FilterTree, {})).not.toThrow()
+})
+
+test('terms on dates count as the work that they are', () => {
+  const dateType = dateTimeFilterModi.THIS_YEAR
+  const tree = { AND: { TERMS: Array.from({ length: 1000 }, () => ({ elementId: idOf('due'), dateType })) } }
+  const entry = { due_date: '2031-03-02', due_endDate: '2031-03-09' } as NewEntry
+  expect(() => withinEffort(50_000, () => compileFilter(tree, context))).toThrow(TooMuchEffort)
+  const isMet = compileFilter(tree, context)
+  expect(() => withinEffort(10_000, () => isMet(entry))).toThrow(TooMuchEffort)
+  expect(isMet(entry)).toBe(true)
+})
+
+test('a stored filter that compares in no known way is met by no entry', () => {
+  for (const field of ['title', 'price', 'people'] as const)
+    for (const modus of ['contains', 'resembles']) {
+      const tree = { AND: { TERMS: [{ elementId: idOf(field), modus, text: '', filterPersons: [] }] } }
+      const isMet = compileStoredFilter(tree, context)({ title_text: 'Red', price_number: 5, people_persons: [7] })
+      expect(isMet, `${field} ${modus}`).toBe(modus === 'contains' && field !== 'price')
+    }
 })
 
 test('what a tree needs and does not get is said, not guessed', () => {

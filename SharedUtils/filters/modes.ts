@@ -1,6 +1,7 @@
 /** How a value is compared with what a filter term asks for. Upper and lower case never matter. */
 import type { FilterTermModus } from '../constants/data-model/filters'
 import type { ValueKind } from '../elements/element-categories'
+import { TavrikError } from '../errors/errors'
 import { spend, spendLetters } from '../utils/effort'
 
 export type ValueTest = (value: unknown) => boolean
@@ -86,11 +87,24 @@ export interface Comparison {
   /** Without it an absent number is neither above nor below anything. */
   treatNilAsZero?: boolean
 }
+let isStrict = false
+/** Throws for a way to compare that nobody knows, in all that is compiled. */
+export function withKnownModes<T>(compile: () => T): T {
+  const around = isStrict
+  isStrict = true
+  try {
+    return compile()
+  } finally {
+    isStrict = around
+  }
+}
+
 /** Works out once what many values are compared with. */
 export function compileModus({ query, primaryType, modusServerName, treatNilAsZero = true }: Comparison): ValueTest {
   const isNumber = primaryType === 'float' || primaryType === 'integer'
   const modes = primaryType === 'array' ? listModes : isNumber ? numberModes : textModes
   const compile = Object.hasOwn(modes, modusServerName) ? modes[modusServerName as FilterTermModus] : undefined
-  // No editor offers the others; a stored filter that holds one loses no entries.
+  if (!compile && isStrict) throw new TavrikError('API_VALIDATION_FAILED', 'The filter compares in no known way')
+  // No editor offers the others; a view whose filter holds one loses no entries.
   return compile ? compile(query, treatNilAsZero) : () => true
 }
