@@ -82,15 +82,16 @@ async function bringNewerBuild(folder: string): Promise<void> {
   const version = /["'`]([0-9a-f]{8})["'`]/.exec(await readFile(join(folder, 'service-worker.js'), 'utf8'))?.[1] ?? ''
   const newer = (name: string) => name.replace(/-([\w-]{8})\./, (_, hash) => `-${[...hash].reverse().join('')}.`)
   const known = new Set(names)
-  const paths = [
-    ...names.map(name => join(assets, name)),
-    join(folder, 'index.html'),
-    join(folder, 'service-worker.js'),
-  ]
-  for (const path of paths.filter(path => /\.(js|css|html|json)$/.test(path))) {
+  async function renew(path: string): Promise<void> {
     const old = await readFile(path, 'utf8')
     const text = old.replace(/[\w~.-]+/g, name => (known.has(name) ? newer(name) : name))
     await writeFile(path, text.replace('<title>Tavrik<', '<title>Newer<').replaceAll(version, 'newer'))
   }
-  for (const name of names) await rename(join(assets, name), join(assets, newer(name)))
+  for (const name of names) {
+    if (/\.(js|css|json)$/.test(name)) await renew(join(assets, name))
+    await rename(join(assets, name), join(assets, newer(name)))
+  }
+  await renew(join(folder, 'index.html'))
+  // Last: an open page looks for a newer worker at any time, and would fetch files that are not there yet.
+  await renew(join(folder, 'service-worker.js'))
 }

@@ -19,7 +19,10 @@ export const whenFirstScreenIsThere = ({ transitionService }: UIRouter): Promise
 /** In milliseconds: until then connection and processor belong to the first screen, and to what lies beside it. */
 const headStart = 1500
 
-const whenIdle = (action: () => unknown) => (globalThis.requestIdleCallback ?? setTimeout)(() => void action())
+/** A busy machine has no idle moment. */
+const maxWaitMs = 5000
+const whenIdle = (action: () => unknown) =>
+  globalThis.requestIdleCallback?.(() => void action(), { timeout: maxWaitMs }) ?? setTimeout(action)
 /** For what nobody waits for. */
 export async function afterFirstScreen(scope: Scope, router: UIRouter, action: () => unknown): Promise<void> {
   await whenFirstScreenIsThere(router)

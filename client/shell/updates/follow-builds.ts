@@ -2,6 +2,7 @@
  * The service worker keeps one whole build, so that the page opens at once, also without a connection. A newer build is
  * fetched beside it and opens with the next page; pages that are open go on with the files of theirs.
  */
+import { afterContent, type Scope } from '#client/core'
 import { whenHeadStartIsOver } from '../page/loading-screen'
 import { buildLock } from './build-lock'
 
@@ -21,7 +22,7 @@ export function holdBuild(): void {
     })
 }
 
-export async function followBuilds(onNewerBuild: () => void): Promise<void> {
+export async function followBuilds(scope: Scope, onNewerBuild: () => void): Promise<void> {
   const { serviceWorker } = navigator
   if (!serviceWorker) return
   const ownScript = findOwnScript()
@@ -32,7 +33,10 @@ export async function followBuilds(onNewerBuild: () => void): Promise<void> {
   serviceWorker.addEventListener('message', ({ data }) => data === 'there is a newer build' && onNewerBuild())
   ask()
   // On a first visit it fetches the whole build: a list then waited for its entries behind a megabyte.
-  if (!serviceWorker.controller) await whenHeadStartIsOver()
+  if (!serviceWorker.controller) {
+    await new Promise<void>(resolve => afterContent(scope, resolve))
+    await whenHeadStartIsOver()
+  }
   const registration = await serviceWorker.register('/service-worker.js')
   // Without a connection it is asked the next time.
   setInterval(() => registration.update().catch(() => {}), lookEvery)

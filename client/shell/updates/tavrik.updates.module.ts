@@ -20,6 +20,7 @@ const needs = [
   'LocalStorageService',
   'TavrikLanguageService',
   'Injector',
+  'PageScope',
 ] as const
 type Dependencies = Needs<(typeof needs)[number]>
 
@@ -51,6 +52,7 @@ function keepPageFresh({
   TavrikGlobalEventService,
   LocalStorageService,
   Injector,
+  PageScope,
 }: Dependencies): void {
   // The queue outlives the page; a form that waits for its answer, and a transaction that is still open, do not.
   const isWaitedFor = () =>
@@ -71,7 +73,7 @@ function keepPageFresh({
   }
   if (!import.meta.env.PROD) return
   whenFirstScreenIsThere(TavrikRouter)
-    .then(() => followBuilds(onNewerBuild))
+    .then(() => followBuilds(PageScope, onNewerBuild))
     .catch(error => {
       if (isQuotaExceededError(error)) Injector.get('ToastService').create(noSpaceLeft())
       console.error('Could not install the newest version of Tavrik.', error)
