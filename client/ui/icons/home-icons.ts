@@ -1,4 +1,9 @@
 import { icons } from 'virtual:icons'
 import ofHome from 'virtual:icons/home'
+import { iconOf } from './class-names.mjs'
+import { learnClassNames } from './late-class-names'
 
-export const addHomeIcons = (): void => void Object.assign(icons, ofHome)
+export function addHomeIcons(): void {
+  Object.assign(icons, ofHome)
+  learnClassNames(iconOf)
+}

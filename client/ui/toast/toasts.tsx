@@ -16,8 +16,8 @@ import {
 import { MenuDialog } from '../action-sheet/menu'
 import { Button } from '../button/button'
 import { DialogToggle } from '../dialog/toggle'
-import { iconOf } from '../icons/class-names.mjs'
 import { Icon } from '../icons/icon'
+import { findIcon } from '../icons/late-class-names'
 import { Spinner } from '../load/spinner'
 import { tip } from '../marks/tooltip'
 import { classes } from '../styles/classes'
@@ -108,7 +108,7 @@ function Buttons({ toast }: { toast: Toast }) {
     showCustomButton && {
       title: toast.customButtonText,
       hint: toast.customButtonTitle,
-      icon: iconOf(toast.customButtonIcon),
+      icon: findIcon(toast.customButtonIcon),
       press: toast.onCustomButtonClicked,
     },
     showReloadButton && {
@@ -173,7 +173,7 @@ const ToastMenu = component<{ dropdown: NonNullable<Toast['customDropdown']> }>(
         <Button
           size="s"
           kind="quiet"
-          icon={iconOf(dropdown$.getValue().iconClass)}
+          icon={findIcon(dropdown$.getValue().iconClass)}
           label={dropdown$.getValue().title}
         />
       </DialogToggle>
