@@ -1,13 +1,13 @@
 import { defineLoaders } from '../interfaces'
 import { inTagOrder } from '../storage/tags.take'
+import { awaitFirstCopy } from './first-copy'
 
 export default defineLoaders(({ optimisticState, command }) => {
   /** Everybody who is signed in has a tag: without one, nothing of them has come to this device yet. */
   async function getData() {
     await optimisticState.initialLoad
-    const data = optimisticState.getData()
-    if (data.get('CURRENT_USER', {}) && !data.get('USER_TAGS', {})?.length)
-      await command('syncAllUserResources', undefined)
+    const isHere = () => Boolean(optimisticState.getData().get('USER_TAGS', {})?.length)
+    if (optimisticState.getData().get('CURRENT_USER', {})) await awaitFirstCopy({ optimisticState, command }, isHere)
     return optimisticState.getData()
   }
   return {

@@ -4,6 +4,7 @@
  */
 import { filterWorkspacesWithListsForApp } from '#shared/apps/app-rules'
 import type { AppType } from '#shared/apps/apps'
+import { afterEntrance } from '../host/just-entered'
 import { defineSocketHandlers } from '../interfaces'
 import { findWorkspaceAccess } from '../storage/people'
 import { placeOf } from '../storage/state'
@@ -66,7 +67,7 @@ export default defineSocketHandlers(
       if (isConcerned && isSignedIn()) inBackground(keepLists)
     })
     return {
-      joined: () => inBackground(refresh),
+      joined: () => inBackground(() => afterEntrance({ inMemoryDb, afterHeadStart }).then(() => refresh())),
       'socket::sync::people': () => isSignedIn() && inBackground(() => command('syncAllUserResources', undefined)),
       /** What somebody may see of a list is a part of what is looked at. */
       'socket::sync::accesses': () => inBackground(() => synchronization.triggerBackgroundSynchronization()),

@@ -3,7 +3,15 @@
  * screen, comes before any other screen opens. The areas follow once home can be used, or as soon as another screen, a
  * dialog or a lazy module needs them: so nothing has to be declared lazy, only what home needs is named.
  */
-import { type Application, type Module, type Observable, ObservableValue, onMissingText, peek } from '#client/core'
+import {
+  type Application,
+  afterContent,
+  type Module,
+  type Observable,
+  ObservableValue,
+  onMissingText,
+  peek,
+} from '#client/core'
 import type { openStore } from '#client/store'
 import type { LateAnswers } from '../configuration/app-config'
 import { loadMoreWordings } from '../language/wordings'
@@ -34,6 +42,8 @@ export function makeAreas(
   application: Application,
   { store, setAccessors }: Awaited<ReturnType<typeof openStore>>,
   { addUsualAnswers }: LateAnswers,
+  /** Home needs them for its dashboard alone. */
+  { isAtHome }: { isAtHome: boolean },
 ): Areas {
   const added = new Set<Module>(found.modules)
   function addModules(modules: readonly Module[]): void {
@@ -42,6 +52,7 @@ export function makeAreas(
     application.add(fresh)
   }
 
+  const prepareForChanges = () => store.prepareForChanges().catch(() => {})
   const home = step(async () => {
     const [{ modules, accessors, addHomeIcons }] = await Promise.all([fetchHome(), loadMoreWordings('home')])
     setAccessors(accessors)
@@ -54,11 +65,12 @@ export function makeAreas(
       loadMoreWordings('areas'),
       home.add(),
       // The first change on another screen may come when there is no connection any more.
-      store.prepareForChanges().catch(() => {}),
+      isAtHome || prepareForChanges(),
     ])
     addAreaIcons()
     addUsualAnswers(answersOfAreas)
     addModules(modules)
+    if (isAtHome) afterContent(application.get('PageScope'), prepareForChanges)
   })
   const addAfterHome = () => (peek(home.isThere$) ? areas.add() : undefined)
   // A text that is shown before its area has come brings them all.
