@@ -3,6 +3,7 @@ import { component, getLocale, ObservableValue, peek, tavrikIsOnMobile, text } f
 import { formatDateTime } from '#shared/dates/display'
 import { internalDateFormat, timeFormats } from '#shared/formats/dates'
 import { FormContext } from '../field/form'
+import { Icon } from '../icons/icon'
 import { Input } from '../input/input'
 import { classes } from '../styles/classes'
 import { type DateTime, moveTo } from './calendar-logic'
@@ -148,7 +149,8 @@ const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, 
     const value = value$.getValue()
     const stored = value ? formatDateTime(value, type === 'date' ? internalDateFormat : timeFormats.CLOCK_24) : ''
     return (
-      <span class="ui-input">
+      <span class="ui-input tavrik-ui-date-time-input__native">
+        {!value && <Icon name={type === 'date' ? 'calendar' : 'clock'} />}
         <input
           type={type}
           class={classes(!value && `tavrik-ui-date-time-input__${type}--empty`)}
