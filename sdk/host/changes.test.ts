@@ -60,6 +60,7 @@ test.each([
 
 test.each([
   ['the first answer is no news', undefined, []],
+  ['nor is the same one again', [{ id: 1 }], []],
   ['a change is', [], ['changed']],
 ])('the people of a list: %s', (_case, before, kinds) => {
   const change = { resource: 'ACCESSES_PER_LIST', identifiers: { listId: 7 }, before, after: [{ id: 1 }] }

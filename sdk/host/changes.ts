@@ -1,4 +1,5 @@
 /** Says in events what changed for people, so that pages need not ask for it. */
+import { isEqual } from 'es-toolkit'
 import type { ResourceName } from '#contract/define'
 import type { ChangedRecords, StoreEvent } from '#contract/store'
 import type { ListSynchronization } from '#contract/synchronization'
@@ -27,7 +28,8 @@ const toldByRecord = new Set<string>([
 /** Pages follow each of these by itself, although it lies in a collection. */
 const toldAlone = new Set<string>(['ACCESS', 'CATEGORY_SORT_ORDER', 'LIST', 'ORGANIZATION', 'USER', 'WORKSPACE'])
 /**
- * Whoever follows who is in a place has loaded it. The first answer is no news: each follower would load again for it.
+ * Whoever follows who is in a place has loaded it. The first answer is no news, nor is the same one again, as a copy
+ * brings it: each follower would load once more.
  */
 const readWhole = new Set<string>(['ACCESSES_PER_LIST', 'ACCESSES_PER_WORKSPACE'])
 /** Naming more costs every page more than loading what it shows. */
@@ -97,7 +99,7 @@ export function eventsOf(
     if (resource === 'LIST_SYNCHRONIZATION' || resource === 'WORKSPACE_SYNCHRONIZATION')
       events.push(synchronizationEvent(change), ...eventsOfNewSource(change))
     else if (toldAlone.has(resource)) tell(resource, identifiers, { [kindOf(change)]: after ?? before })
-    else if (readWhole.has(resource) && before === undefined) continue
+    else if (readWhole.has(resource) && (before === undefined || isEqual(before, after))) continue
     else if (!toldByRecord.has(home))
       tell(home, cell, home === resource ? { changed: after ?? null } : { reloadNeeded: true })
     else if (home !== resource) {
