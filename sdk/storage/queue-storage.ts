@@ -136,8 +136,8 @@ const writesTo = (store: string, records: QueueWrites[(typeof recordStores)[numb
     typeof record === 'number' ? { store, key: record } : { store, key: record.number, value: record },
   )
 
-/** Safari on phones and tablets loses files that are kept as they are. An iPad may call itself a Mac. */
-const keepsNoFiles = /iPhone|iPad|iPod|Macintosh.*Version\/.*Safari/.test(globalThis.navigator?.userAgent ?? '')
+/** Safari on phones and tablets loses files that are stored as they are. In private windows no WebKit takes them. */
+const keepsNoFiles = /iPhone|iPad|iPod|Version\/.*Safari/.test(globalThis.navigator?.userAgent ?? '')
 const fileMark = '_SafariIndexedDbFileFix'
 
 interface PackedFile {
