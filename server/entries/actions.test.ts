@@ -225,10 +225,6 @@ test('entries follow what they refer to in other lists: its title, its archiving
 
   await ask('PUT lists/:listAllId/entries/:entryAllId', {}, shelf)
   expect(await readNew()).toEqual([])
-  // A second field that names it, and lets it go again, changes nothing about the first.
-  const { uuid: second } = await addField('References', { childListUUID })
-  for (const references of [[jam], []])
-    await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${second}_references`, references), named(milk))
   await ask('PUT lists/:listAllId/entries/:entryAllId', titled('Upper shelf'), shelf)
   expect(await readNew()).toEqual([[['Upper shelf', false]]])
   await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, shelf)
@@ -290,6 +286,29 @@ test('whoever waits for an entry learns that it is done, has another name, or li
   expect(await readCopy()).toMatchObject([{ displayString: 'Oat milk', [stage]: [stages[2]] }])
   await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, named(milk))
   expect(await readCopy()).toMatchObject([{ deprecated_at: expect.any(String) }])
+})
+
+test('an entry that two fields name is followed on when one of them lets it go', async () => {
+  const { ask, list, entry, named, title, addField } = await openKitchen()
+  // Within one list no mirror keeps the titles up.
+  const { uuid: childListUUID } = await ask('GET lists/:listAllId', list)
+  const { uuid: kept } = await addField('References', { childListUUID })
+  const { uuid: emptied } = await addField('References', { childListUUID })
+  await ask('POST lists/:listAllId/entries', entry(jam, 'Jam'), list)
+  await ask('POST lists/:listAllId/entries', entry(milk, 'Milk'), list)
+  const both = { ...toValue(`${kept}_references`, [jam]), ...toValue(`${emptied}_references`, [jam]) }
+  await ask('PUT lists/:listAllId/entries/:entryAllId', both, named(milk))
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${emptied}_references`, []), named(milk))
+  const { nextWatermark } = await ask('POST lists/:listAllId/entries/sync', {}, list)
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${title}_text`, 'Marmalade'), named(jam))
+  // What a copy on a device gets.
+  const { listEntries } = await ask(
+    'POST lists/:listAllId/entries/sync',
+    { watermark: nextWatermark ?? undefined },
+    list,
+  )
+  const copies = listEntries.find(({ uuid }) => uuid === milk)?.[`${kept}_references_sort`]
+  expect(copies).toMatchObject([{ displayString: 'Marmalade' }])
 })
 
 test('all who wait for a task show its new title, also where they are too many for the change itself', async () => {
