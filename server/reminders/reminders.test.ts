@@ -74,9 +74,10 @@ test('a date that was hidden since moves its reminder, and tells the owner of it
   await act('UPDATE_LIST_ENTRY', { listId, uuid: entry.uuid }, due('2098-02-10'))
   const changed = await jonas.ask('PUT reminders/:uuid', { reminder: { offset: '2 day' } }, { uuid })
   expect(changed).toMatchObject({ offset: '2 day', date: null, alarmDate: null })
-  await expect
-    .poll(() => heard.filter(message => 'modelName' in message && message.modelName === 'reminders'))
-    .toHaveLength(2)
+  // That it was made may be heard of as well, or was said before.
+  const isUpdate = (message: object) =>
+    'modelName' in message && message.modelName === 'reminders' && 'action' in message && message.action === 'update'
+  await expect.poll(() => heard.filter(isUpdate)).toHaveLength(2)
   expect(JSON.stringify(heard)).not.toContain('2098-')
 
   await hide([])
