@@ -13,7 +13,7 @@ export const isReachable = (element: HTMLElement): boolean =>
   !element.matches(':disabled, [inert] *') &&
   element.checkVisibility({ visibilityProperty: true })
 
-function reachable(within: Element, selector = pressable): HTMLElement[] {
+export function reachable(within: Element, selector = pressable): HTMLElement[] {
   return [...within.querySelectorAll<HTMLElement>(selector)].filter(isReachable)
 }
 

@@ -29,6 +29,16 @@ const cases = {
     },
     next: 'main',
   },
+  'the answer that took the place of its button, once what dropped down is gone': {
+    page: '<main><button>Link</button><fieldset><button>Choose</button></fieldset></main><menu><button id=pressed>Jonas</button></menu>',
+    press: (button: Element) => {
+      const answer = document.querySelector('fieldset')
+      if (answer) answer.innerHTML = 'Jonas <a href="#">Remove</a>'
+      ;(button as HTMLElement).blur()
+      setTimeout(() => button.parentElement?.remove(), 300)
+    },
+    next: 'fieldset',
+  },
 }
 
 const focused = () => {

@@ -1,11 +1,13 @@
 /** Keeps the focus of those who work by keys on the page. */
 import { type Scope, tavrikIsOnMobile } from '#client/core'
-import { focusedElement, isReachable, pressable, stopgap, writable } from './focus'
+import { focusedElement, isReachable, pressable, reachable, stopgap, writable } from './focus'
 
 /** In milliseconds: time for whoever knows better where the focus belongs, and for a new screen to come. */
 const graceMs = 100
 const maxSearchMs = 3000
 const maxVisited = 12
+/** More than that is a list, a bar or a screen. */
+const maxInGroup = 3
 
 /** The last one first. */
 let visited: readonly Visited[] = []
@@ -27,8 +29,9 @@ export function keepFocus(scope: Scope): void {
 
   function search(timeLeft: number): void {
     const last = visited[0]
-    if (!last || !isByKeys || focusedElement() || isReachable(last.element)) return
-    const next = findNext(visited)
+    if (!last || !isByKeys || focusedElement()) return
+    // What drops down takes a moment to go, and its field with it.
+    const next = isReachable(last.element) ? undefined : findNext(visited)
     stopgap.element = next
     if (next) next.focus({ preventScroll: next.matches('main') })
     else if (timeLeft > 0) scope.after(graceMs, () => search(timeLeft - graceMs))
@@ -78,14 +81,21 @@ function findNext(visited: readonly Visited[]): HTMLElement | undefined {
   return screen?.isConnected && screen instanceof HTMLElement ? focusable(screen) : focusableScreen()
 }
 
-/** What is of the same kind, and now stands where the other one stood. */
+/**
+ * What is of the same kind, and now stands where the other one stood. Else the few controls that it was one of, such as
+ * those of a question: Tab leads on from there, and no key presses another one by mistake.
+ */
 function findSuccessor({ element, parents, rect }: Visited): HTMLElement | undefined {
   const around = parents.find(parent => parent.isConnected)
   if (element.isConnected || !around?.closest(screens)) return undefined
   const { x, y, width, height } = rect
   const there = document.elementFromPoint(x + width / 2, y + height / 2)?.closest<HTMLElement>(pressable)
   const isOfSameKind = there?.localName === element.localName && there.classList[0] === element.classList[0]
-  return there && isOfSameKind && around.contains(there) && isReachable(there) ? there : undefined
+  if (there && isOfSameKind && around.contains(there) && isReachable(there)) return there
+  const count = reachable(around).length
+  return around instanceof HTMLElement && !around.matches(screens) && count > 0 && count <= maxInGroup
+    ? focusable(around)
+    : undefined
 }
 
 function focusable(screen: HTMLElement): HTMLElement {
