@@ -34,7 +34,7 @@ test('an administrator sets up single sign-on; a member comes in by it, and the 
   await page.goto(link)
   await page.getByRole('link', { name: lea.name }).click()
   await accountMenu(page).waitFor()
-  expect(await accountMenu(page).getAttribute('aria-label')).toContain(lea.name)
+  expect(await accountMenu(page).textContent()).toContain(lea.name)
   await useMenu(page, 'Sign out')
 
   await fill(page, { 'E-mail or user name': lea.email, Password: 'green7kettle' })
