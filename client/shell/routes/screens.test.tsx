@@ -251,6 +251,8 @@ test('Escape closes the entry beside a screen, except while somebody types', asy
 })
 
 test('details that come late or never take the place of no others, and go with their screen', async () => {
+  const reported = vi.spyOn(window, 'reportError').mockImplementation(() => {})
+  onTestFinished(() => reported.mockRestore())
   const { urls, told, delays, openEntry } = open()
   let arrive = () => {}
   await urls.goToState({ name: 'index' })
@@ -259,7 +261,7 @@ test('details that come late or never take the place of no others, and go with t
   for (const entry of ['slow', 'broken', 'quick']) await openEntry(entry)
   await expect.poll(openEntries).toEqual(['quick'])
   arrive()
-  await Promise.allSettled(Object.values(delays))
+  await expect.poll(() => reported.mock.calls).toEqual([[new Error('A file is missing')]])
   expect([openEntries(), told.at(-1)]).toEqual([['quick'], 'quick'])
 
   await urls.openInAppUrl('/w/folder')
