@@ -47,15 +47,16 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   scope.own(fixedWidth$.stream(width => axis.fixedWidth$.setValue(width)))
   scope.own(scroller.viewportWidth$.stream(width => axis.viewportWidth$.setValue(width)))
   scrollAlong(scope, axis, scroller)
-  const showToday = () => axis.showToday({ allowAnimation: false })
-  scope.own(
-    ObservableValue.when(axis.viewportWidth$, () => {
-      // Before it is painted, or it would be seen to jump there.
-      showToday()
-      // The columns find their widths once the page has measured itself.
-      scope.after(0, showToday)
-    }),
-  )
+  let leftOfToday: number | undefined
+  function showToday(): void {
+    axis.showToday({ allowAnimation: false })
+    leftOfToday = peek(axis.scrollLeft$)
+  }
+  // Before it is painted, or it would be seen to jump there.
+  scope.own(ObservableValue.when(axis.viewportWidth$, showToday))
+  // The columns find their widths once the page has measured itself, and may cover today then. Browsers round positions.
+  const staysAtToday = () => leftOfToday !== undefined && Math.abs(peek(axis.scrollLeft$) - leftOfToday) < 1
+  scope.own(axis.fixedWidth$.onChange(() => staysAtToday() && showToday()))
 
   /** Whoever selects one more entry, here or elsewhere, sees it. */
   const selectedEntries = scope.service('CollectionServiceSelectedEntries')
