@@ -93,10 +93,12 @@ test('of twenty files one is refused and named, one is deleted from the preview,
       `INSERT INTO files (uuid, shortId, ${columns}) SELECT uuid || '-${copy}', shortId || '${copy}', ${columns} FROM files WHERE uuid NOT LIKE '%-%-%-%-%-%' AND listId IS NOT NULL`,
     )
   await mara.reload()
-  await tiles.first().waitFor()
+  // Rows that wait for their next content are hidden, and may come first or last.
+  const shownTiles = tiles.filter({ visible: true })
+  await shownTiles.first().waitFor()
   const scroller = mara.locator('.tavrik-files .ui-virtual-scroller')
   await expect.poll(() => scroller.evaluate(({ scrollHeight }) => scrollHeight)).toBeGreaterThan(5000)
   await scroller.evaluate(element => element.scrollTo({ top: element.scrollHeight }))
-  await tiles.last().waitFor()
+  await shownTiles.last().waitFor()
   expect(await tiles.count()).toBeLessThanOrEqual(200)
 })
