@@ -1,0 +1,74 @@
+/**
+ * What people wait for whose lists are long: the first rows of a list that is opened while others are still being copied
+ * to a new device, against those of a short one alone.
+ */
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { range } from 'es-toolkit'
+import { chromium, type Page } from 'playwright'
+import { findChromium } from '../scripts/chromium.mjs'
+import { build } from '../scripts/prepare.mjs'
+import { accounts } from '../server/accounts'
+import type { SampleName } from '../server/accounts/samples'
+import { start } from '../server/server'
+import { makeList } from './lists'
+import { type Figure, median } from './measure'
+
+const runs = 5
+
+interface Api {
+  router: { goToState(name: string, params: object): void }
+}
+
+export default async function longLists(): Promise<Figure[]> {
+  const data = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
+  const server = await start({ port: 0, data, client: join(build(), 'client') })
+  const url = `http://localhost:${server.port}`
+  const browser = await chromium.launch({ executablePath: findChromium() })
+
+  /** On a device that has never been here. */
+  async function visit<T>(token: string, run: (page: Page) => Promise<T>): Promise<T> {
+    const context = await browser.newContext()
+    await context.addCookies([{ name: 'access_token', value: token, url }])
+    const page = await context.newPage()
+    await page.goto(url)
+    await page.waitForFunction(() => 'tavrik' in window && 'tavrikApi' in window)
+    const result = await run(page)
+    await context.close()
+    return result
+  }
+  const signIn = (name: SampleName) => accounts(server.runtime).signInSample(name)
+  const timeFirstRows = (token: string, listId: number) =>
+    visit(token, async page => {
+      await page.waitForTimeout(2000)
+      const began = performance.now()
+      await page.evaluate(
+        id => (window as unknown as { tavrikApi: Api }).tavrikApi.router.goToState('list', { listShortId: id }),
+        String(listId),
+      )
+      await page
+        .locator('[role=grid] [role=row]')
+        .filter({ hasText: / \d{1,3} / })
+        .first()
+        .waitFor()
+      return performance.now() - began
+    })
+
+  const busy = signIn('mara')
+  for (const _ of range(10)) await makeList(server.runtime, [busy], 3000)
+  const long = await makeList(server.runtime, [busy], 10_000)
+  const calm = signIn('jonas')
+  const short = await makeList(server.runtime, [calm], 1000)
+  const times: [number, number][] = []
+  for (const _ of range(runs))
+    times.push([await timeFirstRows(busy, long.listId), await timeFirstRows(calm, short.listId)])
+  const [ours, plain] = [median(times.map(([own]) => own)), median(times.map(([, other]) => other))]
+
+  await browser.close()
+  await server.stop()
+  rmSync(data, { recursive: true })
+  return [
+    { name: 'first-rows-10000', value: ours / plain, note: `${ours.toFixed(0)} ms against ${plain.toFixed(0)} ms` },
+  ]
+}
