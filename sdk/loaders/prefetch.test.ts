@@ -1,9 +1,10 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { toValue } from '#shared/entries/rules'
 import { firstPageOf } from '#shared/queries/first-page'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
 import { openReadingStore } from '../queries/testing'
+import { makePrefetched } from '../transport/prefetched'
 
 async function open(isKeeping = false) {
   const opened = await openList()
@@ -76,4 +77,21 @@ test('for a list that is kept on this device nobody is asked', async () => {
   const { prefetch, takeRequests } = await open(true)
   expect(await prefetch()).toBeNull()
   expect(takeRequests()).toEqual([])
+})
+
+test('an answer waits as long as it is on its way, and then for a moment only', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { keep, take } = makePrefetched(() => 'mara')
+  const asked: [{ listAllId: number }] = [{ listAllId: 7 }]
+  const keepAnswer = () => {
+    const answer = new Promise<string>(resolve => setTimeout(resolve, 60_000, 'fields'))
+    keep({ request: 'GET lists/:listAllId/elements', asked, answer })
+  }
+  keepAnswer()
+  await vi.advanceTimersByTimeAsync(61_000)
+  expect(await take('GET lists/:listAllId/elements', asked)).toBe('fields')
+  keepAnswer()
+  await vi.advanceTimersByTimeAsync(71_000)
+  expect(take('GET lists/:listAllId/elements', asked)).toBeUndefined()
 })

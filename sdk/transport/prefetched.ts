@@ -5,8 +5,11 @@
 import { isEqual } from 'es-toolkit'
 import { type AskArguments, askedFor, type RequestName } from '#contract/define'
 
-/** In milliseconds. Whoever comes later is answered anew. */
-const lifetime = 60_000
+/**
+ * In milliseconds since the answer came. Whoever comes later is answered anew: mostly they ask because they have heard
+ * of a change.
+ */
+const lifetime = 10_000
 
 export interface Prefetched<Name extends RequestName = RequestName> {
   request: Name
@@ -25,21 +28,30 @@ function questionOf(request: string, asked: readonly unknown[]): unknown {
 
 /** `getOwner`: who is signed in. What was meant for one person is no answer for the next. */
 export function makePrefetched(getOwner: () => string | undefined) {
-  let kept: (Prefetched & { question: unknown; owner: string | undefined; keptAt: number })[] = []
+  let kept: (Prefetched & { question: unknown; owner: string | undefined; answeredAt: number })[] = []
   return {
     clear(): void {
       kept = []
     },
     keep<Name extends RequestName>(prefetched: Prefetched<Name>): void {
-      // It may fail before anybody asks.
-      prefetched.answer.catch(() => {})
       const question = questionOf(prefetched.request, prefetched.asked)
-      kept.push({ ...(prefetched as unknown as Prefetched), question, owner: getOwner(), keptAt: Date.now() })
+      const each = {
+        ...(prefetched as unknown as Prefetched),
+        question,
+        owner: getOwner(),
+        answeredAt: Number.POSITIVE_INFINITY,
+      }
+      const noteAnswer = () => {
+        each.answeredAt = Date.now()
+      }
+      // It may fail before anybody asks.
+      prefetched.answer.then(noteAnswer, noteAnswer)
+      kept.push(each)
     },
     /** Undefined: nobody has asked this before. */
     take(request: string, asked: readonly unknown[]): Promise<unknown> | undefined {
       if (!kept.length) return undefined
-      kept = kept.filter(({ owner, keptAt }) => owner === getOwner() && Date.now() - keptAt < lifetime)
+      kept = kept.filter(({ owner, answeredAt }) => owner === getOwner() && Date.now() - answeredAt < lifetime)
       const question = kept.some(each => each.request === request) && questionOf(request, asked)
       const found = kept.find(each => isEqual(each.question, question))
       if (!found) return undefined
