@@ -14,6 +14,7 @@ import { bulkKeys } from '#shared/entries/bulk-keys'
 import { typeNameOf } from '#shared/entries/rules'
 import { nameInSentence } from '../name-in-sentence'
 import { archiveEntries } from './archive-entries'
+import { countEntries } from './count-entries'
 
 export type BulkOperationService = ReturnType<typeof makeBulkOperationService>
 
@@ -181,7 +182,7 @@ export function makeBulkOperationService(injector: Injector) {
     }
     const entryNamePlural = nameInSentence(list, 2)
     const tree = treeOf(filter)
-    await confirms.confirmDeprecateListEntries({ entryNamePlural })
+    await confirms.confirmDeprecateListEntries({ entryNamePlural, counted: countEntries(list, count) })
     const hasReferences = listElements.some(
       ({ elementcategory }) => elementcategory === elementcategoriesByName.References.id,
     )

@@ -37,7 +37,8 @@ export interface ConfirmService {
   confirmDeprecateList(list: NamedList): Promise<true>
   confirmDeleteElement(element: Pick<ListElement, 'name'>): Promise<true>
   confirmDeprecateElement(element: Pick<ListElement, 'name'>): Promise<true>
-  confirmDeprecateListEntries(entries: { entryNamePlural: string }): Promise<true>
+  /** `counted`: how many, as in "12 tasks". */
+  confirmDeprecateListEntries(entries: { entryNamePlural: string; counted?: string }): Promise<true>
 }
 type Act = 'DEPRECATE_WORKSPACE' | 'DELETE_LIST' | 'DEPRECATE_LIST' | 'DELETE_ELEMENT' | 'DEPRECATE_ELEMENT'
 type NamedList = Pick<List, 'name' | 'resourceType' | 'itemName' | 'itemNamePlural'>
@@ -132,8 +133,8 @@ export function makeConfirmService({
     confirmDeleteElement: element => confirmTo('DELETE_ELEMENT', { element: element.name }),
     confirmDeprecateElement: element =>
       confirmTo('DEPRECATE_ELEMENT', { element: element.name }, text('BUTTONS.DEPRECATE')),
-    confirmDeprecateListEntries: ({ entryNamePlural }) => {
-      const title = text('DEPRECATE_ENTRIES', { entryName: entryNamePlural })
+    confirmDeprecateListEntries: ({ entryNamePlural, counted = entryNamePlural }) => {
+      const title = text('DEPRECATE_ENTRIES', { entryName: counted })
       return confirmDelete({
         title,
         text: text('LIST_ENTRIES.CONFIRM_DEPRECATION', { entryNamePlural }),
