@@ -95,6 +95,11 @@ test.each(views)('%s opens empty, and offers readers nothing to add', async (_na
   const reader = await open(definition, { entries: [logo], roleId: 'readOnlyListUser' })
   await expect.poll(() => seenIn(reader.place)).toContain('Logo')
   expect(seenIn(reader.place)).not.toContain('New task')
+  const identifiers = { listId: 1, uuid: 'Logo' }
+  await reader.server.doElsewhere({ action: 'DEPRECATE_LIST_ENTRY', identifiers, payload: {} })
+  await expect.poll(() => seenIn(reader.place)).not.toContain('Logo')
+  // How to begin.
+  expect(seenIn(reader.place)).not.toMatch(/\b(first|above|below|drag|drop|begin)\b/i)
 })
 
 test.each(views)(

@@ -185,7 +185,11 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
     if (row.key === 'end') return <div class="tavrik-hierarchy-view__end" />
     const name = nameInSentence(list$.getValue(), 2)
     return (
-      <Empty icon="hierarchy" title={text('HIERARCHY.EMPTY.TITLE', { name })} text={text('HIERARCHY.EMPTY.TEXT')} />
+      <Empty
+        icon="hierarchy"
+        title={text('HIERARCHY.EMPTY.TITLE', { name })}
+        text={canAdd$.getValue() ? text('HIERARCHY.EMPTY.TEXT') : undefined}
+      />
     )
   }
   const attributesOf = (row: ColumnRow) => {

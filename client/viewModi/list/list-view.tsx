@@ -235,7 +235,11 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
     return count ? (
       <NothingFound text={text('LIST_VIEW.HIDDEN', { count, name })} onClear={commands.clearFilter} />
     ) : (
-      <Empty icon="list" title={text('LIST_VIEW.EMPTY.TITLE', { name })} text={text('LIST_VIEW.EMPTY.TEXT')} />
+      <Empty
+        icon="list"
+        title={text('LIST_VIEW.EMPTY.TITLE', { name })}
+        text={canAdd$.getValue() ? text('LIST_VIEW.EMPTY.TEXT') : undefined}
+      />
     )
   }
   const renderRow = (row$: Observable<ColumnRow>) => {

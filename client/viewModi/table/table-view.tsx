@@ -213,7 +213,7 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
       <Empty
         icon="table"
         title={text('TABLE_VIEW.EMPTY.TITLE', { name: table.itemName(2) })}
-        text={text('TABLE_VIEW.EMPTY.TEXT')}
+        text={canCreate$.getValue() ? text('TABLE_VIEW.EMPTY.TEXT') : undefined}
       >
         {canCreate$.getValue() && (
           <Button icon="plus" onPress={() => table.createEntry()}>
