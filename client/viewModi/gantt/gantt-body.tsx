@@ -335,7 +335,8 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
         {rows.rows$.getValue().map(({ entry, uuid, top, height }) => {
           const days = index.getDays(entry) ?? index.getHullBelow(uuid)
           const way = days && (days.lastDay < first ? 'before' : days.firstDay > last ? 'after' : null)
-          if (!way) return null
+          // A bar that somebody brings into sight lies over its mark.
+          if (!way || drag$.getValue()?.moving.has(uuid)) return null
           const day = way === 'before' ? days.lastDay : days.firstDay
           const hull = index.hasBranch(uuid) ? hullOf([days, index.getHullBelow(uuid)]) : null
           const isOverHull = hull !== null && hull.lastDay >= first && hull.firstDay <= last

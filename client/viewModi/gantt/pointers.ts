@@ -29,8 +29,11 @@ interface PointerInputs {
 
 /** In pixels: closer to where it began, a drag has gone nowhere. */
 const jitter = 5
-/** In pixels, from each side; and how many of them pass in a second for each one further out. */
-const edge = { width: 60, speed: 12 }
+/**
+ * In pixels, from each side; and how many of them pass in a second for each one further out. On a phone the days have so
+ * little room that both edges are narrower: most of it is there for moving within sight.
+ */
+const edge = { width: 60, mostOfRoom: 1 / 6, speed: 12 }
 
 const round: Readonly<Record<DragMode, (days: number) => number>> = {
   both: Math.round,
@@ -54,12 +57,13 @@ export const pointers =
     function placeAt({ x, y }: { x: number; y: number }) {
       const { left, right, top, width, height } = body.getBoundingClientRect()
       const inBody = isFromRight ? right - x : x - left
+      const edgeWidth = Math.min(edge.width, width * edge.mostOfRoom)
       return {
         x: inBody + peek(axis.scrollLeft$) + peek(axis.fixedWidth$),
         y: y - top + peek(scroller.scrollTop$) + table.heights.header,
         isInside: inBody >= 0 && inBody <= width && y >= top && y <= top + height,
         /** How far it is beyond an edge, or close to it. */
-        beyond: Math.max(inBody - (width - edge.width), 0) - Math.max(edge.width - inBody, 0),
+        beyond: Math.max(inBody - (width - edgeWidth), 0) - Math.max(edgeWidth - inBody, 0),
       }
     }
     function cellAt(point: { x: number; y: number }): { cell: HoveredCell; entry: ListEntry } | null {
