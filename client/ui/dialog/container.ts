@@ -33,6 +33,8 @@ const reasonsOfPeople: readonly unknown[] = [
 ]
 
 /** In milliseconds: the way out lasts at most that long, and begins when a phone's keyboard is gone. */
+/** Beside a list of pages only the page: the list has what is hardly meant next. */
+const surroundings = '.tavrik-ui-dialog--master-details .tavrik-ui-dialog__page, .tavrik-ui-dialog'
 const maxLeaveMs = 500
 const keyboardTime = 300
 
@@ -73,7 +75,7 @@ export class DialogContainer {
     // Two open dialogs never show each other's buttons.
     scope.offer(PortalsContext, new Portals())
     base.focusedBefore = focusedElement()
-    this.#around = (base.focusedBefore ?? base.options.toggleElement)?.closest<HTMLElement>('.tavrik-ui-dialog')
+    this.#around = (base.focusedBefore ?? base.options.toggleElement)?.closest<HTMLElement>(surroundings)
     this.#register(base)
     this.#place()
     if (this.isFloating) base.focusedBefore?.blur()

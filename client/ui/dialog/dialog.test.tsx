@@ -137,14 +137,33 @@ test('back from the next page of a dialog the focus is where it was', async () =
   expect(document.activeElement).toBe(before)
 })
 
-test('Tab leads from the page that was chosen in the list beside it to the controls of that page', async () => {
+test('beside a list of pages Tab leads on in the page that was chosen, opened from it, or lost a control', async () => {
   const [width, height] = [innerWidth, innerHeight]
   onTestFinished(() => page.viewport(width, height))
   await page.viewport(1200, 800)
   const { dialogs } = start()
-  const Looks = defineDialog('Looks', { isForm: false }, () => () => (
+  const hasReset$ = ObservableValue(true)
+  const Sure = defineDialog('Sure', { mode: 'alert', isForm: false }, (_props, _scope, $dialog) => () => (
+    <Button
+      onPress={() => {
+        hasReset$.setValue(false)
+        $dialog.cancel()
+      }}
+    >
+      Yes
+    </Button>
+  ))
+  const Theme = defineDialog('Theme', { isForm: false }, () => () => (
     <DialogContent>
-      <Button>Theme</Button>
+      {hasReset$.getValue() && <Button onPress={() => void dialogs.show(Sure, {})}>Reset</Button>}
+      <Button>Dark</Button>
+    </DialogContent>
+  ))
+  const Looks = defineDialog('Looks', { isForm: false }, (_props, _scope, $dialog) => () => (
+    <DialogContent>
+      <DialogToggle opens={() => dialogs.createDialog(Theme, {}, { containerKey: $dialog.containerKey })}>
+        <Button>Theme</Button>
+      </DialogToggle>
     </DialogContent>
   ))
   const Settings = defineDialog('Settings', { useAsMaster: true, isForm: false }, (_props, _scope, $dialog) => () => (
@@ -162,6 +181,14 @@ test('Tab leads from the page that was chosen in the list beside it to the contr
   await press('{Enter}')
   await press('{Tab}')
   expect(document.activeElement?.textContent).toBe('Theme')
+  await press('{Enter}')
+  await press('{Tab}')
+  expect(document.activeElement?.textContent).toBe('Reset')
+  await press('{Enter}')
+  await press('{Tab}{Enter}')
+  await expect.poll(() => document.querySelector('[role=alertdialog]')).toBeNull()
+  await press('{Tab}')
+  expect(document.activeElement?.textContent).toBe('Dark')
 })
 
 test('Enter submits where the dialog wants it, but on a button it presses that button', async () => {

@@ -127,13 +127,13 @@ const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>
       // The page below is drawn after this one has gone. Until then nothing in it would take the focus.
       const below = container.element.querySelector<HTMLElement>(`[dialog-id="${peek(currentDialog$)?.id}"]`)
       if (below) below.inert = false
-      returnFocus(container.element, dialog.focusedBefore, container.box)
+      returnFocus(container.element, dialog.focusedBefore, peek(masterDialog$) ? below : container.box)
     })
 
     const opens = directive((page: HTMLElement) => {
-      // The controls of a page that was chosen from the list beside it are next, not that whole list once more.
-      const isFromMaster = dialog.focusedBefore?.closest('.tavrik-ui-dialog__master')
-      const place = isFromMaster ? page : container.box
+      // The controls of the next page come next, not the whole list beside it once more.
+      const isBesideMaster = peek(masterDialog$) && container.box?.contains(dialog.focusedBefore ?? null)
+      const place = isBesideMaster ? page : container.box
       if (mode$.getValue() !== 'inline' && place) focusInto(place, page, dialog.options.isForm)
       return undefined
     })
