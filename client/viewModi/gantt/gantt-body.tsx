@@ -325,10 +325,19 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
   })
 
   // ---- Bars that lie out of sight
+  /** By the day, since a bar can lie beside what is in sight of its column. */
+  const daysInSight$ = scope.ComputedObservableValue(
+    () => {
+      const left = axis.scrollLeft$.getValue()
+      return {
+        first: Math.floor(axis.getDay(left + axis.fixedWidth$.getValue())),
+        last: Math.ceil(axis.getDay(left + axis.viewportWidth$.getValue())) - 1,
+      }
+    },
+    { distinctUntilChanged: true },
+  )
   const Marks = component('tavrikGanttViewMarks', () => () => {
-    const columns = axis.columns$.getValue()
-    const first = columns[0]?.firstDay ?? 0
-    const last = columns.at(-1)?.lastDay ?? 0
+    const { first, last } = daysInSight$.getValue()
     const index = index$.getValue()
     return (
       <>
