@@ -1,5 +1,5 @@
 /** Copies of entries: duplicates in their own list, and what arrives in another list when entries move there. */
-import { pick, uniq } from 'es-toolkit'
+import { groupBy, pick, uniq } from 'es-toolkit'
 import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '../elements/element-categories'
@@ -9,12 +9,13 @@ import { createUUID } from '../utils/random'
 import { archiveEntries } from './archive'
 import { openEntryWriter } from './create'
 import type { EntryOrigin, EntryStep } from './data'
-import { getReferenceInList, withReferences } from './references'
+import { getReferenceInList, type ReferenceKeys, referenceKeysOf, withReferences } from './references'
 import { compareOrder } from './reorder'
 import { findReturning } from './returning'
 import { makeRoots, settleRoots } from './roots'
 import {
   findEntries,
+  findEntry,
   getEntry,
   type ListRules,
   readRules,
@@ -24,9 +25,23 @@ import {
   uuidsOf,
   writeEntry,
 } from './rules'
-import { addChildren, findParent, findTops, getAllChildrenOfListEntry, removeFromParents, settleBelowAll } from './tree'
+import {
+  findParent,
+  findTops,
+  getAllChildrenOfListEntry,
+  numberAtFirst,
+  removeFromParents,
+  settleBelow,
+  settleBelowAll,
+} from './tree'
 import { changeValues } from './update'
 import { makeUuidsFrom } from './uuids'
+
+/**
+ * From each original to the uuid of its copy. Thousands are copied in parts, with others answered in between: so each copy
+ * is named before the first is made. A part holds no entry without the one above it, unless that was copied before.
+ */
+export type CopyUuids = ReadonlyMap<string, string>
 
 type Pair = readonly [from: ListElement, to: ListElement]
 interface Copying {
@@ -34,8 +49,7 @@ interface Copying {
   to: ListRules
   /** Which field's values go to which field. Both have the same type. */
   fields: readonly Pair[]
-  /** The copies' uuids, by those of the originals. */
-  uuids: ReadonlyMap<string, string>
+  uuids: CopyUuids
   by: EntryOrigin['by']
   ownValues(entry: ListEntry): Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>
   /** Besides those that it brings along. */
@@ -63,8 +77,11 @@ function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
   }
 }
 
-/** Writes the copies, and what they are to each other: none of them has a place in the tree yet. */
-function writeCopies(step: EntryStep, copying: Copying, originals: readonly ListEntry[]): void {
+/**
+ * Writes the copies, and what they are to each other: none of them has a place in the tree yet. Answers with those that
+ * were there before and have got children.
+ */
+function writeCopies(step: EntryStep, copying: Copying, originals: readonly ListEntry[]): string[] {
   const { from, to, fields, uuids, by, ownValues, findLeftValues } = copying
   const write = openEntryWriter(step, to)
   const translators = fields.map(translateValues)
@@ -77,10 +94,42 @@ function writeCopies(step: EntryStep, copying: Copying, originals: readonly List
     const copy = write(uuids.get(entry.uuid), given, ownValues(entry))
     step.noteOrigin?.(copy, { entry, by, fields: fieldIds })
   }
+  const grown: string[] = []
   for (const [own, theirs] of fields) {
-    if (own === from.dependencies) for (const entry of originals) linkDependencies(step, copying, entry, own, theirs)
-    if (own === from.tree?.element) for (const entry of originals) linkChildren(step, copying, entry, own)
+    const isTree = own === from.tree?.element
+    if (!isTree && own !== from.dependencies) continue
+    const earlier = findEarlier(step, copying, originals, referenceKeysOf(own))
+    for (const entry of [...originals, ...earlier]) {
+      if (isTree) linkChildren(step, copying, entry, own)
+      else linkDependencies(step, copying, entry, own, theirs)
+    }
+    if (isTree) grown.push(...earlier.map(({ uuid }) => uuids.get(uuid) as string))
   }
+  return grown
+}
+
+/** Whoever was copied before, and names one of the others. */
+function findEarlier(
+  step: EntryStep,
+  { from, to, uuids }: Copying,
+  originals: readonly ListEntry[],
+  { references }: ReferenceKeys,
+): ListEntry[] {
+  if (originals.length === uuids.size) return []
+  const isNew = new Set(uuidsOf(originals))
+  const earlier: ListEntry[] = []
+  for (const uuid of uuids.keys()) {
+    const entry = isNew.has(uuid) ? undefined : findEntry(step, from.listId, uuid)
+    if (entry?.[references]?.some(other => isNew.has(other)) && findCopy(step, to.listId, uuids, uuid))
+      earlier.push(entry)
+  }
+  return earlier
+}
+
+/** Undefined before it is made. Somebody may have archived it since. */
+function findCopy(step: EntryStep, listId: number, uuids: CopyUuids, original: string): ListEntry | undefined {
+  const copy = findEntry(step, listId, uuids.get(original))
+  return copy?.deprecated_at ? undefined : copy
 }
 
 function linkDependencies(
@@ -90,33 +139,57 @@ function linkDependencies(
   own: ListElement,
   theirs: ListElement,
 ): void {
-  // A duplicate waits for the same entries as its original, unless these were copied, too.
-  const translate = (uuid: string) => uuids.get(uuid) ?? (from.listId === to.listId ? uuid : [])
+  const translate = (uuid: string) => {
+    // A duplicate waits for the same entries as its original, unless these are copied, too.
+    if (!uuids.has(uuid)) return from.listId === to.listId ? uuid : []
+    return findCopy(step, to.listId, uuids, uuid)?.uuid ?? []
+  }
   const references = (entry[`${own.uuid}_references`] ?? []).flatMap(translate)
   if (references.length === 0) return
   const tags = Object.entries(entry[`${own.uuid}_tags`] ?? {}).flatMap(([uuid, tag]) =>
     [translate(uuid)].flat().map(translated => [translated, tag]),
   )
+  const copy = getEntry(step, to.listId, uuids.get(entry.uuid) as string)
   const values = {
-    ...toValue(`${theirs.uuid}_references`, references),
-    ...toValue(`${theirs.uuid}_tags`, Object.fromEntries(tags)),
+    ...toValue(`${theirs.uuid}_references`, uniq([...(copy[`${theirs.uuid}_references`] ?? []), ...references])),
+    ...toValue(`${theirs.uuid}_tags`, { ...copy[`${theirs.uuid}_tags`], ...Object.fromEntries(tags) }),
   }
-  changeValues(step, to, getEntry(step, to.listId, uuids.get(entry.uuid) as string), values)
+  changeValues(step, to, copy, values)
 }
 
 function linkChildren(step: EntryStep, { to, uuids }: Copying, entry: ListEntry, own: ListElement): void {
-  const children = (entry[`${own.uuid}_references`] ?? []).flatMap(uuid => uuids.get(uuid) ?? [])
+  const children = findEntries(
+    step,
+    to.listId,
+    (entry[`${own.uuid}_references`] ?? []).flatMap(uuid => uuids.get(uuid) ?? []),
+  )
   if (!to.tree || children.length === 0) return
   const copy = getEntry(step, to.listId, uuids.get(entry.uuid) as string)
-  const references = findEntries(step, to.listId, children).map(child => getReferenceInList(child, to.taskData))
-  writeEntry(step, copy, withReferences(copy, to.tree, references))
+  writeEntry(
+    step,
+    copy,
+    withChildren(copy, to.tree, [...uuidsOf(children), ...(copy[to.tree.references] ?? [])], children),
+  )
 }
+
+/** `order`: of all children, old and new. */
+const withChildren = (
+  parent: ListEntry,
+  tree: SubentryTree,
+  order: readonly string[],
+  added: readonly ListEntry[],
+): EntryValues =>
+  withReferences(
+    { ...parent, ...toValue(tree.references, uniq(order)) },
+    tree,
+    added.map(child => getReferenceInList(child, tree.taskData)),
+  )
 
 interface EntriesToCopy {
   listId: number
   listEntryUuids: readonly string[]
-  /** Where store and server shall make the same copies: see `makeUuidsFrom`. */
-  makeUuid?: () => string
+  /** Where the same copies shall be made again, or store and server make them: see `makeUuidsFrom`. */
+  makeUuid?: ((original: string) => string) | undefined
 }
 
 export interface CopyInList extends EntriesToCopy {
@@ -124,57 +197,91 @@ export interface CopyInList extends EntriesToCopy {
   listEntryUuidMap?: Readonly<Record<string, string>> | undefined
 }
 
-/** Duplicates entries with all that lies below them. Each stands right behind its original. */
-export function copyEntries(
+/** Names the copies of entries and of all that lies below them, the upper levels first. */
+export function nameCopies(
   step: EntryStep,
   { listId, listEntryUuids, listEntryUuidMap = {}, makeUuid = createUUID }: CopyInList,
+): CopyUuids {
+  const { tree } = readRules(step, listId)
+  const named = findEntries(step, listId, listEntryUuids)
+  const originals = tree
+    ? findTops(tree, named).flatMap(entry => [entry, ...getAllChildrenOfListEntry(step, tree, entry)])
+    : named
+  return new Map(originals.map(({ uuid }) => [uuid, listEntryUuidMap[uuid] ?? makeUuid(uuid)]))
+}
+
+/** Each stands right behind its original. */
+export function makeCopies(
+  step: EntryStep,
+  listId: number,
+  uuids: CopyUuids,
+  part: readonly string[] = [...uuids.keys()],
 ): ListEntry[] {
   const rules = readRules(step, listId)
   const { tree } = rules
-  const named = findEntries(step, listId, listEntryUuids)
-  const tops = tree ? findTops(tree, named) : named
-  const originals = tree ? tops.flatMap(entry => [entry, ...getAllChildrenOfListEntry(step, tree, entry)]) : named
-  const uuids = new Map(originals.map(({ uuid }) => [uuid, listEntryUuidMap[uuid] ?? makeUuid()]))
-  const copyOf = ({ uuid }: ListEntry) => getEntry(step, listId, uuids.get(uuid) as string)
+  const originals = findEntries(step, listId, part)
   // The same number: of two that share one the newer stands behind.
   const ownValues = ({ sortOrder }: ListEntry) => ({ sortOrder })
-  writeCopies(
+  const grown = writeCopies(
     step,
     { from: rules, to: rules, fields: rules.elements.map(element => [element, element]), uuids, by: 'copy', ownValues },
     originals,
   )
-
   if (tree) {
-    const roots = tops.filter(entry => !placeBeside(step, tree, entry, copyOf(entry)))
-    placeBranches(step, tree, uuidsOf(roots.map(copyOf)))
+    const tops = originals.filter(entry => !entry[tree.parents]?.some(uuid => findCopy(step, listId, uuids, uuid)))
+    settleBelowAll(step, tree, grown)
+    placeBranches(step, tree, placeBeside(step, tree, tops, uuids))
   }
-  return originals.map(copyOf)
+  return findEntries(
+    step,
+    listId,
+    originals.map(({ uuid }) => uuids.get(uuid) as string),
+  )
 }
 
-function placeBranches(step: EntryStep, tree: SubentryTree, roots: readonly string[]): void {
+/** Duplicates entries with all that lies below them. */
+export const copyEntries = (step: EntryStep, copy: CopyInList): ListEntry[] =>
+  makeCopies(step, copy.listId, nameCopies(step, copy))
+
+function placeBranches(step: EntryStep, tree: SubentryTree, uuids: readonly string[]): void {
   // What lies below them must not be taken for roots itself.
-  settleBelowAll(step, tree, roots)
-  settleRoots(step, tree, roots)
+  settleBelowAll(step, tree, uuids)
+  settleRoots(step, tree, uuids)
 }
 
-/** False for a root. */
-function placeBeside(step: EntryStep, tree: SubentryTree, original: ListEntry, copy: ListEntry): boolean {
-  const parent = findParent(step, tree, original)
-  if (!parent || parent.deprecated_at) return false
-  addChildren(step, tree, parent, [copy], (parent[tree.references] ?? []).indexOf(original.uuid) + 1)
-  return true
+/** Puts copies below the parents of their originals. Answers with those that have none. */
+function placeBeside(step: EntryStep, tree: SubentryTree, originals: readonly ListEntry[], uuids: CopyUuids): string[] {
+  const copiesOf = (entries: readonly ListEntry[]) => entries.map(({ uuid }) => uuids.get(uuid) as string)
+  const { '': roots = [], ...siblings } = groupBy(originals, entry => {
+    const parent = findParent(step, tree, entry)
+    return parent && !parent.deprecated_at ? parent.uuid : ''
+  })
+  for (const [uuid, copied] of Object.entries(siblings)) {
+    numberAtFirst(step, tree, getEntry(step, tree.listId, uuid))
+    const parent = getEntry(step, tree.listId, uuid)
+    const isCopied = new Set(uuidsOf(copied))
+    const order = (parent[tree.references] ?? []).flatMap(child =>
+      isCopied.has(child) ? [child, uuids.get(child) as string] : child,
+    )
+    const copies = findEntries(step, tree.listId, copiesOf(copied))
+    settleBelow(step, tree, writeEntry(step, parent, withChildren(parent, tree, order, copies)))
+  }
+  return copiesOf(roots)
 }
 
-export interface MoveToList extends EntriesToCopy {
+export interface CopyingToList {
+  listId: number
   targetListId: number
-  listEntryUuidMap?: Readonly<Record<string, string>> | null
-  suggestionsMap?: Readonly<Record<string, string | null>> | null
+  suggestionsMap?: Readonly<Record<string, string | null>> | null | undefined
   /** Moves the entries: these here are archived. Else they are copied. */
-  deprecateSourceEntries?: boolean
+  deprecateSourceEntries?: boolean | undefined
   /** Values go neither from nor to a field that is hidden from the person. */
   isSeen?(element: ListElement): boolean
   /** Nor does what lies below an entry, or was left in the other list, and is hidden from them: its copy would be theirs. */
   sees?(entry: ListEntry): boolean
+}
+export interface MoveToList extends CopyingToList, EntriesToCopy {
+  listEntryUuidMap?: Readonly<Record<string, string>> | null | undefined
 }
 
 /** All that lies below the entries, without hidden branches. */
@@ -219,29 +326,38 @@ function nameCopiesBelow(
   }
 }
 
-export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[] {
-  const {
-    listId,
-    listEntryUuids,
-    targetListId,
-    listEntryUuidMap,
-    suggestionsMap,
-    deprecateSourceEntries = false,
-    makeUuid = createUUID,
-    sees = () => true,
-  } = move
+/** Names what comes into being in the other list. */
+export function nameMoved(step: EntryStep, move: MoveToList): CopyUuids {
+  const { listId, listEntryUuids, listEntryUuidMap, makeUuid = createUUID, sees = () => true } = move
+  const named = findEntries(step, listId, listEntryUuids).filter(entry => !entry.deprecated_at)
+  const uuids = new Map(named.map(({ uuid }) => [uuid, listEntryUuidMap?.[uuid] ?? makeUuid(uuid)]))
+  const { tree } = readRules(step, listId)
+  /** Where the other list has a field for them, subentries go along. */
+  if (tree && readFields(step, move).some(([own]) => own === tree.element))
+    nameCopiesBelow(step, tree, findSeenBelow(step, tree, named, sees), uuids)
+  return uuids
+}
+
+const readFields = (step: EntryStep, { listId, targetListId, suggestionsMap, isSeen = () => true }: CopyingToList) =>
+  pairFields(readRules(step, listId), readRules(step, targetListId), suggestionsMap).filter(pair => pair.every(isSeen))
+
+export const moveEntriesToList = (step: EntryStep, move: MoveToList): ListEntry[] =>
+  moveNamed(step, move, nameMoved(step, move))
+
+/** What lies below an entry that moves belongs into the same part. */
+export function moveNamed(
+  step: EntryStep,
+  move: CopyingToList,
+  uuids: CopyUuids,
+  part: readonly string[] = [...uuids.keys()],
+): ListEntry[] {
+  const { listId, targetListId, deprecateSourceEntries = false, sees = () => true } = move
   const from = readRules(step, listId)
   const to = readRules(step, targetListId)
-  const fields = pairFields(from, to, suggestionsMap).filter(pair =>
-    pair.every(element => move.isSeen?.(element) ?? true),
-  )
-  const named = findEntries(step, listId, listEntryUuids).filter(entry => !entry.deprecated_at)
-  /** Where the other list has a field for them, subentries go along. */
-  const tree = fields.some(([own]) => own === from.tree?.element) ? from.tree : undefined
-  const below = tree ? findSeenBelow(step, tree, named, sees) : []
-  const originals = [...named, ...below].sort(compareOrder)
-  const uuids = new Map(named.map(({ uuid }) => [uuid, listEntryUuidMap?.[uuid] ?? makeUuid()]))
-  if (tree) nameCopiesBelow(step, tree, below, uuids)
+  const fields = readFields(step, move)
+  const originals = findEntries(step, listId, part)
+    .filter(entry => !entry.deprecated_at)
+    .sort(compareOrder)
   const ownValues = (entry: ListEntry) => ({
     sortOrder: entry.sortOrder,
     comment_count: entry.comment_count,
@@ -261,15 +377,21 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
   const returning = deprecateSourceEntries
     ? findReturning(step, { entries: originals, to, fields, isSeen: move.isSeen, sees })
     : undefined
-  writeCopies(step, { from, to, fields, uuids, by, ownValues, findLeftValues: returning?.findLeftValues }, originals)
+  const copying: Copying = { from, to, fields, uuids, by, ownValues, findLeftValues: returning?.findLeftValues }
+  const grown = writeCopies(step, copying, originals)
   returning?.takeOver(uuids)
 
   const copies = originals.map(({ uuid }) => uuids.get(uuid) as string)
   if (to.tree) {
     const { tree } = to
-    const children = new Set(findEntries(step, targetListId, copies).flatMap(copy => copy[tree.references] ?? []))
-    const roots = copies.filter(uuid => !children.has(uuid))
-    placeBranches(step, tree, roots)
+    const parents = findEntries(step, targetListId, [...copies, ...grown])
+    const children = new Set(parents.flatMap(copy => copy[tree.references] ?? []))
+    settleBelowAll(step, tree, grown)
+    placeBranches(
+      step,
+      tree,
+      copies.filter(uuid => !children.has(uuid)),
+    )
   }
   if (deprecateSourceEntries) {
     if (from.tree) leaveChildren(step, from.tree, originals)

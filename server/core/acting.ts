@@ -4,7 +4,7 @@ import { type ActionName, findAction } from '#contract/define'
 import { isUuid } from '#contract/values'
 import { TavrikError } from '#shared/errors/errors'
 import { withinEffort } from '#shared/utils/effort'
-import type { Action, ActionCall, ResourceChange } from '../action'
+import type { Action, ActionCall, ResourceChange, RunAction } from '../action'
 import type { Clock } from '../clock'
 import type { Cause, Consequences } from '../consequences'
 import { log } from '../log'
@@ -31,6 +31,8 @@ export interface WriteRequest {
   action: ActionName
   identifiers: unknown
   payload: unknown
+  /** A part of the action, in place of all of it. */
+  run?: RunAction
   /** It goes on with what a commit before has begun. */
   isContinued?: boolean
 }
@@ -108,10 +110,9 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     }
     const run = (
       { action, call }: ReturnType<typeof prepare>,
-      asked: Pick<WriteRequest, 'uuid' | 'isContinued'> = {},
+      { uuid, isContinued, run: runPart = action.run }: Pick<WriteRequest, 'uuid' | 'isContinued' | 'run'> = {},
     ) => {
-      const { result, changes: made } = action.run(call)
-      const { uuid, isContinued } = asked
+      const { result, changes: made } = runPart(call)
       const { identifiers, payload } = call
       const cause = { action: action.name, identifiers, payload, uuid, isContinued } as Cause
       for (const change of made) {
@@ -131,13 +132,14 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       if (!actions.get(asked.action)?.divide) return [asked]
       const prepared = prepare(asked)
       const uuid = nameToRemember(asked, prepared)
-      const payloads = uuid && repeats.find(caller, uuid) ? [] : (prepared.action.divide?.(prepared.call) ?? [])
-      if (!payloads.length) return [asked]
-      return payloads.map((payload, number) => ({
+      const isDone = uuid && repeats.find(caller, uuid)
+      const steps = isDone ? [] : (prepared.action.divide?.(prepared.call, asked.uuid) ?? [])
+      if (!steps.length) return [asked]
+      return steps.map((step, number) => ({
         ...asked,
-        payload,
+        ...(typeof step === 'function' ? { run: step as RunAction } : { payload: step }),
         // Only with the last one is it done.
-        uuid: number === payloads.length - 1 ? asked.uuid : undefined,
+        uuid: number === steps.length - 1 ? asked.uuid : undefined,
         isContinued: number > 0,
       }))
     }
@@ -251,8 +253,11 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   /** A large one in steps. The last counts as the action when it is repeated. */
   async function actInSteps(origin: Origin, asked: WriteRequest): Promise<WriteResult> {
     const done: WriteResult[] = []
-    for (const each of makeStep(origin.caller, clock.next(), []).divide(asked)) {
-      if (done.length) await nextRound()
+    const steps = makeStep(origin.caller, clock.next(), []).divide(asked)
+    // Dividing takes a moment, too. The first round begins before others are heard.
+    if (steps.length > 1) await nextRound()
+    for (const each of steps) {
+      if (steps.length > 1) await nextRound()
       done.push(await write(origin, ({ actOnce }) => actOnce(each), !isAboutOne(asked)))
     }
     const last = done.at(-1) as WriteResult

@@ -272,6 +272,81 @@ test('a change of very many entries lets others in between, and is still one: in
   expect(activities.map(({ bulk_rowcount }) => bulk_rowcount)).toEqual([3010, 3010])
 })
 
+test('copies and moves in several steps keep what entries are to each other, also when the second step fails', async () => {
+  const { ask, list, entry, field, tree, waits, title, other, runtime, faults, signIn, signInSample } =
+    await openKitchen()
+  const notes = field('notes').uuid
+  const long = (...awaited: string[]) => ({
+    ...toValue(`${notes}_text`, 'x'.repeat(400_000)),
+    ...toValue(`${waits}_references`, awaited),
+  })
+  await ask(
+    'POST lists/:listAllId/entries-bulk',
+    [
+      entry(bread, 'Meal', long()),
+      entry(jam, 'Jam', long()),
+      entry(butter, 'Butter', long(jam)),
+      entry(tea, 'Tea', long(butter)),
+      entry(milk, 'Milk', long()),
+      entry(coffee, 'Coffee', long(milk, tea)),
+    ],
+    list,
+  )
+  // It waits for the tea, which waits for a part of it.
+  const meal = { ...toValue(`${tree}_references`, [jam, butter]), ...toValue(`${waits}_references`, [tea]) }
+  await ask('PUT lists/:listAllId/entries/:entryAllId', meal, { ...list, entryAllId: bread })
+
+  /** Each with those below it, those that it waits for, and how many wait for it. */
+  const readNames = async (listAllId: number, [below, awaited]: readonly [string, string]) => {
+    const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })
+    const nameOf = (uuid: string) => entries.find(each => each.uuid === uuid)?.displayString
+    return entries.map(each => [
+      each.displayString,
+      each[`${below}_references`]?.map(nameOf),
+      each[`${awaited}_references`]?.map(nameOf).sort(),
+      entries.filter(other => other[`${awaited}_references`]?.includes(each.uuid)).length,
+      each[`${below}_path`]?.length,
+    ])
+  }
+  const expected = [
+    ['Butter', [], ['Jam'], 1, 17],
+    ['Coffee', [], ['Milk', 'Tea'], 0, 8],
+    ['Jam', [], [], 1, 17],
+    ['Meal', ['Jam', 'Butter'], ['Tea'], 0, 8],
+    ['Milk', [], [], 1, 8],
+    ['Tea', [], ['Butter'], 2, 8],
+  ]
+  const count = () => runtime.database.prepare('SELECT count(*) AS entries FROM entries').get()?.entries as number
+
+  const sender = signIn(signInSample(), { actionUuid: createUUID() })
+  const copyAll = () =>
+    sender('PUT lists/:listAllId/entries-bulk/copy', { listEntryUuids: [], shouldCopyAll: true }, list)
+  const copying = copyAll()
+  while (count() <= 8) await new Promise(resolve => setImmediate(resolve))
+  faults.failNextCommit()
+  expect(await copying).toHaveProperty('error')
+  expect(count()).toBeGreaterThan(6)
+  expect(count()).toBeLessThan(12)
+  expect(await copyAll()).not.toHaveProperty('error')
+  expect((await readNames(list.listAllId, [tree, waits])).sort()).toEqual(expected.flatMap(each => [each, each]))
+
+  const there = await ask('GET lists/:listAllId/elements', { listAllId: other })
+  const uuidOf = (role: string) => there.find(({ resourceRole }) => resourceRole === role)?.uuid as string
+  const suggestionsMap = {
+    [title]: uuidOf('title'),
+    [notes]: uuidOf('notes'),
+    [tree]: uuidOf('subtasks'),
+    [waits]: uuidOf('dependencies'),
+  }
+  const move = { listEntryUuids: [], shouldMoveAll: true, targetListId: other, suggestionsMap }
+  const moved = await ask('PUT lists/:listAllId/entries-bulk/move', { ...move, deprecateSourceEntries: true }, list)
+  expect(moved).toHaveLength(12)
+  expect(await readNames(list.listAllId, [tree, waits])).toEqual([])
+  expect((await readNames(other, [uuidOf('subtasks'), uuidOf('dependencies')])).sort()).toEqual(
+    expected.flatMap(each => [each, each]),
+  )
+})
+
 test('whoever waits for an entry learns that it is done, has another name, or lies in the archive', async () => {
   const { ask, list, named, entry, waits, field, stages } = await openKitchen()
   const stage = `${field('stage').uuid}_categories`

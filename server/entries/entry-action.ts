@@ -14,7 +14,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
 import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
 import { countLetters } from '#shared/text/count-letters'
-import { type Action, type ActionCall, defineAction } from '../action'
+import { type Action, type ActionCall, defineAction, type RunAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
 import { testWithinLimits } from '../forms/patterns'
 import { findFilled, pickFilled, takeAnswers } from '../forms/public-forms'
@@ -187,27 +187,27 @@ type EntryActionName = {
   [Name in GuardedAction]: ActionCall<Name>['identifiers'] extends { listId: number } ? Name : never
 }[GuardedAction]
 
-const listIdOf = ({ identifiers }: { identifiers: unknown }) => (identifiers as { listId: number }).listId
+export const listIdOf = ({ identifiers }: { identifiers: unknown }) => (identifiers as { listId: number }).listId
+
+type RunInList<Name extends EntryActionName> = (work: Work, call: ActionCall<Name>) => ResultOf<Name>
 
 /** A change of one list's entries, for whoever has the right there that the contract names. */
+export const runInList =
+  <Name extends EntryActionName>(name: Name, run: RunInList<Name>): RunAction<Name> =>
+  call =>
+    changeEntries(call, step => {
+      const work = new Work(call, step, listIdOf(call))
+      if (!permitsAction(work.sight.right?.roleId, name, { listId: listIdOf(call) })) throw new TavrikError('FORBIDDEN')
+      const result = run(work, call)
+      work.refuseAdoptingHidden()
+      return result
+    })
+
 export const defineEntryAction = <Name extends EntryActionName>(
   name: Name,
-  run: (work: Work, call: ActionCall<Name>) => ResultOf<Name>,
+  run: RunInList<Name>,
   options?: Pick<Action<Name>, 'divide' | 'join' | 'onRepeat'>,
-): Action<Name> =>
-  defineAction(
-    name,
-    call =>
-      changeEntries(call, step => {
-        const work = new Work(call, step, listIdOf(call))
-        if (!permitsAction(work.sight.right?.roleId, name, { listId: listIdOf(call) }))
-          throw new TavrikError('FORBIDDEN')
-        const result = run(work, call)
-        work.refuseAdoptingHidden()
-        return result
-      }),
-    options,
-  )
+): Action<Name> => defineAction(name, runInList(name, run), options)
 
 /** So many entries are changed in about a fifth of a second. */
 export const maxEntriesPerStep = 1250
@@ -219,23 +219,24 @@ const weigh = (entry: NewEntry) =>
   countLetters(entry) +
   lettersPerMember * sumBy(Object.values(entry), value => (Array.isArray(value) ? value.length : 0))
 
-/** As many new entries in each part as hold nobody up. */
-export function divideEntries(entries: readonly NewEntry[]): NewEntry[][] {
-  const parts: NewEntry[][] = []
+/** As many entries in each part as hold nobody up, and no group in two of them. */
+export function divideGroups<Entry extends NewEntry>(groups: readonly (readonly Entry[])[]): Entry[][] {
+  const parts: Entry[][] = []
   let length = 0
-  for (const entry of entries) {
+  for (const group of groups) {
     const part = parts.at(-1)
-    const added = weigh(entry)
-    if (part && part.length < maxEntriesPerStep && length + added <= maxLengthPerStep) {
-      part.push(entry)
+    const added = sumBy(group, weigh)
+    if (part && part.length + group.length <= maxEntriesPerStep && length + added <= maxLengthPerStep) {
+      part.push(...group)
       length += added
     } else {
-      parts.push([entry])
+      parts.push([...group])
       length = added
     }
   }
   return parts
 }
+export const divideEntries = (entries: readonly NewEntry[]): NewEntry[][] => divideGroups(entries.map(entry => [entry]))
 
 export function refuseCopyingTooMany(count: number): void {
   if (count > maxCopiedEntries)

@@ -1,35 +1,52 @@
 import type { ListElement } from '#contract/lists'
-import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
+import { type CopyingToList, type MoveToList, moveNamed, nameMoved } from '#shared/entries/copy'
 import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
 import { getAllChildrenOfListEntry } from '#shared/entries/tree'
+import type { ActionCall } from '../../action'
 import { noteMapping } from '../../lists/mappings'
 import { seesElement } from '../../lists/restrictions'
 import { listTarget, requireRight } from '../../rights/rights'
-import { defineEntryAction, refuseCopyingTooMany } from '../entry-action'
+import { defineCopyingAction } from '../copying-action'
+import { refuseCopyingTooMany, type Work } from '../entry-action'
 import { findSight } from '../visible-list'
 
-export default defineEntryAction('MOVE_LIST_ENTRIES_TO_LIST', (work, { identifiers: { listId }, payload, ...call }) => {
-  const { targetListId, shouldMoveAll = false, deprecateSourceEntries } = payload
-  const { listEntryUuidMap, suggestionsMap } = payload as Pick<MoveToList, 'listEntryUuidMap' | 'suggestionsMap'>
+function openMove(
+  { step, sight }: Work,
+  { identifiers: { listId }, payload, ...call }: ActionCall<'MOVE_LIST_ENTRIES_TO_LIST'>,
+): CopyingToList {
+  const { targetListId, deprecateSourceEntries } = payload
   const there = requireRight(call, listTarget(targetListId), 'createListEntries')
-  const sightThere = findSight(call, work.step.entries(targetListId))
-  const isSeen = (element: ListElement) => seesElement(element.listId === listId ? work.sight.right : there, element)
+  const sightThere = findSight(call, step.entries(targetListId))
   if (deprecateSourceEntries) requireRight(call, listTarget(listId), 'deprecateListEntries')
-  const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
-  const { tree } = readRules(work.step, listId)
-  const named = findEntries(work.step, listId, listEntryUuids)
-  const below = tree ? getAllChildrenOfListEntry(work.step, tree, ...named) : []
-  refuseCopyingTooMany(new Set([...listEntryUuids, ...uuidsOf(below)]).size)
-  const created = moveEntriesToList(work.step, {
+  return {
     listId,
-    listEntryUuids,
     targetListId,
-    listEntryUuidMap,
-    suggestionsMap,
+    suggestionsMap: payload.suggestionsMap as MoveToList['suggestionsMap'],
     deprecateSourceEntries,
-    isSeen,
-    sees: entry => (entry.listId === listId ? work.sight : sightThere)?.sees(entry) ?? false,
-  })
-  noteMapping(call, listId, targetListId, suggestionsMap)
-  return created.map(({ uuid }) => work.show(uuid, targetListId))
+    isSeen: (element: ListElement) => seesElement(element.listId === listId ? sight.right : there, element),
+    sees: entry => (entry.listId === listId ? sight : sightThere)?.sees(entry) ?? false,
+  }
+}
+
+export default defineCopyingAction('MOVE_LIST_ENTRIES_TO_LIST', {
+  targetListIdOf: ({ payload }) => payload.targetListId,
+  isMove: ({ payload }) => payload.deprecateSourceEntries === true,
+  nameCopies(work, call, makeUuid) {
+    const { step } = work
+    const move = openMove(work, call)
+    const { shouldMoveAll = false, ...payload } = call.payload
+    const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
+    const { tree } = readRules(step, move.listId)
+    const named = findEntries(step, move.listId, listEntryUuids)
+    const below = tree ? getAllChildrenOfListEntry(step, tree, ...named) : []
+    refuseCopyingTooMany(new Set([...listEntryUuids, ...uuidsOf(below)]).size)
+    const listEntryUuidMap = payload.listEntryUuidMap as MoveToList['listEntryUuidMap']
+    return nameMoved(step, { ...move, listEntryUuids, listEntryUuidMap, makeUuid })
+  },
+  copy(work, call, uuids, part) {
+    const move = openMove(work, call)
+    const created = moveNamed(work.step, move, uuids, part)
+    noteMapping(call, move.listId, move.targetListId, move.suggestionsMap)
+    return created
+  },
 })

@@ -1,0 +1,138 @@
+/**
+ * Copies entries, or moves them to another list. Thousands are copied in parts, and others are answered in between. Each
+ * part leaves both lists sound, so that colleagues can go on there at any moment.
+ */
+import { groupBy, memoize, sortBy } from 'es-toolkit'
+import type { ResultOf } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+import type { CopyUuids } from '#shared/entries/copy'
+import type { EntryData } from '#shared/entries/data'
+import { referenceKeysOf } from '#shared/entries/references'
+import { findEntries, findEntry, readRules, uuidsOf } from '#shared/entries/rules'
+import { createUUID } from '#shared/utils/random'
+import type { Action, ActionCall } from '../action'
+import { uuidFrom } from '../core/uuid-from'
+import { defineEntryAction, divideGroups, listIdOf, runInList, Work } from './entry-action'
+import { changeEntries } from './step'
+
+type CopyingName = 'COPY_LIST_ENTRIES' | 'MOVE_LIST_ENTRIES_TO_LIST'
+
+interface CopyingAction<Name extends CopyingName> {
+  targetListIdOf(call: ActionCall<Name>): number
+  isMove?(call: ActionCall<Name>): boolean
+  /** Of all entries that are meant, also below them. `makeUuid` is given where they may be copied in parts. */
+  nameCopies(work: Work, call: ActionCall<Name>, makeUuid?: (original: string) => string): CopyUuids
+  /** Without `part` all of them. */
+  copy(work: Work, call: ActionCall<Name>, uuids: CopyUuids, part?: readonly string[]): ListEntry[]
+}
+
+export function defineCopyingAction<Name extends CopyingName>(
+  name: Name,
+  { targetListIdOf, isMove = () => false, nameCopies, copy }: CopyingAction<Name>,
+): Action<Name> {
+  const run = (work: Work, call: ActionCall<Name>, uuids: CopyUuids, part?: readonly string[]) =>
+    copy(work, call, uuids, part).map(({ uuid }) => work.show(uuid, targetListIdOf(call))) as ResultOf<Name>
+  return defineEntryAction(name, (work, call) => run(work, call, nameCopies(work, call)), {
+    divide(call, requestUuid = createUUID()) {
+      // When the request arrives again, because the server was stopped in the middle of it, they are the same.
+      const makeUuid = memoize((original: string) => uuidFrom('copy', requestUuid, original))
+      const listId = listIdOf(call)
+      const targetListId = targetListIdOf(call)
+      const { result } = changeEntries(call, step => {
+        const uuids = nameCopies(new Work(call, step, listId), call, makeUuid)
+        return { uuids, parts: divideCopies(step, { listId, targetListId, uuids, isMove: isMove(call) }) }
+      })
+      return result.parts.map(part =>
+        runInList(name, (work, callOfPart) => {
+          const { list, sees } = work.sight
+          const isLeft = (entry: ListEntry | undefined) => entry && !entry.deprecated_at && sees(entry)
+          return run(
+            work,
+            callOfPart,
+            result.uuids,
+            part.filter(uuid => isLeft(list.get(uuid))),
+          )
+        }),
+      )
+    },
+    join: copies => (copies as ListEntry[][]).flat() as ResultOf<Name>,
+  })
+}
+
+interface Copies {
+  listId: number
+  targetListId: number
+  uuids: CopyUuids
+  isMove: boolean
+}
+
+/** The originals of each part that this person has not copied already. None where all fit into one step. */
+function divideCopies(data: EntryData, { listId, targetListId, uuids, isMove }: Copies): string[][] {
+  const groups = groupEntries(data, { listId, uuids, isMove })
+  const parts = divideGroups(isMove ? groups : groups.flat().map(entry => [entry]))
+  if (parts.length < 2) return []
+  const isMade = ({ uuid }: ListEntry) => {
+    const copy = findEntry(data, targetListId, uuids.get(uuid))
+    return copy !== undefined && data.user !== null && copy.created_by === data.user.id
+  }
+  return parts.map(part => uuidsOf(part.filter(entry => !isMade(entry)))).filter(part => part.length > 0)
+}
+
+/**
+ * Trees, the upper levels first. What moves is never in two lists at once, so a tree moves as a whole, and so does a
+ * series, which goes on in one list only.
+ */
+function groupEntries(data: EntryData, { listId, uuids, isMove }: Omit<Copies, 'targetListId'>): ListEntry[][] {
+  const { tree, dependencies } = readRules(data, listId)
+  const originals = findEntries(data, listId, [...uuids.keys()])
+  /** From the top of a tree to that of the one with which it goes. */
+  const joined = new Map<string, string>()
+  const findGroup = (entry: ListEntry): string => {
+    let top = (tree && entry[tree.parents]?.find(uuid => uuids.has(uuid))) ?? entry.uuid
+    for (let next = joined.get(top); next; next = joined.get(top)) top = next
+    return top
+  }
+  const series = new Map<number, ListEntry>()
+  for (const entry of isMove ? originals : []) {
+    if (!entry.occurrence) continue
+    const other = series.get(entry.occurrence.ruleId) ?? entry
+    series.set(entry.occurrence.ruleId, other)
+    if (findGroup(entry) !== findGroup(other)) joined.set(findGroup(entry), findGroup(other))
+  }
+  const upperFirst = tree ? sortBy(originals, [entry => entry[tree.parents]?.length ?? 0]) : originals
+  const groups = groupBy(upperFirst, findGroup)
+  if (!dependencies) return Object.values(groups)
+  const { references } = referenceKeysOf(dependencies)
+  const waits = originals
+    .filter(entry => entry[references]?.length)
+    .flatMap(entry => {
+      const others = findEntries(data, listId, entry[references]?.filter(uuid => uuids.has(uuid)) ?? [])
+      return others.map(other => ({ group: findGroup(entry), awaited: findGroup(other) }))
+    })
+  return waits.length ? awaitedFirst(groups, waits) : Object.values(groups)
+}
+
+interface GroupWait {
+  group: string
+  awaited: string
+}
+
+/** Whoever waits for others is copied after them, and need not be written twice. */
+function awaitedFirst(groups: Record<string, ListEntry[]>, waits: readonly GroupWait[]): ListEntry[][] {
+  const waitsOf = groupBy(waits, ({ group }) => group)
+  const entered = new Set<string>()
+  const ordered = new Set<string>()
+  for (const first of Object.keys(groups)) {
+    const open = [first]
+    for (let group = open.at(-1); group; group = open.at(-1)) {
+      if (entered.has(group)) {
+        ordered.add(group)
+        open.pop()
+        continue
+      }
+      entered.add(group)
+      for (const { awaited } of waitsOf[group] ?? []) if (!entered.has(awaited)) open.push(awaited)
+    }
+  }
+  return [...ordered].map(group => groups[group] as ListEntry[])
+}
