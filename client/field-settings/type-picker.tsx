@@ -1,6 +1,6 @@
 import './field-settings.css'
 import { component, directive, type Observable, text } from '#client/core'
-import { Icon, iconOf } from '#client/ui'
+import { Icon, iconOf, movesAmong } from '#client/ui'
 import type { ElementTypeOption } from './element-types'
 
 interface TypePickerProps {
@@ -9,21 +9,12 @@ interface TypePickerProps {
   onPick: (type: ElementTypeOption) => void
 }
 
-const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }
-
 /** The types of fields, all at once. Arrows move, Enter picks. */
 export const TypePicker = component<TypePickerProps>('tavrikElementTypePicker', (props, scope) => {
   const { types$, selected$, onPick } = props
-  const movesByArrows = directive<HTMLElement>(element => {
+  const moves = directive(movesAmong(scope, '[role=option]'), (element: HTMLElement) => {
     element.querySelector<HTMLElement>('[aria-selected=true]')?.focus({ preventScroll: true })
-    return scope.listen<KeyboardEvent>(element, 'keydown', event => {
-      const step = steps[event.key]
-      if (!step) return
-      event.preventDefault()
-      const options = [...element.querySelectorAll<HTMLElement>('[role=option]')]
-      const index = options.indexOf(document.activeElement as HTMLElement)
-      options.at((index + step) % options.length)?.focus()
-    })
+    return undefined
   })
   const renderOption = (option: ElementTypeOption) => {
     const isSelected = option.type === selected$.getValue().type
@@ -49,7 +40,7 @@ export const TypePicker = component<TypePickerProps>('tavrikElementTypePicker', 
     const types = types$.getValue()
     const formulas = types.filter(({ buildFormula }) => buildFormula)
     return (
-      <div class="tavrik-field-types" role="listbox" aria-label={text('ELEMENT_SETTINGS.TYPE')} ref={movesByArrows}>
+      <div class="tavrik-field-types" role="listbox" aria-label={text('ELEMENT_SETTINGS.TYPE')} ref={moves}>
         {types.filter(({ buildFormula }) => !buildFormula).map(renderOption)}
         {formulas.length > 0 && (
           <div class="tavrik-field-types__heading" aria-hidden="true">

@@ -39,6 +39,15 @@ const cases = {
     },
     next: 'fieldset',
   },
+  'what is beside the question that was deleted in its long dialog': {
+    page: `<main><button>Add question</button><h3><a href="#">E-mail</a></h3></main>
+      <div class=tavrik-ui-dialog>${'<button>More</button>'.repeat(20)}<button id=pressed>Delete</button></div>`,
+    press: (button: Element) => {
+      button.parentElement?.remove()
+      document.querySelector('h3')?.remove()
+    },
+    next: 'Add question',
+  },
 }
 
 const focused = () => {

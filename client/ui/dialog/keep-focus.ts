@@ -5,6 +5,7 @@ import { focusedElement, isReachable, pressable, reachable, stopgap, writable } 
 /** In milliseconds: time for whoever knows better where the focus belongs, and for a new screen to come. */
 const graceMs = 100
 const maxSearchMs = 3000
+/** In each open dialog, and in the page: whoever walks through a long dialog still comes from somewhere. */
 const maxVisited = 12
 /** More than that is a list, a bar or a screen. */
 const maxInGroup = 3
@@ -16,6 +17,7 @@ interface Visited {
   element: HTMLElement
   /** From the inside out. */
   parents: readonly Element[]
+  screen: Element | undefined
   rect: DOMRect
 }
 
@@ -50,8 +52,12 @@ export function keepFocus(scope: Scope): void {
     if (!(target instanceof HTMLElement)) return
     const parents: Element[] = []
     for (let parent = target.parentElement; parent; parent = parent.parentElement) parents.push(parent)
-    const others = visited.filter(({ element }) => element !== target)
-    visited = [{ element: target, parents, rect: target.getBoundingClientRect() }, ...others].slice(0, maxVisited)
+    const screen = parents.find(parent => parent.matches(screens))
+    const others = visited.filter(each => each.element !== target && each.screen?.isConnected !== false)
+    const beside = others.filter(each => each.screen === screen)
+    const forgotten = new Set(beside.slice(maxVisited - 1))
+    const present = { element: target, parents, screen, rect: target.getBoundingClientRect() }
+    visited = [present, ...others.filter(each => !forgotten.has(each))]
   })
   scope.listen<FocusEvent>(document, 'focusout', ({ relatedTarget }) => {
     if (!relatedTarget) scope.after(graceMs, () => search(maxSearchMs))
@@ -70,7 +76,7 @@ export function leaveField(field: HTMLElement): void {
 const screens = 'main, .tavrik-ui-dialog'
 
 function findNext(visited: readonly Visited[]): HTMLElement | undefined {
-  const screen = visited[0]?.parents.find(parent => parent.matches(screens))
+  const screen = visited[0]?.screen
   if (screen?.matches('main') && !screen.isConnected) return focusableScreen()
   const within = screen?.isConnected ? screen : document.body
   for (const each of visited) {

@@ -1,7 +1,7 @@
 import './form-view.css'
 import { directive, ignoreCancel, peek, text } from '#client/core'
 import { findControlView } from '#client/forms'
-import { DialogContent, DialogHeader, defineDialog, Icon } from '#client/ui'
+import { DialogContent, DialogHeader, defineDialog, Icon, movesAmong } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { FormControl } from '#shared/forms/controls'
 import { type ControlTypeName, controlTypeNames } from '#shared/forms/controls'
@@ -34,7 +34,7 @@ export const CreateFormControlDialog = defineDialog<CreateControlInput, FormCont
       }
       await dialogs.show('EditFormControlDialog', input, { containerKey: $dialog.containerKey, isWizard: true })
     }
-    const focusesFirst = directive((list: HTMLElement) => {
+    const moves = directive(movesAmong(scope, 'button'), (list: HTMLElement) => {
       list.querySelector('button')?.focus({ preventScroll: true })
       return undefined
     })
@@ -42,7 +42,7 @@ export const CreateFormControlDialog = defineDialog<CreateControlInput, FormCont
       <>
         <DialogHeader title={text('FORM_VIEW.CHOOSE_TYPE')} />
         <DialogContent>
-          <div class="tavrik-form-types" ref={focusesFirst}>
+          <div class="tavrik-form-types" ref={moves}>
             {types.map(type => {
               const view = findControlView(type)
               return (

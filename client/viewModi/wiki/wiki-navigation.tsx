@@ -1,10 +1,12 @@
-import { component, type Observable, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import type { TargetedKeyboardEvent } from 'preact'
+import { component, directive, type Observable, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import {
   Button,
   Count,
   classes,
   Icon,
   makeVirtualScroller,
+  movesAmong,
   rowsOf,
   SearchField,
   tip,
@@ -75,6 +77,15 @@ export const WikiNavigation = component<WikiNavigationProps>(
       const folded = peek(folded$)
       folded$.setValue(folded.includes(id) ? folded.filter(each => each !== id) : [...folded, id])
     }
+    const moves = directive(movesAmong(scope, '.ui-nav-row'))
+    /** The arrow in its direction opens a group, the other one closes it, as in a tree. */
+    const foldByKey = (event: TargetedKeyboardEvent<HTMLElement>, group: PageGroup, isOpen: boolean) => {
+      const isRightToLeft = getComputedStyle(event.currentTarget).direction === 'rtl'
+      const wanted = isOpen === isRightToLeft ? 'ArrowRight' : 'ArrowLeft'
+      if (event.key !== wanted || !group.children.length) return
+      event.preventDefault()
+      fold(group)
+    }
     const choose = (open: () => void) => () => {
       open()
       onChosen()
@@ -116,6 +127,7 @@ export const WikiNavigation = component<WikiNavigationProps>(
           <button
             type="button"
             class="ui-nav-row"
+            onKeyDown={event => foldByKey(event, group, isOpen)}
             {...(listEntry ? attributesOf(listEntry) : { onClick: () => fold(group) })}
           >
             {title}
@@ -153,7 +165,7 @@ export const WikiNavigation = component<WikiNavigationProps>(
       )
     }
     return () => (
-      <nav class="tavrik-wiki__navigation" aria-label={text('WIKI_VIEW.NAVIGATION')}>
+      <nav class="tavrik-wiki__navigation" aria-label={text('WIKI_VIEW.NAVIGATION')} ref={moves}>
         {count$.getValue() >= fewPages && (
           <SearchField value$={query$} placeholder={text('WIKI_VIEW.SEARCH', { count: count$.getValue() })} />
         )}

@@ -31,6 +31,7 @@ test('saving keeps what others have saved meanwhile, and asks where both changed
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('textbox', { name: 'Printing' })).toHaveFocus()
   await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('button', { name: 'Edit' })).toHaveFocus()
   await write(' Or three.')
   writeElsewhere('Four days before.')
   await page.getByRole('button', { name: 'Save' }).click()

@@ -6,7 +6,7 @@
  * unless people say so.
  */
 import type { ComponentChildren } from 'preact'
-import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, directive, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import {
   type ButtonInterface,
   type CaretPlace,
@@ -16,7 +16,7 @@ import {
   type TextType,
 } from '#client/rich-text'
 import { describeError } from '#client/shell'
-import { Button, insertTypingFor, isTypingHeldFor, Notice, ScrollPane } from '#client/ui'
+import { Button, insertTypingFor, isFocusFree, isTypingHeldFor, Notice, ScrollPane } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -95,7 +95,15 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
     draft$.setValue({ began, place })
     await save()
   }
+  /** Keys go on from the button that comes back when the editor goes. */
+  let isFocusAwaited = false
+  const takesFocusBack = directive((button: HTMLElement) => {
+    if (isFocusAwaited) scope.after(0, () => isFocusFree() && button.focus({ preventScroll: true }))
+    isFocusAwaited = false
+    return undefined
+  })
   function discard(): void {
+    isFocusAwaited = true
     draft$.setValue(null)
     sent = undefined
     problem$.setValue('')
@@ -241,7 +249,7 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
         <>
           {tools$.getValue()}
           {canEdit$.getValue() && (
-            <Button icon="pencil" onPress={() => void edit()}>
+            <Button ref={takesFocusBack} icon="pencil" onPress={() => void edit()}>
               {text('WIKI_VIEW.EDIT')}
             </Button>
           )}
