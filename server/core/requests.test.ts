@@ -1,3 +1,4 @@
+import { connect } from 'node:net'
 import { decode, encode } from '@msgpack/msgpack'
 import { expect, test } from 'vitest'
 import { startServer } from '../testing'
@@ -89,4 +90,24 @@ test('faults reach the request that they are meant for', async () => {
   server.faults.cutNext('PUT users/me')
   await expect(ask('PUT users/me', { fullname: 'Mara Holm' })).rejects.toThrow()
   expect(await ask('GET auth/currentuser')).toMatchObject({ fullname: 'Mara Lindqvist' })
+})
+
+test('the server ends without waiting for whoever has gone, also where one request waited behind another', async () => {
+  const server = await startServer()
+  server.faults.delay('GET users/me/views', 500)
+  server.faults.cutNext('GET users/me/views')
+  const hasSecondArrived = new Promise<void>(resolve =>
+    server.faults.loseEach(request => {
+      if (request === 'GET users/me') resolve()
+      return false
+    }),
+  )
+  const connection = connect(server.port)
+  for (const path of ['users/me/views', 'users/me'])
+    connection.write(`GET /api/v1/${path} HTTP/1.1\r\nHost: localhost\r\n\r\n`)
+  await hasSecondArrived
+  connection.destroy()
+  const began = performance.now()
+  await server.stop()
+  expect(performance.now() - began).toBeLessThan(15_000)
 })
