@@ -45,9 +45,16 @@ export const CellEditor = component<CellEditorProps>('tavrikCellEditor', props =
     const shown = typing.shown$.getValue()
     const problem = typing.problem$.getValue()
     const line = isEditing && shown ? fieldViewOf(shown.element).line : undefined
-    const { left, top, width, height, isFrozen } = props.place$.getValue() ?? { left: 0, top: 0, width: 1, height: 1 }
+    const place = props.place$.getValue()
+    const { left, top, width, height, isFrozen } = place ?? { left: 0, top: 0, width: 1, height: 1 }
     return (
-      <span class={classes('tavrik-cell-editor', isFrozen && 'tavrik-cell-editor--frozen')}>
+      <span
+        class={classes(
+          'tavrik-cell-editor',
+          isFrozen && 'tavrik-cell-editor--frozen',
+          !place && 'tavrik-cell-editor--waiting',
+        )}
+      >
         <input
           ref={typing.attach}
           class={classes(!isEditing && 'tavrik-cell-editor__resting')}

@@ -151,6 +151,19 @@ test('what is dragged stays below the pointer while the timeline gets further ye
   await expect.poll(() => Math.abs(bar('Roof').getBoundingClientRect().x - x)).toBeLessThan(day)
 })
 
+test('the keyboard comes to the plan without moving it, and brings the bar into sight whose dates it changes', async () => {
+  const { place, bar, stored } = await open({ Roof: { from: 400, days: 3 } })
+  const grid = place.querySelector('.tavrik-table-view__grid') as HTMLElement
+  const start = grid.scrollLeft
+  expect(start).toBeGreaterThan(500)
+  place.querySelector<HTMLElement>('.tavrik-cell-editor input')?.focus()
+  expect(grid.scrollLeft).toBe(start)
+  await userEvent.keyboard('{ArrowDown}{Alt>}{ArrowRight}{Shift>}{ArrowRight}{/Shift}{/Alt}')
+  await expect.poll(() => stored('Roof')).toEqual([[401, 404]])
+  await expect.poll(() => bar('Roof').getBoundingClientRect().right).toBeLessThan(1400)
+  expect(bar('Roof').getBoundingClientRect().left).toBeGreaterThan(0)
+})
+
 test('a task counts on its working days, also where somebody is dragging it to', async () => {
   const settings = { showResourcePlanning: true, unit: 'day' }
   const { drag, bar, place } = await open({ Roof: { days: 5, values: { hours_number: 12 } } }, settings)

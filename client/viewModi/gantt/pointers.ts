@@ -162,6 +162,14 @@ export const pointers =
     )
 
     // ---- Keys
+    /** Unless some of it is in sight. */
+    function showBar(entry: ListEntry): void {
+      const days = peek(index$).getDays(entry)
+      const start = peek(axis.scrollLeft$)
+      const isBefore = days && axis.getX(days.lastDay + 1) <= start + peek(axis.fixedWidth$)
+      if (isBefore || (days && axis.getX(days.firstDay) >= start + peek(axis.viewportWidth$)))
+        axis.showDate(days.firstDay)
+    }
     let moved: Promise<unknown> = Promise.resolve()
     /** With Alt the dates of the entry that holds the keyboard go a day on or back; with Shift besides only its end. */
     const pressKey = (event: KeyboardEvent) => {
@@ -178,7 +186,9 @@ export const pointers =
         const change = { entry, mode, days, distance: 0, moving: gantt.findMoving(entry, mode) } as const
         const element = peek(gantt.dateElement$)
         const context = peek(table.cellContext$)
-        announce(getValueText({ entry: gantt.entryAfter(entry, change), element, context }))
+        const after = gantt.entryAfter(entry, change)
+        announce(getValueText({ entry: after, element, context }))
+        showBar(after)
         await gantt.moveDates(change)
       }
       // Each press moves on from where the one before has led.
