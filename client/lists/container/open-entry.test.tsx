@@ -24,3 +24,21 @@ test.each([
   await new Promise(resolve => setTimeout(resolve))
   expect(open).toHaveBeenCalledTimes(expected)
 })
+
+test('an entry whose details can’t be shown leaves the address, so that the next press opens it', async () => {
+  const open = vi.fn(() => Promise.reject('cancelButtonClicked'))
+  const state$ = ObservableValue({ name: 'list.entry', params: { entryAllId: 'logo' } })
+  const goToState = vi.fn(async () => {})
+  const list = { name: 'list', params: { listShortId: 'brand' } }
+  const application = pageServices()
+    .provide('TavrikUrlService', {
+      state$,
+      getEntryStateName: () => 'list.entry',
+      getViewState: () => list,
+      goToState,
+    } as never)
+    .provide('TavrikStore', { entries: () => ({ loadEntryUsingAllId: async () => anEntry('logo') }) } as never)
+    .provide('EntryService', { getEntryDetailsDialog: async () => ({ open, cancel: async () => {} }) } as never)
+  showOpenEntry(applicationScope(application), ObservableValue(aList()), ObservableValue<boolean | undefined>(false))
+  await expect.poll(() => goToState.mock.calls).toContainEqual([expect.objectContaining(list)])
+})

@@ -54,16 +54,27 @@ export function showOpenEntry(
     if (question !== latest || scope.isEnded) return
     close()
     dialog = made
-    await made.open({
+    const leaveAddress = () => leaveClosedEntry(urls, urls.getViewState(), ['listShortId', 'v'])
+    let wasShown = false
+    const shown = made.open({
       dockableAs: 'entryDetails',
       preferredDockMode: 'outerRight',
       // It goes when the address names no entry any more, not with the change of state that brings it.
       shouldCloseOnStateChange: () => false,
+      onToggle: () => {
+        wasShown = true
+      },
       onClosingAnimationComplete(reason) {
-        if (reason !== onExit && reason !== reasonsToCloseDialog.stateChange)
-          leaveClosedEntry(urls, urls.getViewState(), ['listShortId', 'v'])
+        if (reason !== onExit && reason !== reasonsToCloseDialog.stateChange) leaveAddress()
       },
     })
+    try {
+      await shown
+    } catch (error) {
+      // Without a connection its code may not be here yet. The address names it no more, so that the next press opens it.
+      if (!wasShown && question === latest && !scope.isEnded) leaveAddress()
+      throw error
+    }
   }
 
   async function enter(entryAllId: string): Promise<void> {
