@@ -9,7 +9,8 @@ import { toISODateString } from '../dates/days'
 import { addToMoment } from '../dates/durations'
 import { getZone, readMoment, type Zone } from '../dates/zones'
 import type { EntryStep } from './data'
-import { findEntry, toValue } from './rules'
+import { orderAwaitedFirst } from './dependencies'
+import { findEntry, toValue, uuidsOf } from './rules'
 import { getField, makeSchedule } from './schedule'
 import { updateEntry } from './update'
 
@@ -20,37 +21,36 @@ interface Plan {
   dependencyElementAllId: AllId
   /** Whether the person may know this entry. */
   sees?: (entry: ListEntry) => boolean
+  /** So many move; the others when it is done again. */
+  max?: number | undefined
 }
 
-export function adjustDates(step: EntryStep, { listId, elements, sees = () => true, ...fields }: Plan): void {
+export function adjustDates(
+  step: EntryStep,
+  { listId, elements, sees = () => true, max = Number.POSITIVE_INFINITY, ...fields }: Plan,
+): void {
   const dates = getField(elements, fields.dateElementAllId, 'Date')
   const dependencies = getField(elements, fields.dependencyElementAllId, 'Dependencies')
   const timezone = step.user?.timezone
   const zone = getZone(timezone)
   const { spareDays } = makeSchedule(dates, dependencies, timezone)
 
-  const waiting = new Map<string, string[]>()
-  for (const { uuid, ...entry } of step.entries(listId)?.values() ?? []) {
-    for (const awaited of entry[`${dependencies.uuid}_references`] ?? []) {
-      const others = waiting.get(awaited)
-      if (others) others.push(uuid)
-      else waiting.set(awaited, [uuid])
-    }
-  }
-  const todo = new Set([...waiting.values()].flat())
-  // Whoever moves makes those look again who wait for them; the walk ends because nobody waits for themselves.
-  for (const uuid of todo) {
-    todo.delete(uuid)
+  const awaitedBy = (entry: ListEntry | undefined) => entry?.[`${dependencies.uuid}_references`] ?? []
+  const waiting = [...(step.entries(listId)?.values() ?? [])].filter(entry => awaitedBy(entry).length)
+  // So each moves once, however many stand before it.
+  const inOrder = orderAwaitedFirst(uuidsOf(waiting), uuid => awaitedBy(findEntry(step, listId, uuid)))
+  let left = max
+  for (const uuid of inOrder) {
     const entry = findEntry(step, listId, uuid)
     if (!entry || entry.deprecated_at || !sees(entry)) continue
-    const delays = (entry[`${dependencies.uuid}_references`] ?? []).map(other => {
+    const delays = awaitedBy(entry).map(other => {
       const awaited = findEntry(step, listId, other)
       return awaited ? -spareDays(entry, awaited) : 0
     })
     const delay = Math.max(0, ...delays)
     if (delay === 0) continue
+    if (left-- === 0) return
     updateEntry(step, { listId, uuid, values: delayed(entry, dates, delay, zone) })
-    for (const other of waiting.get(uuid) ?? []) todo.add(other)
   }
 }
 

@@ -28,3 +28,22 @@ export function refuseCyclicDependencies(
   }
   for (const uuid of awaited) checked.add(uuid)
 }
+
+/** Each behind those that it waits for. Where some wait for each other, one of them comes too early. */
+export function orderAwaitedFirst<Key>(keys: Iterable<Key>, awaitedBy: (key: Key) => readonly Key[]): Key[] {
+  const entered = new Set<Key>()
+  const ordered = new Set<Key>()
+  for (const first of keys) {
+    const open = [first]
+    for (let key = first; open.length; key = open.at(-1) as Key) {
+      if (entered.has(key)) {
+        ordered.add(key)
+        open.pop()
+        continue
+      }
+      entered.add(key)
+      for (const awaited of awaitedBy(key)) if (!entered.has(awaited)) open.push(awaited)
+    }
+  }
+  return [...ordered]
+}

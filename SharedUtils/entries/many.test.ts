@@ -3,12 +3,13 @@ import 'temporal-polyfill/global'
 import { describe, expect, test } from 'vitest'
 import type { EntryValues } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { adjustDates } from './adjust-dates'
 import { changeValuesOfEntries } from './bulk'
 import { copyEntries, type MoveToList, moveEntriesToList } from './copy'
 import { createEntry, createSubentries } from './create'
 import { compareOrder } from './reorder'
 import { areAffectedListEntriesCached, type EntrySelection, getAffectedListEntryUuids } from './selection'
-import { aField, aList, openData, type TestData, taskFields } from './testing'
+import { aField, aList, anEntry, openData, type TestData, taskFields } from './testing'
 import { updateEntry } from './update'
 
 const listId = 1
@@ -145,6 +146,19 @@ describe('in bulk', () => {
       expect(refused).toThrow(expect.objectContaining({ key: 'API_VALIDATION_FAILED' }))
     }
   })
+})
+
+test('tasks that follow each other move once each, in whatever order they stand', () => {
+  const uuids = Array.from({ length: 30 }, (_, index) => `task ${index}`)
+  const entries = uuids.map((uuid, index) =>
+    anEntry(uuid, { due_date: '2031-03-01', due_hasTime: false, dep_references: uuids.slice(index + 1, index + 2) }),
+  )
+  const data = openData({ entries })
+  adjustDates(data, { listId, elements: taskFields, dateElementAllId: 'due', dependencyElementAllId: 'dep' })
+  expect(uuids.map(uuid => data.all().get(uuid)?.due_date)).toEqual(
+    uuids.map((_, index) => `2031-03-${String(30 - index).padStart(2, '0')}`),
+  )
+  expect(data.countWrites()).toBe(29)
 })
 
 const titlesOf = (data: TestData, list = listId) =>

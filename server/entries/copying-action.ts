@@ -7,6 +7,7 @@ import type { ResultOf } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { CopyUuids } from '#shared/entries/copy'
 import type { EntryData } from '#shared/entries/data'
+import { orderAwaitedFirst } from '#shared/entries/dependencies'
 import { referenceKeysOf } from '#shared/entries/references'
 import { findEntries, findEntry, readRules, uuidsOf } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
@@ -102,37 +103,11 @@ function groupEntries(data: EntryData, { listId, uuids, isMove }: Omit<Copies, '
   const upperFirst = tree ? sortBy(originals, [entry => entry[tree.parents]?.length ?? 0]) : originals
   const groups = groupBy(upperFirst, findGroup)
   if (!dependencies) return Object.values(groups)
+  // Whoever waits for others is copied after them, and need not be written twice.
   const { references } = referenceKeysOf(dependencies)
-  const waits = originals
-    .filter(entry => entry[references]?.length)
-    .flatMap(entry => {
-      const others = findEntries(data, listId, entry[references]?.filter(uuid => uuids.has(uuid)) ?? [])
-      return others.map(other => ({ group: findGroup(entry), awaited: findGroup(other) }))
-    })
-  return waits.length ? awaitedFirst(groups, waits) : Object.values(groups)
-}
-
-interface GroupWait {
-  group: string
-  awaited: string
-}
-
-/** Whoever waits for others is copied after them, and need not be written twice. */
-function awaitedFirst(groups: Record<string, ListEntry[]>, waits: readonly GroupWait[]): ListEntry[][] {
-  const waitsOf = groupBy(waits, ({ group }) => group)
-  const entered = new Set<string>()
-  const ordered = new Set<string>()
-  for (const first of Object.keys(groups)) {
-    const open = [first]
-    for (let group = open.at(-1); group; group = open.at(-1)) {
-      if (entered.has(group)) {
-        ordered.add(group)
-        open.pop()
-        continue
-      }
-      entered.add(group)
-      for (const { awaited } of waitsOf[group] ?? []) if (!entered.has(awaited)) open.push(awaited)
-    }
+  const findAwaited = (group: string) => {
+    const awaited = groups[group]?.flatMap(entry => entry[references] ?? []).filter(uuid => uuids.has(uuid)) ?? []
+    return awaited.length ? findEntries(data, listId, awaited).map(findGroup) : []
   }
-  return [...ordered].map(group => groups[group] as ListEntry[])
+  return orderAwaitedFirst(Object.keys(groups), findAwaited).map(group => groups[group] as ListEntry[])
 }

@@ -1,11 +1,26 @@
 import { adjustDates } from '#shared/entries/adjust-dates'
-import { defineEntryAction } from '../entry-action'
+import { getField } from '#shared/entries/schedule'
+import type { ActionCall } from '../../action'
+import { defineEntryAction, listIdOf, maxEntriesPerStep, runInList, type Work } from '../entry-action'
+import { heldLists } from '../held-lists'
 
-export default defineEntryAction(
-  'ADJUST_DATES_FOR_DEPENDENCIES',
-  (work, { payload: { dateElementAllId, dependencyElementAllId } }) => {
-    const { list, elements, sees } = work.sight
-    adjustDates(work.step, { listId: list.listId, elements, sees, dateElementAllId, dependencyElementAllId })
-    return work.changedHere()
+const name = 'ADJUST_DATES_FOR_DEPENDENCIES'
+
+function adjust(work: Work, { payload }: Pick<ActionCall<typeof name>, 'payload'>, max?: number) {
+  const { list, elements, sees } = work.sight
+  const { dateElementAllId, dependencyElementAllId } = payload
+  adjustDates(work.step, { listId: list.listId, elements, sees, dateElementAllId, dependencyElementAllId, max })
+  return work.changedHere()
+}
+
+export default defineEntryAction(name, (work, call) => adjust(work, call), {
+  divide(call) {
+    const list = heldLists(call.database).open(listIdOf(call))
+    const { uuid } = getField(list.elements, call.payload.dependencyElementAllId, 'Dependencies')
+    const waiting = [...list.values()].filter(entry => entry[`${uuid}_references`]?.length)
+    const steps = Math.floor(waiting.length / maxEntriesPerStep)
+    const runSome = runInList(name, (work, callOfPart) => adjust(work, callOfPart, maxEntriesPerStep))
+    return steps ? [...Array(steps).fill(runSome), runInList(name, adjust)] : []
   },
-)
+  join: changed => changed.flat(),
+})
