@@ -129,13 +129,16 @@ test.each<[string, DateFormat, string | undefined]>([
   ['3/4/26', 'DD/MM/YYYY', '2026-04-03'],
   ['24.12.', 'DD.MM.YYYY', '2031-12-24'],
   ['12-24', 'YYYY-MM-DD', '2031-12-24'],
+  ['30.9.', 'DD.MM.YYYY', '2031-09-30'],
+  ['12.1.', 'DD.MM.YYYY', '2032-01-12'],
+  ['12.1.31', 'DD.MM.YYYY', '2031-01-12'],
   ['2026-05-13', 'MM/DD/YYYY', '2026-05-13'],
   ['31.02.2026', 'DD.MM.YYYY', undefined],
   ['13', 'DD.MM.YYYY', undefined],
   ['4.2.20271', 'DD.MM.YYYY', undefined],
   ['soon', 'DD.MM.YYYY', undefined],
 ])('"%s" in the format %s is %s', (typed, format, expected) =>
-  expect(readTypedDate(typed, format, day('2031-06-01'), 'en')?.toString()).toBe(expected),
+  expect(readTypedDate(typed, format, day('2031-11-20'), 'en')?.toString()).toBe(expected),
 )
 
 // A Thursday.

@@ -18,7 +18,10 @@ function readNameOfDay(typed: string, today: Temporal.PlainDate, language: strin
     )?.day
 }
 
-/** Undefined for what is no date. A year that is left out is that of `today`. */
+/**
+ * Undefined for what is no date. A year that is left out is that of `today`, or the next for a day that would lie more
+ * than half a year back: in December people mean the coming January.
+ */
 export function readTypedDate(
   typed: string,
   dateFormat: DateFormat,
@@ -33,13 +36,16 @@ export function readTypedDate(
   const parts = numbers.length === 2 ? order.filter(part => part !== 'YYYY') : order
   if (numbers.length !== parts.length) return undefined
   const numberOf = (part: string) => Number(numbers[parts.indexOf(part)])
-  const year = parts.includes('YYYY') ? numberOf('YYYY') : today.year
+  const hasYear = parts.includes('YYYY')
+  const year = hasYear ? numberOf('YYYY') : today.year
   if (year > 9999) return undefined
   try {
-    return Temporal.PlainDate.from(
+    const date = Temporal.PlainDate.from(
       { year: year < 100 ? 2000 + year : year, month: numberOf('MM'), day: numberOf('DD') },
       { overflow: 'reject' },
     )
+    const isLongAgo = Temporal.PlainDate.compare(date, today.subtract({ months: 6 })) < 0
+    return !hasYear && isLongAgo ? date.add({ years: 1 }) : date
   } catch {
     return undefined
   }
