@@ -2,7 +2,7 @@
  * The service worker keeps one whole build, so that the page opens at once, also without a connection. A newer build is
  * fetched beside it and opens with the next page; pages that are open go on with the files of theirs.
  */
-import { afterContent, type Scope } from '#client/core'
+import { afterContent, type Scope, type Services } from '#client/core'
 import { whenHeadStartIsOver } from '../page/loading-screen'
 import { buildLock } from './build-lock'
 
@@ -22,7 +22,11 @@ export function holdBuild(): void {
     })
 }
 
-export async function followBuilds(scope: Scope, onNewerBuild: () => void): Promise<void> {
+export async function followBuilds(
+  scope: Scope,
+  { isOnline$ }: Pick<Services['TavrikStore'], 'isOnline$'>,
+  onNewerBuild: () => void,
+): Promise<void> {
   const { serviceWorker } = navigator
   if (!serviceWorker) return
   const ownScript = findOwnScript()
@@ -37,7 +41,22 @@ export async function followBuilds(scope: Scope, onNewerBuild: () => void): Prom
     await new Promise<void>(resolve => afterContent(scope, resolve))
     await whenHeadStartIsOver()
   }
-  const registration = await serviceWorker.register('/service-worker.js')
+  // A connection that goes while the first build is fetched ends the worker for good, and with it all that the page
+  // could show later without one.
+  let hasFailed = false
+  async function install(): Promise<ServiceWorkerRegistration> {
+    hasFailed = true
+    const registration = await serviceWorker.register('/service-worker.js')
+    hasFailed = false
+    const worker = registration.installing
+    worker?.addEventListener('statechange', () => {
+      hasFailed = worker.state === 'redundant' && !registration.active
+    })
+    return registration
+  }
   // Without a connection it is asked the next time.
-  setInterval(() => registration.update().catch(() => {}), lookEvery)
+  scope.own(isOnline$.onChange(isOnline => isOnline && hasFailed && void install().catch(() => {})))
+  const look = () => install().then(registration => registration.update())
+  setInterval(() => look().catch(() => {}), lookEvery)
+  await install()
 }

@@ -73,7 +73,7 @@ function keepPageFresh({
   }
   if (!import.meta.env.PROD) return
   whenFirstScreenIsThere(TavrikRouter)
-    .then(() => followBuilds(PageScope, onNewerBuild))
+    .then(() => followBuilds(PageScope, TavrikStore, onNewerBuild))
     .catch(error => {
       if (isQuotaExceededError(error)) Injector.get('ToastService').create(noSpaceLeft())
       console.error('Could not install the newest version of Tavrik.', error)
