@@ -22,7 +22,7 @@ function describe({ access, user, group }: PlaceMember, groupSummary: string | u
     access.entryRestrictions && text('ENTRY_RESTRICTIONS'),
     access.elementRestrictions && text('ELEMENT_RESTRICTIONS'),
   ].filter(Boolean)
-  if (left.length) return left.join(', ')
+  if (left.length) return left.join(' · ')
   if (group) return groupSummary
   if (!user || user.registered_at) return user?.username
   return text(user.emailCount ? 'SHARING.IS_INVITED' : 'SHARING.HAS_NO_EMAIL')
