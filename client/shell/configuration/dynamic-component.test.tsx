@@ -63,3 +63,25 @@ test('a view that could not be fetched says so, and comes with the next try', as
   expect(log).toHaveBeenCalledOnce()
   log.mockRestore()
 })
+
+test('a button that could not be fetched comes once the connection is back', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const isOnline$ = ObservableValue(false)
+  const open = async () => {
+    if (!isOnline$.getValue()) throw new TypeError('Failed to fetch dynamically imported module')
+    return Named('share')
+  }
+  const onConnectionChanged = (tell: (state: { onLine: boolean }) => void) =>
+    isOnline$.onChange(onLine => tell({ onLine }))
+  const application = new Application()
+    .provide('Elements', new Map([['tavrik-footer', open]]))
+    .provide('TavrikStore', { isOnline$, onConnectionChanged } as never)
+  application.provide('appConfig', makeAppConfig('base', [], application))
+  const place = show(<DynamicComponent component="tavrik-footer" isDecoration />, applicationScope(application))
+  await drawn()
+  expect(place.textContent).toBe('')
+  isOnline$.setValue(true)
+  await drawn()
+  expect(place.textContent).toBe('share ')
+  log.mockRestore()
+})

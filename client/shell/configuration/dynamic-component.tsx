@@ -1,7 +1,7 @@
 import { mapValues } from 'es-toolkit'
 import type { FunctionComponent } from 'preact'
 import { component, noteLoading, type Observable, ObservableValue, peek } from '#client/core'
-import { Loaded, type Loading } from '#client/ui'
+import { Loaded, type Loading, retryWhenConnected } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 import type { ElementName, PropsOf } from './elements'
 import { findElement } from './find-element'
@@ -44,6 +44,11 @@ export const DynamicComponent = component<DynamicComponentProps<ElementName>>(
       life.end()
     }
     scope.own(rerenderOnChange$.stream(() => void choose()))
+    const findErrors = () => {
+      const state = peek(state$)
+      return state.at === 'failed' ? [state.error] : []
+    }
+    retryWhenConnected(scope, findErrors, () => void choose())
 
     function tryAgain(): void {
       // Some browsers remember until the page goes that a script did not come.
