@@ -9,11 +9,12 @@ import type { Workspace } from '#contract/lists'
 import { anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../testing'
 import { DocumentEditor } from './document-editor'
+import { DocumentEditorLogic, type SyncedDocument } from './sync/document-editor-logic'
 
 async function open(doc = new Y.Doc()) {
   const { show, scope } = await openTestPage({ entries: [anEntry('Logo', { displayString: 'Logo' })] })
   const awareness = new Awareness(doc)
-  const synced = {
+  const alone = {
     doc,
     awareness,
     whenLoaded: Promise.resolve(),
@@ -22,7 +23,7 @@ async function open(doc = new Y.Doc()) {
     destroy: () => awareness.destroy(),
   }
   const editor$ = ObservableValue<Editor | null>(null)
-  const appear = (uuid = 'minutes') =>
+  const appear = (uuid = 'minutes', synced: SyncedDocument = alone) =>
     show(
       <DocumentEditor
         workspace={{ id: 7, uuid, name: 'Minutes' } as Workspace}
@@ -113,4 +114,44 @@ test('what is copied reads elsewhere as it did, and what was cut comes back whol
       .content?.map(({ type }) => type),
   ).not.toContain('table')
   expect(peek(other.editor$)?.getText()).toContain('Ask Logo')
+})
+
+test('while others write, the caret stays where it was put last, and one step back takes all that was just written', async () => {
+  const { scope, appear, editor$ } = await open()
+  const bus = scope.service('ApplicationEventBus')
+  const synced = DocumentEditorLogic(
+    {
+      TavrikStore: scope.service('TavrikStore'),
+      ApplicationEventBus: bus,
+      ToastService: scope.service('ToastService'),
+      TavrikGlobalEventService: scope.service('TavrikGlobalEventService'),
+    },
+    { workspace: { id: 7 }, canEdit: () => false },
+  )
+  appear('minutes', synced)
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  await page.getByRole('textbox', { name: 'Minutes' }).click()
+
+  const theirs = new Y.Doc()
+  function writeElsewhere(words: string): void {
+    Y.applyUpdate(theirs, Y.encodeStateAsUpdate(synced.doc))
+    const before = Y.encodeStateVector(theirs)
+    const paragraph = new Y.XmlElement('paragraph')
+    theirs.getXmlFragment('default').push([paragraph])
+    paragraph.push([new Y.XmlText(words)])
+    bus.emit('tavrik-document-update-7', { workspaceId: 7, update: Y.encodeStateAsUpdate(theirs, before) })
+    // Their caret moves as well.
+    editor.view.dispatch(editor.state.tr)
+  }
+  writeElsewhere('Cups plates')
+  const line = [...editor.view.dom.querySelectorAll('p')].find(({ textContent }) => textContent === 'Cups plates')
+  getSelection()?.collapse(line?.firstChild ?? null, 'Cups '.length)
+  for (const letter of 'and ') {
+    writeElsewhere('Spoons')
+    editor.commands.insertContent({ type: 'text', text: letter })
+  }
+  expect(editor.getText()).toContain('Cups and plates')
+  editor.commands.undo()
+  expect(editor.getText()).toContain('Cups plates')
 })

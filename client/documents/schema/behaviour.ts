@@ -3,6 +3,7 @@ import { type Command, type Editor, Extension } from '@tiptap/core'
 import { isChangeOrigin } from '@tiptap/extension-collaboration'
 import { NodeSelection, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { ySyncPluginKey } from '@tiptap/y-tiptap'
 
 /** What is selected stays visible while a dialog has the focus. */
 export const EditorSelectionHighlighterExtension = Extension.create({
@@ -37,6 +38,25 @@ export const EditorTrailingNodeExtension = Extension.create({
       }),
     ]
   },
+})
+
+/**
+ * One step back takes a whole phrase, also while others write: after a change of theirs the library would take every
+ * move of a caret for the end of the step.
+ */
+export const UndoAmongOthers = Extension.create({
+  name: 'undoAmongOthers',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction(transactions, _, { tr }) {
+        const change = transactions.find(each => each.docChanged && isChangeOrigin(each))?.getMeta(ySyncPluginKey)
+        // What follows a step back must not count as writing: nothing could be restored then.
+        return change && !change.isUndoRedoOperation
+          ? tr.setMeta(ySyncPluginKey, { ...change, addToHistory: true })
+          : null
+      },
+    }),
+  ],
 })
 
 /** Says in each empty line that it can be typed into. */

@@ -106,15 +106,22 @@ export function DocumentEditorLogic(
   })
 
   // ---- What comes from elsewhere
+  /**
+   * Browsers tell a moment late where a key has put the caret. Whoever draws the text in between would put it back, and
+   * the next letters would tear a sentence apart.
+   */
+  const hearOfCaret = () => document.dispatchEvent(new Event('selectionchange'))
   scope.own(
-    ApplicationEventBus.on(`tavrik-document-update-${workspaceId}`, ({ update }) =>
-      Y.applyUpdate(doc, update, origins.sockets),
-    ),
+    ApplicationEventBus.on(`tavrik-document-update-${workspaceId}`, ({ update }) => {
+      hearOfCaret()
+      Y.applyUpdate(doc, update, origins.sockets)
+    }),
   )
   scope.own(
-    ApplicationEventBus.on(`tavrik-awareness-update-${workspaceId}`, ({ update }) =>
-      applyAwarenessUpdate(awareness, update, origins.sockets),
-    ),
+    ApplicationEventBus.on(`tavrik-awareness-update-${workspaceId}`, ({ update }) => {
+      hearOfCaret()
+      applyAwarenessUpdate(awareness, update, origins.sockets)
+    }),
   )
   tellPresence()
 
