@@ -266,7 +266,11 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       life.listen(element, 'input', input)
       // Whoever looks at another window comes back to what stands here.
       const isLeft = () => document.hasFocus() || document.activeElement !== element
-      life.listen(element, 'blur', () => isLeft() && peek(draft$) && end('leave'))
+      life.listen(element, 'blur', () => {
+        if (!isLeft()) return
+        refusal$.setValue(undefined)
+        if (peek(draft$)) end('leave')
+      })
       return () => life.end()
     }),
   }

@@ -195,7 +195,14 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     letGo?.()
     return uuid === undefined ? undefined : entries.hold(uuid)
   })
-  const edit = ({ rowKey, columnKey }: CellAddress) => typing.edit({ rowKey, columnKey })
+  /** For whoever may only read, a title leads to its entry: there is nothing else to do with it. */
+  function edit({ rowKey, columnKey }: CellAddress): void {
+    const row = findRow(rowKey)
+    const { openEntry } = context.commands
+    if (openEntry && row?.type === 'entryRow' && !peek(rights.canEdit$) && findElement(columnKey)?.isPrimary)
+      openEntry(row.entry)
+    else typing.edit({ rowKey, columnKey })
+  }
 
   // ---- What a key means on a cell that nobody types in
   function changeRange(range: CellRange): void {

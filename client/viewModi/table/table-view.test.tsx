@@ -4,6 +4,7 @@ import { ObservableValue, peek, text } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { aField, anEntry, taskFields } from '#shared/entries/testing'
 import { painted } from '../../core/testing'
+import type { ListViewContext } from '../../lists'
 import { makeTestContext } from '../../lists/testing'
 import { openTestPage } from '../../testing'
 import { TableView } from './table-view'
@@ -16,14 +17,19 @@ const elements = [
   aField('Date', 'due'),
 ]
 
-async function open(names = ['Logo', 'Label', 'Box'], fields = elements, more: Partial<ListEntry> = {}) {
+async function open(
+  names = ['Logo', 'Label', 'Box'],
+  fields = elements,
+  more: Partial<ListEntry> = {},
+  given: Partial<ListViewContext> = {},
+) {
   const entries = names.map((name, index) =>
     anEntry(name, { sortOrder: index + 1, title_text: name, hours_number: index + 1, ...more } as EntryValues),
   )
   const opened = await openTestPage({ elements: fields, entries })
   const { application, store, show } = opened
   const view = new (application.get('ViewModel'))(await store.listViews({ listId }).loadPreferred())
-  const context = makeTestContext({ view, listElements$: ObservableValue(fields) }, store)
+  const context = { ...makeTestContext({ view, listElements$: ObservableValue(fields) }, store), ...given }
   const place = show(
     <div style={{ display: 'flex', height: '300px' }}>
       <TableView context={context} />
@@ -61,6 +67,19 @@ test.each([
   await expect.poll(where).toBe(next)
   expect(editor()).toBeNull()
   await expect.poll(async () => (await stored('Logo')).title_text).toBe(title)
+})
+
+test('whoever may only read opens an entry by its title', async () => {
+  const no$ = ObservableValue(false)
+  const openEntry = vi.fn()
+  const { store } = await openTestPage({})
+  const { commands } = makeTestContext({} as Pick<ListViewContext, 'view'>, store)
+  const rights = { canCreate$: no$, canEdit$: no$, canArchive$: no$ }
+  const { cell, editor } = await open(undefined, undefined, undefined, { rights, commands: { ...commands, openEntry } })
+  await userEvent.click(cell('Label'))
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  expect(openEntry.mock.calls.map(([entry]) => entry.uuid)).toEqual(['Label', 'Box'])
+  expect(editor()).toBeNull()
 })
 
 test('the number of comments stays readable under the pointer, where the menu of its row appears', async () => {
