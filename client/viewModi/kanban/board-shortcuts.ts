@@ -137,11 +137,11 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
     selection.clear()
     kanban.openAddLine(cell, 'bottom')
   }
-  const hasAddLine = () => peek(rights.canCreate$) && !kanban.usesDialogForNewEntries()
-  const isStop = (cell: BoardCell) => hasAddLine() || totalOf(cell) > 0
+  const hasAddLine = (cell: BoardCell) => kanban.canAddTo(cell) && !kanban.usesDialogForNewEntries()
+  const isStop = (cell: BoardCell) => hasAddLine(cell) || totalOf(cell) > 0
   async function enter(cell: BoardCell | undefined, at: 'top' | 'add'): Promise<void> {
     if (!cell) return
-    if (hasAddLine() && (at === 'add' || totalOf(cell) === 0)) selectAddLine(cell)
+    if (hasAddLine(cell) && (at === 'add' || totalOf(cell) === 0)) selectAddLine(cell)
     else if (totalOf(cell) > 0) await selectAt(cell, at === 'add' ? totalOf(cell) - 1 : 0)
   }
   /** Whoever can't add entries has nothing to stop at in an empty cell. */
@@ -174,7 +174,7 @@ export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
       pivot = undefined
       if (typeof amount === 'number' && next !== wanted) {
         if (way < 0) return enter(findStop(cell, 0, -1), 'add')
-        return index < total && hasAddLine() ? enter(cell, 'add') : enter(findStop(cell, 0, 1), 'top')
+        return index < total && hasAddLine(cell) ? enter(cell, 'add') : enter(findStop(cell, 0, 1), 'top')
       }
       return selectAt(cell, next)
     }

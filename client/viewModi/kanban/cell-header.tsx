@@ -65,7 +65,7 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
   const cell = peek(props.cell$)
   const { column, section } = cell
   const { board, context, names, canArrange$, settings$ } = kanban
-  const { list$, listElements$, rights, view } = context
+  const { list$, listElements$, view } = context
   const dialogs = scope.service('TavrikUiDialogService')
   const creation = scope.service('EntryService')
   const { userSettings$ } = scope.service('AuthenticationService')
@@ -129,7 +129,7 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
             attributes={{ list: peek(list$), headerElement, headerIdentifiers: column.ids }}
           />
         )}
-        {rights.canCreate$.getValue() && (
+        {kanban.canAddTo(cell) && (
           <Button
             kind="quiet"
             size="s"

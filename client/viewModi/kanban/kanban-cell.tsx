@@ -41,7 +41,7 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
 
   // ---- New entries
   const canAddHere$ = scope.ComputedObservableValue(
-    () => rights.canCreate$.getValue() && !creation.useDialogForCreationOfEntriesInList({ list: list$.getValue() }),
+    () => kanban.canAddTo(cell) && !creation.useDialogForCreationOfEntriesInList({ list: list$.getValue() }),
   )
   const sortOrders = makeSortOrders(cell)
   let isShowingNew = false
@@ -115,7 +115,10 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
     return (
       <p class="tavrik-kanban-view__empty">
         {total > 0 ? text('KANBAN_VIEW.HIDDEN', { count: total, name }) : text('KANBAN_VIEW.EMPTY', { name })}{' '}
-        {total === 0 && rights.canEdit$.getValue() && text('KANBAN_VIEW.EMPTY_LIST_INSTRUCTIONS')}
+        {total === 0 &&
+          rights.canEdit$.getValue() &&
+          !kanban.isWorkedOut$.getValue() &&
+          text('KANBAN_VIEW.EMPTY_LIST_INSTRUCTIONS')}
       </p>
     )
   }

@@ -80,6 +80,12 @@ export function makeKanban(
       return element !== undefined && hasFormula(element)
     }),
   )
+  /** Else a new entry would stand elsewhere: a formula works out nothing for it yet. */
+  const canAddTo = ({ column, section }: Pick<BoardCell, 'column' | 'section'>): boolean => {
+    const takesNew = (element: ListElement | undefined, { ids }: Track) =>
+      element === undefined || !hasFormula(element) || ids.length === 0
+    return rights.canCreate$.getValue() && takesNew(x$.getValue(), column) && takesNew(y$.getValue(), section)
+  }
   const mayEditFields$ = may('updateListElements')
   const canEditFields$ = scope.ComputedObservableValue(() => mayEditFields$.getValue() && !isWorkedOut$.getValue())
 
@@ -239,6 +245,7 @@ export function makeKanban(
     canArrange$,
     canEditFields$,
     isWorkedOut$,
+    canAddTo,
     canEditAutomations$: may('updateListAutomations'),
     stateOf,
     showCell,

@@ -196,7 +196,7 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
       const entry = nameInSentence(list$.getValue())
       const tracks = kanban.tracksOf(axis)
       const index = tracks.findIndex(({ key }) => key === track.key)
-      const canAdd = axis === 'x' && rights.canCreate$.getValue() && !kanban.usesDialogForNewEntries()
+      const canAdd = axis === 'x' && kanban.canAddTo(cell) && !kanban.usesDialogForNewEntries()
       const row = (title: string, icon: Parameters<typeof ListRow>[0]['icon'], onPress: () => void) => (
         <ListRow title={title} icon={icon} kind="action" onPress={onPress} />
       )

@@ -4,6 +4,7 @@ import type { EntryValues } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { aField, aList, anEntry } from '#shared/entries/testing'
+import { buildCategoriesElementValueExpression } from '#shared/expressions/build'
 import { viewTypes } from '#shared/views/view-types'
 import { painted } from '../../core/testing'
 import { ListPage } from '../../lists/list-page'
@@ -133,4 +134,15 @@ test('Escape leads from the line that adds entries to the card beside it', async
   line()?.focus()
   await userEvent.keyboard('{Escape}')
   await expect.poll(() => document.activeElement?.getAttribute('aria-label')).toBe('Box')
+})
+
+test('a column that a formula fills takes no new entries: they would stand elsewhere', async () => {
+  const { place, server } = await openBoard()
+  const findColumnsToAddTo = () =>
+    [...place.querySelectorAll('.tavrik-kanban-view__column:has(textarea)')].map(column => column.ariaLabel)
+  await expect.poll(findColumnsToAddTo).toEqual(['Open', 'Done'])
+  const [title, stage] = elements as [ListElement, ListElement]
+  const formulaData = { expression: buildCategoriesElementValueExpression() }
+  await server.change(step => step.set('LIST_ELEMENTS', { listId: 1 }, { title, stage: { ...stage, formulaData } }))
+  await expect.poll(findColumnsToAddTo).toEqual([])
 })
