@@ -50,8 +50,8 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
   }
 
   // ---- Time
+  // The scale that others choose later is for whoever opens the plan then: here it would carry off what somebody drags.
   const axis = makeTimeAxis(scope, { unit: peek(settings$).unit })
-  scope.own(settings$.onChange(({ unit }) => axis.setUnit(unit)))
   const { timezone$ } = axis
 
   // ---- Entries

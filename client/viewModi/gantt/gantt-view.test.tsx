@@ -96,7 +96,7 @@ async function open(rows: Record<string, Row>, settings = {}) {
         return [due_date, due_endDate].map(date => (date ? dayAt(Date.parse(date as string)) - thursday : undefined))
       }),
     )
-  return { ...opened, context, place, bar, drag, stored }
+  return { ...opened, view, context, place, bar, drag, stored }
 }
 
 test('selected bars move together, with all below them, and one undo takes them back', async () => {
@@ -174,6 +174,14 @@ test('a task counts on its working days, also where somebody is dragging it to',
   await expect.poll(hours).toEqual(Array(5).fill('2.4h'))
   await userEvent.keyboard('{Escape}')
   await expect.poll(hours).toEqual(['4h', '4h', '4h'])
+})
+
+test('an open plan keeps its scale when somebody else chooses another for it', async () => {
+  const { bar, view } = await open({ Roof: { days: 5 } })
+  const { width } = bar('Roof').getBoundingClientRect()
+  view.extendSettings({ unit: 'month' })
+  await painted()
+  expect(bar('Roof').getBoundingClientRect().width).toBe(width)
 })
 
 test('a plan without entries begins beside those that could be part of it', async () => {
