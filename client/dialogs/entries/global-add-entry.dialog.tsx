@@ -5,6 +5,7 @@ import {
   nameInSentence,
   ObservableValue,
   peek,
+  type Scope,
   text,
 } from '#client/core'
 import { describeError } from '#client/shell'
@@ -50,13 +51,24 @@ interface GlobalAddEntryInput extends EntryRules {
   dateDefaults?: Partial<EntryDate>
 }
 
-/** People who type on would open the dialog again with the first space. */
-function leaveButton(): void {
+/** Whoever types on does so within it. */
+const typingPauseMs = 1000
+
+/** The button has the focus again. People who type on would press it with the first space, and open the dialog anew. */
+function leaveButtonByTyping(scope: Scope): void {
   const button = document.activeElement?.closest('a, button')
   const screen = document.querySelector<HTMLElement>('main')
   if (!button || !screen || button.closest('.tavrik-ui-dialog')) return
-  screen.tabIndex = -1
-  screen.focus({ preventScroll: true })
+  const leave = (event: KeyboardEvent) => {
+    stop()
+    const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey
+    if (!isTyped || document.activeElement !== button) return
+    if (event.key === ' ') event.preventDefault()
+    screen.tabIndex = -1
+    screen.focus({ preventScroll: true })
+  }
+  const stop = scope.listen<KeyboardEvent>(window, 'keydown', leave, { capture: true })
+  scope.after(typingPauseMs, stop)
 }
 
 /** Notes are written in their notebook: from elsewhere they would stand on no page, and nobody would see them. */
@@ -135,7 +147,8 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
       if (!hasOwnText) draft.discard()
       resolve(entry)
       // Once the dialog has given the focus back.
-      scope.service('PageScope').after(0, leaveButton)
+      const page = scope.service('PageScope')
+      page.after(0, () => leaveButtonByTyping(page))
       return undefined
     })
 

@@ -47,8 +47,9 @@ test('a space after a new entry was named does not ask for the next one', async 
   await userEvent.keyboard(' ')
   await expect.poll(() => document.activeElement?.matches('.tavrik-ui-dialog input')).toBe(true)
   await userEvent.keyboard('Frog{Enter}')
-  await expect.poll(() => document.activeElement?.localName).toBe('main')
+  await expect.poll(() => document.activeElement?.textContent).toBe('New')
   await userEvent.keyboard(' ')
+  expect(document.activeElement?.localName).toBe('main')
   expect(presses).toBe(1)
 })
 

@@ -1,6 +1,6 @@
-import type { Scope } from '#client/core'
+import { peek, type Scope, type Stop } from '#client/core'
 import { selectionOf } from '#client/lists'
-import type { VirtualScrollerModel } from '#client/ui'
+import { moveByArrows, type VirtualScrollerModel } from '#client/ui'
 import { type ColumnRow, listenForCardShortcuts } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { GroupedEntries } from './grouped-entries'
@@ -11,8 +11,14 @@ interface EntryKeys {
   canReorder(entry: ListEntry): boolean
 }
 
-/** The keys of a list view. A selection belongs to one list, so they rest while several are shown. */
-export function listenForEntryKeys(scope: Scope, { entries, scroller, canReorder }: EntryKeys): void {
+/**
+ * The keys of a list view. A selection belongs to one list: while several are shown, arrows move the focus alone.
+ * Answers with what listens for these, and is done to the element around the entries.
+ */
+export function listenForEntryKeys(
+  scope: Scope,
+  { entries, scroller, canReorder }: EntryKeys,
+): (box: HTMLElement) => Stop {
   const onlyListId$ = scope.ComputedObservableValue(() => {
     const [listId, ...others] = Object.keys(entries.listsById$.getValue())
     return listId === undefined || others.length ? undefined : Number(listId)
@@ -33,4 +39,8 @@ export function listenForEntryKeys(scope: Scope, { entries, scroller, canReorder
       listenForCardShortcuts(keys, { scopeName, selection, scroller, leave: focusAddLine, canReorder })
     }),
   )
+  return box =>
+    scope.listen<KeyboardEvent>(box, 'keydown', event => {
+      if (peek(onlyListId$) === undefined) moveByArrows(box, '.tavrik-badge', event)
+    })
 }

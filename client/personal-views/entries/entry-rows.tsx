@@ -86,11 +86,13 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
       toasts.create({ type: 'warning', title, uniqueKey: 'tavrik-is-sorted', timeout: 5000 })
     },
   })
-  const directives = [drags.join(scope, scroller, undefined), holdEditedCards(scope, entries)]
-
-  // What stands beside the page leaves the keys to it.
-  if (!isPanel)
-    listenForEntryKeys(scope, { entries, scroller, canReorder: entry => canReorder(entry) === true && canEdit(entry) })
+  const canMove = (entry: ListEntry) => canReorder(entry) === true && canEdit(entry)
+  const directives = [
+    drags.join(scope, scroller, undefined),
+    holdEditedCards(scope, entries),
+    // What stands beside the page leaves the keys to it.
+    ...(isPanel ? [] : [listenForEntryKeys(scope, { entries, scroller, canReorder: canMove })]),
+  ]
 
   function renderHeading(id: string): ComponentChildren {
     const group = entries.groups$.getValue().find(each => String(each.id) === id)

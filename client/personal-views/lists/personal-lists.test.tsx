@@ -85,7 +85,7 @@ const read = (shown: Element) =>
     element.checkVisibility({ visibilityProperty: true }) ? element.textContent : [],
   )
 
-test('the agenda names what is late, then the days; a ticked task goes on to what is done', async () => {
+test('the agenda names what is late, then the days, and arrows lead through them; a ticked task goes on to what is done', async () => {
   const { show, findView } = await openViews()
   const agenda = show(<AgendaView initialView={findView(viewTypes.USER_AGENDA)} />)
   await expect.poll(() => read(agenda)).toHaveLength(6)
@@ -94,6 +94,9 @@ test('the agenda names what is late, then the days; a ticked task goes on to wha
       typeof each === 'string' ? each : expect.stringMatching(each),
     ),
   )
+  agenda.querySelector<HTMLElement>('[list-entry-uuid=Late]')?.focus()
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}')
+  expect(document.activeElement?.getAttribute('list-entry-uuid')).toBe('Next')
   const done = show(<DoneView initialView={findView(viewTypes.USER_DONE)} />)
   await expect.poll(() => read(done)).toEqual(['Ready'])
   await userEvent.click(agenda.querySelector('.ui-check') as Element)

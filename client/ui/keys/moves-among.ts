@@ -1,21 +1,61 @@
 import { minBy } from 'es-toolkit'
 import type { Scope, Stop } from '#client/core'
-import { focusedElement, reachable } from '../dialog/focus'
+import { focusedElement, reachable, writable } from '../dialog/focus'
 
-/** Whether one stands on that side of the other. Pixels are shared where they touch. */
-const sides: Readonly<Partial<Record<string, (one: DOMRect, other: DOMRect) => boolean>>> = {
-  ArrowDown: (one, other) => one.top > other.bottom - 2,
-  ArrowUp: (one, other) => one.bottom < other.top + 2,
-  ArrowRight: (one, other) => one.left > other.right - 2 && one.top === other.top,
-  ArrowLeft: (one, other) => one.right < other.left + 2 && one.top === other.top,
+interface Direction {
+  /** Pixels are shared where two touch. */
+  isThere(one: DOMRect, present: DOMRect): boolean
+  isInLine(one: DOMRect, present: DOMRect): boolean
+  /** The next line is nearer than anything behind it. */
+  distance(one: DOMRect, present: DOMRect): number
 }
-/** The next line is nearer than anything behind it. */
-const distanceOf = (one: DOMRect, other: DOMRect) =>
-  Math.abs(one.top - other.top) * 10_000 + Math.abs(one.left - other.left)
+const far = 10_000
+const upright: Omit<Direction, 'isThere'> = {
+  isInLine: (one, present) => one.left < present.right && one.right > present.left,
+  distance: (one, present) => Math.abs(one.top - present.top) * far + Math.abs(one.left - present.left),
+}
+const level: Omit<Direction, 'isThere'> = {
+  isInLine: (one, present) => one.top < present.bottom && one.bottom > present.top,
+  distance: (one, present) => Math.abs(one.left - present.left) * far + Math.abs(one.top - present.top),
+}
+const ways: Readonly<Partial<Record<string, Direction>>> = {
+  ArrowDown: { ...upright, isThere: (one, present) => one.top > present.bottom - 2 },
+  ArrowUp: { ...upright, isThere: (one, present) => one.bottom < present.top + 2 },
+  ArrowRight: { ...level, isThere: (one, present) => one.left > present.right - 2 },
+  ArrowLeft: { ...level, isThere: (one, present) => one.right < present.left + 2 },
+}
+const placeOf = (element: HTMLElement) => element.getBoundingClientRect()
+
+/** The elements of a long list are used again, and stand in another order while it scrolls. */
+const findFirst = (all: readonly HTMLElement[]) => minBy(all, element => placeOf(element).top)
+const findLast = (all: readonly HTMLElement[]) => minBy(all.toReversed(), element => -placeOf(element).top)
+const ends: Readonly<Partial<Record<string, typeof findFirst>>> = { Home: findFirst, End: findLast }
+
+function findBeside(all: readonly HTMLElement[], present: HTMLElement, direction?: Direction): HTMLElement | undefined {
+  if (!direction) return undefined
+  const from = placeOf(present)
+  const there = all.filter(element => direction.isThere(placeOf(element), from))
+  const inLine = there.filter(element => direction.isInLine(placeOf(element), from))
+  return minBy(inLine.length ? inLine : there, element => direction.distance(placeOf(element), from))
+}
+
+const hasModifier = ({ ctrlKey, metaKey, altKey }: KeyboardEvent) => ctrlKey || metaKey || altKey
+
+/** Arrows, Home and End move the focus among what fits the selector, by where it stands. */
+export function moveByArrows(box: HTMLElement, selector: string, event: KeyboardEvent): void {
+  const focused = focusedElement()
+  const present = focused?.matches(writable) ? null : focused?.closest<HTMLElement>(selector)
+  if (!present || event.shiftKey || hasModifier(event)) return
+  const all = reachable(box, selector)
+  const next = ends[event.key]?.(all) ?? findBeside(all, present, ways[event.key])
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+}
 
 /**
- * Among many buttons arrows, Home and End move the focus, by where they stand, and Tab leads past all of them: nobody
- * walks through a hundred pages to the text behind them. `selector` names those that count.
+ * For many buttons that lead elsewhere: arrows move among them, and Tab leads past all. Nobody walks through a hundred
+ * pages to the text behind them.
  *
  *     const moves = directive(movesAmong(scope, 'button'))
  */
@@ -23,23 +63,9 @@ export const movesAmong =
   (scope: Scope, selector: string) =>
   (box: HTMLElement): Stop =>
     scope.listen<KeyboardEvent>(box, 'keydown', event => {
-      const { key, shiftKey, ctrlKey, metaKey, altKey } = event
-      const present = focusedElement()
-      if (ctrlKey || metaKey || altKey || !present?.matches(selector)) return
-      const all = reachable(box, selector)
-      const placeOf = (element: HTMLElement) => element.getBoundingClientRect()
-      // The elements of a long list are used again, and stand in another order while it scrolls.
-      const first = () => minBy(all, element => placeOf(element).top)
-      const last = () => minBy(all.toReversed(), element => -placeOf(element).top)
+      moveByArrows(box, selector, event)
+      if (event.key !== 'Tab' || hasModifier(event) || !focusedElement()?.matches(selector)) return
       // From there the browser finds the way out.
-      if (key === 'Tab') (shiftKey ? first() : last())?.focus({ preventScroll: true })
-      if (shiftKey) return
-      const from = placeOf(present)
-      const isThere = sides[key]
-      const beside = isThere && all.filter(element => isThere(placeOf(element), from))
-      const ends: Readonly<Partial<Record<string, typeof first>>> = { Home: first, End: last }
-      const next = ends[key]?.() ?? minBy(beside ?? [], each => distanceOf(placeOf(each), from))
-      if (!next) return
-      event.preventDefault()
-      next.focus()
+      const end = event.shiftKey ? findFirst : findLast
+      end(reachable(box, selector))?.focus({ preventScroll: true })
     })

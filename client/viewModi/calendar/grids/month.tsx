@@ -3,7 +3,7 @@
  * anew around itself. Only the weeks in sight are in the page, and only their months are loaded.
  */
 import { component, directive, type Observable, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
-import { Button, classes, makeVirtualScroller, rowsOf, VirtualScroller } from '#client/ui'
+import { Button, classes, makeVirtualScroller, movesAmong, rowsOf, VirtualScroller } from '#client/ui'
 import { writeDay } from '#shared/dates/zones'
 import { formatDay, startOfMonth, startOfNextMonth, startOfWeek } from '../engine/days'
 import type { GridContext, GridProps } from './grid-context'
@@ -80,7 +80,10 @@ export const CalendarMonth = component<GridProps>('tavrikCalendarMonth', ({ cont
   })
 
   const grid = drags.join(scope, { hasCopy: true, step: ({ forwards, y }) => ({ days: forwards + 7 * y }) })
-  const attach = directive(tavrikIsOnMobilePhone ? () => undefined : (element: HTMLElement) => grid(element))
+  const attach = directive(
+    tavrikIsOnMobilePhone ? () => undefined : (element: HTMLElement) => grid(element),
+    movesAmong(scope, '[data-event], .ui-button'),
+  )
   const weekdays$ = scope.ComputedObservableValue(() => {
     const first = startOfWeek(0, startOfTheWeek$.getValue())
     const weekday = tavrikIsOnMobilePhone ? 'short' : 'long'

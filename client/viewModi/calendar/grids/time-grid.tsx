@@ -14,7 +14,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { Button, classes } from '#client/ui'
+import { Button, classes, movesAmong } from '#client/ui'
 import { minutesWithoutEnd } from '#shared/dates/change-date'
 import { dayLength, writeDay } from '#shared/dates/zones'
 import { timeFormats } from '#shared/formats/dates'
@@ -126,6 +126,7 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
       step: ({ forwards, y }) => ({ days: forwards, minutes: y * minuteStep }),
     }),
     observeSize({ height$ }),
+    movesAmong(scope, '[data-event], .ui-button'),
     (element: HTMLElement) => {
       scrolled = element
       element.scrollTop = peek(scrollTop$)

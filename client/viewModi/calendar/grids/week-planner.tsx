@@ -1,7 +1,7 @@
 /** One week without hours: what lasts several days as bars, everything else as cards in its day. */
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { EntryCard } from '#client/lists/card'
-import { Button, classes } from '#client/ui'
+import { Button, classes, moveByArrows } from '#client/ui'
 import type { List } from '#contract/lists'
 import { writeDay } from '#shared/dates/zones'
 import type { EntryEvent } from '../engine/calendar-event'
@@ -37,6 +37,8 @@ export const CalendarWeekPlanner = component<GridProps>('tavrikCalendarWeekPlann
   scope.own(selectedDay$.onChange(() => void scope.after(0, showSelectedDay)))
   const attach = directive(
     drags.join(scope, { hasCopy: true, step: ({ forwards }) => ({ days: forwards }) }),
+    (element: HTMLElement) =>
+      scope.listen<KeyboardEvent>(element, 'keydown', event => moveByArrows(element, '.tavrik-badge, a', event)),
     (element: HTMLElement) => {
       scrolled = element
       scope.after(0, showSelectedDay)
