@@ -7,6 +7,7 @@ import { carryOut, type Needs, type Observable, ObservableValue, peek, type Scop
 import { retryWhenConnected } from '#client/ui'
 import type { Activity, LatestActivities } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
+import type { Workspace } from '#contract/lists'
 import { isComment } from '#shared/activities/feed'
 import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
@@ -24,19 +25,23 @@ import {
 } from './chat'
 
 export type ChatNeeds = Needs<
-  'TavrikStore' | 'AuthenticationService' | 'WorkspacesAndListsLiveCache' | 'ApplicationEventBus'
+  'TavrikStore' | 'AuthenticationService' | 'UserAccessService' | 'WorkspacesAndListsLiveCache' | 'ApplicationEventBus'
 >
 type Changes = Partial<Omit<Chat, 'uuid'>>
 
 const quietly = { failSilently: true, addToUndoStack: false }
 
 export function keepChats(scope: Scope, needed: ChatNeeds) {
-  const { TavrikStore, AuthenticationService, WorkspacesAndListsLiveCache, ApplicationEventBus } = needed
+  const { TavrikStore, AuthenticationService, UserAccessService, WorkspacesAndListsLiveCache, ApplicationEventBus } =
+    needed
   const { allWorkspaces$, allWorkspacesById$, allListsById$, isLoading$ } = WorkspacesAndListsLiveCache
   const chats$ = ObservableValue<readonly Chat[]>([])
   const loading$ = ObservableValue(true)
+  /** A folder is there also for whoever has only a list in it: what is said in the folder is not for them. */
+  const mayRead = ({ id }: Workspace) =>
+    UserAccessService.hasPermissionsInResource({ workspaceId: id ?? null, permissions: ['getWorkspaceActivities'] })
   const chatSettings$ = scope.ComputedObservableValue(
-    () => getEffectiveChatSettings(AuthenticationService.getUserSettings().chats, allWorkspaces$.getValue()),
+    () => getEffectiveChatSettings(AuthenticationService.getUserSettings().chats, allWorkspaces$.getValue(), mayRead),
     { distinctUntilChanged: true },
   )
   /** Which chats there are. Another answer needs a build. */

@@ -49,6 +49,7 @@ declare module '#client/core' {
 export const chatServiceNeeds = [
   'TavrikStore',
   'AuthenticationService',
+  'UserAccessService',
   'WorkspacesAndListsLiveCache',
   'SelectedOrganizationService',
   'ApplicationEventBus',

@@ -53,6 +53,7 @@ const newSettings = (place: Pick<ChatSettings, 'workspaceId' | 'listId' | 'listE
 export function getEffectiveChatSettings(
   stored: readonly ChatSettings[] | undefined,
   workspaces: readonly Workspace[],
+  mayRead: (workspace: Workspace) => boolean,
 ): ChatSettings[] {
   const ofWorkspaces = new Map<number, ChatSettings>()
   const ofLists = new Map<number, ChatSettings>()
@@ -63,8 +64,10 @@ export function getEffectiveChatSettings(
     else if (typeof record.listId === 'number') ofLists.set(record.listId, settings)
     else if (typeof record.workspaceId === 'number') ofWorkspaces.set(record.workspaceId, settings)
   }
-  const chatsOfWorkspaces = workspaces.flatMap(({ id }) =>
-    id === undefined ? [] : (ofWorkspaces.get(id) ?? newSettings({ workspaceId: id })),
+  const chatsOfWorkspaces = workspaces.flatMap(workspace =>
+    workspace.id === undefined || !mayRead(workspace)
+      ? []
+      : (ofWorkspaces.get(workspace.id) ?? newSettings({ workspaceId: workspace.id })),
   )
   const chatsOfLists = workspaces.flatMap(workspace =>
     (workspace.lists ?? []).flatMap(list =>

@@ -49,8 +49,9 @@ test('two devices that change different chats keep both changes, also when one o
   })
 })
 
-test('every place has one chat, which keeps its uuid, and a chat in which tasks are promised has no second one for them', () => {
+test('every place that one may read has one chat, which keeps its uuid, and a chat in which tasks are promised has no second one for them', () => {
   const workspaces = [
+    { id: 3, resourceType: 'folder', lists: [{ id: 30, resourceType: 'database' }] },
     { id: 1, resourceType: 'folder', lists: [{ id: 10, resourceType: 'database' }] },
     { id: 2, resourceType: 'groupChat', lists: [{ id: 20, resourceType: 'taskList' }] },
   ] as Workspace[]
@@ -60,9 +61,10 @@ test('every place has one chat, which keeps its uuid, and a chat in which tasks 
     { uuid: 'gone', workspaceId: 7 },
     { uuid: 'entry', listId: 10, listEntryUuid: 'e' },
   ] as ChatSettings[]
-  expect(getEffectiveChatSettings(stored, workspaces).map(({ uuid }) => uuid)).toEqual([
+  expect(getEffectiveChatSettings(stored, workspaces, ({ id }) => id !== 3).map(({ uuid }) => uuid)).toEqual([
     'workspace-1',
     'workspace-2',
+    'list-30',
     'mine',
     'entry',
   ])

@@ -13,6 +13,7 @@ export default module('tavrik.chats', {
     'tavrik.routes',
     'mobrin.list',
     'tavrik.organizations',
+    'tavrik.access',
     'tavrik.notifications',
     'tavrik.ui',
   ],
