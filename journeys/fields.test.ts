@@ -4,6 +4,7 @@ import type { NewEntry } from '#contract/entries'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openApp } from './testing'
 
 async function open(resourceType: 'database' | 'taskList') {
@@ -173,4 +174,12 @@ test('what was typed into settings is kept by every way out but a refusal', asyn
   await page.reload()
   await expect.poll(async () => (await ask('GET lists/:listAllId', list)).description).toBe('What we sell')
   expect(await findField('Priority')).toBeDefined()
+  // The list has none yet.
+  await openSettings(page, 'Fields')
+  await button('Priority').click()
+  await button('Group the board by it').click()
+  await page.getByRole('main').getByText('Low', { exact: true }).waitFor()
+  const views = await ask('GET users/me/lists/:listAllId/views', list)
+  const shortId = (await findField('Priority'))?.shortId
+  expect(views.filter(({ settings }) => settings.sortByX === shortId)).toMatchObject([{ type: viewTypes.KANBAN }])
 })

@@ -3,11 +3,13 @@
  * One table: each command says whether a field of this type has it, and why it can't be used just now.
  */
 import { allIdOf, type Scope, type TextKey, text } from '#client/core'
+import { describeError } from '#client/shell'
 import { type IconName, isConfirmed } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { reasonToKeepElement } from '#shared/elements/reason-to-keep'
 import { typeNameOf } from '#shared/entries/rules'
+import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
 import { viewTypes } from '#shared/views/view-types'
 import { confirmArchiving } from './confirm-archiving'
@@ -77,7 +79,15 @@ export const fieldCommands = {
         .some(({ type, isSupported }) => type === viewTypes.KANBAN && isSupported),
     async run({ scope, list, element }) {
       const store = scope.service('TavrikStore')
-      const view = await store.listViews({ listId: list.id }).loadPreferred({ viewType: viewTypes.KANBAN })
+      const view = await store
+        .listViews({ listId: list.id })
+        .loadPreferred({ viewType: viewTypes.KANBAN, autoCreatePreferredViewType: true })
+      // Without a connection no board can be made, and another view answers: its settings are not those of a board.
+      if (view.type !== viewTypes.KANBAN) {
+        const message = describeError(new TavrikError('NOT_AVAILABLE_OFFLINE'))
+        scope.service('ToastService').error(text('FIELD_COMMANDS.GROUP_BOARD'), { message })
+        return
+      }
       const settings = { ...view.settings, sortByX: element.shortId, sortByY: null }
       await store.dispatch(store.listView({ listId: list.id, uuid: view.uuid }).update({ settings }))
       await scope

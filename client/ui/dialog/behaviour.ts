@@ -118,17 +118,22 @@ function closesInsidePage(container: DialogContainer, event: Event): boolean {
   return typeof shouldClose === 'function' ? shouldClose({ event }) : shouldClose
 }
 
-/** Leaves those alone that the new screen opens while it comes. */
+/**
+ * Leaves those alone that the new screen opens while it comes. Another view of the same list is no new screen: what stands
+ * beside it stays, and only what would hide it goes.
+ */
 export function closeOnNavigation(scope: Scope, injector: Injector, getOpen: () => readonly DialogContainer[]): void {
-  const close = ({ base, pages, isFloating, docked$ }: DialogContainer) => {
-    const goesWithScreen = isFloating || peek(docked$)
-    if (goesWithScreen && base.options.shouldCloseOnStateChange())
-      void pages.cancel(base, reasonsToCloseDialog.stateChange)
+  const close = ({ base, pages }: DialogContainer) => {
+    if (base.options.shouldCloseOnStateChange()) void pages.cancel(base, reasonsToCloseDialog.stateChange)
   }
   const stop = findService(injector, 'TavrikRouter')?.transitionService.onStart({}, transition => {
     const open = getOpen()
+    const { v: view } = transition.params('to')
+    const isOtherView = Boolean(view) && view !== transition.params('from').v
+    const goesAway = ({ isFloating, docked$ }: DialogContainer) =>
+      transition.dynamic() ? isFloating && isOtherView : isFloating || peek(docked$)
     transition.promise.then(
-      () => transition.dynamic() || open.forEach(close),
+      () => open.filter(goesAway).forEach(close),
       () => {},
     )
   })
