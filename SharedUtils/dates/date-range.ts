@@ -1,33 +1,37 @@
-/** The stretch of time that a date filter means. */
+/** The stretch of time that a date filter means. Filters hold many of them, so it is worked out without a calendar. */
 import { dateTimeFilterModi } from '../constants/data-model/filters'
 import { type StartOfTheWeek, startOfTheWeekValues } from '../formats/dates'
-import { type DateInput, getUniversalDateTime } from './zones'
+import { type DateInput, dayAt, dayLength, getZone, readMoment } from './zones'
 
-/** Both ends belong to it. Null: open on this side. */
+/** Moments. Both ends belong to it. Null: open on this side. */
 export interface DateRange {
-  from: Temporal.ZonedDateTime | null
-  to: Temporal.ZonedDateTime | null
+  from: number | null
+  to: number | null
 }
 
-type Days = readonly [first: Temporal.PlainDate, last: Temporal.PlainDate]
-const dayFromToday = (today: Temporal.PlainDate, days: number): Days => [today.add({ days }), today.add({ days })]
-const weekFromToday = (today: Temporal.PlainDate, weeks: number, { isoWeekday }: StartOfTheWeek): Days => {
-  const first = today.subtract({ days: (today.dayOfWeek - isoWeekday + 7) % 7 }).add({ weeks })
-  return [first, first.add({ days: 6 })]
+type Days = readonly [first: number, last: number]
+const dayFromToday = (today: number, days: number): Days => [today + days, today + days]
+const weekFromToday = (today: number, weeks: number, { isoWeekday }: StartOfTheWeek): Days => {
+  // Day 0 was a Thursday.
+  const daysSinceStart = (((today + 4 - isoWeekday) % 7) + 7) % 7
+  const first = today - daysSinceStart + 7 * weeks
+  return [first, first + 6]
 }
-const monthFromToday = (today: Temporal.PlainDate, months: number): Days => {
-  const first = today.with({ day: 1 }).add({ months })
-  return [first, first.add({ months: 1 }).subtract({ days: 1 })]
+const monthFromToday = (today: number, months: number): Days => {
+  const date = new Date(today * dayLength)
+  const firstOf = (month: number) => dayAt(Date.UTC(date.getUTCFullYear(), month))
+  const month = date.getUTCMonth() + months
+  return [firstOf(month), firstOf(month + 1) - 1]
 }
-const yearFromToday = (today: Temporal.PlainDate, years: number): Days => {
-  const first = today.with({ month: 1, day: 1 }).add({ years })
-  return [first, first.add({ years: 1 }).subtract({ days: 1 })]
+const yearFromToday = (today: number, years: number): Days => {
+  const year = new Date(today * dayLength).getUTCFullYear() + years
+  return [dayAt(Date.UTC(year, 0)), dayAt(Date.UTC(year + 1, 0)) - 1]
 }
 
 const { OVERDUE, UPCOMING, CUSTOM, EVERYTIME, EMPTY, FILLED, ...stretches } = dateTimeFilterModi
 const daysOf: Record<
   (typeof stretches)[keyof typeof stretches],
-  (today: Temporal.PlainDate, startOfTheWeek: StartOfTheWeek) => Days
+  (today: number, startOfTheWeek: StartOfTheWeek) => Days
 > = {
   [stretches.YESTERDAY]: today => dayFromToday(today, -1),
   [stretches.TODAY]: today => dayFromToday(today, 0),
@@ -63,18 +67,18 @@ export function buildDateRange({
   dateTo,
   now = Date.now(),
 }: DateRangeQuestion): DateRange | null {
-  const read = getUniversalDateTime({ timezone })
   if (modus === EVERYTIME || modus === EMPTY || modus === FILLED) return { from: null, to: null }
-  if (modus === CUSTOM) return { from: dateFrom ? read(dateFrom) : null, to: dateTo ? read(dateTo) : null }
+  const zone = getZone(timezone)
+  if (modus === CUSTOM)
+    return { from: dateFrom ? readMoment(dateFrom, zone) : null, to: dateTo ? readMoment(dateTo, zone) : null }
 
-  const today = read(now) as Temporal.ZonedDateTime
-  const beginningOf = (day: Temporal.PlainDate) => day.toZonedDateTime(today.timeZoneId)
-  const endOf = (day: Temporal.PlainDate) => beginningOf(day.add({ days: 1 })).subtract({ milliseconds: 1 })
-  if (modus === OVERDUE) return { from: null, to: endOf(today.toPlainDate().subtract({ days: 1 })) }
-  if (modus === UPCOMING) return { from: endOf(today.toPlainDate()), to: null }
+  const today = dayAt(zone.wallClock(now))
+  const endOf = (day: number) => zone.startOf(day + 1) - 1
+  if (modus === OVERDUE) return { from: null, to: endOf(today - 1) }
+  if (modus === UPCOMING) return { from: endOf(today), to: null }
   if (isStretch(modus)) {
-    const [first, last] = daysOf[modus](today.toPlainDate(), startOfTheWeek)
-    return { from: beginningOf(first), to: endOf(last) }
+    const [first, last] = daysOf[modus](today, startOfTheWeek)
+    return { from: zone.startOf(first), to: endOf(last) }
   }
   console.error('Unsupported date filter type', modus)
   return null

@@ -99,7 +99,7 @@ const rangeCases = ranges.map(
         startOfTheWeek,
         now: Date.parse(now),
       })
-      return [range?.from?.epochMilliseconds ?? null, range?.to?.epochMilliseconds ?? null]
+      return [range?.from ?? null, range?.to ?? null]
     },
     expected: [moment(from), moment(to)],
   }),
@@ -122,8 +122,7 @@ const todayCases = [
       return ['2024-05-13', '2024-05-14', '2024-05-15', '2024-05-16'].filter(date => {
         const question = { listEntry: entry({ date }), listElement: element, timezone }
         return (
-          Number(getStartDate(question)) <= Number(range?.to?.epochMilliseconds) &&
-          Number(getEndDate(question)) >= Number(range?.from?.epochMilliseconds)
+          Number(getStartDate(question)) <= Number(range?.to) && Number(getEndDate(question)) >= Number(range?.from)
         )
       })
     },

@@ -16,8 +16,8 @@ interface Span {
   to: number
 }
 
-/** Both ask a calendar, so each takes as long as many other terms. */
-const stepsPerSpan = 100
+/** Both ask a zone, so each takes as long as many other terms. */
+const stepsPerSpan = 20
 const stepsPerDate = 20
 
 const knownTypes: ReadonlySet<number> = new Set(Object.values(dateTimeFilterModi))
@@ -39,11 +39,8 @@ function findSpan(
     dateTo,
     now,
   })
-  if (!range?.from && !range?.to) return undefined
-  const span = {
-    from: range.from?.epochMilliseconds ?? Number.NEGATIVE_INFINITY,
-    to: range.to?.epochMilliseconds ?? Number.POSITIVE_INFINITY,
-  }
+  if (!range || (range.from === null && range.to === null)) return undefined
+  const span = { from: range.from ?? Number.NEGATIVE_INFINITY, to: range.to ?? Number.POSITIVE_INFINITY }
   return span.from <= span.to ? span : undefined
 }
 

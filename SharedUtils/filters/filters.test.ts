@@ -235,7 +235,7 @@ test('terms on dates count as the work that they are', () => {
   const dateType = dateTimeFilterModi.THIS_YEAR
   const tree = { AND: { TERMS: Array.from({ length: 1000 }, () => ({ elementId: idOf('due'), dateType })) } }
   const entry = { due_date: '2031-03-02', due_endDate: '2031-03-09' } as NewEntry
-  expect(() => withinEffort(50_000, () => compileFilter(tree, context))).toThrow(TooMuchEffort)
+  expect(() => withinEffort(10_000, () => compileFilter(tree, context))).toThrow(TooMuchEffort)
   const isMet = compileFilter(tree, context)
   expect(() => withinEffort(10_000, () => isMet(entry))).toThrow(TooMuchEffort)
   expect(isMet(entry)).toBe(true)

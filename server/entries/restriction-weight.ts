@@ -1,7 +1,6 @@
-import type { FilterTree } from '#shared/filters/filter-tree'
-import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import type { Database } from '../runtime'
 import { heldLists } from './held-lists'
+import { countTerms } from './restriction-tests'
 
 /** Nobody says with more of them what another one may see. Below that all lists are read soon enough. */
 const usualTerms = 20
@@ -34,7 +33,7 @@ function weigh(database: Database, listId: number): number {
  * Whether a filter that says what somebody sees of a list takes so long that it holds up them and everybody else. They
  * did not write it, and may not even know the list: anybody can share one with them.
  */
-export function isTooHeavy(database: Database, listId: number, filter: FilterTree): boolean {
-  const { length } = getAllFilterTerms(filter)
-  return length > usualTerms && length * weigh(database, listId) > maxSteps
+export function isTooHeavy(database: Database, listId: number, filter: object): boolean {
+  const terms = countTerms(filter)
+  return terms > usualTerms && terms * weigh(database, listId) > maxSteps
 }

@@ -5,12 +5,11 @@ import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { getMinimalEntryForReferencesSort } from '#shared/entries/references'
 import { TavrikError } from '#shared/errors/errors'
-import { isFilterTree } from '#shared/filters/check-tree'
-import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { readArchivedElements } from '../elements/elements'
 import { seesElement } from '../lists/restrictions'
 import { findRight, listTarget, permits, type ReadContext, type Right } from '../rights/rights'
 import { type HeldList, heldLists } from './held-lists'
+import { findRestrictionTest } from './restriction-tests'
 import { isTooHeavy } from './restriction-weight'
 
 export interface VisibleList {
@@ -86,8 +85,9 @@ export function compileRestrictions(
   { listId, elementsByUuid }: HeldList,
 ): VisibleList['sees'] {
   const filter = entryRestrictions?.filter
-  if (isFilterTree(filter) && isTooHeavy(database, listId, filter)) return () => false
-  return compileStoredFilter(filter, {
+  if (filter == null) return () => true
+  if (typeof filter !== 'object' || isTooHeavy(database, listId, filter)) return () => false
+  return findRestrictionTest(filter, {
     listElementsByUuid: elementsByUuid,
     currentUser: caller.user,
     userTagAssignments: [],
