@@ -20,3 +20,22 @@ test('arrows move among the buttons as they stand, and Tab leads past all of the
   expect(visited).toEqual(['Number', 'Files', 'Date', 'Labels', 'Labels', 'Text', 'Add', 'Labels', 'Close'])
   scope.end()
 })
+
+test('Tab comes to what is in sight, from both sides, and scrolls nothing away', async () => {
+  const days = Array.from({ length: 30 }, (_, day) => `<button style="display: block; height: 40px">${day}</button>`)
+  document.body.innerHTML = `<button>Today</button><div style="height: 100px; overflow-y: scroll">${days.join('')}</div>
+    <button>Chats</button>`
+  const scope = new Scope('days')
+  const box = document.querySelector('div') as HTMLElement
+  movesAmong(scope, 'button')(box)
+  box.scrollTop = 400
+  const focused = () => document.activeElement?.textContent
+  document.querySelector('button')?.focus()
+  await userEvent.keyboard('{Tab}')
+  expect([focused(), box.scrollTop]).toEqual(['10', 400])
+  await userEvent.keyboard('{Tab}')
+  expect([focused(), box.scrollTop]).toEqual(['Chats', 400])
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  expect([focused(), box.scrollTop]).toEqual(['11', 400])
+  scope.end()
+})

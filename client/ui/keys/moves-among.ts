@@ -53,19 +53,56 @@ export function moveByArrows(box: HTMLElement, selector: string, event: Keyboard
   next.focus()
 }
 
+function noteScrolling(element: Element | undefined) {
+  const all: { around: Element; top: number; left: number }[] = []
+  for (let around = element?.parentElement; around; around = around.parentElement)
+    all.push({ around, top: around.scrollTop, left: around.scrollLeft })
+  return all
+}
+
 /**
  * For many buttons that lead elsewhere: arrows move among them, and Tab leads past all. Nobody walks through a hundred
- * pages to the text behind them.
+ * pages to the text behind them. Tab comes to one that is in sight, so that nothing scrolls away.
  *
  *     const moves = directive(movesAmong(scope, 'button'))
  */
 export const movesAmong =
   (scope: Scope, selector: string) =>
-  (box: HTMLElement): Stop =>
-    scope.listen<KeyboardEvent>(box, 'keydown', event => {
+  (box: HTMLElement): Stop => {
+    const life = scope.child('moves among')
+    const isInSight = (element: HTMLElement) => {
+      const { top, bottom } = placeOf(element)
+      const around = placeOf(box)
+      return top >= around.top && bottom <= around.bottom
+    }
+    /** What Tab found when it was pressed elsewhere. */
+    let before:
+      | { shown: readonly HTMLElement[]; isBackwards: boolean; scrolled: ReturnType<typeof noteScrolling> }
+      | undefined
+    const press = (event: KeyboardEvent) => {
+      before = undefined
+      if (event.key !== 'Tab' || box.contains(document.activeElement)) return
+      const shown = reachable(box, selector).filter(isInSight)
+      before = { shown, isBackwards: event.shiftKey, scrolled: noteScrolling(shown[0]) }
+      // Browsers move the focus before anything else runs.
+      life.after(0, () => (before = undefined))
+    }
+    life.listen<KeyboardEvent>(window, 'keydown', press, { capture: true })
+    life.listen<FocusEvent>(box, 'focusin', ({ target }) => {
+      const element = target as HTMLElement
+      if (!before?.shown.length || !element.matches(selector) || before.shown.includes(element)) return
+      const { shown, isBackwards, scrolled } = before
+      before = undefined
+      for (const { around, top, left } of scrolled) around.scrollTo({ top, left, behavior: 'instant' })
+      ;(isBackwards ? findLast(shown) : findFirst(shown))?.focus({ preventScroll: true })
+    })
+    life.listen<KeyboardEvent>(box, 'keydown', event => {
       moveByArrows(box, selector, event)
       if (event.key !== 'Tab' || hasModifier(event) || !focusedElement()?.matches(selector)) return
       // From there the browser finds the way out.
-      const end = event.shiftKey ? findFirst : findLast
-      end(reachable(box, selector))?.focus({ preventScroll: true })
+      reachable(box, selector)
+        .at(event.shiftKey ? 0 : -1)
+        ?.focus({ preventScroll: true })
     })
+    return () => life.end()
+  }
