@@ -3,9 +3,11 @@ import { Button, DialogToggle, DragHandle, Notice, Sortable } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { type DependencyType, dependencyTypes } from '#shared/constants/data-model/fields'
+import { splitDurationString } from '#shared/dates/durations'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { reorderPart } from '#shared/sorting/reorder-part'
 import { isAwaited, isDone } from '#shared/tasks/tasks'
+import { buildDurationString, getDurationDisplayString } from '../date/duration-texts'
 import { linksFor, type RowProps, readValue } from '../field-view'
 import { openEntry } from '../open-entry'
 import { followEntries, isReadable, type ReferencedEntry } from '../references/load-entries'
@@ -19,6 +21,14 @@ const modes = [
   { mode: 'previous', title: 'DEPENDENCIES.PREVIOUS' },
   { mode: 'next', title: 'DEPENDENCIES.NEXT' },
 ] as const
+
+/** "2 weeks later"; nothing where one follows the other at once. */
+function writeLag(lag: string | null | undefined): string {
+  const [number = 0, unit = ''] = splitDurationString(lag) ?? []
+  if (!number) return ''
+  const length = getDurationDisplayString(buildDurationString(Math.abs(number), unit))
+  return `${length} ${text(number < 0 ? 'DEPENDENCIES.LEAD' : 'DEPENDENCIES.LAG')}`
+}
 
 /** What an entry waits for, and what waits for it. */
 export const DependenciesElementControlRows = component<RowProps>(
@@ -139,11 +149,18 @@ export const DependenciesElementControlRows = component<RowProps>(
           isDone={context.taskData ? isDone(entry, context.taskData) : false}
           tools={drawTools(entry, isNext)}
           right={
-            <DialogToggle opens={settings}>
-              <Button kind="quiet" size="s">
-                {text(titleTranslateId)}
-              </Button>
-            </DialogToggle>
+            <>
+              <DialogToggle opens={settings}>
+                <Button kind="quiet" size="s">
+                  {[text(titleTranslateId), writeLag(tag?.lag)].filter(Boolean).join(' · ')}
+                </Button>
+              </DialogToggle>
+              {tag?.text && (
+                <span class="ui-muted" dir="auto">
+                  {tag.text}
+                </span>
+              )}
+            </>
           }
           onPress={() => openEntry(scope, { list: peek(list$) as List, listEntry: entry })}
         />
