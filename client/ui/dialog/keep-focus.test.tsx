@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Scope } from '#client/core'
 import { keepFocus } from './keep-focus'
@@ -62,6 +62,19 @@ test.each(Object.entries(cases))('keys go on at %s', async (_next, { page, press
   while (document.activeElement !== pressed) await userEvent.tab()
   await userEvent.keyboard('{Enter}')
   await expect.poll(focused).toBe(next)
+})
+
+test('keys go on also where the browser does not tell that the focus went with its element', async () => {
+  const keepSilent = (event: Event) => event.stopImmediatePropagation()
+  window.addEventListener('focusout', keepSilent, { capture: true })
+  onTestFinished(() => window.removeEventListener('focusout', keepSilent, { capture: true }))
+  document.body.innerHTML = '<main><button>Comes after</button><p><input></p></main>'
+  const input = document.querySelector('input') as HTMLInputElement
+  input.onkeydown = () => setTimeout(() => input.remove(), 300)
+  await userEvent.tab()
+  await userEvent.tab()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(focused).toBe('Comes after')
 })
 
 test('whoever uses the mouse finds no control that keys would press', async () => {

@@ -7,6 +7,7 @@ const graceMs = 100
 const maxSearchMs = 3000
 /** In each open dialog, and in the page: whoever walks through a long dialog still comes from somewhere. */
 const maxVisited = 12
+const pressing = new Set(['Enter', ' ', 'Escape', 'Delete', 'Backspace'])
 /** More than that is a list, a bar or a screen. */
 const maxInGroup = 3
 
@@ -38,14 +39,21 @@ export function keepFocus(scope: Scope): void {
     if (next) next.focus({ preventScroll: next.matches('main') })
     else if (timeLeft > 0) scope.after(graceMs, () => search(timeLeft - graceMs))
   }
+  /** Not every browser tells that the focus went with its element, such as the field of a dropdown after Enter. */
+  function watch(present: HTMLElement, timeLeft: number): void {
+    if (!focusedElement() && !present.isConnected) search(timeLeft)
+    else if (focusedElement() === present && timeLeft > 0)
+      scope.after(graceMs, () => watch(present, timeLeft - graceMs))
+  }
   const notePointer = () => {
     isByKeys = false
   }
   scope.listen(window, 'pointerdown', notePointer, { capture: true })
-  const noteKey = ({ key }: KeyboardEvent) => {
-    // Not every browser tells that the focus went with its element.
+  const noteKey = ({ key, repeat }: KeyboardEvent) => {
     if (key === 'Tab') search(0)
     isByKeys = true
+    const present = focusedElement()
+    if (present && !repeat && pressing.has(key)) watch(present, maxSearchMs)
   }
   scope.listen<KeyboardEvent>(window, 'keydown', noteKey, { capture: true })
   scope.listen<FocusEvent>(document, 'focusin', ({ target }) => {
@@ -53,11 +61,9 @@ export function keepFocus(scope: Scope): void {
     const parents: Element[] = []
     for (let parent = target.parentElement; parent; parent = parent.parentElement) parents.push(parent)
     const screen = parents.find(parent => parent.matches(screens))
-    const others = visited.filter(each => each.element !== target && each.screen?.isConnected !== false)
-    const beside = others.filter(each => each.screen === screen)
-    const forgotten = new Set(beside.slice(maxVisited - 1))
     const present = { element: target, parents, screen, rect: target.getBoundingClientRect() }
-    visited = [present, ...others.filter(each => !forgotten.has(each))]
+    // Nobody was at what the focus only passes, on its way out of a list.
+    scope.after(0, () => document.activeElement === target && remember(present))
   })
   scope.listen<FocusEvent>(document, 'focusout', ({ relatedTarget }) => {
     if (!relatedTarget) scope.after(graceMs, () => search(maxSearchMs))
@@ -71,6 +77,13 @@ export function leaveField(field: HTMLElement): void {
   const isWanted = ({ element }: Visited) =>
     element !== field && dialog.contains(element) && isReachable(element) && !element.matches(writable)
   if (!focusedElement()) visited.find(isWanted)?.element.focus({ preventScroll: true })
+}
+
+function remember(present: Visited): void {
+  const others = visited.filter(each => each.element !== present.element && each.screen?.isConnected !== false)
+  const beside = others.filter(each => each.screen === present.screen)
+  const forgotten = new Set(beside.slice(maxVisited - 1))
+  visited = [present, ...others.filter(each => !forgotten.has(each))]
 }
 
 const screens = 'main, .tavrik-ui-dialog'
