@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser'
 import { applicationScope, ObservableValue, placeCaretAtEndOfContentEditableElement, setTexts } from '#client/core'
 import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, painted, show } from '../../core/testing'
+import { defineDialog } from '../dialog/dialog'
 import { withDialogs } from '../dialog/testing'
 import { type AutocompleteOptions, besideCaret, makeAutocomplete, overKeyboard } from './autocomplete'
 import type { Suggestion } from './suggestion-menu'
@@ -37,7 +38,13 @@ async function start(options: Partial<AutocompleteOptions> = {}) {
   const autocomplete = makeAutocomplete(scope, { element, getSuggestions: find, ...options })
   placeCaretAtEndOfContentEditableElement(element)
   await drawn()
-  return { autocomplete, element, chosen, events: application.get('TavrikGlobalEventService') }
+  return {
+    autocomplete,
+    element,
+    chosen,
+    events: application.get('TavrikGlobalEventService'),
+    dialogs: application.get('TavrikUiDialogService'),
+  }
 }
 const press = async (...keys: string[]) => {
   for (const key of keys) {
@@ -79,14 +86,26 @@ test('Escape and leaving the text close the menu, and take nothing', async () =>
   expect(chosen).not.toHaveBeenCalled()
 })
 
-test('a click chooses, and the text keeps its focus', async () => {
-  const { element, chosen } = await start()
+const Comment = defineDialog<object, null>('Comment', () => () => <p>Comment</p>)
+
+test('a click chooses, the text keeps its focus, and the dialog around it stays open', async () => {
+  const { element, chosen, dialogs } = await start()
+  const closed = vi.fn()
+  dialogs.createDialog(Comment, {}).open().catch(closed)
+  const findDialog = () => document.querySelector('.tavrik-ui-dialog')
+  await expect.poll(findDialog).toBeTruthy()
+  // Clicks belong to what opened a dialog until it has arrived.
+  await new Promise(resolve => setTimeout(resolve, 600))
+  findDialog()?.append(element)
+  element.focus()
   await press('@')
   await userEvent.click(
     [...document.querySelectorAll('[role=option]')].find(({ textContent }) => textContent === 'Tom') as Element,
   )
   expect(chosen).toHaveBeenCalledWith('Tom', false)
   expect(document.activeElement).toBe(element)
+  await drawn()
+  expect(closed).not.toHaveBeenCalled()
 })
 
 test('the first suggestions are shown, markup made safe, and the menu scrolls with the text', async () => {

@@ -40,6 +40,8 @@ export const SuggestionMenu = component<SuggestionMenuProps>(
         ref={keepsFocus}
         id={id$.getValue()}
         role="listbox"
+        // It belongs to a text that may stand in a dialog, and hangs outside of it.
+        keep-dialogs-open-on-click
         class="tavrik-ui-autocomplete ui-menu ui-scroll"
         style={place$.getValue()}
       >
