@@ -205,3 +205,26 @@ test('an app with chats has the last word of each before they are copied', async
   expect([await fetchFor('todos'), await fetchFor('chat')]).toEqual([[], ['Yes']])
   store.end()
 })
+
+test('a feed of the server has the comment that it has not heard of yet', async () => {
+  const { url, signInSample, addEntry, listId, faults } = await openTalk()
+  const { uuid } = await addEntry('Milk')
+  const store = await openStore({ url, token: signInSample() })
+  await store.command('syncAllUserResources', undefined)
+  faults.delay('POST users/me/lists/:listAllId/entries/:entryAllId/activities', 1500)
+  const said = store.optimisticState.dispatch({
+    action: 'CREATE_LIST_ENTRY_COMMENT',
+    identifiers: { listId, listEntryUuid: uuid, uuid: createUUID() },
+    payload: { message: 'Oat milk' },
+    waitForServerResponse: true,
+  } as never)
+  const read = async (skip: number) => {
+    const page = await store.load('LIST_ENTRY', 'loadActivities', { listId, uuid }, { filter: 0, skip, limit: 25 })
+    return page.activities.map(({ message, id }) => [message, id !== undefined])
+  }
+  await soon(() => expect(store.optimisticState.isQueueEmpty()).toBe(false))
+  expect([(await read(0))[0], await read(25)]).toEqual([['Oat milk', false], []])
+  await said
+  expect((await read(0)).filter(([message]) => message)).toEqual([['Oat milk', true]])
+  store.end()
+})

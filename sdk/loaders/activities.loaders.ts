@@ -75,7 +75,32 @@ export default defineLoaders(collaborators => {
     // Of a list that is too long for this device, or still to be copied, only the server has all that was said.
     const isContent = loadFromCache && subjects().every(subject => isKept(data, subject))
     if (isContent || isAllHere) return fromDevice()
-    return isOfMessages(question) ? fromServer().catch(fromDevice) : fromServer()
+    const page = withUnsent(question, fromServer, fromDevice)
+    return isOfMessages(question) ? page.catch(fromDevice) : page
+  }
+
+  /**
+   * With what was written here and waits: the server may answer before it hears of that, and the answer come after it was
+   * sent.
+   */
+  async function withUnsent(
+    { skip, targetActivityUuid }: FeedQuestion,
+    fromServer: Feed['fromServer'],
+    fromDevice: Feed['fromDevice'],
+  ): Promise<ActivityPage> {
+    if (skip || targetActivityUuid || optimisticState.isQueueEmpty()) return fromServer()
+    const readHere = () =>
+      fromDevice().then(
+        ({ activities }) => activities,
+        () => [],
+      )
+    const unsent = (await readHere()).filter(({ id }) => id === undefined)
+    const page = await fromServer()
+    const missing = new Set(unsent.map(({ uuid }) => uuid))
+    for (const { uuid } of page.activities) missing.delete(uuid)
+    if (!missing.size) return page
+    const added = (await readHere()).filter(({ uuid }) => missing.has(uuid))
+    return { ...page, activities: newestFirst([...page.activities, ...added]) }
   }
   const keeping = (list: ListSubject) => (page: ActivityPage) => {
     inBackground(() => onActivitiesArrived(collaborators, list, page.activities))
