@@ -92,6 +92,7 @@ test.each([
   expect(await exportCsv(id, { delimiter })).toBe(csv)
   const elements = await ask('GET lists/:listAllId/elements', { listAllId: id })
   const uuidOf = (...names: string[]) => elements.find(({ name }) => names.includes(name))?.uuid
+  expect(elements.find(({ name }) => name === 'Due')?.elementData).toEqual({ highlightOverdue: false })
   expect(Object.keys(entriesOf(id)).sort()).toEqual(Object.keys(entriesOf(listId)).sort())
   expect(entriesOf(id)[title]).toMatchObject({
     ...named(uuidOf('Due'), dates),

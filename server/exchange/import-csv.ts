@@ -37,7 +37,8 @@ const addField = (
   addElement(writing, listId, createUUID(), {
     name,
     elementcategory: elementcategoriesByName[type as FieldTypeName].id,
-    elementData,
+    // What is no task can't be done: all days gone by would stay red.
+    elementData: type === 'Date' ? { ...elementData, highlightOverdue: false } : elementData,
     ...(isPrimary && { resourceRole: 'title' }),
     ...(values.some(value => value?.textType === 'html') && { businessData: { textType: 'html' } }),
   })
