@@ -2,7 +2,7 @@
 import { groupBy } from 'es-toolkit'
 import { writeElement } from '#client/controls'
 import { getEnrichmentSummaryDisplayString, type Needs, text } from '#client/core'
-import { drawPdf } from '#client/files'
+import { drawPdf, type PdfColumn } from '#client/files'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -86,11 +86,12 @@ export function makeListExportService({
       const commentsOf = groupBy(comments, ({ listEntryUUID }) => listEntryUUID ?? '')
       const { elementOrder = [], hiddenElements = [] } = given
       const fields = arrangeFields(elements, { elementOrder, hiddenElements })
-      const columns: { name: string; widthMm: number; write(entry: ListEntry): string }[] = [
+      const columns: (PdfColumn & { write(entry: ListEntry): string })[] = [
         { name: 'Id', widthMm: widths.id, write: ({ id }) => String(id ?? '') },
         ...fields.map(element => ({
           name: element.name,
           widthMm: typeNameOf(element) === 'Textfield' ? widths.text : widths.other,
+          isNumber: ['Number', 'Formula'].includes(typeNameOf(element) ?? ''),
           write: (entry: ListEntry) => writeValue(element, entry, includeRichText),
         })),
       ]
@@ -109,7 +110,7 @@ export function makeListExportService({
       return drawPdf(
         {
           title: given.title ?? '',
-          columns: columns.map(({ name, widthMm }) => ({ name, widthMm })),
+          columns: columns.map(({ write: _, ...column }) => column),
           rows: entries.map(entry => columns.map(({ write }) => write(entry))),
         },
         signal,

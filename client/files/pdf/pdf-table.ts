@@ -7,6 +7,8 @@ import { cellPadding } from './layouts'
 export interface PdfColumn {
   name: string
   widthMm: number
+  /** Stands at the end of its column, so that amounts can be compared and added up. */
+  isNumber?: boolean
 }
 export interface PdfTable {
   title: string
@@ -43,6 +45,10 @@ const maxWordLength = 40
 export function describeTable({ title, columns, rows }: PdfTable): PdfDefinition {
   const tables = breakColumns(columns).map((places, group): Content => {
     const shown = [0, ...places]
+    const write = (place: number, text: string) => ({
+      text: printable(text, maxWordLength),
+      alignment: columns[place]?.isNumber ? ('right' as const) : ('left' as const),
+    })
     return {
       ...(group > 0 && { pageBreak: 'before' }),
       layout: 'quiet',
@@ -50,8 +56,8 @@ export function describeTable({ title, columns, rows }: PdfTable): PdfDefinition
         headerRows: 1,
         widths: shown.map(place => (columns[place]?.widthMm ?? 0) * pointsPerMm - 2 * cellPadding),
         body: [
-          shown.map(place => ({ text: printable(columns[place]?.name ?? '', maxWordLength), bold: true })),
-          ...rows.map(row => shown.map(place => printable(row[place] ?? '', maxWordLength))),
+          shown.map(place => ({ ...write(place, columns[place]?.name ?? ''), bold: true })),
+          ...rows.map(row => shown.map(place => write(place, row[place] ?? ''))),
         ],
       },
     }

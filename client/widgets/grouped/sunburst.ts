@@ -47,7 +47,9 @@ export function layOutSunburst(groups: readonly TreeGroup[], measure: GroupMeasu
       if (to - from > minAngle) {
         const inner = radiusAt(level)
         const outer = radiusAt(level + 1) - 1
-        const [padded, paddedEnd] = to - from > 4 * gap ? [from + gap / 2, to - gap / 2] : [from, to]
+        const isAlone = to - from > 2 * Math.PI - minAngle
+        const hasGap = to - from > 4 * gap && !isAlone
+        const [padded, paddedEnd] = hasGap ? [from + gap / 2, to - gap / 2] : [from, to]
         arcs.push({
           group,
           color: sunburstColor(group, siblings),
