@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { groupBy } from 'es-toolkit'
 import { checked } from '#contract/check'
 import type { ActionName, ResourceName, Resources } from '#contract/define'
@@ -5,6 +6,8 @@ import type { Routes } from '../routes'
 import type { Acting } from './acting'
 import { actDivisibly } from './divisible'
 import { readRecord } from './records'
+
+const maxReadAtOnce = 1000
 
 const described = {
   uuid: { type: 'string' },
@@ -24,6 +27,8 @@ export const batchRoute = (acting: Acting): Routes => ({
       ? await actDivisibly(acting, { caller, tell }, asked)
       : { done: await acting.actTogether({ caller, tell }, asked), refused: [] }
     const keys = new Map(done.flatMap(({ records }) => records).map(key => [JSON.stringify(key), key]))
+    // Reading and writing out so many holds others up as well, so these are heard in between.
+    if (keys.size > maxReadAtOnce) await wait(1)
     const read = <Name extends ResourceName>(resource: Name) => {
       const records = [...keys.values()]
         .filter(([name]) => name === resource)

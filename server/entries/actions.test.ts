@@ -347,6 +347,35 @@ test('copies and moves in several steps keep what entries are to each other, als
   )
 })
 
+test('long texts that are pasted below an entry come in several steps, and lie there as short ones do', async () => {
+  const { ask, list, entry, field, tree } = await openKitchen()
+  const pasteBelow = async (parentEntryAllId: string, length: number, beforeAnchorUuid?: string) => {
+    await ask('POST lists/:listAllId/entries', entry(parentEntryAllId, 'Parent'), list)
+    const place = { ...list, parentEntryAllId, elementAllId: tree }
+    const path = 'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries'
+    const first = createUUID()
+    await ask(path, entry(first, 'First'), place)
+    await ask(path, entry(createUUID(), 'Last'), place)
+    const lines = [1, 3, 3, 2, 4, 0].map((targetDepth, index) => ({
+      entry: entry(createUUID(), `Line ${index}`, toValue(`${field('notes').uuid}_text`, 'x'.repeat(length))),
+      targetDepth,
+    }))
+    const { subentries } = await ask(`${path}-bulk`, lines, {
+      ...place,
+      ...(beforeAnchorUuid && { beforeAnchorUuid: beforeAnchorUuid === 'first' ? first : beforeAnchorUuid }),
+    })
+    expect(subentries.map(({ displayString }) => displayString)).toEqual(lines.map((_, index) => `Line ${index}`))
+    const entries = await ask('POST lists/:listAllId/entries/filter', {}, list)
+    const below = entries.filter(each => each[`${tree}_parents`]?.[0] === parentEntryAllId)
+    return below.map(each => `${each[`${tree}_path`]?.slice(9)} ${each.displayString}`).sort()
+  }
+  for (const anchor of [undefined, 'null', 'first']) {
+    const short = await pasteBelow(createUUID(), 10, anchor)
+    expect(short).toHaveLength(8)
+    expect(await pasteBelow(createUUID(), 510_000, anchor)).toEqual(short)
+  }
+})
+
 test('whoever waits for an entry learns that it is done, has another name, or lies in the archive', async () => {
   const { ask, list, named, entry, waits, field, stages } = await openKitchen()
   const stage = `${field('stage').uuid}_categories`

@@ -219,28 +219,33 @@ const weigh = (entry: NewEntry) =>
   countLetters(entry) +
   lettersPerMember * sumBy(Object.values(entry), value => (Array.isArray(value) ? value.length : 0))
 
-/** As many entries in each part as hold nobody up, and no group in two of them. */
-export function divideGroups<Entry extends NewEntry>(groups: readonly (readonly Entry[])[]): Entry[][] {
-  const parts: Entry[][] = []
+/** Asked of one group of entries after the other: does it begin a new step, so that none holds others up? */
+export function makeStepTest(): (group: readonly NewEntry[]) => boolean {
+  let count = maxEntriesPerStep
   let length = 0
-  for (const group of groups) {
-    const part = parts.at(-1)
+  return group => {
     const added = sumBy(group, weigh)
-    if (part && part.length + group.length <= maxEntriesPerStep && length + added <= maxLengthPerStep) {
-      part.push(...group)
-      length += added
-    } else {
-      parts.push([...group])
-      length = added
-    }
+    const isNew = count + group.length > maxEntriesPerStep || length + added > maxLengthPerStep
+    count = group.length + (isNew ? 0 : count)
+    length = added + (isNew ? 0 : length)
+    return isNew
+  }
+}
+
+/** No group comes into two parts. */
+export function divideGroups<Entry extends NewEntry>(groups: readonly (readonly Entry[])[]): Entry[][] {
+  const beginsStep = makeStepTest()
+  const parts: Entry[][] = []
+  for (const group of groups) {
+    if (beginsStep(group)) parts.push([...group])
+    else parts.at(-1)?.push(...group)
   }
   return parts
 }
 export const divideEntries = (entries: readonly NewEntry[]): NewEntry[][] => divideGroups(entries.map(entry => [entry]))
 
-export function refuseCopyingTooMany(count: number): void {
-  if (count > maxCopiedEntries)
-    throw new TavrikError('API_LIMIT_EXCEEDED', `At most ${maxCopiedEntries} entries are copied at once`)
+export function refuseCopyingTooMany(count: number, max = maxCopiedEntries): void {
+  if (count > max) throw new TavrikError('API_LIMIT_EXCEEDED', `At most ${max} entries are copied at once`)
 }
 
 /** Names the entries that are meant, a part of them in each step. `all` is the flag for all but the named ones. */

@@ -9,7 +9,7 @@ import { SetupError } from '../log'
 import { defineService } from '../service'
 import { openSetup, type ReadSetup } from '../setup'
 
-/** Entries that are copied are written together, which takes seconds for so many, and nobody is answered meanwhile. */
+/** By one request. Whoever is answered with so many has to wait for some seconds. */
 export const maxCopiedEntries = 20_000
 
 /**

@@ -1,5 +1,8 @@
 import { convertChecklistToSubentries } from '#shared/entries/checklists'
-import { defineEntryAction, refuseCopyingTooMany } from '../entry-action'
+import { defineEntryAction, maxEntriesPerStep, refuseCopyingTooMany } from '../entry-action'
+
+/** They become entries in one step. */
+const maxItems = 2 * maxEntriesPerStep
 
 export default defineEntryAction(
   'CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES',
@@ -7,7 +10,8 @@ export default defineEntryAction(
     const { checklistUuid, listElementUuid } = payload
     work.refuseFillingIn()
     const { checklists } = work.sight.getEntry(uuid)
-    refuseCopyingTooMany(checklists?.find(checklist => checklist.uuid === checklistUuid)?.items.length ?? 0)
+    const { items = [] } = checklists?.find(checklist => checklist.uuid === checklistUuid) ?? {}
+    refuseCopyingTooMany(items.length, maxItems)
     work.requireFields(listElementUuid)
     convertChecklistToSubentries(work.step, { listId, uuid, checklistUuid, listElementUuid })
     return work.show(uuid)
