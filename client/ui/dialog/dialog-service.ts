@@ -103,6 +103,8 @@ export function makeDialogService({
       findService(Injector, 'ToastService')?.error(text('ERRORS.NOT_AVAILABLE_OFFLINE.NAME'), {
         message: text('ERRORS.NOT_AVAILABLE_OFFLINE.DESCRIPTION'),
         uniqueKey: 'missing-code',
+        // It would go on telling so when the connection is back.
+        timeout: 10_000,
       })
     return Promise.reject(isMissing ? reasonsToCloseDialog.cancelButtonClicked : error)
   }
