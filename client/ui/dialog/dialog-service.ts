@@ -99,12 +99,12 @@ export function makeDialogService({
   function sayWhatIsMissing(error: unknown): Promise<never> {
     // Each browser has its own words for it, and so has the bundler for styles.
     const isMissing = error instanceof Error && /import(ed|ing)|preload CSS/i.test(error.message)
+    const isOnline$ = findService(Injector, 'TavrikStore')?.isOnline$
     if (isMissing)
       findService(Injector, 'ToastService')?.error(text('ERRORS.NOT_AVAILABLE_OFFLINE.NAME'), {
         message: text('ERRORS.NOT_AVAILABLE_OFFLINE.DESCRIPTION'),
         uniqueKey: 'missing-code',
-        // It would go on telling so when the connection is back.
-        timeout: 10_000,
+        ...(isOnline$ && !peek(isOnline$) && { isSolved$: isOnline$ }),
       })
     return Promise.reject(isMissing ? reasonsToCloseDialog.cancelButtonClicked : error)
   }
