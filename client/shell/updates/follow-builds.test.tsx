@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ObservableValue, Scope } from '#client/core'
-import { followBuilds } from './follow-builds'
+import { followBuilds, isBuildReplaced } from './follow-builds'
 
 test.each([
   ['the connection went while the first build was fetched', 'redundant', null, 2],
@@ -21,4 +21,17 @@ test.each([
   isOnline$.setValue(true)
   expect(register).toHaveBeenCalledTimes(expected)
   page.end()
+})
+
+test('a build is replaced once new pages begin with another script', async () => {
+  const own =
+    document.querySelector<HTMLScriptElement>('script[src]') ??
+    document.head.appendChild(document.createElement('script'))
+  own.src ||= '/assets/start-1.js'
+  const answerWith = (script: string) =>
+    vi.spyOn(window, 'fetch').mockResolvedValue(new Response(`<script src="${script}"></script>`))
+  answerWith(new URL(own.src).pathname)
+  expect(await isBuildReplaced()).toBe(false)
+  answerWith('/assets/start-2.js')
+  expect(await isBuildReplaced()).toBe(true)
 })

@@ -22,6 +22,12 @@ export function holdBuild(): void {
     })
 }
 
+/** Whether new pages are of another build than this one. */
+export async function isBuildReplaced(): Promise<boolean> {
+  const response = await fetch('/', { cache: 'no-store' })
+  return response.ok && !(await response.text()).includes(findOwnScript())
+}
+
 export async function followBuilds(
   scope: Scope,
   { isOnline$ }: Pick<Services['TavrikStore'], 'isOnline$'>,

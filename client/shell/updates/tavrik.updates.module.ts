@@ -5,7 +5,7 @@ import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import { noSpaceLeft } from '../errors/worker-errors'
 import { whenFirstScreenIsThere } from '../page/loading-screen'
 import { isPublicHost } from '../sign-in'
-import { followBuilds } from './follow-builds'
+import { followBuilds, isBuildReplaced } from './follow-builds'
 import { watchForReload } from './reload-watch'
 import { canReload, noteTyping } from './unsaved-text'
 
@@ -72,6 +72,9 @@ function keepPageFresh({
     else reloadOnNextStep('new version')
   }
   if (!import.meta.env.PROD) return
+  // Where no service worker keeps them, as in private windows, an update of the server takes the files of this page away.
+  const lookForBuild = async () => void ((await isBuildReplaced()) && onNewerBuild())
+  PageScope.listen(window, 'vite:preloadError' as keyof WindowEventMap, () => void lookForBuild().catch(() => {}))
   whenFirstScreenIsThere(TavrikRouter)
     .then(() => followBuilds(PageScope, TavrikStore, onNewerBuild))
     .catch(error => {
