@@ -50,15 +50,18 @@ export const Captcha = component<{ run: FormRun }>('tavrikFormViewCaptchaControl
       async entry => {
         const solved = peek(run.captcha$)
         try {
-          if (!solved) throw new TavrikError('HASH_INVALID', 'Missing captcha', text('FORM.ANSWER_MISSING'))
+          if (!solved) {
+            refusal$.setValue(text('FORM.ANSWER_MISSING'))
+            throw answerIsWrong
+          }
           await store.validateCaptchaSolution(solved)
           return entry
         } catch (error) {
-          const { key, description, message } = TavrikError.from(error)
+          const { key } = TavrikError.from(error)
           if (key !== 'HASH_INVALID' && key !== 'TIMESTAMP_INVALID') throw error
           // One that was used up can't be solved any more.
           if (key === 'TIMESTAMP_INVALID') await renew()
-          refusal$.setValue(description || message)
+          refusal$.setValue(text(key === 'HASH_INVALID' ? 'FORM.CAPTCHA_WRONG' : 'FORM.CAPTCHA_OVER'))
           throw answerIsWrong
         }
       },
