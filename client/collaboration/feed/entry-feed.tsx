@@ -5,7 +5,7 @@ import { Button } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
-import { activityModes } from '#shared/constants/data-model/activities'
+import { activityModes, activityTypes } from '#shared/constants/data-model/activities'
 import { ChatCommentInput } from '../composer'
 import { Activities } from './activities'
 import { followFeedSettings } from './feed-settings'
@@ -74,7 +74,10 @@ export const EntryFeed = component<EntryFeedProps>(
     const begin = directive((element: HTMLElement) => {
       const scrollToEnd = () => showEnd(element, 'instant')
       // Whoever writes wants to see it below what was said last.
-      const stopFollowing = logic.onCommentCreated(() => scope.after(0, scrollToEnd))
+      const stopFollowing = logic.onCommentCreated(() => {
+        if (peek(settings.filter$) === activityTypes.FILTER.SYSTEM_MESSAGES) settings.select(activityTypes.FILTER.NONE)
+        scope.after(0, scrollToEnd)
+      })
       if (peek(scrollDownInitially$)) scope.after(0, scrollToEnd)
       // Firefox holds what stands above, so new comments push the line out of sight in which somebody writes.
       let height = element.offsetHeight

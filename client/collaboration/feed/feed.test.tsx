@@ -87,6 +87,8 @@ test('a comment is edited where it stands and stays when the server refuses it; 
   await userEvent.keyboard(' here{Enter}')
   await expect.element(screen.getByText('Look here')).toBeVisible()
   server.refuseNext('CREATE_LIST_ENTRY_COMMENT', 'MISSING_PERMISSIONS')
+  // What somebody writes among the changes is seen, too.
+  await screen.getByRole('tab', { name: 'Changes' }).click()
   await screen.getByRole('textbox').click()
   await userEvent.keyboard('Not lost{Enter}')
   await expect.element(screen.getByText('Not lost')).toBeVisible()
