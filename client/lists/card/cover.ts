@@ -4,6 +4,7 @@ import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { TavrikError } from '#shared/errors/errors'
 import { mimetypeIs } from '#shared/files/mimetypes'
 
 export type Cover = { state: 'none' | 'loading' | 'failed' } | { state: 'loaded'; src: string }
@@ -37,7 +38,10 @@ export function followCover(scope: Scope, file$: Observable<StoredFile | undefin
       .load({ src: `${address}/convert?h=${coverHeight}`, cacheResult: true })
       .then(
         (src): Cover => ({ state: 'loaded', src }),
-        (): Cover => ({ state: 'failed' }),
+        // What the server can't read as a picture will never be one.
+        (error): Cover => ({
+          state: TavrikError.from(error).key === 'FILEPROCESSING_RESIZE_ERROR' ? 'none' : 'failed',
+        }),
       )
     if (own === latest && !scope.isEnded) cover$.setValue(cover)
   }
