@@ -1,4 +1,4 @@
-import { nameInSentence, ObservableValue, peek, text } from '#client/core'
+import { nameInSentence, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   CheckboxRow,
@@ -94,12 +94,14 @@ export const CloneListDialog = defineDialog<CloneListInput>(
 
     $dialog.onConfirm(async resolve => {
       if (!isWorkspace && !form.check()) return
+      const wasChosen = peek(folder$) !== undefined
       const folderId = await findFolderId()
       if (folderId === undefined) return
       resolve(null)
-      // In the gallery of templates nobody sees what they have got.
+      // Only the sidebar shows what they have got, and only in a folder that was there before.
       const folder = peek(folder$)
-      if (isTemplate && folder) void scope.service('TavrikUrlService').goToResourceState({ workspace: folder })
+      const isInSight = !isTemplate && wasChosen && !tavrikIsOnMobilePhone
+      if (folder && !isInSight) void scope.service('TavrikUrlService').goToResourceState({ workspace: folder })
       const toasts = scope.service('ToastService')
       const copying = clone(folderId)
       toasts.createSpinner(copying, { title: text('PLACES.DUPLICATING', { name: peek(name$) }) }).catch(() => {
