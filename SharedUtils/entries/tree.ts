@@ -5,6 +5,7 @@
  */
 import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
+import { TavrikError } from '../errors/errors'
 import type { EntryData, EntryStep } from './data'
 import { getReferenceInList, withoutReferences, withReferences } from './references'
 import { findEntries, findEntry, getEntry, readRules, type SubentryTree, uuidsOf, writeEntry } from './rules'
@@ -34,6 +35,9 @@ export function getAllChildrenOfListEntry(
   return [...found.values()].slice(parentEntries.length)
 }
 
+/** Each entry holds the way to the top, so what lies deeper takes longer to move. Nobody reads on after that many levels. */
+const maxLevels = 100
+
 /** Works out what follows for the entries below one, as far down as anything is other than before. */
 export function settleBelow(step: EntryStep, tree: SubentryTree, entry: ListEntry): void {
   const changed = [entry]
@@ -44,7 +48,10 @@ export function settleBelow(step: EntryStep, tree: SubentryTree, entry: ListEntr
       if (ancestors.has(uuid)) throw makeHierarchyError()
       const child = findEntry(step, tree.listId, uuid)
       const values = valuesAt(index + 1)
-      if (child && !hasValues(child, values)) changed.push(writeEntry(step, child, values))
+      if (!child || hasValues(child, values)) continue
+      if (ancestors.size >= maxLevels)
+        throw new TavrikError('API_LIMIT_EXCEEDED', `Entries lie below each other on ${maxLevels} levels at most`)
+      changed.push(writeEntry(step, child, values))
     }
   }
 }

@@ -241,3 +241,17 @@ test('where people read the places as numbers there are no gaps, however long th
   archiveEntries(data, { listId, listEntryUuids: ['0', '5'] })
   expect(data.all().get('1009')).toMatchObject({ sub_path: '00001008' })
 })
+
+test('a tree has 100 levels at most', () => {
+  const add = (count: number) => () => {
+    const data = openData()
+    createEntry(data, { listId, uuid: 'top', values: {} })
+    const subentryWrappers = Array.from({ length: count }, (_, index) => ({
+      entry: { uuid: `below ${index}` },
+      targetDepth: index + 1,
+    }))
+    return createSubentries(data, { listId, uuid: 'top', listElementUuid: 'sub', subentryWrappers })
+  }
+  expect(add(99)).not.toThrow()
+  expect(add(100)).toThrow('100 levels')
+})
