@@ -53,7 +53,7 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
               )
           : [],
       ])
-      return { users: (users as readonly User[]).filter(({ id }) => id !== ownId), entries }
+      return { query, users: (users as readonly User[]).filter(({ id }) => id !== ownId), entries }
     })
 
     /** The chat opens as soon as it is there; what goes wrong is told then. */
@@ -62,6 +62,23 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
       // Whoever has chosen a person goes on with the first words to them, and the chat may still be on its way.
       holdTypingForNextField()
       void $dialog.finish(null)
+    }
+    /** What Enter was pressed for: that may be before anything was found. */
+    let awaited: string | undefined
+    function beginWithFirst(): void {
+      const state = peek(found.state$)
+      if (!awaited || awaited !== peek(query$).trim() || state.at !== 'loaded' || state.value.query !== awaited) return
+      awaited = undefined
+      const [user] = state.value.users
+      const [entry] = state.value.entries
+      if (user) begin(open.ensureAndOpenPrivateChat(user))
+      else if (entry) begin(open.openChatForListEntry(entry))
+    }
+    scope.own(found.state$.onChange(beginWithFirst))
+    function press({ key, isComposing }: KeyboardEvent): void {
+      if (key !== 'Enter' || isComposing) return
+      awaited = peek(query$).trim()
+      beginWithFirst()
     }
     const goOn = (name: 'CreateGroupChatDialog' | 'CreateMeetingDialog' | 'InviteToChatDialog') =>
       carryOut(
@@ -76,9 +93,9 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
       <>
         <DialogHeader />
         <DialogContent>
-          <div class="tavrik-people-search">
+          <search class="tavrik-people-search" onKeyDown={press}>
             <SearchField value$={query$} autofocus placeholder={text('CHATS.SEARCH_PEOPLE')} />
-          </div>
+          </search>
           {!query$.getValue().trim() && (
             <ListSection>
               <ListRow
