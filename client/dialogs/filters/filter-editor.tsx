@@ -1,7 +1,7 @@
 /** Building a filter: its terms, and what can be done with the whole. */
 import './filter-dialogs.css'
 import { AddFilterTermDialog, addFilterTerm, FilterTerms } from '#client/controls/filter'
-import { component, text } from '#client/core'
+import { component, directive, text } from '#client/core'
 import type { FilterElement, ListFilter } from '#client/filters'
 import { Button, DialogToggle, Notice } from '#client/ui'
 import type { List } from '#contract/lists'
@@ -31,6 +31,19 @@ export const FilterEditor = component<FilterEditorProps>('tavrikCreateFilter', (
       elements: listElements$.getValue(),
       includeTermToFilterAllElements: hasSearchTerm$.getValue() !== false,
     })
+  let foot: HTMLElement | undefined
+  const isFoot = directive((element: HTMLElement): undefined => {
+    foot = element
+  })
+  /** Whoever adds one goes on with its value: text fields take the focus by themselves. */
+  function add(option: Parameters<typeof addFilterTerm>[1]): void {
+    addFilterTerm(filter$.getValue(), option)
+    scope.after(0, () => {
+      const value = [...(foot?.parentElement?.querySelectorAll('.tavrik-term__value') ?? [])].at(-1)
+      if (value && !value.contains(document.activeElement))
+        value.querySelector<HTMLElement>('button, select, input')?.focus()
+    })
+  }
   const save = () => dialogs.createDialog('SaveFilterDialog', { filter: filter$.getValue() }, { mode: 'dropdown' })
   return () => {
     const filter = filter$.getValue()
@@ -41,8 +54,8 @@ export const FilterEditor = component<FilterEditorProps>('tavrikCreateFilter', (
         {isMultiLevelFilter(filter.buildFilterCriteria()) && (
           <Notice icon="info-circle">{text('FILTERS.HAS_INNER_TERMS')}</Notice>
         )}
-        <footer class="tavrik-filter-editor__foot">
-          <DialogToggle opens={addTerm} onResult={option => addFilterTerm(filter, option)}>
+        <footer class="tavrik-filter-editor__foot" ref={isFoot}>
+          <DialogToggle opens={addTerm} onResult={add}>
             <Button kind="quiet" icon="plus">
               {text('FILTERS.ADD_TERM')}
             </Button>
