@@ -18,6 +18,7 @@ export const ListArchiveDialog = defineDialog<{ list: List }>(
     const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
     const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const formats = scope.service('FormatService')
     const archive = openArchivedEntries(scope, list)
     const values = { ...scope.service('AppRules').getTranslateValues({ list }) }
     const named = (count: number) => ({ count, entryName: nameInSentence(list, count) })
@@ -118,7 +119,7 @@ export const ListArchiveDialog = defineDialog<{ list: List }>(
             {renderBar()}
             <ScrollableBadges column={archive.column} label={text('LIST_ARCHIVE_DIALOG.TITLE')} drawEmpty={renderEmpty}>
               {entry$ => {
-                const { uuid, displayString } = entry$.getValue()
+                const { uuid, displayString, deprecated_at, deprecated_by_displayname } = entry$.getValue()
                 return (
                   <div class="tavrik-list-archive__entry">
                     <Checkbox
@@ -134,6 +135,11 @@ export const ListArchiveDialog = defineDialog<{ list: List }>(
                       openAsModal
                       checkboxPosition="none"
                     />
+                    <p class="tavrik-list-archive__when ui-meta" dir="auto">
+                      {[deprecated_by_displayname, formats.dateLocaleHumanized(deprecated_at, true)]
+                        .filter(Boolean)
+                        .join(' · ')}
+                    </p>
                   </div>
                 )
               }}
