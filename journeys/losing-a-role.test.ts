@@ -46,3 +46,28 @@ test('a role that is given to a group, and then taken away, opens and closes the
   )
   expect(groups).toMatchObject([{ isAllUsers: true }])
 })
+
+test('a task that somebody has open closes when they may no longer see it', async () => {
+  const app = await openApp()
+  const ask = app.signIn()
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
+  const { shortId } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId })
+  const list = { listAllId: shortId }
+  const title = (await ask('GET lists/:listAllId/elements', list)).find(({ isPrimary }) => isPrimary)
+  const uuid = createUUID()
+  await ask('POST lists/:listAllId/entries', { uuid, [`${title?.uuid}_text`]: 'Logo' }, list)
+  const { uuid: userUUID } = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
+  const access = { uuid: createUUID(), userUUID, roleId: 'listUser' }
+  await ask('POST lists/:listAllId/accesses', access, list)
+  const jonas = await app.visitAs('jonas', `/c/${shortId}/tasks/i/${uuid}`)
+  const details = jonas.getByRole('region', { name: 'Logo' })
+  await details.waitFor()
+
+  const filter = { AND: { TERMS: [{ elementId: title?.id, modus: 'contains', negated: false, text: 'Box' }] } }
+  await ask(
+    'PUT lists/:listAllId/accesses/:accessAllId',
+    { entryRestrictions: { filter } },
+    { ...list, accessAllId: access.uuid },
+  )
+  await details.waitFor({ state: 'detached' })
+})

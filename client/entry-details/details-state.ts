@@ -16,6 +16,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { elementcategoriesById } from '#shared/elements/element-categories'
+import { TavrikError } from '#shared/errors/errors'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
 import type { EntryDetailsInput } from './details-input'
 
@@ -54,6 +55,12 @@ export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog
   }
   if (input.reloadListEntry)
     reloadListEntry().catch(error => console.error('An open entry could not be refreshed', error))
+
+  // Somebody may have restricted what the user sees of the list.
+  const leaveWhenHidden = (error: unknown) => {
+    if (TavrikError.from(error).key === 'NOT_FOUND') void $dialog.cancel('entry hidden')
+  }
+  scope.own(store.entries({ listId }).onReloadNeeded(() => void reloadListEntry().catch(leaveWhenHidden)))
 
   const allElements$ = ObservableValue<readonly ListElement[]>([])
   const elements = store.elements({ listId })
