@@ -29,7 +29,17 @@ async function answerQuestions(page: Page, view: string): Promise<void> {
   await page.getByRole('textbox', { name: 'First task' }).press('Enter')
   await page.getByRole('radio', { name: view }).click()
   await press(page, 'Continue')
-  await page.getByRole('textbox', { name: 'E-mail 1' }).fill('ana.otter@example.org')
+  const firstEmail = page.getByRole('textbox', { name: 'E-mail 1' })
+  if (view === 'List') {
+    // As a mail program copies them.
+    await firstEmail.evaluate((field, text) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', text)
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    }, `Ana Otter <ana.otter@example.org>, ${anja.email}`)
+    return
+  }
+  await firstEmail.fill('ana.otter@example.org')
   await page.keyboard.press('Enter')
   // Many name themselves as well.
   await page.getByRole('textbox', { name: 'E-mail 2' }).and(page.locator(':focus')).fill(anja.email)

@@ -33,6 +33,15 @@ export const BasePreAppSetupInviteMembersDialog = defineDialog<InputValues, Setu
 
     const updateEmail = (email: string, index: number) =>
       emails$.setValue(peek(emails$).map((each, place) => (place === index ? email : each)))
+    /** Several addresses, as they are copied from a mail, get a field each. */
+    function pasteEmails(event: ClipboardEvent, index: number): void {
+      const pasted = event.clipboardData?.getData('text/plain').match(/[^\s,;<>"]+@[^\s,;<>"]+/g) ?? []
+      if (pasted.length < 2) return
+      event.preventDefault()
+      const emails = peek(emails$)
+      const given = [...emails.slice(0, index), ...pasted, ...emails.slice(index + 1)].filter(email => email.trim())
+      emails$.setValue([...given, ...emails.slice(given.length).map(() => '')])
+    }
     function addEmail(): void {
       focusedEmailIndex$.setValue(peek(emails$).length)
       emails$.setValue([...peek(emails$), ''])
@@ -103,7 +112,12 @@ export const BasePreAppSetupInviteMembersDialog = defineDialog<InputValues, Setu
                   onChange={typed => updateEmail(typed, index)}
                   label={text('PRE_APP_SETUP.EMAIL', { number: index + 1 })}
                   placeholder={text('PRE_APP_SETUP.EMAIL_PLACEHOLDER')}
-                  attributes={{ autocomplete: 'off', inputMode: 'email', 'aria-invalid': isWrong }}
+                  attributes={{
+                    autocomplete: 'off',
+                    inputMode: 'email',
+                    'aria-invalid': isWrong,
+                    onPaste: event => pasteEmails(event, index),
+                  }}
                   autofocus={index === focused}
                   onFocus={() => focusedEmailIndex$.setValue(index)}
                   onBlur={() => focusedEmailIndex$.setValue(null)}
