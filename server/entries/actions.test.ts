@@ -247,8 +247,8 @@ test('changes that are joined with what is there do not let a field grow without
 })
 
 test('a change of very many entries lets others in between, and is still one: in the tree, in the history, when repeated', async () => {
-  const { ask, list, twice, tree, title } = await openKitchen()
-  const entries = Array.from({ length: 2990 }, () => ({ uuid: createUUID() }))
+  const { ask, list, entry, field, twice, tree, title } = await openKitchen()
+  const entries = Array.from({ length: 2990 }, (_, index) => entry(createUUID(), `${10_000 + index}`))
   await ask('POST lists/:listAllId/entries-bulk', entries, list)
   const children = Array.from({ length: 20 }, () => createUUID())
   const parents = entries.slice(2480, 2485).map(({ uuid }) => uuid)
@@ -270,6 +270,13 @@ test('a change of very many entries lets others in between, and is still one: in
   expect(await readBranches()).toEqual(before)
   const { activities } = await ask('GET lists/:listAllId/activities', { ...list, limit: 2 } as never)
   expect(activities.map(({ bulk_rowcount }) => bulk_rowcount)).toEqual([3010, 3010])
+  const orderBy = [{ elementId: field('title').id, direction: 'desc' }]
+  await twice(each => each('PUT lists/:listAllId/entries/sort', { orderBy }, list))
+  const byHand = { orderBy: { column: 'sortOrder', direction: 'asc' } as const, limit: 5000 }
+  const sorted = await ask('POST lists/:listAllId/entries/filter', byHand, list)
+  const titled = sorted.flatMap(({ displayString }) => displayString || [])
+  expect(titled).toHaveLength(2990)
+  expect(titled).toEqual(titled.toSorted().reverse())
 })
 
 test('copies and moves in several steps keep what entries are to each other, also when the second step fails', async () => {
