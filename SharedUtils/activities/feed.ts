@@ -41,7 +41,9 @@ export function passesFilter(
   return filter !== FILTER.PRIVATE_CHAT || isPrivateChatActivity({ activity })
 }
 
-const timeOf = ({ origin_created_at, created_at }: Activity) => Date.parse(origin_created_at ?? created_at ?? '') || 0
+/** A comment that has moved along with its entry keeps the time at which it was written. */
+export const writtenAt = ({ origin_created_at, created_at }: Activity) => origin_created_at ?? created_at
+const timeOf = (activity: Activity) => Date.parse(writtenAt(activity) ?? '') || 0
 /** What is not sent yet will get a higher number than all others. */
 const numberOf = ({ id }: Activity) => id ?? Number.MAX_SAFE_INTEGER
 

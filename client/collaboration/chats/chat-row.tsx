@@ -24,6 +24,7 @@ import {
   tip,
 } from '#client/ui'
 import type { Activity } from '#contract/activities'
+import { writtenAt } from '#shared/activities/feed'
 import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
 import { Sentence, strong } from '../activities/sentence'
 import { makeActivityActions } from '../feed/activity-actions'
@@ -184,7 +185,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
             draw={{ user: strong }}
           />
         </span>
-        <time class="ui-meta">{format.timeLocale(activity.created_at)}</time>
+        <time class="ui-meta">{format.timeLocale(writtenAt(activity))}</time>
         {details && (
           <Button kind="quiet" size="s" onPress={() => details({ activity }).open()}>
             {text('CHATS.DETAILS')}
@@ -256,7 +257,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
         {(showsName || (!isOwn && showsPrefix)) && (
           <div class="ui-chat__from" data-color={colorOfPerson(userDisplayname)}>
             <bdi>{name}</bdi>
-            <time class="ui-meta">{format.timeLocale(activity.created_at)}</time>
+            <time class="ui-meta">{format.timeLocale(writtenAt(activity))}</time>
           </div>
         )}
         {showsPrefix && (
@@ -330,7 +331,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
         {drawUnsent() ||
           (showsState && (
             <span class="ui-meta tavrik-chat__state">
-              {format.timeLocale(activity.created_at)}
+              {format.timeLocale(writtenAt(activity))}
               {isOwn && <MessageState activity={activity} />}
             </span>
           ))}

@@ -1,6 +1,6 @@
 /** How each message of a chat is shown: pure functions of the message, the one above it, and the place of the chat. */
 import type { Activity } from '#contract/activities'
-import { isComment } from '#shared/activities/feed'
+import { isComment, writtenAt } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { dayAt, getZone, writeDay } from '#shared/dates/zones'
 import type { ChatPlace } from './chat'
@@ -46,13 +46,12 @@ const isInSamePlace = (one: Activity, other: Activity) =>
   one.workspaceId === other.workspaceId && one.listId === other.listId && one.listEntryUUID === other.listEntryUUID
 
 const isSystem = (activity: Activity) => !isComment(activity)
-const dayOf = ({ created_at }: Activity, timezone: string) =>
-  writeDay(dayAt(getZone(timezone).wallClock(Date.parse(created_at ?? '') || 0)))
-const minuteOf = ({ created_at = '' }: Activity) => created_at.slice(0, 16)
+const timeOf = (activity: Activity) => Date.parse(writtenAt(activity) ?? '') || 0
+const dayOf = (activity: Activity, timezone: string) => writeDay(dayAt(getZone(timezone).wallClock(timeOf(activity))))
+const minuteOf = (activity: Activity) => writtenAt(activity)?.slice(0, 16)
 /** After such a pause somebody begins anew, and one reads when. */
 const pauseMs = 10 * 60_000
-const isLater = (activity: Activity, above: Activity) =>
-  Date.parse(activity.created_at ?? '') - Date.parse(above.created_at ?? '') > pauseMs
+const isLater = (activity: Activity, above: Activity) => timeOf(activity) - timeOf(above) > pauseMs
 
 export function shouldShowUserName(activity: Activity, above: Activity | undefined, view: ChatView): boolean {
   if (activity.userId === view.currentUserId || isSystem(activity) || view.isPrivate) return false

@@ -4,7 +4,7 @@ import { type FieldValue, followNow, getNearDate } from '#client/controls'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { Button, classes, Empty, Loaded, SkeletonRows } from '#client/ui'
 import type { Activity } from '#contract/activities'
-import { isComment } from '#shared/activities/feed'
+import { isComment, writtenAt } from '#shared/activities/feed'
 import { type ActivityFilter, activityTypes } from '#shared/constants/data-model/activities'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import type { ComposerState } from '../composer'
@@ -68,8 +68,12 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
   scope.own(notifications.onChange(markNew))
   const now$ = followNow(scope)
   const { getUserSettings, getTimezone } = scope.service('AuthenticationService')
-  const nameDay = ({ created_at }: Activity) =>
-    getNearDate({ date: created_at } as FieldValue, { settings: getUserSettings(), timezone: getTimezone(), now$ })
+  const nameDay = (activity: Activity) =>
+    getNearDate({ date: writtenAt(activity) } as FieldValue, {
+      settings: getUserSettings(),
+      timezone: getTimezone(),
+      now$,
+    })
   let newest = ''
   scope.own(
     feed.records$.stream(records => {
@@ -107,7 +111,10 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
     const shown = isChat$.getValue() ? activities.toReversed() : activities
     const byUuid = new Map(activities.map(activity => [activity.uuid, activity]))
     const read = getUniversalDateTime({ timezone: getTimezone() })
-    const dayOf = ({ created_at }: Activity) => (created_at ? read(created_at)?.toPlainDate().toString() : undefined)
+    const dayOf = (activity: Activity) => {
+      const time = writtenAt(activity)
+      return time ? read(time)?.toPlainDate().toString() : undefined
+    }
     let day: string | undefined
     return shown.map(activity => {
       const own = dayOf(activity)

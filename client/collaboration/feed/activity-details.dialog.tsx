@@ -13,7 +13,7 @@ import {
   inlineEditOf,
 } from '#client/ui'
 import type { Activity } from '#contract/activities'
-import { isComment } from '#shared/activities/feed'
+import { isComment, writtenAt } from '#shared/activities/feed'
 import type { ActivityMode } from '#shared/constants/data-model/activities'
 import { Sentence, strong } from '../activities/sentence'
 import { makeActivityActions } from './activity-actions'
@@ -102,7 +102,7 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
                   {user.displayname}
                 </span>
                 {!hideActivityTimestamps$.getValue() && (
-                  <time class="ui-count">{scope.service('FormatService').dateLocale(activity.created_at)}</time>
+                  <time class="ui-count">{scope.service('FormatService').dateLocale(writtenAt(activity))}</time>
                 )}
               </div>
               {isMessage ? (

@@ -1,6 +1,7 @@
 import { component, directive, peek, stateLink, text } from '#client/core'
 import { Avatar, Button, classes, DialogToggle, faceOf, inlineEdit, inlineEditOf, MenuDialog, tip } from '#client/ui'
 import type { Activity } from '#contract/activities'
+import { writtenAt } from '#shared/activities/feed'
 import { activityModes } from '#shared/constants/data-model/activities'
 import { ChatEnrichment } from '../chats/chat-enrichment'
 import { makeActivityActions } from './activity-actions'
@@ -70,10 +71,10 @@ export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (prop
           {!hidesTime$.getValue() && (
             <time
               class="ui-count"
-              dateTime={activity.created_at ?? ''}
-              {...tip(format.dateLocale(activity.created_at))}
+              dateTime={writtenAt(activity) ?? ''}
+              {...tip(format.dateLocale(writtenAt(activity)))}
             >
-              {format.timeLocale(activity.created_at)}
+              {format.timeLocale(writtenAt(activity))}
             </time>
           )}
           {hasMenu && (

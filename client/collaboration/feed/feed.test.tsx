@@ -18,7 +18,16 @@ const about = {
 }
 const title = taskFields.find(({ isPrimary }) => isPrimary)
 const activities: Activity[] = [
-  { ...about, uuid: 'said', id: 1, type: TYPE.COMMENT, message: 'Look', created_at: '2031-03-03T10:00:00.000Z' },
+  {
+    ...about,
+    uuid: 'said',
+    id: 1,
+    type: TYPE.COMMENT,
+    message: 'Look',
+    // It came along with its entry from another list.
+    created_at: '2031-03-03T11:30:00.000Z',
+    origin_created_at: '2031-03-03T10:00:00.000Z',
+  },
   {
     ...about,
     uuid: 'done',
@@ -82,6 +91,7 @@ test('a comment is edited where it stands and stays when the server refuses it; 
     await screen.getByRole('menuitem', { name: item }).click()
   }
   await expect.element(screen.getByText('Mara set Title to <i>Logo</i>')).toBeVisible()
+  expect(document.querySelector('[data-activity=said] time')?.getAttribute('datetime')).toBe('2031-03-03T10:00:00.000Z')
   await expect.poll(() => document.querySelector('.ui-text-diff')?.textContent).toMatch(/^[^*]*new[^*]*word$/)
   await choose('Look', 'Edit')
   await userEvent.keyboard(' here{Enter}')
