@@ -62,13 +62,15 @@ export const UserSettingsDialog = defineDialog<{ initialTab?: UserSettingTab; or
       peek(scope.service('SelectedOrganizationService').selectedOrganizationId$) ??
       peek(organizations.primaryOrganizationId$)
     const canManage$ = ObservableValue(false)
+    const wantedOfOrganization = builtOrganizationTabs.find(tab => tab === peek(initialTab$))
     if (builtOrganizationTabs.length && organizationId)
       // Without an answer its pages are not offered.
       organizations.canCurrentUserManageOrganization({ organizationId }).then(
         canManage => {
           canManage$.setValue(canManage)
-          const asked = builtOrganizationTabs.find(tab => tab === peek(initialTab$))
-          if (canManage && asked) void opens(asked).open().catch(ignoreCancel)
+          // Beside the list, its entry there opens it as soon as it comes.
+          if (canManage && wantedOfOrganization && !$dialog.isMaster)
+            void opens(wantedOfOrganization).open().catch(ignoreCancel)
         },
         () => {},
       )
@@ -82,8 +84,9 @@ export const UserSettingsDialog = defineDialog<{ initialTab?: UserSettingTab; or
 
     const drawEntry = (tab: UserSettingTab) => {
       const { title, icon }: { title: Parameters<typeof text>[0]; icon: IconName } = allTabs[tab]
+      const isInitial = tab === (wanted ?? 'profile') || tab === wantedOfOrganization
       return (
-        <DialogToggle key={tab} opens={() => opens(tab)} isInitialDetails={tab === (wanted ?? 'profile')}>
+        <DialogToggle key={tab} opens={() => opens(tab)} isInitialDetails={isInitial}>
           {$dialog.isMaster ? (
             <button type="button" class="ui-nav-row">
               <Icon name={icon} />
