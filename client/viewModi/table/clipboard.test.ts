@@ -49,6 +49,7 @@ const moment = (date: string) => ({ ...day(date), hasTime: true })
 
 test.each([
   ['13.5.2031', german, day('2031-05-13')],
+  ['Morgen', german, day(String(Temporal.Now.plainDateISO('Europe/Berlin').add({ days: 1 })))],
   ['13.05.2031 09:00', german, moment('2031-05-13T07:00:00.000Z')],
   ['13.05.31 09:00:00', german, moment('2031-05-13T07:00:00.000Z')],
   ['5/13/2031 2:30 PM', american, moment('2031-05-13T12:30:00.000Z')],

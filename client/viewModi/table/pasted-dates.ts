@@ -8,7 +8,8 @@ import { decimalFormats } from '#shared/formats/numbers'
 
 const dayWithTime = /^(.*\d)(?:T|,? )(\d\d?:\d\d(?::\d\d)?(?: ?[ap]m)?)$/i
 const onlyTime = /^\d\d?:\d\d/
-const onlyNumbers = /^[\d\s./-]+$/
+/** As people type them: numbers alone, or the name of a day near by, such as "tomorrow". */
+const asTyped = /^([\d\s./-]+|\p{L}[\p{L}\s]*\.?)$/u
 const units: readonly DurationUnit[] = ['minute', 'hour', 'day', 'week', 'month', 'year']
 
 /** "2 Tage" as "2 day" */
@@ -42,7 +43,7 @@ export function readPastedDate(typed: string, { settings, timezone }: CellContex
   /** In the user's own order, with all digits of the year. Whatever is written differently stays as it is. */
   const spellOut = (written: string) => {
     const [, day = written, time] = dayWithTime.exec(written) ?? []
-    const date = onlyNumbers.test(day)
+    const date = asTyped.test(day)
       ? readTypedDate(day, settings.dateFormat, today, settings.language ?? 'en')
       : readNamedMonth(day, settings.language)
     return date ? { day: `${date}`, text: time ? `${date} ${time}` : `${date}` } : { day, text: written }
