@@ -1,6 +1,7 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import type { List } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
+import { createUUID } from '#shared/utils/random'
 import { openContent } from './testing-content'
 
 const aPicture = async () => {
@@ -133,6 +134,16 @@ test('a list becomes one of tasks only with a stage, and fields are suggested by
     [field('notes').uuid]: notes,
     [field('stage').uuid]: null,
   })
+  // Hours of work are no price.
+  const plan = { name: 'Plan', resourceType: 'project' } as const
+  const listAllId = (await ask('POST workspaces/:workspaceAllId/lists', plan, { workspaceAllId: workspaceId })).id
+  const ofPlan = await ask('GET lists/:listAllId/elements', { listAllId })
+  const hours = ofPlan.find(({ resourceRole }) => resourceRole === 'workload') as ListElement
+  const price = { name: 'Price', elementcategory: hours.elementcategory }
+  await act('CREATE_LIST_ELEMENT', { listId: targetListAllId, uuid: createUUID() }, price)
+  const planned = { listAllId, targetListAllId }
+  const proposed = await ask('GET lists/:listAllId/elementMappingSuggestions/:targetListAllId', planned)
+  expect(proposed.suggestionsMap).toMatchObject({ [hours.uuid]: null })
   const chosen = { ...suggestionsMap, [field('title').uuid]: notes, [field('notes').uuid]: null }
   await act(
     'MOVE_LIST_ENTRIES_TO_LIST',

@@ -50,8 +50,8 @@ const likenesses: readonly ((own: ListElement, other: ListElement) => boolean)[]
   (own, other) => Boolean(own.isPrimary && other.isPrimary),
   (own, other) => Boolean(own.resourceRole) && own.resourceRole === other.resourceRole,
   (own, other) => own.name.toLowerCase() === other.name.toLowerCase(),
-  // Any other number would count as hours of work there.
-  (_, other) => other.resourceRole !== 'workload',
+  // Any other number would count as hours of work there, and hours are no price.
+  (own, other) => own.resourceRole !== 'workload' && other.resourceRole !== 'workload',
 ]
 const fits = (own: ListElement, other: ListElement) =>
   own.elementcategory === other.elementcategory &&

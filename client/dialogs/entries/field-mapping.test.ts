@@ -34,6 +34,7 @@ test('entries lose those of their labels that the other field lacks, and none of
 
 test.each([
   ['the same kind goes before the same workspace', [list('near', 'list', 1), list('alike', 'taskList', 2)], 'alike'],
+  ['tasks go to tasks', [list('near', 'database', 1), list('alike', 'project', 2)], 'alike'],
   ['both together win', [list('alike', 'taskList', 2), list('both', 'taskList', 1)], 'both'],
   ['the list itself is no target', [], undefined],
 ])('%s', (_case, others, expected) => {

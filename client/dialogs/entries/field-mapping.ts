@@ -4,6 +4,7 @@ import type { ListEntry } from '#contract/entries'
 import type { ElementMapSuggestions } from '#contract/list-exchange'
 import type { List, ListElement } from '#contract/lists'
 import { findUnmatchedCategories } from '#shared/elements/match-categories'
+import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 
 export type FieldMap = Readonly<Record<string, string | null>>
 
@@ -43,12 +44,14 @@ export function findLostLabels(
   return uniq(lost.map(({ name }) => name))
 }
 
-/** The list that entries most probably go to: of the same kind first, then of the same workspace. */
+/** The list that entries most probably go to: tasks to tasks, then the same kind of list, then the same workspace. */
 export function proposeTarget(source: List, lists: readonly List[]): List | undefined {
   const scoreOf = (list: List) =>
     list.uuid === source.uuid
       ? -1
-      : 2 * Number(list.resourceType === source.resourceType) + Number(list.workspaceId === source.workspaceId)
+      : 4 * Number(isListSomeKindOfTaskList(list) === isListSomeKindOfTaskList(source)) +
+        2 * Number(list.resourceType === source.resourceType) +
+        Number(list.workspaceId === source.workspaceId)
   const best = Math.max(...lists.map(scoreOf))
   return best < 0 ? undefined : lists.find(list => scoreOf(list) === best)
 }
