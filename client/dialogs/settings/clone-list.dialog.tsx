@@ -98,9 +98,11 @@ export const CloneListDialog = defineDialog<CloneListInput>(
       const folderId = await findFolderId()
       if (folderId === undefined) return
       resolve(null)
-      // Only the sidebar shows what they have got, and only in a folder that was there before.
+      // Only the sidebar shows what they have got, and only in a folder of the same organization that was there before.
       const folder = peek(folder$)
-      const isInSight = !isTemplate && wasChosen && !tavrikIsOnMobilePhone
+      const source = peek(cache.allWorkspacesById$)[list?.workspaceId ?? 0]
+      const isBeside = wasChosen && folder?.organizationId === source?.organizationId
+      const isInSight = !isTemplate && isBeside && !tavrikIsOnMobilePhone
       if (folder && !isInSight) void scope.service('TavrikUrlService').goToResourceState({ workspace: folder })
       const toasts = scope.service('ToastService')
       const copying = clone(folderId)
