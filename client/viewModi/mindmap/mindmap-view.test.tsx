@@ -97,6 +97,15 @@ test('a child, a sibling and a child of that are made and named by keys alone, w
   expect(['Soup', 'Bread', 'Butter'].map(parentOf)).toEqual(['Evenings', 'Evenings', 'Bread'])
 })
 
+test('the selected idea stays in sight when its details take a part of the room', async () => {
+  const { find, place } = await openMapPage()
+  await userEvent.keyboard('{ArrowDown}')
+  const middle = () => (({ left, right }) => (left + right) / 2)(find('Evenings').getBoundingClientRect())
+  await expect.poll(middle).toBeCloseTo(600, -1)
+  place.style.width = '600px'
+  await expect.poll(() => find('Evenings').getBoundingClientRect().right).toBeLessThan(600)
+})
+
 test('a new idea and its title are one step to undo, and to redo', async () => {
   const { find, place, store } = await openMapPage()
   const names = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)

@@ -46,6 +46,17 @@ export function listenForMapKeys(scope: Scope, { selection, rights, commands, li
     if (box) void surface.glideTo({ x: box.x + box.width / 2, y: box.y + box.height / 2 }, 200)
   }
 
+  // Details that open beside the map would leave no room for the idea that was pressed.
+  let { width } = peek(surface.viewport$)
+  scope.own(
+    surface.viewport$.onChange(now => {
+      const only = now.width < width ? findOnly() : undefined
+      width = now.width
+      const box = only && scene.boxOf(only.id)
+      if (box) surface.reveal(box)
+    }),
+  )
+
   function select(direction: MapDirection, isExtending: boolean): void {
     const pivot = uuids().at(-1)
     const from = findNode(pivot)
