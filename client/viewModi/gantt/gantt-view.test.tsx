@@ -166,7 +166,9 @@ test('the keyboard comes to the plan without moving it, and brings the bar into 
 
 test('a task counts on its working days, also where somebody is dragging it to', async () => {
   const settings = { showResourcePlanning: true, unit: 'day' }
-  const { drag, bar, place } = await open({ Roof: { days: 5, values: { hours_number: 12 } } }, settings)
+  // The list itself names nobody.
+  const tomasz = { people_persons: [7], people_persons_sort: [{ id: 7, fullname: 'Tomasz' }] }
+  const { drag, bar, place } = await open({ Roof: { days: 5, values: { hours_number: 12, ...tomasz } } }, settings)
   const hours = () => [...place.querySelectorAll('.tavrik-workload__line')].map(cell => cell.textContent)
   await expect.poll(hours).toEqual(['4h', '4h', '4h'])
   // From Monday to Friday.

@@ -1,9 +1,11 @@
 /** Who works how much on what the timeline shows. */
-import { sortBy } from 'es-toolkit'
+import { sortBy, uniqBy } from 'es-toolkit'
+import { readValue } from '#client/controls'
 import { component, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { faceOf } from '#client/ui'
 import { followWorkload, readWorkloadTask, unassignedPerson, Workload } from '#client/viewModi/workload'
 import type { UserWithAccess } from '#contract/accesses'
+import type { PublicUser } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
 import { getTranslateValues } from '#shared/apps/app-rules'
 import { findRole } from '#shared/people/roles'
@@ -36,10 +38,6 @@ export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttV
       )
   void load()
   scope.own(users.subscribe(() => void load()))
-  const rows$ = scope.ComputedObservableValue(() => [
-    ...people$.getValue().map(user => ({ ...faceOf(user), id: user.id })),
-    unassignedPerson(),
-  ])
 
   // ---- Tasks, with those that somebody is moving where they would land
   const days$ = scope.ComputedObservableValue(() => drag$.getValue()?.days ?? 0)
@@ -64,6 +62,20 @@ export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttV
       (entry: ListEntry) =>
         persons && readWorkloadTask(entry, { persons, ...fields }),
   )
+  /** Guests learn only who shares the list itself. The tasks name all others who have work in it. */
+  const busy$ = scope.ComputedObservableValue(
+    [gantt.shownEntries$, assignmentsElement$],
+    (entries, persons): readonly PublicUser[] =>
+      uniqBy(
+        entries.flatMap(entry => (persons && (readValue(entry, persons, 'persons_sort') as PublicUser[] | null)) ?? []),
+        ({ id }) => id,
+      ),
+    { distinctUntilChanged: true },
+  )
+  const rows$ = scope.ComputedObservableValue([people$, busy$], (people, busy) => [
+    ...uniqBy([...people, ...busy], ({ id }) => id).map(user => ({ ...faceOf(user), id: user.id })),
+    unassignedPerson(),
+  ])
   const rules$ = scope.ComputedObservableValue(
     [settings$],
     ({ excludeSaturdays, excludeSundays, maxWorkloadPerDayAndUser }) => ({
