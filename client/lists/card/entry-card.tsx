@@ -224,7 +224,7 @@ function drawCover(cover: Cover): ComponentChildren {
       {cover.state === 'failed' && (
         <span class="ui-meta">
           <Icon name="refresh" />
-          {text('CARD.PICTURE_FAILED')}
+          <span>{text('CARD.PICTURE_FAILED')}</span>
         </span>
       )}
     </span>
