@@ -226,7 +226,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const from = changes.length
       const searchedBefore = countSearches()
       const workedBefore = readProcessorMs()
-      if (divide(each).length > maxStepsOfBatch) throw refuse()
+      if (naming(each, () => divide(each)).length > maxStepsOfBatch) throw refuse()
       const done = naming(each, () => actOnce(each))
       const changed = changes.slice(from)
       const effort: Effort = {

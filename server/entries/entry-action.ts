@@ -232,6 +232,13 @@ export function makeStepTest(): (group: readonly NewEntry[]) => boolean {
   }
 }
 
+/** The history would tell of one entry that is left over by itself. */
+const minBeforeLast = 100
+function withoutSingleLast<Item>(parts: Item[][]): Item[][] {
+  const [before = [], last = []] = parts.slice(-2)
+  return last.length === 1 && before.length >= minBeforeLast ? [...parts.slice(0, -2), [...before, ...last]] : parts
+}
+
 /** No group comes into two parts. */
 export function divideGroups<Entry extends NewEntry>(groups: readonly (readonly Entry[])[]): Entry[][] {
   const beginsStep = makeStepTest()
@@ -240,7 +247,7 @@ export function divideGroups<Entry extends NewEntry>(groups: readonly (readonly 
     if (beginsStep(group)) parts.push([...group])
     else parts.at(-1)?.push(...group)
   }
-  return parts
+  return withoutSingleLast(parts)
 }
 export const divideEntries = (entries: readonly NewEntry[]): NewEntry[][] => divideGroups(entries.map(entry => [entry]))
 
@@ -266,7 +273,7 @@ export const divideSelection =
       // Parents before what lies below them, so that it finds its place there again.
       return tree ? uuidsOf(sortBy(findEntries(step, listId, uuids), [tree.path])) : uuids
     })
-    return chunk(result, maxEntriesPerStep).map(
+    return withoutSingleLast(chunk(result, maxEntriesPerStep)).map(
       listEntryUuids =>
         ({
           ...payload,
