@@ -174,7 +174,6 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
       if (await isConfirmed(question)) await $dialog.submit('CONTROL_DELETED')
     }
 
-    const title = text(findControlView(before.type)?.name ?? 'FORM.UNKNOWN_CONTROL')
     const drawField = () => {
       const { element } = control$.getValue()
       const used = usedHere()
@@ -203,7 +202,10 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
       const isTestedNow = isTested(pages, before)
       return (
         <>
-          <DialogHeader title={title} submit={text(isNew ? 'FORM_VIEW.ADD' : 'BUTTONS.SAVE')} />
+          <DialogHeader
+            title={text(findControlView(type)?.name ?? 'FORM.UNKNOWN_CONTROL')}
+            submit={text(isNew ? 'FORM_VIEW.ADD' : 'BUTTONS.SAVE')}
+          />
           <DialogContent>
             <Form of={form} onSubmit={() => $dialog.submit()}>
               {renderFailure()}
