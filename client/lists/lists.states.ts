@@ -89,8 +89,13 @@ const nameForPeople = { value: '', squash: true, dynamic: true }
 export default defineStates(listStates, {
   list: {
     view: () => import('./list-page').then(file => file.ListPage),
-    async prefetch({ store, params }) {
-      const view = await store.prefetchList({ listAllId: params.listShortId, viewAllId: params.v ?? undefined })
+    async prefetch({ store, params, isPageNew }) {
+      const view = await store.prefetchList({
+        listAllId: params.listShortId,
+        viewAllId: params.v ?? undefined,
+        // Later the page mostly has them.
+        needsFields: isPageNew,
+      })
       const { findListView } = await import('./views/found-views')
       await (view && findListView(view.type).component())
     },

@@ -34,7 +34,8 @@ test('what somebody could not send waits for him, and nobody else sends or sees 
   expect(await page.getByLabel('Full name').inputValue()).toBe('Mara Holm')
 
   await page.evaluate(() => tavrik.logout())
-  expect(await app.signIn(tokens.mara)('GET auth/currentuser')).toHaveProperty('error')
+  // On a busy machine the page leaves before the server has heard of it.
+  await expect.poll(() => app.signIn(tokens.mara)('GET auth/currentuser')).toHaveProperty('error')
   expect(await page.evaluate(() => tavrik.accessToken().get())).toBeNull()
 })
 

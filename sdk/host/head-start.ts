@@ -11,8 +11,8 @@ const minRestMs = 500
 const pause = 100
 /** What is answered sooner stood on this device, and says nothing about the first screen. */
 const atOnce = 20
-/** In milliseconds: a screen asks its next question soon after an answer; a copy waits for screens no longer than this. */
-const rest = 100
+/** In milliseconds: a screen draws what it got before it asks its next question; a copy waits no longer for it than this. */
+const rest = 250
 const maxCourtesyMs = 1000
 
 export function makeHeadStart(ended: AbortSignal) {

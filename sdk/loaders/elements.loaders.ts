@@ -2,13 +2,15 @@ import { isEqual, keyBy } from 'es-toolkit'
 import type { ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { type Collaborators, defineLoaders } from '../interfaces'
+import { takeElements } from '../storage/merge'
+import { showAtOnce } from '../storage/show-at-once'
 import { makeAskForFields } from './ask-for-fields'
 
 /**
  * The live fields of a list, in their order: from the device where the list is kept there, else from the server. Each
  * stands in for the other.
  */
-export const makeElementsLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetch }: Collaborators) => {
+export const makeElementsLoader = ({ inMemoryDb, optimisticState, tavrikFetch }: Collaborators) => {
   const { ask, prepare } = makeAskForFields({ tavrikFetch })
   return async function load({ listId }: { listId: number }): Promise<ListElement[]> {
     await prepare(async () => {
@@ -38,7 +40,8 @@ export const makeElementsLoader = ({ inMemoryDb, optimisticState, merge, tavrikF
           keyBy(listElements, ({ uuid }) => uuid),
         )
       if (isOvertaken) return await load({ listId })
-      await merge.onListElementsArrived({ listId, listElements })
+      await inMemoryDb.ensureListStateIsLoaded({ listId })
+      await showAtOnce(inMemoryDb, step => takeElements(step, listId, listElements), { staysInMemory: true })
       return held() ?? listElements
     } catch (error) {
       if (present) return present

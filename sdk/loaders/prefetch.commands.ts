@@ -1,4 +1,4 @@
-/** What the screen of a list begins with is asked for as soon as its address is known, while the page's areas still load. */
+/** What the screen of a list begins with is asked for as soon as its address is known, while the page's files still load. */
 import { checked } from '#contract/check'
 import { type CommandParamsOf, commands, findLoader, type LoaderDescription, type } from '#contract/define'
 import { hasAllId } from '#contract/lists'
@@ -8,7 +8,8 @@ import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { viewTypes } from '#shared/views/view-types'
 import { defineCommands } from '../interfaces'
 import { listsOf } from '../queries/local-lists'
-import { takeSome } from '../storage/views.take'
+import { showAtOnce } from '../storage/show-at-once'
+import { readLive, takeSome } from '../storage/views.take'
 import { makePrefetched } from '../transport/prefetched'
 import { awaitFirstCopy } from './first-copy'
 
@@ -16,11 +17,15 @@ const allId = { type: ['string', 'number'] } as const
 
 export const prefetchCommands = commands({
   /**
-   * Answers with the view that will open. Null: the list is kept on this device, so nothing is asked. `viewAllId`: the
-   * one that the address names.
+   * Answers with the view that will open. Of a list that is kept on this device nothing is asked, and null means that the
+   * view is not known yet. `viewAllId`: the one that the address names.
    */
   prefetchList: {
-    params: { listAllId: allId, viewAllId: { type: ['string', 'number', 'absent'] } },
+    params: {
+      listAllId: allId,
+      viewAllId: { type: ['string', 'number', 'absent'] },
+      needsFields: { type: ['boolean', 'absent'] },
+    },
     result: type<ListView | null>(),
   },
 })
@@ -35,7 +40,18 @@ const typesInOrder: readonly number[] = [viewTypes.TABLE, viewTypes.LIST]
 
 export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, command }) => {
   const prefetched = makePrefetched(() => inMemoryDb.getData().get('CURRENT_USER', {})?.uuid)
-  async function prefetchList({ listAllId, viewAllId }: CommandParamsOf<'prefetchList'>): Promise<ListView | null> {
+  function findHeldView(listId: number, viewAllId: string | number | undefined): ListView | null {
+    const data = optimisticState.getData()
+    const wanted = viewAllId ?? data.get('LAST_USED_VIEW_UUID_PER_LIST', { listId })
+    const views = readLive(data, 'VIEWS', { listId }) ?? []
+    return views.find(view => wanted !== undefined && hasAllId(view, wanted)) ?? null
+  }
+
+  async function prefetchList({
+    listAllId,
+    viewAllId,
+    needsFields = false,
+  }: CommandParamsOf<'prefetchList'>): Promise<ListView | null> {
     tavrikFetch.usePrefetched(prefetched.take)
     await optimisticState.initialLoad
     const data = optimisticState.getData()
@@ -46,13 +62,13 @@ export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, comma
       ).catch(() => {})
     const heldId = listsOf(data).find(list => hasAllId(list, listAllId))?.id
     if (heldId !== undefined) {
-      if (inMemoryDb.isListAvailableOffline({ listId: heldId })) return null
       await inMemoryDb.ensureListStateIsLoaded({ listId: heldId })
+      if (inMemoryDb.isListAvailableOffline({ listId: heldId })) return findHeldView(heldId, viewAllId)
     }
     // What an earlier page has left is older than this.
     prefetched.clear()
     const fromDate = new Date().toISOString()
-    const elements = tavrikFetch('GET lists/:listAllId/elements', { listAllId })
+    const elements = needsFields ? tavrikFetch('GET lists/:listAllId/elements', { listAllId }) : undefined
     // As the screen asks.
     const lastUsedUuid =
       heldId === undefined
@@ -67,20 +83,20 @@ export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, comma
     /** The screen asks by the list's id, which the address need not name. */
     function keepFor(listId: number): void {
       const list = { listAllId: listId }
-      prefetched.keep({ request: 'GET lists/:listAllId/elements', asked: [list], answer: elements })
+      if (elements) prefetched.keep({ request: 'GET lists/:listAllId/elements', asked: [list], answer: elements })
       prefetched.keep({
         request: 'GET users/me/lists/:listAllId/views/preferred',
         asked: [{ ...wish, ...list }],
         answer: preferred,
       })
     }
-    elements.catch(() => {})
+    elements?.catch(() => {})
     if (heldId !== undefined) keepFor(heldId)
     const view = await preferred
     const { listId } = view
     // Known already, it can't come between while the page asks for all views: they would be asked for again.
     await inMemoryDb.ensureListStateIsLoaded({ listId })
-    await inMemoryDb.update(step => takeSome(step, 'VIEWS', { listId }, [view]))
+    await showAtOnce(inMemoryDb, step => takeSome(step, 'VIEWS', { listId }, [view]), { staysInMemory: true })
     if (heldId === undefined) keepFor(listId)
     const list = { listAllId: listId }
     if (!typesInOrder.includes(view.type)) return view

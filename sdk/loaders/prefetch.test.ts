@@ -4,6 +4,7 @@ import { firstPageOf } from '#shared/queries/first-page'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
 import { openReadingStore } from '../queries/testing'
+import { openDisk } from '../storage/testing'
 import { makePrefetched } from '../transport/prefetched'
 
 async function open(isKeeping = false) {
@@ -12,13 +13,15 @@ async function open(isKeeping = false) {
   const entry = { uuid: createUUID(), ...toValue(`${field('title').uuid}_text`, 'Pears') }
   await ask('POST lists/:listAllId/entries-bulk', [entry], list)
   const { shortId = '' } = await ask('GET lists/:listAllId', list)
-  const store = await openReadingStore({ url, token: signInSample(), listIds: [listId], isKeeping })
+  const disk = openDisk()
+  const store = await openReadingStore({ url, token: signInSample(), listIds: [listId], isKeeping, disk })
   const fetched = vi.spyOn(globalThis, 'fetch').mockClear()
   return {
     ...opened,
     store,
+    disk,
     entry,
-    prefetch: () => store.command('prefetchList', { listAllId: shortId }),
+    prefetch: () => store.command('prefetchList', { listAllId: shortId, needsFields: true }),
     /** Loads what the screen begins with, as soon as it is there. */
     openScreen: async () => ({
       elements: await store.load('LIST_ELEMENTS', 'load', { listId }),
@@ -62,6 +65,15 @@ test('what the screen of a list begins with is asked once, and what others chang
   await expect
     .poll(() => asked.push(...takeRequests()) && asked)
     .toEqual(['elements', 'views/preferred', 'entries/filter', 'recently-changed-resources'])
+})
+
+test('a list opens while the device is busy writing what is copied', async () => {
+  const { disk, entry, openScreen } = await open()
+  let free = () => {}
+  disk.keepBusy(new Promise(resolve => (free = resolve)))
+  const { entries } = await openScreen()
+  expect(entries.map(({ uuid }) => uuid)).toEqual([entry.uuid])
+  free()
 })
 
 test('what was refused before the screen was there is asked again, and shows no failure', async () => {

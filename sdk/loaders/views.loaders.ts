@@ -6,6 +6,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { bySortOrder, isSeenBy } from '#shared/views/order'
 import { isUserViewType } from '#shared/views/view-types'
 import { type Collaborators, defineLoaders, type LoadersByResource } from '../interfaces'
+import { showAtOnce } from '../storage/show-at-once'
 import { readLive, takeSome } from '../storage/views.take'
 import { makeLoadAll } from './views.sources'
 
@@ -54,7 +55,7 @@ function makeListViewLoaders(collaborators: Collaborators): LoadersByResource {
         similarViewAllId: close,
         listAllId: listId,
       })
-      await inMemoryDb.update(step => takeSome(step, 'VIEWS', { listId }, [view]))
+      await showAtOnce(inMemoryDb, step => takeSome(step, 'VIEWS', { listId }, [view]), { staysInMemory: true })
       return optimisticState.getData().get('VIEW', { listId, uuid: view.uuid }) ?? view
     } catch (error) {
       const standIn = here ?? held[0]
@@ -70,10 +71,9 @@ function makeListViewLoaders(collaborators: Collaborators): LoadersByResource {
         await optimisticState.initialLoad
         await inMemoryDb.ensureListStateIsLoaded({ listId })
         const view = await findPreferred(listId, wish)
-        // A full disk is told elsewhere, and is no reason to open nothing.
-        await inMemoryDb
-          .update(step => step.set('LAST_USED_VIEW_UUID_PER_LIST', { listId }, view.uuid), { forcePersist: true })
-          .catch(() => {})
+        await showAtOnce(inMemoryDb, step => step.set('LAST_USED_VIEW_UUID_PER_LIST', { listId }, view.uuid), {
+          forcePersist: true,
+        })
         return view
       },
     },

@@ -1,6 +1,7 @@
 import type { IdentifiersFor } from '#contract/define'
 import type { Collaborators } from '../interfaces'
 import { askUntilCurrent } from '../storage/overtaken'
+import { showAtOnce } from '../storage/show-at-once'
 import { type Collection, type MemberOf, readLive, takeAll } from '../storage/views.take'
 
 type Owner = { listId: number } | { workspaceId: number }
@@ -27,7 +28,7 @@ export const makeLoadAll =
       return held() ?? []
     try {
       const records = await askUntilCurrent(inMemoryDb, [resource], ask, owner)
-      await inMemoryDb.update(step => takeAll(step, resource, owner, records))
+      await showAtOnce(inMemoryDb, step => takeAll(step, resource, owner, records), { staysInMemory: true })
       return held() ?? []
     } catch (error) {
       // A failure must not look as if there were none.

@@ -9,6 +9,7 @@ import type { ReadableList } from '#shared/queries/readable-list'
 import type { Collaborators, Data } from '../interfaces'
 import { makeKeptResults } from '../loaders/kept-results'
 import { takeReadEntries } from '../storage/merge'
+import { showAtOnce } from '../storage/show-at-once'
 
 export interface LocalLists {
   /** Whether the copy on this device answers for all of these; then they are in memory. */
@@ -68,11 +69,7 @@ export function makeLocalLists(collaborators: Collaborators): LocalLists {
   }
   async function take(listId: number, entries: readonly ListEntry[]): Promise<void> {
     await inMemoryDb.ensureListStateIsLoaded({ listId })
-    // Memory has them at once. Nobody who looks at them waits for the disk.
-    await inMemoryDb.initialLoad
-    const kept = inMemoryDb.update(step => takeReadEntries(step, listId, entries))
-    kept.catch(() => {})
-    await inMemoryDb.initialLoad
+    await showAtOnce(inMemoryDb, step => takeReadEntries(step, listId, entries))
   }
   return {
     areHere,

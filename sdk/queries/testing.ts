@@ -1,6 +1,7 @@
 /** Stores for tests of reading: one that keeps the lists, one that keeps none, and what each has asked the server. */
 import { onTestFinished } from 'vitest'
 import type { Collaborators } from '../interfaces'
+import type { Disk } from '../storage/testing'
 import { openStore } from '../sync/testing'
 import { makeTavrikFetch } from '../transport/tavrik-fetch'
 
@@ -9,11 +10,13 @@ export async function openReadingStore({
   token,
   listIds,
   isKeeping,
+  disk,
 }: {
   url: string
   token: string
   listIds: readonly number[]
   isKeeping: boolean
+  disk?: Disk
 }) {
   const asked: string[] = []
   const tavrikFetch = (collaborators: Collaborators) =>
@@ -23,7 +26,7 @@ export async function openReadingStore({
         return Reflect.apply(target, undefined, given)
       },
     })
-  const store = await openStore({ url, token, parts: { tavrikFetch } })
+  const store = await openStore({ url, token, disk, parts: { tavrikFetch } })
   onTestFinished(store.end)
   const { synchronization } = store
   /** Until it has all that the server has now. */

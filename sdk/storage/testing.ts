@@ -12,6 +12,7 @@ export function openDisk() {
   const kept = new Map<string, Map<string, { key: DatabaseKey; value: unknown }>>()
   let term = 0
   let isFull = false
+  let isFree = Promise.resolve()
 
   const storeOf = (name: string) => {
     const store = kept.get(name) ?? new Map<string, { key: DatabaseKey; value: unknown }>()
@@ -33,6 +34,10 @@ export function openDisk() {
   return {
     fill(value: boolean) {
       isFull = value
+    },
+    /** Whatever is written waits for this. */
+    keepBusy(until: Promise<void>) {
+      isFree = until
     },
     open(): OfflineDatabase {
       let own = 0
@@ -66,7 +71,7 @@ export function openDisk() {
           return buckets
         },
         async write(writes) {
-          await Promise.resolve()
+          await isFree
           if (own < term) throw new ReplacedStoreError()
           if (isFull && writes.some(needsRoom)) throw new DOMException('Full', 'QuotaExceededError')
           writes.forEach(put)

@@ -12,7 +12,7 @@ export interface Writer {
 }
 
 /** A longer write has a transaction of its own. */
-const maxDelayMs = 100
+const maxGatheredWrites = 100
 
 interface Waiting {
   writes: readonly DatabaseWrite[]
@@ -45,7 +45,7 @@ export function makeWriter(database: Pick<OfflineDatabase, 'write'>): Writer {
   return {
     run,
     write(writes) {
-      if (writes.length > maxDelayMs) return run(() => database.write(writes))
+      if (writes.length > maxGatheredWrites) return run(() => database.write(writes))
       return new Promise((resolve, reject) => {
         const waiting = { writes, resolve, reject }
         if (next) {

@@ -61,7 +61,10 @@ export function makeCopies(
       getRecord: () => getRecord(),
       note: marks =>
         inMemoryDb.update(step => setRecord(step, subject, { ...getRecord(step), ...marks } as RecordOf<S>)),
-      write: (write, uuids = []) => inMemoryDb.updateCopy(subject, uuids, checked(write)),
+      async write(write, uuids = []) {
+        await letPagesGoFirst()
+        await inMemoryDb.updateCopy(subject, uuids, checked(write))
+      },
       writeShared: write => inMemoryDb.update(checked(write)),
     }
   }

@@ -1,4 +1,5 @@
-import type { UIRouter } from '@uirouter/core'
+import type { Transition, UIRouter } from '@uirouter/core'
+import type { Services } from '#client/core'
 import type { LazyModules } from '../loading/lazy-load'
 import type { RegisteredRoutes } from './register'
 import type { NamedState, StateContext } from './states'
@@ -40,4 +41,24 @@ export function prefetchScreen(
     ...[state?.module ?? []].flat().flatMap(module => lazyModules.get(module) ?? []),
   ])
   for (const open of files) open?.().catch(() => {})
+}
+
+/** What a screen begins with is on its way before the screen's own files are there. */
+export function prefetchOnTheWay(
+  { transitionService }: UIRouter,
+  { states }: RegisteredRoutes,
+  store: Services['TavrikStore'],
+): void {
+  const stateOf = new Map(states.map(state => [state.name, state]))
+  function prefetch(transition: Transition): void {
+    // The first screen was asked for already, and so was one whose address is mended on the way.
+    if (!transition.from().name || transition.redirectedFrom()) return
+    for (const { name = '' } of transition.entering())
+      stateOf
+        .get(name)
+        ?.prefetch?.({ store, params: transition.params(), isPageNew: false })
+        .catch(() => {})
+  }
+  // Before the hooks that wait for something.
+  transitionService.onStart({}, prefetch, { priority: 3000 })
 }

@@ -1,6 +1,7 @@
 import { memoryLocationPlugin } from '@uirouter/core'
 import { expect, test } from 'vitest'
 import { Application, createRouter } from '#client/core'
+import { prefetchOnTheWay } from './prefetch'
 import { registerStates } from './register'
 import { after, type NamedState, type Resolves } from './states'
 
@@ -67,6 +68,36 @@ test('a step that is given up half way leaves the open screen as it was', async 
   await go('list')
   await expect(go('home')).rejects.toBeDefined()
   expect([router.globals.current.name, log]).toEqual(['list', ['entered']])
+})
+
+test('what a screen begins with is asked for once, before the steps to it, also where its address is mended', async () => {
+  const log: unknown[] = []
+  const prefetch: NamedState['prefetch'] = async ({ params, isPageNew }) => {
+    log.push(['asked', params.listName, isPageNew])
+  }
+  const states: NamedState[] = [
+    { name: 'home', url: '/' },
+    {
+      name: 'list',
+      url: '/:listName',
+      prefetch,
+      resolve: { list: ({ params }) => log.push(['opened', params.listName]) },
+      redirectTo: after(['list'], ({ params }) =>
+        params.listName === 'plums' ? null : { state: 'list', params: { listName: 'plums' } },
+      ),
+    },
+  ]
+  const { router, go } = start(states)
+  prefetchOnTheWay(router, { states, resolves: {}, elements: new Map() }, {} as never)
+  await go('list', { listName: 'plums' })
+  await go('home')
+  await go('list', { listName: 'pears' })
+  expect(log).toEqual([
+    ['opened', 'plums'],
+    ['asked', 'pears', false],
+    ['opened', 'pears'],
+    ['opened', 'plums'],
+  ])
 })
 
 test('redirects are given as they stand or worked out, and an address that nobody has leads to the start', async () => {

@@ -52,6 +52,11 @@ export const after = <const Name extends string, T>(
   step,
 })
 
+export interface PrefetchContext extends Pick<StateContext, 'params'> {
+  store: Services['TavrikStore']
+  /** This page has just opened, and has nothing yet. */
+  isPageNew: boolean
+}
 type MaybeStop = Stop | undefined | Promise<Stop | undefined>
 type Target = string | { state: string; params?: object } | TargetState | null | undefined
 export interface StateScreen {
@@ -72,10 +77,10 @@ export interface StateScreen {
    */
   leadsTo?: readonly StateName[]
   /**
-   * For a page that opens here: asks for what the screen begins with while the areas still load. Whatever fails shows
-   * where it is needed.
+   * Asks for what the screen begins with while its files load, and the areas for a page that opens here. Whatever fails
+   * shows where it is needed.
    */
-  prefetch?: (given: Pick<StateContext, 'params'> & { store: Services['TavrikStore'] }) => Promise<unknown>
+  prefetch?: (given: PrefetchContext) => Promise<unknown>
   /** Of the window. Asked again whenever what it read changes. */
   title?: Step<string> | ResolveAfter<string>
   /**
