@@ -37,8 +37,9 @@ export function selectOrganizationOf({ service }: StateContext, workspace: Works
   )
 }
 
-/** In milliseconds. What is moved is missing for a moment, and whoever archives it leads on by themselves. */
+/** In milliseconds. What is moved is missing for a moment. */
 const grace = 500
+const archivesPlace = /^(DEPRECATE|DELETE)_(LIST|WORKSPACE)$/
 
 /** Leads home when what is open is archived, or no longer shared with this person. */
 export function leaveWhenGone({ service }: StateContext, findHeld: () => { name: string } | undefined): Stop {
@@ -46,6 +47,15 @@ export function leaveWhenGone({ service }: StateContext, findHeld: () => { name:
   const name$: Observable<string | undefined> = scope.ComputedObservableValue(() => findHeld()?.name)
   const leave = async (name: string) => {
     if (findHeld()) return
+    // Whoever archives it leads on by themselves, once the server has answered.
+    if (
+      service('TavrikStore')
+        .getQueue()
+        .some(({ action }) => archivesPlace.test(action))
+    ) {
+      scope.after(grace, () => leave(name))
+      return
+    }
     // It may have moved into a new folder that is still on its way.
     await Promise.allSettled([service('TavrikStore').syncAllUserResources()])
     // Whoever was signed out is told so, and finds their way back here.

@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest'
+import { ObservableValue } from '#client/core'
+import { leaveWhenGone } from './opening'
+import type { StateContext } from './states'
+
+test('whoever archives what is open is not told that it is gone, however long the server takes', async () => {
+  vi.useFakeTimers()
+  const create = vi.fn()
+  const queue = [{ action: 'DEPRECATE_LIST' }]
+  const services: Record<string, object> = {
+    TavrikStore: { getQueue: () => queue, syncAllUserResources: async () => {} },
+    AuthenticationService: { isAuthenticated: () => true, isInterrupted: () => false },
+    TavrikUrlService: { goToState: async () => {} },
+    ToastService: { create },
+  }
+  const held$ = ObservableValue<{ name: string } | undefined>({ name: 'Prices' })
+  const stop = leaveWhenGone({ service: name => services[name] } as StateContext, () => held$.getValue())
+  held$.setValue(undefined)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(create).not.toHaveBeenCalled()
+  // Another window of theirs, which nobody leads on.
+  queue.pop()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(create).toHaveBeenCalledOnce()
+  stop()
+})
