@@ -69,7 +69,7 @@ export default async function longLists(): Promise<Figure[]> {
       await page.waitForFunction(
         count => Number(document.querySelector('[role=grid]')?.getAttribute('aria-rowcount')) >= count,
         allEntries,
-        { polling: 50 },
+        { polling: 50, timeout: 600_000 },
       )
       return performance.now() - began
     })
