@@ -66,7 +66,10 @@ export function leaveWhenGone({ service }: StateContext, findHeld: () => { name:
       service('AuthenticationService').isInterrupted()
     )
       return
-    void service('TavrikUrlService').goToState({ name: 'index', options: { location: 'replace' } })
+    void service('TavrikUrlService').goToState({
+      name: 'index',
+      options: { location: 'replace', custom: { isForced: true } },
+    })
     service('ToastService').create({ title: text('ROUTES.GONE', { name }), timeout: 6000 })
   }
   scope.own(

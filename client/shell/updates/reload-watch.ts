@@ -15,7 +15,10 @@ export function isMomentToReload(reason: Reason, from: Step, to: Step): boolean 
   return Boolean(from.listShortId && to.listShortId && from.listShortId !== to.listShortId)
 }
 
-/** `canLeave` is asked at each step: while it says no, the step is an ordinary one and the watch stays. */
+/**
+ * `canLeave` is asked at each step: while it says no, the step is an ordinary one and the watch stays. So it does after a
+ * step that nobody took: a message tells why, which a new page would not have.
+ */
 export function watchForReload(
   router: UIRouter,
   canLeave: () => boolean,
@@ -23,7 +26,8 @@ export function watchForReload(
 ) {
   let reason: Reason | undefined
   router.transitionService.onBefore({}, transition => {
-    if (!reason || transition.ignored() || transition.dynamic()) return undefined
+    if (!reason || transition.ignored() || transition.dynamic() || transition.options().custom?.isForced)
+      return undefined
     const step = (end: 'from' | 'to') => ({
       name: transition[end]().name,
       listShortId: transition.params(end).listShortId,
