@@ -140,8 +140,8 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
                   {text(canWait() ? 'ACTION_FAILED.WAIT' : 'BUTTONS.TRY_AGAIN')}
                 </Button>
               )}
-              {isEntryGone && [action, ...others].some(findAllTyped) && (
-                <Button size="l" kind="primary" onPress={() => copy([action, ...others])}>
+              {(isEntryGone || isListGone) && [action, ...others].some(findAllTyped) && (
+                <Button size="l" kind={canRetry ? undefined : 'primary'} onPress={() => copy([action, ...others])}>
                   {text('CONTROLS.COPY_TEXT')}
                 </Button>
               )}
