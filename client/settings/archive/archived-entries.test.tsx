@@ -30,3 +30,14 @@ test('fast typing asks once, and an answer that comes late never replaces a newe
   await userEvent.click(page)
   expect(page.textContent).not.toContain('poster')
 })
+
+test('one that was moved leads to where it lives now, and is not restored beside it', async () => {
+  const { server, show } = await openTestPage()
+  const moved = anEntry('moved', { displayString: 'Moved', movedTo: { listId: 1, uuid: 'now' } })
+  const listEntries = [moved, anEntry('old', { displayString: 'Old' })]
+  server.answer('GET entries/search', () => ({ listEntries, lists: [], workspaces: [], listElements: [] }) as never)
+  const page = show(<ArchivedEntries query$={ObservableValue('o')} />)
+  await expect
+    .poll(() => [...page.querySelectorAll('.ui-button')].map(each => each.textContent))
+    .toEqual(['Open it there', 'Restore'])
+})

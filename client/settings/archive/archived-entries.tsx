@@ -85,6 +85,28 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
         } as never)
         .catch(ignoreCancel)
 
+    /** One that has moved lives on elsewhere: restored, it would be there twice. */
+    function drawAction(entry: ListEntry, name: string) {
+      const { movedTo } = entry
+      const target = movedTo && listsById$.getValue()[movedTo.listId]
+      if (target) {
+        const place = { listShortId: target.shortId ?? target.uuid, entryAllId: movedTo.uuid }
+        return (
+          <Button onPress={() => void scope.service('TavrikUrlService').goToEntryState(place)}>
+            {text('ARCHIVED_ENTRY.OPEN')}
+          </Button>
+        )
+      }
+      return (
+        <Button
+          aria-label={text('PLACE_ARCHIVE.RESTORE_NAMED', { name })}
+          // The shell says when it fails, and the entry stays here.
+          onPress={() => restore(entry)}
+        >
+          {text('PLACE_ARCHIVE.RESTORE')}
+        </Button>
+      )
+    }
     const drawEntry = (entry: ListEntry) => {
       const list = listsById$.getValue()[entry.listId]
       const workspace = list && workspacesById$.getValue()[list.workspaceId]
@@ -96,15 +118,7 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
           title={name}
           subTitle={[workspace && getWorkspaceName(workspace), getListName(list)].filter(Boolean).join(' / ')}
           onPress={() => open(entry)}
-          actions={
-            <Button
-              aria-label={text('PLACE_ARCHIVE.RESTORE_NAMED', { name })}
-              // The shell says when it fails, and the entry stays here.
-              onPress={() => restore(entry)}
-            >
-              {text('PLACE_ARCHIVE.RESTORE')}
-            </Button>
-          }
+          actions={drawAction(entry, name)}
         />
       )
     }
