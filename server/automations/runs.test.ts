@@ -7,6 +7,7 @@ import type { AutomationAction, AutomationTrigger } from '#contract/automations'
 import type { EntryValues } from '#contract/entries'
 import { archive, constant, createIn, whenCreatedIn } from '#shared/automations/testing'
 import { activityTypes } from '#shared/constants/data-model/activities'
+import { allElementsFilterId } from '#shared/constants/data-model/filters'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
@@ -180,6 +181,49 @@ test('who has left a list learns nothing more from its rules', async () => {
   await addEntry('Coffee')
   await vi.waitFor(async () => expect(await readRuns()).toHaveLength(2), 60_000)
   expect(await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })).toHaveLength(1)
+})
+
+test('a rule finds nothing by titles of another list that its author does not see', async () => {
+  const { workspaceId, listId, list, ask, share, organizationId, addField, readRuns, runtime } = await openRules()
+  const jonas = await share('jonas', 'listAdmin')
+  const makeList = async (name: string) =>
+    ask('POST workspaces/:workspaceAllId/lists', { name }, { workspaceAllId: workspaceId })
+  const [clients, copies] = [await makeList('Clients'), await makeList('Copies')]
+  const letIn = (listAllId: number) =>
+    ask(
+      'POST lists/:listAllId/accesses',
+      { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listAdmin' },
+      { listAllId },
+    )
+  await letIn(copies.id)
+  const client = createUUID()
+  const [name] = await ask('GET lists/:listAllId/elements', { listAllId: clients.id })
+  await ask(
+    'POST lists/:listAllId/entries',
+    { uuid: client, ...toValue(`${name?.uuid as string}_text`, 'Secret Ltd') },
+    { listAllId: clients.id },
+  )
+  const references = await addField('References', { childListUUID: clients.uuid })
+  const toFilter = constant({ AND: { TERMS: [{ elementId: allElementsFilterId, text: 'Secret', modus: 'contains' }] } })
+  const trigger = { type: 'matched-entry-trigger', inputs: { listId: constant(listId), toFilter } } as const
+  const added = await jonas.ask(
+    'POST organizations/:organizationId/automations/:automationUUID',
+    { name: 'Secret', trigger, actions: [createIn(copies.id)] },
+    { organizationId, automationUUID: createUUID() },
+  )
+  expect(added.error).toBeUndefined()
+  const refer = () =>
+    ask(
+      'POST lists/:listAllId/entries',
+      { uuid: createUUID(), ...toValue(`${references.uuid}_references`, [client]) },
+      list,
+    )
+  await refer()
+  await letIn(clients.id)
+  await refer()
+  const isDone = () => expect(runtime.database.prepare('SELECT 1 FROM automationRuns').all()).toEqual([])
+  await vi.waitFor(isDone, 60_000)
+  expect(await readRuns()).toHaveLength(1)
 })
 
 test('one run of a person does not wait for the hundreds of another', async () => {

@@ -15,6 +15,7 @@ import { runAside } from '../aside'
 import type { Consequence } from '../consequences'
 import { remembered } from '../core/remembered'
 import { table } from '../core/table'
+import { showAsItStood } from '../entries/as-it-stood'
 import { heldLists } from '../entries/held-lists'
 import { findVisibleList, type VisibleList } from '../entries/visible-list'
 import type { Database } from '../runtime'
@@ -83,7 +84,9 @@ function compileTrigger(database: Database, rule: Automation, now: string): Chan
   if (!sight || !mayWatch(from, organizationId, listId))
     return ({ before }) => trigger.type !== 'created-entry-trigger' || !before
   const isSetOff = compileChangeTest(trigger, sight, user, now)
-  return change => sight.sees(change.after) && isSetOff(change)
+  return ({ before, after }) =>
+    sight.sees(after) &&
+    isSetOff({ before: before && showAsItStood(sight, before), after: showAsItStood(sight, after) })
 }
 
 function compileChangeTest(

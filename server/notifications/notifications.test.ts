@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { allElementsFilterId } from '#shared/constants/data-model/filters'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openTalk } from '../activities/testing'
@@ -136,6 +137,33 @@ describe('what Jonas is told', () => {
       [['In progress'], ['Done']].map(valueToAsStrings => ({
         activityChangedData: { categories: { valueToAsStrings } },
       })),
+    ],
+    [
+      'nothing that he follows by titles of a list that he does not see',
+      async ({ ask, asJonas, jonas, act, list, listId, one, workspaceId, addField, titled }) => {
+        const clients = await ask(
+          'POST workspaces/:workspaceAllId/lists',
+          { name: 'Clients' },
+          {
+            workspaceAllId: workspaceId,
+          },
+        )
+        const [name] = await ask('GET lists/:listAllId/elements', { listAllId: clients.id })
+        const client = { listId: clients.id, uuid: createUUID() }
+        await act('CREATE_LIST_ENTRY', client, toValue(`${name?.uuid as string}_text`, 'Secret Ltd'))
+        const references = await addField('References', { childListUUID: clients.uuid })
+        const term = { elementId: allElementsFilterId, text: 'Secret', modus: 'contains' }
+        const { uuid } = await asJonas('CREATE_LIST_FILTER', { listId, uuid: createUUID() }, {
+          name: 'Secret',
+          filterTree: { AND: { TERMS: [term] } },
+        } as object)
+        const filter = { ...list, filterAllId: uuid }
+        await jonas.ask('POST users/me/subscriptions/lists/:listAllId/filter/:filterAllId', {}, filter)
+        await act('UPDATE_LIST_ENTRY', one, toValue(`${references.uuid}_references`, [client.uuid]))
+        await act('UPDATE_LIST_ENTRY', one, titled('Tea'))
+        await act('UPDATE_LIST_ENTRY', one, titled('Secret tea'))
+      },
+      [{ notificationType: 'subscription', listEntryDisplayString: 'Secret tea' }],
     ],
     [
       'nothing after he has stopped following',

@@ -10,6 +10,7 @@ import type { ResourceChange } from '../action'
 import type { ListEntryChange } from '../activities/entries'
 import { findAside } from '../aside'
 import { columnOfAllId, table } from '../core/table'
+import { showAsItStood } from '../entries/as-it-stood'
 import { findVisibleList } from '../entries/visible-list'
 import type { Database } from '../runtime'
 import { readTagAssignments } from '../tags/tags'
@@ -97,7 +98,9 @@ function isInFilter(
   const entries = changes?.flatMap(({ before, after }) => [before, after]) ?? [
     sight.list.get(activity.listEntryUUID ?? ''),
   ]
-  return entries.some((entry: ListEntry | undefined) => entry && matches(entry))
+  return entries.some(
+    (entry: ListEntry | undefined) => entry && sight.knows(entry) && matches(showAsItStood(sight, entry)),
+  )
 }
 
 /** `changes`: those of entries that the activity tells of. */
