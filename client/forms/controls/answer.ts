@@ -1,6 +1,7 @@
-import { type Observable, type ObservableValue, peek } from '#client/core'
+import { type Observable, type ObservableValue, peek, type Scope } from '#client/core'
 import type { EntryValueTypes, NewEntry } from '#contract/entries'
 import type { FormControl } from '#shared/forms/controls'
+import { FormRunContext } from '../run/form-run'
 
 type Values = { [Key in keyof EntryValueTypes]?: EntryValueTypes[Key] | undefined }
 
@@ -18,4 +19,19 @@ export function answerOf(control$: Observable<FormControl>, entry$: ObservableVa
       entry$.setValue({ ...peek(entry$), ...Object.fromEntries(named) })
     },
   }
+}
+
+/**
+ * For a question without an answer. Its field may give new entries a value: what nobody has chosen here would be stored
+ * as their answer.
+ */
+export function storeEmptyAnswer(scope: Scope, control$: Observable<FormControl>, empty: Values): void {
+  const run = scope.find(FormRunContext)
+  if (!run) return
+  const stop = run.onBeforeSubmit(entry => {
+    const { element } = peek(control$)
+    const given = Object.entries(empty).filter(([key]) => element?.businessData?.[key] != null)
+    return { ...Object.fromEntries(given.map(([key, value]) => [`${element?.uuid}_${key}`, value])), ...entry }
+  })
+  scope.own(stop)
 }

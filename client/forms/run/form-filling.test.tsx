@@ -88,15 +88,35 @@ test('arrows and Enter lead from answer to answer, and leave the caret alone ins
   }
 })
 
-test('a box that is left empty is stored without a tick, also where the field ticks new entries', async () => {
-  const news = aField('Checkbox', 'news', { businessData: { checked: true } })
-  const control = { key: 'news', type: 'checkboxInput', title: 'News', elementId: 1, element: news }
-  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
-  const { show, store } = await openTestPage({ elements: [news] })
+test('what is left empty is stored empty, also where the field begins new entries with a tick, a day or a text', async () => {
+  const fields = [
+    aField('Checkbox', 'news', { businessData: { checked: true } }),
+    aField('Date', 'day', { businessData: { date: 'now' } }),
+    aField('Textfield', 'color', { businessData: { text: 'Red' } }),
+  ]
+  const types = ['checkboxInput', 'dateInput', 'multipleChoiceTextInput']
+  const controls = fields.map((element, index) => ({
+    key: element.uuid,
+    type: types[index],
+    title: element.name,
+    elementId: index + 1,
+    element,
+    options: [{ key: 'red', title: 'Red', value: 'Red' }],
+  }))
+  const pages = [{ key: 'page', controls }] as unknown as FormPage[]
+  const { show, store } = await openTestPage({ elements: fields })
   const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 11 }} onSent={() => {}} />)
-  await expect.poll(() => form.querySelector('input')?.checked).toBe(false)
+  await expect
+    .poll(() => [...form.querySelectorAll('input')].map(({ type, checked }) => [type, checked]))
+    .toEqual([
+      ['checkbox', false],
+      ['date', false],
+      ['radio', false],
+    ])
   await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
-  await expect.poll(async () => (await store.entries({ listId: 1 }).load())[0]).toMatchObject({ news_checked: false })
+  await expect
+    .poll(async () => (await store.entries({ listId: 1 }).load())[0])
+    .toMatchObject({ news_checked: false, day_date: null, color_text: '' })
 })
 
 test('whoever may add nothing to the list reads so before the first answer', async () => {
@@ -107,4 +127,37 @@ test('whoever may add nothing to the list reads so before the first answer', asy
   const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 9 }} onSent={() => {}} />)
   await expect.poll(() => form.textContent).toContain('takes no answers')
   expect([...form.querySelectorAll('button')].at(-1)?.disabled).toBe(true)
+})
+
+test('labels that are chosen in advance fit the question, and stay away once they were taken away', async () => {
+  const labels = [1, 2].map(id => ({ id, uuid: `label-${id}`, name: `Label ${id}`, colorHex: '#6e40e2' }))
+  const fields = ['one', 'several', 'hidden'].map(name =>
+    aField('Categories', name, { elementData: { predefinedCategories: labels } }),
+  )
+  const controls = fields.map((element, index) => ({
+    key: element.uuid,
+    type: 'categoriesInput',
+    title: element.name,
+    elementId: index + 1,
+    element,
+    multiple: element.uuid === 'several',
+    visibility: element.uuid === 'hidden' ? 'hidden' : 'visible',
+    defaultValue: labels.map(({ uuid }) => uuid),
+  }))
+  const pages = [{ key: 'page', controls }] as unknown as FormPage[]
+  const { show, store } = await openTestPage({ elements: fields })
+  const open = () => show(<FormFilling options={{ list: aList(), pages, formViewId: 12 }} onSent={() => {}} />)
+  const ticked = (form: HTMLElement) => [...form.querySelectorAll<HTMLInputElement>('input')].map(box => box.checked)
+  const first = open()
+  await expect.poll(() => ticked(first)).toEqual([true, false, true, true, true, false])
+  for (const box of first.querySelectorAll('input[type=checkbox]')) await userEvent.click(box)
+  dispatchEvent(new Event('pagehide'))
+  first.remove()
+
+  const form = open()
+  await expect.poll(() => ticked(form)).toEqual([true, false, false, false, true, false])
+  await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
+  await expect
+    .poll(async () => (await store.entries({ listId: 1 }).load())[0])
+    .toMatchObject({ one_categories: [1], several_categories: [], hidden_categories: [1] })
 })

@@ -25,14 +25,18 @@ export const CategoriesControl = component<ControlProps>(
         (category): category is Category & { id: number } => category.id !== undefined && !category.deprecated_at,
       ),
     )
-    const chosen$ = scope.ComputedObservableValue(() => read('categories') ?? [])
+    const answer$ = scope.ComputedObservableValue(() => read('categories') ?? undefined)
+    const chosen$ = scope.ComputedObservableValue(() => answer$.getValue() ?? [])
+    const { defaultValue, multiple: takesSeveral } = peek(control$)
+    const limit = (ids: number[]) => (takesSeveral ? ids : ids.slice(0, 1))
     // Links and kept answers can name labels that are archived: nobody could take away what is not shown.
-    const shown = peek(chosen$).filter(id => peek(categories$).some(category => category.id === id))
+    const shown = limit(peek(chosen$).filter(id => peek(categories$).some(category => category.id === id)))
+    // Whoever has taken all labels away finds them gone after a reload too.
+    const isEmptied = peek(answer$)?.length === 0
     if (shown.length < peek(chosen$).length) write({ categories: shown })
-    const { defaultValue } = peek(control$)
-    if (Array.isArray(defaultValue) && !peek(chosen$).length) {
+    if (Array.isArray(defaultValue) && !isEmptied && !shown.length) {
       const given = peek(categories$).filter(({ uuid }) => defaultValue.includes(uuid))
-      if (given.length) write({ categories: given.map(({ id }) => id) })
+      if (given.length) write({ categories: limit(given.map(({ id }) => id)) })
     }
     const error$ = scope.ComputedObservableValue(() => findWrong(present$, entry$))
 

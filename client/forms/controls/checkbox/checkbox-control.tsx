@@ -1,6 +1,5 @@
 import { component, peek, text } from '#client/core'
-import { FormRunContext } from '../../run/form-run'
-import { answerOf } from '../answer'
+import { answerOf, storeEmptyAnswer } from '../answer'
 import type { ControlProps } from '../control-view'
 import { findWrong } from '../problems'
 import { Question } from '../question'
@@ -12,15 +11,7 @@ export const CheckboxControl = component<ControlProps>(
     const isChecked$ = scope.ComputedObservableValue(() => read('checked') ?? undefined)
     // Only while nobody has answered: who has taken the tick away finds it gone after a reload too.
     if (peek(control$).defaultValue === true && peek(isChecked$) === undefined) write({ checked: true })
-    // Where the field ticks new entries, a box that is left empty here would be stored with a tick that nobody has set.
-    const run = scope.find(FormRunContext)
-    if (run)
-      scope.own(
-        run.onBeforeSubmit(entry => {
-          const { element } = peek(control$)
-          return element?.businessData?.checked === true ? { [`${element.uuid}_checked`]: false, ...entry } : entry
-        }),
-      )
+    storeEmptyAnswer(scope, control$, { checked: false })
     const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
     return () => (
       <Question control$={control$} error$={error$}>

@@ -7,7 +7,7 @@ import {
   toggleChoice,
   writeChosen,
 } from '#shared/forms/choices'
-import { answerOf } from '../answer'
+import { answerOf, storeEmptyAnswer } from '../answer'
 import type { ControlProps } from '../control-view'
 import { findWrong } from '../problems'
 import { Question } from '../question'
@@ -24,6 +24,7 @@ export const ChoiceControl = component<ControlProps>(
       chosen$.setValue(chosen)
       write({ text: writeChosen(chosen, peek(control$).options ?? []), textType: 'plain' })
     }
+    storeEmptyAnswer(scope, control$, { text: '' })
     const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
     // Links and kept answers can bring one that is not offered: nobody could take away what is not shown.
     const { keys, custom } = peek(chosen$)

@@ -2,7 +2,7 @@ import { component, ObservableValue, peek, text } from '#client/core'
 import { DatePicker, type DateTime, DateTimeInput, DurationInput, type RangeSelectionMode } from '#client/ui'
 import { toISODateString } from '#shared/dates/days'
 import { getUniversalDateTime } from '#shared/dates/zones'
-import { answerOf } from '../answer'
+import { answerOf, storeEmptyAnswer } from '../answer'
 import type { ControlProps } from '../control-view'
 import { findWrong } from '../problems'
 import { Question } from '../question'
@@ -35,6 +35,7 @@ export const DateControl = component<ControlProps>('tavrikFormViewDateInputContr
     })
   }
   for (const each$ of [start$, end$, duration$]) scope.own(each$.onChange(save))
+  storeEmptyAnswer(scope, control$, { date: null })
 
   const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
   return () => {
