@@ -18,6 +18,12 @@ type NumberElement = Pick<ListElement, 'elementData'>
 const settingsOf = ({ elementData }: NumberElement) =>
   (elementData ?? {}) as { format?: { name?: NumberFormatName } | null; currencyFormat?: CurrencyFormat | null }
 
+/** The sign of its currency, if it holds amounts. */
+export function findUnit(listElement: NumberElement): string | undefined {
+  const { format, currencyFormat } = settingsOf(listElement)
+  return format?.name === 'currency' ? getCurrencyOf(currencyFormat).symbol : undefined
+}
+
 const eitherPattern = new RegExp(`${decimalPatterns.COMMA.source}|${decimalPatterns.POINT.source}`, 'i')
 /** What counts as a number in this format; without one, what counts in either. */
 export function getDecimalPattern(format?: DecimalFormat | null): RegExp {
@@ -96,8 +102,7 @@ export const fitNumberToField = (number: number, listElement: NumberElement): nu
 export function parseNumberFromInput(given: NumberInput): number | null {
   try {
     const { decimalFormat, numberInput } = validateParameters(given, inputParameters)
-    const { format, currencyFormat } = settingsOf(given.listElement)
-    const symbol = format?.name === 'currency' ? getCurrencyOf(currencyFormat).symbol : ''
+    const symbol = findUnit(given.listElement) ?? ''
     const number =
       typeof numberInput === 'number' ? numberInput : readNumber(numberInput.replace(symbol, '').trim(), decimalFormat)
     // What is more than any number would be stored as none.

@@ -114,11 +114,13 @@ test('text that grows: Shift and Enter breaks the line, a blank at the end stays
 test.each([
   ['a decimal', '1.5', 1.5],
   ['thousands', '1,234.5', 1234.5],
+  ['an amount with its sign', '€ 1.5', 1.5],
   ['nothing', '', null],
+  ['a sign alone', '€', null],
   ['something else', '12 pieces', null],
 ])('a number field reads %s, and leaves alone what was typed', async (_case, typed, number) => {
   const value$ = ObservableValue<number | null>(7)
-  const field = await open(<NumberInput label="Hours" value$={value$} />, pageWithListener().scope)
+  const field = await open(<NumberInput label="Hours" value$={value$} unit="€" />, pageWithListener().scope)
   await userEvent.fill(field, typed)
   await drawn()
   expect([value$.getValue(), field.value]).toEqual([number, typed])

@@ -38,15 +38,23 @@ export function readNumber(typed: string, format: DecimalFormat): number | null 
   return Number.isFinite(number) && plain !== '.' ? number : undefined
 }
 
+/** Whoever copies an amount copies its sign, too. A sign alone is no number. */
+export function withoutUnit(typed: string, unit = ''): string {
+  const rest = typed.replace(unit, '')
+  return rest.trim() ? rest : typed
+}
+
 /** As people would type it: without marks between the thousands. */
 export const writeNumber = (number: number | null | undefined, format: DecimalFormat): string =>
   number === null || number === undefined
     ? ''
     : String(number).replace('.', format === decimalFormats.DECIMAL_COMMA ? ',' : '.')
 
-interface NumberInputProps extends Pick<InputProps, 'label' | 'placeholder' | 'isDisabled' | 'autofocus' | 'children'> {
+interface NumberInputProps extends Pick<InputProps, 'label' | 'placeholder' | 'isDisabled' | 'autofocus'> {
   min?: number
   max?: number
+  /** Stands behind the number. It may be typed with it, too. */
+  unit?: string | undefined
   onCommit?: (number: number | null) => void
   /** What was typed before and is no number. It stands here again, and still has to be mended. */
   draft?: string | undefined
@@ -57,8 +65,8 @@ interface NumberInputProps extends Pick<InputProps, 'label' | 'placeholder' | 'i
 export const NumberInput = component<BoundInside<number | null> & NumberInputProps>(
   'tavrikUiNumberInput',
   (props, scope) => {
-    const { value$, onChange, min$, max$, onCommit, onDraft } = props
-    const read = () => readNumber(typed$.getValue(), decimalFormatOf(scope))
+    const { value$, onChange, min$, max$, unit$, onCommit, onDraft } = props
+    const read = () => readNumber(withoutUnit(typed$.getValue(), unit$.getValue()), decimalFormatOf(scope))
     const write = () => writeNumber(value$.getValue(), decimalFormatOf(scope))
     const draft = peek(props.draft$)
     const typed$ = ObservableValue(draft ?? write())
@@ -90,7 +98,7 @@ export const NumberInput = component<BoundInside<number | null> & NumberInputPro
         onChange={take}
         onCommit={() => onCommit(value$.getValue())}
       >
-        {props.children$.getValue()}
+        {unit$.getValue() && <span class="ui-muted">{unit$.getValue()}</span>}
       </Input>
     )
   },

@@ -1,6 +1,7 @@
 import { clamp } from 'es-toolkit'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { NumberInput, Slider } from '#client/ui'
+import { findUnit } from '#shared/text/numbers'
 import { FormRunContext } from '../../run/form-run'
 import { answerOf } from '../answer'
 import type { ControlProps } from '../control-view'
@@ -42,7 +43,8 @@ export const NumberControl = component<ControlProps>(
     const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
 
     return () => {
-      const { uiType, placeholder, title } = control$.getValue()
+      const { uiType, placeholder, title, element } = control$.getValue()
+      const unit = element ? findUnit(element) : undefined
       const { min, max } = boundsOf()
       const label = title || text('FORM.YOUR_ANSWER')
       const number = number$.getValue()
@@ -58,7 +60,9 @@ export const NumberControl = component<ControlProps>(
                 value={number ?? min ?? 0}
                 onChange={set}
               />
-              <output class="ui-number">{number ?? '–'}</output>
+              <output class="ui-number">
+                {number ?? '–'} {unit}
+              </output>
             </div>
           ) : (
             <NumberInput
@@ -68,6 +72,7 @@ export const NumberControl = component<ControlProps>(
               onDraft={keepDraft}
               min={min}
               max={max}
+              unit={unit}
               label={label}
               placeholder={placeholder ?? undefined}
             />
