@@ -125,6 +125,21 @@ test('administrators look after all lists, see their guests, and can keep strang
   expect(await guests()).toEqual([])
 })
 
+test('whoever is taken out of an organization keeps nothing in it: what they owned is its owner’s', async () => {
+  const { ask, organization, jonas } = await openOrganization()
+  const { organizationId } = organization
+  const access = { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationUser' }
+  await ask('POST organizations/:organizationId/accesses', access, organization)
+  const folder = await jonas.ask('POST workspaces', { name: 'Repairs', organizationId })
+  const kind = { name: 'Orders', resourceType: 'taskList' } as const
+  const { id } = await jonas.ask('POST workspaces/:workspaceAllId/lists', kind, { workspaceAllId: folder.id })
+  await ask('DELETE organizations/:organizationId/members/:userId', { ...organization, userId: jonas.userId })
+  await ask('DELETE organizations/:organizationId/members/:userId/accesses', { ...organization, userId: jonas.userId })
+  expect((await jonas.ask('GET lists/:listAllId', { listAllId: id })).error).toBeTruthy()
+  const people = (await ask('GET lists/:listAllId/accesses', { listAllId: id })).users
+  expect(people.map(({ username }) => username)).toEqual(['mara'])
+})
+
 test('an import takes names as files have them', async () => {
   const { ask, organization } = await openOrganization()
   const names = ['Weber, Anna', 'J.Smith', 'R&D Office', 'Maria del Carmen de la Cruz Lopez', '', '4711']

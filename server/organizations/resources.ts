@@ -11,6 +11,7 @@ import { showList } from '../lists/show-list'
 import { listTarget, organizationTarget, type ReadContext, type WriteContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findMemberIds, readGroupsOf } from './records'
+import { handOver, ownerOf } from './succession'
 
 /** Private chats are nobody's business. */
 const own = "organizationId = ? AND resourceType != 'privateChat'"
@@ -93,17 +94,25 @@ export function readResources(from: ReadContext, organizationId: number): Organi
   }
 }
 
-/** Also from what is archived. What they own stays theirs until it is handed over. */
+/**
+ * Also from what is archived. What they own passes to whoever owns the organization: else it would stay open to them alone,
+ * after they have left. Whoever only loses an app keeps it.
+ */
 export function removeFromResources(
   writing: WriteContext,
   organizationId: number,
   userId: number,
   appType: string | undefined,
 ): ResourceChange[] {
-  const { workspaces, lists } = readContents(writing.database, organizationId)
+  const { database } = writing
+  const { workspaces, lists } = readContents(database, organizationId)
   const isOfApp = ({ ownerAppType }: List | Workspace) => appType === undefined || (ownerAppType ?? 'base') === appType
+  const successorId = appType === undefined ? ownerOf(database, organizationId) : undefined
   return placesOf(workspaces.filter(isOfApp), lists.filter(isOfApp)).flatMap(place => {
-    const access = findAccessOf(writing.database, place, userId)
-    return access && access.roleId !== rules[place.resourceType].owner ? [endAccess(writing, access)] : []
+    const isOwner = findAccessOf(database, place, userId)?.roleId === rules[place.resourceType].owner
+    if (isOwner && (successorId === undefined || successorId === userId)) return []
+    const passed = isOwner && successorId !== undefined ? handOver(writing, place, successorId) : []
+    const access = findAccessOf(database, place, userId)
+    return access ? [...passed, endAccess(writing, access)] : passed
   })
 }

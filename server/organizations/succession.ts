@@ -135,7 +135,7 @@ export function requireSettled(database: Database, user: User): void {
   }
 }
 
-const ownerOf = (database: Database, organizationId: number | null | undefined): number | undefined =>
+export const ownerOf = (database: Database, organizationId: number | null | undefined): number | undefined =>
   organizationId
     ? (findAccesses(database, organizationTarget(organizationId), "roleId = 'organizationOwner'")[0]?.userId ??
       undefined)
@@ -150,6 +150,11 @@ function noteOwner(
   if (resourceType === 'Workspace') return changeWorkspace(writing, resourceId, { created_by: userId }).changes
   return []
 }
+
+export const handOver = (writing: WriteContext, place: AccessTarget, successorId: number): ResourceChange[] => [
+  ...noteOwner(writing, place, successorId),
+  ...handOverOwnership(writing, place, successorId),
+]
 
 function findSuccessor(database: Database, place: AccessTarget, userId: number, managedBy: number | null | undefined) {
   const owners =
@@ -206,7 +211,7 @@ export function passOn(writing: WriteContext, userId: number, managedBy: number 
       kept.add(keyOf(place))
       return []
     }
-    return [...noteOwner(writing, place, successorId), ...handOverOwnership(writing, place, successorId)]
+    return handOver(writing, place, successorId)
   })
   const memberships = findRecords(database, 'accesses', 'deprecated_at IS NULL AND userId = ? ORDER BY id', userId)
   const ended = memberships.filter(access => {
