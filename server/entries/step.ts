@@ -119,9 +119,14 @@ export interface EntryWriteStep
   workOut(listIds: readonly number[]): void
 }
 
-/** Nobody can tell guests apart: what one of them has brought is the next one's no more as soon as it stands in an entry. */
-const isUnused = (database: Database, { listId, shortId }: StoredFile): boolean =>
-  !database.prepare('SELECT 1 FROM entries WHERE listId = ? AND instr(fields, ?) LIMIT 1').get(listId, shortId)
+/**
+ * Nobody can tell guests apart: what one of them has brought is the next one's no more as soon as it stands in an entry.
+ * Only what was written since can hold it: to read a long list for each file would hold up everybody.
+ */
+const isUnused = (database: Database, { listId, shortId, created_at }: StoredFile): boolean =>
+  !database
+    .prepare('SELECT 1 FROM entries WHERE listId = ? AND updated_at >= ? AND instr(fields, ?) LIMIT 1')
+    .get(listId, created_at, shortId)
 
 /**
  * A file that the person may open, or has brought along for an entry that they may not read afterwards. Nobody learns
