@@ -22,7 +22,7 @@ const category = (id: number, resourceRole?: string) => ({
 const elements = [
   aField('Categories', 'stage', {
     resourceRole: 'stage',
-    elementData: { predefinedCategories: [category(1, 'todo'), category(2), category(3, 'done')] },
+    elementData: { predefinedCategories: [category(2, 'todo'), category(1), category(3, 'done')] },
   }),
   aField('Categories', 'tags', { elementData: { predefinedCategories: [category(4), category(5)], multiple: true } }),
   aField('Persons', 'people'),
@@ -75,6 +75,8 @@ test.each(range(5))('seed %i', seed => {
     const question = { axes: pair, lists: [list], fields: { 1: elements }, groups: { 1: groups } }
     const data = makeChartData({ ...question, measure: 'count' })
     expect(data?.parts.length).toBeGreaterThan(1)
+    // Stages stand in the order that they have in their list.
+    if (pair[0]?.key === 'stage') expect(data?.parts.map(({ value }) => value)).toEqual([2, 1, 3, null])
     data?.layers.forEach((layer, row) => {
       data.parts.forEach((part, column) => {
         const values: GroupKey[] = [part.value, layer.value]

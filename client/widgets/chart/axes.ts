@@ -30,6 +30,8 @@ export interface ChartAxis {
   /** What an answer stands for in all lists. Null is no value. */
   read(key: GroupKey, elements: readonly ListElement[]): GroupKey
   label(value: GroupKey): string
+  /** Where it stands among the others, such as a stage among those before and behind it. */
+  placeOf?(value: GroupKey): number
   color(value: GroupKey, index: number): string
   sign?(value: GroupKey): ValueSign | undefined
   /** Only the entries with this value meet them. */
@@ -153,10 +155,13 @@ interface Field {
   find(elements: readonly ListElement[]): ListElement | undefined
   /** From a category of a list to the one that all lists share. */
   readCategory(id: number, element: ListElement): GroupKey | undefined
-  findCategory(value: GroupKey): Pick<Category, 'name' | 'colorHex'> | undefined
+  /** In their order, by what stands for them in all lists. */
+  categories: ReadonlyMap<GroupKey, Pick<Category, 'name' | 'colorHex'>>
 }
-function byField(names: Names, { key, name, typeName, term, find, readCategory, findCategory }: Field): ChartAxis {
+function byField(names: Names, { key, name, typeName, term, find, readCategory, categories }: Field): ChartAxis {
   const isPeople = typeName === 'Persons'
+  const findCategory = (value: GroupKey) => categories.get(value)
+  const places = new Map([...categories.keys()].map((value, place) => [value, place]))
   const icon = iconOf(fieldViewOf({ elementcategory: elementcategoriesByName[typeName].id }).iconClassNames)
   return {
     key,
@@ -176,6 +181,7 @@ function byField(names: Names, { key, name, typeName, term, find, readCategory, 
       if (isPeople) return names.findPerson(value as number)?.name ?? text('STORE.USER_NOT_CACHED')
       return findCategory(value)?.name ?? text('UNKNOWN_CATEGORY')
     },
+    placeOf: value => places.get(value) ?? places.size,
     color: (value, index) =>
       colorFor(names, isPeople ? paletteColor(index) : (findCategory(value)?.colorHex ?? noCategoryColor)),
     sign(value) {
@@ -216,7 +222,7 @@ export function axesOfManyLists(scope: Scope, names: Names, virtualElements: rea
       find: listElements => concretizeVirtualElement({ listElements, virtualElement }),
       readCategory: (id, listElement) =>
         virtualizeConcreteCategoryIds({ categoryIds: [id], virtualElement, listElement })[0],
-      findCategory: value => categories.find(({ key }) => key === value),
+      categories: new Map(categories.map(category => [category.key, category])),
     })
   })
   return [
@@ -247,7 +253,7 @@ export function axesOfList(names: Names, list: List, elements: readonly ListElem
       term: { elementId: element.id },
       find: listElements => listElements.find(({ uuid }) => uuid === element.uuid),
       readCategory: (id, { elementData }) => elementData?.predefinedCategories?.find(each => each.id === id)?.id,
-      findCategory: value => element.elementData?.predefinedCategories?.find(({ id }) => id === value),
+      categories: new Map(element.elementData?.predefinedCategories?.map(category => [category.id ?? null, category])),
     })
   })
   const taskData = getTaskData({ list, listElements: elements })

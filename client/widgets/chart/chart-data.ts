@@ -51,12 +51,18 @@ export function makeChartData({ groups, measure, ...question }: Input): ChartDat
     amounts.set(part, (amounts.get(part) ?? 0) + group[measure])
   }
   if (!layers.size) return null
+  function inOrderOf(axis: ChartAxis | undefined, values: Iterable<GroupKey>): GroupKey[] {
+    const placeOf = axis?.placeOf ?? (() => 0)
+    return [...values].sort((a, b) => placeOf(a) - placeOf(b) || compareValues(a, b))
+  }
   const describe = (axis: ChartAxis, values: Iterable<GroupKey>): ChartPart[] =>
-    [...values]
-      .sort(compareValues)
-      .map((value, index) => ({ value, label: axis.label(value), color: axis.color(value, index) }))
+    inOrderOf(axis, values).map((value, index) => ({
+      value,
+      label: axis.label(value),
+      color: axis.color(value, index),
+    }))
   const described = describe(first, parts)
-  const inOrder = [...layers.keys()].sort(compareValues)
+  const inOrder = inOrderOf(second, layers.keys())
   return {
     parts: described,
     layers: second ? describe(second, inOrder) : [],
