@@ -64,11 +64,13 @@ test.each<[string, (folder: string) => void, string]>([
 })
 
 // An administrator of the system may write everywhere.
-test.skipIf(process.getuid?.() === 0)('a folder that can only be read is told of in a sentence', async () => {
-  const { parent, begin } = await openFolder()
-  const closed = join(parent, 'closed')
-  cpSync(join(parent, 'data'), closed, { recursive: true })
-  chmodSync(closed, 0o500)
-  onTestFinished(() => chmodSync(closed, 0o700))
-  await expect(begin(closed)).rejects.toThrow('can not be written to')
-})
+test.skipIf(process.getuid?.() === 0).each(['.', 'tavrik.lock', 'tavrik.sqlite', 'files'])(
+  'that %s in the folder can only be read is told of in a sentence',
+  async name => {
+    const { data, begin } = await openFolder()
+    const closed = join(data, name)
+    chmodSync(closed, 0o500)
+    onTestFinished(() => chmodSync(closed, 0o700))
+    await expect(begin()).rejects.toThrow('can not be written to')
+  },
+)

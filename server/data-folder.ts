@@ -5,6 +5,7 @@ import { SetupError } from './log'
 import type { Database } from './runtime'
 
 export const databaseFile = 'tavrik.sqlite'
+export const lockFile = 'tavrik.lock'
 
 const wayOut = 'Put a backup in its place, as the README says, or name another folder: npm start -- --data another'
 
@@ -22,6 +23,7 @@ export function prepareFolder(folder: string): void {
   refuseLostDatabase(folder)
   // Whoever copies the folder finds it also before there are any.
   mkdirSync(join(folder, 'files'), { recursive: true, mode: 0o700 })
+  refuseForeignFiles(folder)
 }
 
 /** A new database beside the files of an old one would look as if everything was gone. */
@@ -37,21 +39,29 @@ function refuseLostDatabase(folder: string): void {
     )
 }
 
-/** A backup that somebody else has put there, say. SQLite opens it all the same, and fails with the first write. */
-function refuseForeignDatabase(file: string): void {
-  for (const each of [file, `${file}-wal`, `${file}-shm`]) {
-    try {
-      if (existsSync(each)) accessSync(each, constants.R_OK | constants.W_OK)
-    } catch {
-      throw new SetupError(`${each} can not be written to. Give it to the account that runs the server`)
-    }
+/**
+ * A backup that somebody else has put there, say, or what a first start under another account has left. The database
+ * would fail with its first write, and files with the first upload.
+ */
+function refuseForeignFiles(folder: string): void {
+  const files = join(folder, 'files')
+  const ofDatabase = ['', '-wal', '-shm'].map(end => join(folder, databaseFile + end))
+  const written = [join(folder, lockFile), ...ofDatabase, files]
+  for (const each of written) refuseForeign(each)
+  for (const each of readdirSync(files)) refuseForeign(join(files, each))
+}
+
+function refuseForeign(path: string): void {
+  try {
+    if (existsSync(path)) accessSync(path, constants.R_OK | constants.W_OK)
+  } catch {
+    throw new SetupError(`${path} can not be written to. Give the whole folder to the account that runs the server`)
   }
 }
 
 /** Damaged pages would be noticed by the first who needs them. */
 export function checkDatabase(file: string, open: () => Database): Database {
   let database: Database | undefined
-  refuseForeignDatabase(file)
   try {
     database = open()
     const [found] = database.prepare('PRAGMA quick_check(1)').all() as { quick_check: string }[]

@@ -1,7 +1,7 @@
 /** The database file, and the steps that bring it to what the areas describe. */
 import { join } from 'node:path'
 import { DatabaseSync } from '@photostructure/sqlite'
-import { prepareFolder } from './data-folder'
+import { lockFile, prepareFolder } from './data-folder'
 import { SetupError } from './log'
 import type { Database } from './runtime'
 import type { Tables } from './tables'
@@ -49,7 +49,7 @@ export const openToRead = (file: string): Database => new ReadyDatabase(file, { 
  */
 export function holdData(folder: string): () => void {
   prepareFolder(folder)
-  const lock = new DatabaseSync(join(folder, 'tavrik.lock'), { timeout: 0 })
+  const lock = new DatabaseSync(join(folder, lockFile), { timeout: 0 })
   try {
     lock.exec('BEGIN EXCLUSIVE')
   } catch {
