@@ -91,7 +91,13 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
         resolve({ is: 'drop' })
       }
       if (reasonToClose === 'wait') resolve({ is: 'wait' })
-      if (reasonToClose === 'retry' && form.check()) resolve({ is: 'retry', ...(secrets.length && { secrets: typed }) })
+      if (reasonToClose === 'retry' && form.check()) {
+        resolve({ is: 'retry', ...(secrets.length && { secrets: typed }) })
+        // They were shown together, so one press counts for all.
+        const shown = new Set(peek(others$)?.map(({ uuid }) => uuid))
+        for (const { uuid, error } of needed.TavrikStore.getQueue())
+          if (error && shown.has(uuid)) void needed.TavrikStore.retryAction({ uuid })
+      }
     })
     const retry = () => void $dialog.submit('retry')
     const copy = (changes: readonly QueuedAction[]) =>

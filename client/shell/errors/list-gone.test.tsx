@@ -27,6 +27,27 @@ test('changes of a list that was archived meanwhile are asked about once, and al
   await expect.poll(question).toBeNull()
 })
 
+test('one press sends all changes again that were asked about together', async () => {
+  const { store, server } = await openTestPage({
+    entries: [anEntry('logo')],
+    more: step => step.set('LIST', { id: 1 }, null),
+  })
+  // Without its list there is no place for a comment. It holds back nothing that was done after it.
+  server.refuseNext('UPDATE_LIST_ENTRY', 'NOT_FOUND', 2)
+  const chat = store.entryActivity({ uuid: createUUID(), listId: 1, listEntryUuid: 'logo' })
+  const comment = { message: 'Ask Ben', created_at: new Date().toISOString(), parentUUID: null, enrichments: [] }
+  store.dispatch(chat.create(comment as never), { manualErrorHandling: true }).catch(() => {})
+  store.dispatch(store.entry({ listId: 1, uuid: 'logo' }).update({ title_text: 'Logo' })).catch(() => {})
+  await expect.poll(() => store.getQueue().filter(({ error }) => error).length).toBe(2)
+  const retry = () =>
+    [...document.querySelectorAll<HTMLElement>('[role=alertdialog] button')].find(
+      button => button.textContent === text('BUTTONS.TRY_AGAIN'),
+    )
+  await expect.poll(retry).toBeTruthy()
+  await userEvent.click(retry() as HTMLElement)
+  await expect.poll(() => store.getQueue().map(({ action }) => action)).toEqual(['CREATE_LIST_ENTRY_COMMENT'])
+})
+
 test('of a list that is shared by a link each change is asked about for itself', async () => {
   const titles = ['Call the printer', 'Order paper']
   const { store, server } = await openTestPage({
