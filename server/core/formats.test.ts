@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { askedFor } from '#contract/define'
-import { readQuery, writeJson } from './formats'
+import { encoded, readQuery, Written, writeJson } from './formats'
 
 const described = {
   limit: { type: 'number', default: 25 },
@@ -52,3 +52,12 @@ test.each<[string, unknown]>([
 ])('a long answer is written in pieces: %s', async (_case, answer) =>
   expect(await new Response(writeJson(answer)).json()).toEqual(JSON.parse(JSON.stringify(answer))),
 )
+
+test('a huge answer of another thread goes out in pieces, and whole', async () => {
+  const bytes = new Uint8Array(9_500_000).map((_, index) => index % 251)
+  const { body } = encoded(new Written(bytes), undefined, new Headers())
+  const pieces: Uint8Array[] = []
+  for await (const piece of body as ReadableStream<Uint8Array>) pieces.push(piece)
+  expect(Math.max(...pieces.map(({ length }) => length))).toBeLessThan(2_000_000)
+  expect(Buffer.compare(Buffer.concat(pieces), bytes)).toBe(0)
+})

@@ -166,14 +166,21 @@ function* writeWithLists(answer: object): Generator<string> {
   yield '}'
 }
 
+/** To send more than this in one go holds up everybody. */
+const maxBytesAtOnce = 8_000_000
+function* cut(bytes: Uint8Array): Generator<Uint8Array> {
+  const piece = maxBytesAtOnce / 8
+  for (let at = 0; at < bytes.length; at += piece) yield bytes.subarray(at, at + piece)
+}
+
 /** Others have their turn before each piece. */
-const streamOf = (pieces: Iterator<string>) =>
+const streamOf = (pieces: Iterator<string | Uint8Array>) =>
   new ReadableStream<Uint8Array>({
     async pull(controller) {
       await new Promise(resolve => setImmediate(resolve))
       const { done, value } = pieces.next()
       if (done) controller.close()
-      else controller.enqueue(Buffer.from(value))
+      else controller.enqueue(typeof value === 'string' ? Buffer.from(value) : value)
     },
   })
 
@@ -189,6 +196,10 @@ export function encoded(answer: unknown, accept: string | undefined, headers: He
   if (answer === undefined || answer === null) return new Response(null, { status: 204, headers })
   const isJson = accept !== 'application/msgpack' && accept !== rowsType
   headers.set('content-type', isJson ? 'application/json' : accept)
-  if (answer instanceof Written) return new Response(toBody(answer.body), { headers })
+  if (answer instanceof Written) {
+    const body = toBody(answer.body)
+    const isHuge = typeof body !== 'string' && body.length > maxBytesAtOnce
+    return new Response(isHuge ? streamOf(cut(body)) : body, { headers })
+  }
   return new Response(isJson ? writeJson(answer) : toBody(writeAnswer(answer, accept)), { headers })
 }
