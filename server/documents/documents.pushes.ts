@@ -33,7 +33,10 @@ const comparing = defineService(({ own }) => {
       if (isRunning) return
       for (let next = waiting.get(whose); next && !isEnded; next = waiting.get(whose)) {
         waiting.set(whose, undefined)
-        await next().catch(error => log('What a device lacks of its documents', error))
+        await next().catch(error => {
+          // What a device got wrong itself is nothing for the log: it could fill it.
+          if (!(error instanceof TavrikError)) log('What a device lacks of its documents', error)
+        })
       }
       waiting.delete(whose)
     },
