@@ -117,6 +117,8 @@ const StepCard = defineDialog<StepInput>(
   },
 )
 
+const wideLinePx = 600
+
 export const openStepNeeds = ['TavrikUiDialogService', 'TavrikOnboardingService', 'ApplicationEventBus'] as const
 
 export const makeOpenStep =
@@ -144,6 +146,8 @@ export const makeOpenStep =
       {
         mode: 'dropdown',
         toggleElement: anchor,
+        // At the end of a wide line: below its beginning stand the tasks that were just named.
+        ...(anchor.clientWidth > wideLinePx && { preferredDropdownPositionX: 'left' as const }),
         windowClassNames: ['tavrik-user-interface-onboarding-dialog-window'],
       },
     )
