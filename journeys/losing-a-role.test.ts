@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openApp } from './testing'
 
@@ -51,11 +52,11 @@ test('a task that somebody has open closes when they may no longer see it', asyn
   const app = await openApp()
   const ask = app.signIn()
   const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id
-  const { shortId } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId })
-  const list = { listAllId: shortId }
+  const { id, shortId } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId })
+  const list = { listAllId: id }
   const title = (await ask('GET lists/:listAllId/elements', list)).find(({ isPrimary }) => isPrimary)
   const uuid = createUUID()
-  await ask('POST lists/:listAllId/entries', { uuid, [`${title?.uuid}_text`]: 'Logo' }, list)
+  await ask('POST lists/:listAllId/entries', { uuid, ...toValue(`${title?.uuid ?? ''}_text`, 'Logo') }, list)
   const { uuid: userUUID } = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
   const access = { uuid: createUUID(), userUUID, roleId: 'listUser' }
   await ask('POST lists/:listAllId/accesses', access, list)
