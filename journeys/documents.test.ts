@@ -80,6 +80,9 @@ test('three people type, format and edit one table at random, one without a conn
   await amira.reload()
   await textOf(amira).waitFor()
   await work(amira, 3, true)
+  // The others may have taken back the row of any other word meanwhile.
+  await textOf(amira).locator('p').first().click()
+  await amira.keyboard.type(' last ')
   await amira.context().setOffline(false)
   await expect
     .poll(async () => {
@@ -87,9 +90,7 @@ test('three people type, format and edit one table at random, one without a conn
       return new Set(all.map(each => each.join('\n'))).size
     }, patiently)
     .toBe(1)
-  // Nobody takes these back.
-  const last = words.at(-1) as string
-  for (const page of pages) expect(await textOf(page).innerText()).toContain(last)
+  for (const page of pages) expect(await textOf(page).innerText()).toContain('last')
 })
 
 test('a version brings a paragraph back for both, a comment stays on its words, and a former writer is told', {

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { Awareness } from 'y-protocols/awareness'
@@ -154,4 +155,41 @@ test('while others write, the caret stays where it was put last, and one step ba
   expect(editor.getText()).toContain('Cups and plates')
   editor.commands.undo()
   expect(editor.getText()).toContain('Cups plates')
+})
+
+test('whoever takes back a row or a list leaves what others have written there', async () => {
+  const doc = new Y.Doc()
+  const { appear, editor$ } = await open(doc)
+  appear()
+  await expect.poll(() => peek(editor$)).not.toBeNull()
+  const editor = peek(editor$) as Editor
+  const step = (change: () => unknown) => {
+    yUndoPluginKey.getState(editor.state)?.undoManager.stopCapturing()
+    change()
+  }
+  const theirs = new Y.Doc()
+  /** Into the last paragraph within the last element of this name. */
+  function writeElsewhere(name: string, words: string): void {
+    Y.applyUpdate(theirs, Y.encodeStateAsUpdate(doc))
+    const found = [
+      ...theirs.getXmlFragment('default').createTreeWalker(type => (type as Y.XmlElement).nodeName === name),
+    ]
+    const [paragraph] = (found.at(-1) as Y.XmlElement).querySelectorAll('paragraph').slice(-1)
+    ;(paragraph as Y.XmlElement).push([new Y.XmlText(words)])
+    Y.applyUpdate(doc, Y.encodeStateAsUpdate(theirs))
+  }
+  step(() => editor.commands.insertTable({ rows: 1, cols: 2, withHeaderRow: false }))
+  step(() => editor.commands.addRowAfter())
+  const rows = () => editor.view.dom.querySelectorAll('tr').length
+  editor.commands.undo()
+  expect(rows()).toBe(1)
+  step(() => editor.commands.addRowAfter())
+  writeElsewhere('tableRow', 'Cups')
+  editor.commands.undo()
+  expect([rows(), editor.getText()]).toEqual([2, expect.stringContaining('Cups')])
+
+  step(() => editor.chain().focus('end').toggleBulletList().run())
+  writeElsewhere('listItem', 'Plates')
+  editor.commands.undo()
+  expect(editor.getText()).toContain('Plates')
 })

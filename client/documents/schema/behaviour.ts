@@ -3,7 +3,8 @@ import { type Command, type Editor, Extension } from '@tiptap/core'
 import { isChangeOrigin } from '@tiptap/extension-collaboration'
 import { NodeSelection, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { ySyncPluginKey } from '@tiptap/y-tiptap'
+import { defaultDeleteFilter, defaultProtectedNodes, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
 
 /** What is selected stays visible while a dialog has the focus. */
 export const EditorSelectionHighlighterExtension = Extension.create({
@@ -40,6 +41,26 @@ export const EditorTrailingNodeExtension = Extension.create({
   },
 })
 
+/** What they hold stays or goes together: a row without one of its cells would be no row. */
+const wholes = new Set(['tableRow', 'listItem', 'taskItem'])
+
+/** Who takes back a row or a list would take along what others have written there since. */
+function holdsWordsOfOthers({ content }: Y.Item, ownId: number): boolean {
+  if (!(content instanceof Y.ContentType && content.type instanceof Y.XmlElement)) return false
+  let whole: Y.XmlElement = content.type
+  while (!wholes.has(whole.nodeName) && whole.parent instanceof Y.XmlElement) whole = whole.parent
+  if (!wholes.has(whole.nodeName)) whole = content.type
+  const isTheirs = (type: Pick<Y.XmlElement, '_first'>): boolean => {
+    for (let item = type._first; item; item = item.next) {
+      if (item.deleted) continue
+      if (item.content instanceof Y.ContentString && item.id.client !== ownId) return true
+      if (item.content instanceof Y.ContentType && isTheirs(item.content.type)) return true
+    }
+    return false
+  }
+  return isTheirs(whole)
+}
+
 /**
  * One step back takes a whole phrase, also while others write: after a change of theirs the library would take every
  * move of a caret for the end of the step.
@@ -48,6 +69,12 @@ export const UndoAmongOthers = Extension.create({
   name: 'undoAmongOthers',
   addProseMirrorPlugins: () => [
     new Plugin({
+      view({ state }) {
+        const { undoManager } = yUndoPluginKey.getState(state) as { undoManager: Y.UndoManager }
+        undoManager.deleteFilter = item =>
+          defaultDeleteFilter(item, defaultProtectedNodes) && !holdsWordsOfOthers(item, undoManager.doc.clientID)
+        return {}
+      },
       appendTransaction(transactions, _, { tr }) {
         const change = transactions.find(each => each.docChanged && isChangeOrigin(each))?.getMeta(ySyncPluginKey)
         // What follows a step back must not count as writing: nothing could be restored then.
