@@ -18,7 +18,6 @@ const maxCourtesyMs = 1000
 export function makeHeadStart(ended: AbortSignal) {
   let unanswered = 0
   let lastAnswer = 0
-  let answeredAt = 0
 
   return {
     async answering<T>(answer: Promise<T>): Promise<T> {
@@ -29,13 +28,12 @@ export function makeHeadStart(ended: AbortSignal) {
       } finally {
         unanswered--
         const now = performance.now()
-        answeredAt = now
         if (now - asked > atOnce) lastAnswer = now
       }
     },
     async letPagesGoFirst() {
       const begin = performance.now()
-      const isBusy = () => unanswered > 0 || performance.now() - answeredAt < rest
+      const isBusy = () => unanswered > 0 || performance.now() - lastAnswer < rest
       while (!ended.aborted && isBusy() && performance.now() - begin < maxCourtesyMs) await delay(25)
     },
     afterHeadStart: once(async () => {
