@@ -72,6 +72,16 @@ export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptio
   const firstColumn$ = ObservableValue(columnNow(peek(today$)))
   const startOfTimeline$ = scope.ComputedObservableValue([firstColumn$, unit$, isoWeekday$], firstDayOfColumn)
 
+  // Settings may come after the screen: when weeks begin on another day, the column of today has another number.
+  let isoWeekday = peek(isoWeekday$)
+  scope.own(
+    isoWeekday$.onChange(next => {
+      const before = columnOfDay(peek(today$), peek(unit$), isoWeekday)
+      isoWeekday = next
+      firstColumn$.setValue(peek(firstColumn$) + columnNow(peek(today$)) - before)
+    }),
+  )
+
   // ---- Days and pixels
   /**
    * Where a day begins, or a part of it. Inside of a month its days share the column, so no bar strays from its month.
