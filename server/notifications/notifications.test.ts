@@ -20,6 +20,7 @@ async function openWithJonas(restrictions: (talk: Awaited<ReturnType<typeof open
     one,
     asJonas: runtime.actAs(people.findCaller(jonas.token) ?? {}),
     assigned: toValue(`${field('assignments').uuid}_persons`, [jonas.userId]),
+    unassigned: toValue(`${field('assignments').uuid}_persons`, []),
     say: (message: string) =>
       act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: entry.uuid, uuid: createUUID() }, { message }),
     followList: () => jonas.ask('POST users/me/subscriptions/lists/:listAllId', {}, list),
@@ -86,6 +87,43 @@ describe('what Jonas is told', () => {
         await act('UPDATE_LIST_ENTRY', { listId, uuid: (await addEntry('Jam', assigned)).uuid }, staged(2))
       },
       [{ notificationType: 'personAdded', listEntryDisplayString: 'Jam' }],
+    ],
+    [
+      'nothing of an assignment that is taken back at once, nor of what happens there later',
+      async ({ act, one, assigned, unassigned, staged }) => {
+        for (const values of [assigned, unassigned, staged(2)]) await act('UPDATE_LIST_ENTRY', one, values)
+      },
+      [],
+    ],
+    [
+      'an assignment that is made for good after it was taken back',
+      async ({ act, one, assigned, unassigned, staged }) => {
+        for (const values of [assigned, unassigned, assigned, staged(2)]) await act('UPDATE_LIST_ENTRY', one, values)
+      },
+      [{ notificationType: 'personAdded' }, { notificationType: 'subscription' }],
+    ],
+    [
+      'once of an assignment from which he was taken off for a moment',
+      async ({ act, one, assigned, unassigned, runtime }) => {
+        await act('UPDATE_LIST_ENTRY', one, assigned)
+        for (const table of ['activities', 'notifications', 'subscriptions'])
+          runtime.database.exec(`UPDATE ${table} SET created_at = '2026-01-05T08:00:00.000Z'`)
+        for (const values of [unassigned, assigned]) await act('UPDATE_LIST_ENTRY', one, values)
+      },
+      [{ notificationType: 'personAdded', created_at: '2026-01-05T08:00:00.000Z' }],
+    ],
+    [
+      'that he is not assigned, when he has read of it already',
+      async ({ act, jonas, one, assigned, unassigned, staged }) => {
+        await act('UPDATE_LIST_ENTRY', one, assigned)
+        await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true, isNew: false } })
+        for (const values of [unassigned, staged(2)]) await act('UPDATE_LIST_ENTRY', one, values)
+        await jonas.ask('PUT users/me/notifications', { where: {}, update: { isNew: true } })
+      },
+      [
+        { notificationType: 'personAdded' },
+        { notificationType: 'subscription', activityChangedData: { persons: { valueTo: [] } } },
+      ],
     ],
     [
       'a reaction, and nothing that he did himself',

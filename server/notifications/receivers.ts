@@ -5,6 +5,7 @@
 import { difference, memoize, pick } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
 import { findReaction } from '#shared/activities/comments'
 import { isComment } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -26,6 +27,7 @@ import type { Database } from '../runtime'
 import { findFollowers, followWhenAssigned } from '../subscriptions/subscriptions'
 import { seesNotification } from './inbox'
 import { addNotification, findNotifications, type NewNotification, removeNotifications } from './records'
+import { takeBackAssignments } from './taken-back'
 
 const { TYPE, CREATED_IN } = activityTypes
 const {
@@ -98,18 +100,23 @@ function removeTakenBack(database: Database, { before, after }: ActivityChange):
   )
 }
 
-function findAssigned(
+/** The fields by which the activity may have assigned people, or taken them off. */
+function findFieldsOfPeople(
   database: Database,
   { change: { after: activity }, entries = [] }: NotificationCause,
-): Candidate[] {
+): ListElement[] {
   const isAboutPeople =
     activity.isBulk || activity.type === TYPE.CREATED_AT || (activity.changedData && 'persons' in activity.changedData)
   if (!isAboutPeople || !entries.length) return []
   const { elements } = heldLists(database).open(activity.listId as number)
-  const fields = elements.filter(
+  return elements.filter(
     element => typeNameOf(element) === 'Persons' && element.id === (activity.elementId ?? element.id),
   )
-  return fields.flatMap(({ id: elementId, name: elementName, uuid }) =>
+}
+
+function findAssigned(database: Database, happening: NotificationCause): Candidate[] {
+  const { entries = [] } = happening
+  return findFieldsOfPeople(database, happening).flatMap(({ id: elementId, name: elementName, uuid }) =>
     entries.flatMap(({ before, after }) =>
       difference(after?.[`${uuid}_persons`] ?? [], before?.[`${uuid}_persons`] ?? []).map((userId): Candidate => {
         const entry = pick(aboutEntry(after as ListEntry), entryKeys)
@@ -200,12 +207,15 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
     const changes: ResourceChange[] = removeTakenBack(database, happening.change)
     const counts = new Map<number, number>()
     const followers = before ? [] : findFollowers(database, activity, happening.entries)
+    const takenBack = takeBackAssignments(consequence, findFieldsOfPeople(database, happening), happening.entries ?? [])
+    changes.push(...takenBack.changes)
     for (const [userId, own] of [...findAddressed(database, happening), ...all(followers, SUBSCRIPTION)]) {
       const notification = { ...reportOf(activity), ...own }
       const receiver = open(userId)
       const count = counts.get(userId) ?? 0
       if (!receiver || !seesNotification(receiver.sight, notification)) continue
       const isAssigned = own.notificationType === PERSON_ADDED
+      if (takenBack.isUnheard(userId, own.listEntryId)) continue
       if (isAssigned) changes.push(...followWhenAssigned(consequence, receiver.user, notification))
       if (userId === notification.senderId || count >= (isAssigned && activity.isBulk ? maxPerChange : 1)) continue
       counts.set(userId, count + 1)

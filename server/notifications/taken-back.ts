@@ -1,0 +1,76 @@
+/**
+ * Whoever assigns the wrong person, or takes the wrong one off, sets it right at once. Those who have not read of the
+ * slip by then hear neither of it nor of its end.
+ */
+import { xor } from 'es-toolkit'
+import type { Activity } from '#contract/activities'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import type { ResourceChange } from '../action'
+import type { ListEntryChange } from '../activities/entries'
+import { findActivities } from '../activities/records'
+import type { Consequence } from '../consequences'
+import { findSubscription, unfollow } from '../subscriptions/subscriptions'
+import { timeToRead } from './mails'
+import { findNotifications, removeNotifications } from './records'
+
+/** Of more entries at once their histories don't tell. */
+const maxEntries = 200
+
+interface TakenBack {
+  changes: ResourceChange[]
+  /** Whether the person is to hear nothing of it: of one entry, or of any. */
+  isUnheard(userId: number, listEntryId?: number | null): boolean
+}
+
+const toggledIn = ({ changedData }: Activity): unknown[] => {
+  const { persons } = (changedData ?? {}) as { persons?: { valueFrom?: unknown[]; valueTo?: unknown[] } }
+  return xor(persons?.valueFrom ?? [], persons?.valueTo ?? [])
+}
+
+/** `fields`: those of the change that hold people. */
+export function takeBackAssignments(
+  { database, now, user }: Consequence,
+  fields: readonly ListElement[],
+  entries: readonly ListEntryChange[],
+): TakenBack {
+  const changes: ResourceChange[] = []
+  const unheard = new Set<string>()
+  const since = new Date(Date.parse(now) - timeToRead).toISOString()
+
+  function takeBack(userId: number, { id, listId }: ListEntry, { id: elementId }: ListElement, at: string): void {
+    const listEntryId = id as number
+    const about = 'receiverId = ? AND listEntryId = ? AND elementId = ? AND created_at = ?'
+    const told = findNotifications(database, about, userId, listEntryId, elementId, at)
+    if (!told.some(({ isRead }) => isRead)) {
+      unheard.add(`${userId}`).add(`${userId} ${listEntryId}`)
+      changes.push(...told.flatMap(notification => removeNotifications(database, 'id = ?', notification.id)))
+    }
+    const followed = { listId, listEntryId }
+    if (findSubscription(database, userId, followed)?.created_at === at)
+      changes.push(...unfollow(database, userId, followed).changes)
+  }
+
+  for (const { before, after } of user && entries.length <= maxEntries ? entries : []) {
+    for (const field of before && after ? fields : []) {
+      const key = `${field.uuid}_persons` as const
+      const toggled = xor(before?.[key] ?? [], after?.[key] ?? [])
+      if (!toggled.length) continue
+      const recent = findActivities(
+        database,
+        'listEntryId = ? AND elementId = ? AND type = ? AND userId = ? AND created_at >= ? AND created_at < ? ORDER BY id',
+        ...[after?.id as number, field.id, activityTypes.TYPE.UPDATED_AT, user?.id as number, since, now],
+      )
+      for (const userId of toggled) {
+        const slips = recent.filter(activity => toggledIn(activity).includes(userId))
+        // After an even number all is as it was, and this is news.
+        if (slips.length % 2) takeBack(userId, after as ListEntry, field, slips.at(-1)?.created_at as string)
+      }
+    }
+  }
+  return {
+    changes,
+    isUnheard: (userId, listEntryId) => unheard.has(listEntryId ? `${userId} ${listEntryId}` : `${userId}`),
+  }
+}
