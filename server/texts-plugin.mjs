@@ -8,7 +8,7 @@ export const isOfServer = (/** @type {string} */ file) => /^server\b/.test(file)
 /** The page's that the server writes too. */
 const sharedFiles = /^(activities|forms\.run)\.json$/
 const sharedKeys =
-  /^((VIEW_MODI|USER_VIEW_NAMES)\.|(ALL_USERS_GROUP|AUTOMATION|AUTOMATIONS\.UNKNOWN|LIST_ADD_ONS\.CALENDAR_SYNC\.NAME|LIST_ENTRIES\.UNTITLED_ENTRY|MEETING|PUBLIC|REPEATER|SOMEONE|UNKNOWN_USER)$)/
+  /^((ACTIVITY_ENRICHMENTS|VIEW_MODI|USER_VIEW_NAMES)\.|(ALL_USERS_GROUP|AUTOMATION|AUTOMATIONS\.UNKNOWN|LIST_ADD_ONS\.CALENDAR_SYNC\.NAME|LIST_ENTRIES\.UNTITLED_ENTRY|MEETING|PUBLIC|REPEATER|SOMEONE|UNKNOWN_USER)$)/
 
 /** @param {string} language */
 function readTexts(language) {

@@ -15,6 +15,7 @@ import type server from '#localization/en/server.json'
 import type samples from '#localization/en/server.samples.json'
 import type dates from '#localization/en/ui.date.json'
 import type { SentenceNameKey } from '#shared/activities/activity-texts'
+import type { getEnrichmentSummary } from '#shared/activities/enrichment-summary'
 import { getDateLocale, getLanguageForTag, type LanguageKey, languages } from '#shared/formats/languages'
 
 type ViewName = Extract<
@@ -22,7 +23,10 @@ type ViewName = Extract<
   `VIEW_MODI.${string}` | `USER_VIEW_NAMES.${string}`
 >
 export type TextKey =
-  keyof (typeof activities & typeof forms & typeof samples & typeof server) | ViewName | SentenceNameKey
+  | keyof (typeof activities & typeof forms & typeof samples & typeof server)
+  | ViewName
+  | SentenceNameKey
+  | ReturnType<typeof getEnrichmentSummary>['translateId']
 export type Translate = (key: TextKey, values?: Readonly<Record<string, string | number>>) => string
 
 /** A language is read when somebody first needs it, and a message when it is first written. */

@@ -1,15 +1,20 @@
 /** One person's notifications, as far as they may still see what they tell of. */
+import type { Activity } from '#contract/activities'
 import type { QueryOf } from '#contract/define'
 import type { MinimalNotification, Notification, NotificationPage } from '#contract/notifications'
 import type { User } from '#contract/users'
+import { getEnrichmentSummary } from '#shared/activities/enrichment-summary'
 import { countsAsNew, toMinimal } from '#shared/activities/notification-states'
 import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
 import { type AppType, apps } from '#shared/apps/apps'
+import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { findActivity } from '../activities/records'
 import { type ActivitySight, openActivitySight } from '../activities/sight'
 import { columnOfAllId } from '../core/table'
+import { heldLists } from '../entries/held-lists'
 import type { ReadContext } from '../rights/rights'
+import { translatorFor } from '../texts'
 import { findNotifications } from './records'
 
 const { LIST_SHARE, WORKSPACE_SHARE, REMINDER } = notificationTypes
@@ -36,6 +41,20 @@ export function openInbox(from: ReadContext) {
   const sees = (notification: Notification) =>
     notification.receiverId === user.id && seesNotification(sight, notification)
 
+  /** What a comment says, or else what it carries. */
+  function quote({ message, enrichments = [] }: Activity): string | null {
+    const [only] = enrichments
+    if (message || !only) return message ?? null
+    const translate = translatorFor(user)
+    const { type, listId = 0, listEntryUUID = '' } = only
+    if (enrichments.length === 1 && type === enrichmentTypes.LIST_ENTRY && sight.seesEntry(listId, listEntryUUID)) {
+      const entry = heldLists(database).open(listId).get(listEntryUUID)
+      if (entry) return entry.displayString || translate('LIST_ENTRIES.UNTITLED_ENTRY')
+    }
+    const { translateId, translateValues } = getEnrichmentSummary(enrichments)
+    return translate(translateId, translateValues)
+  }
+
   function show(notification: Notification): Notification {
     const { notificationType, senderId, activityId, reminderId } = notification
     const sender = senderId ? sight.readPerson(senderId) : undefined
@@ -49,7 +68,7 @@ export function openInbox(from: ReadContext) {
       ...reminder,
       appTypes: allAppTypes,
       ...(activity && {
-        [message]: activity.message ?? null,
+        [message]: quote(activity),
         activityChangedData: sight.showChange(activity.changedData) ?? null,
       }),
       ...(sender && {

@@ -246,6 +246,21 @@ describe('what Jonas is told', () => {
       [{ notificationType: 'privateChat', activityMessage: 'Lunch?' }],
     ],
     [
+      'what a message without words carries',
+      async ({ act, listId, entry, jonas }) => {
+        const chat = await act('ENSURE_PRIVATE_CHAT', {}, { targetUserId: jonas.userId })
+        const task = { type: 'ListEntry', listId, listEntryUUID: entry.uuid }
+        const hidden = { ...task, listEntryUUID: createUUID() }
+        for (const enrichments of [[task], [hidden]])
+          await act(
+            'CREATE_WORKSPACE_COMMENT',
+            { workspaceId: chat.id, uuid: createUUID() },
+            { message: '', enrichments },
+          )
+      },
+      [{ activityMessage: 'Milk' }, { activityMessage: '1 entry' }],
+    ],
+    [
       'nothing of a list that is no longer his to see',
       async ({ say, act, listId, jonas }) =>
         say('@jonas').then(() => act('DELETE_LIST_ACCESS', { listId }, { uuid: jonas.accessUuid })),
