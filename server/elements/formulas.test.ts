@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { allElementsFilterId } from '#shared/constants/data-model/filters'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID, makeRandom } from '#shared/utils/random'
@@ -25,14 +26,20 @@ async function openFormulas() {
     ...opened,
     isOpen,
     subentries: ofType('Subentries') ?? (await opened.addField('Subentries')),
-    async addFormula(type: FieldTypeName, expression: object, uuid = createUUID(), listAllId = list.listAllId) {
+    async addFormula(
+      type: FieldTypeName,
+      expression: object,
+      uuid = createUUID(),
+      listAllId = list.listAllId,
+      askAs = ask,
+    ) {
       const given = {
         uuid,
         name: `Formula ${uuid}`,
         elementcategory: elementcategoriesByName[type].id,
         formulaData: { expression },
       }
-      const fields = await ask('POST lists/:listAllId/elements', [given], { listAllId })
+      const fields = await askAs('POST lists/:listAllId/elements', [given], { listAllId })
       return fields.find(element => element.uuid === uuid) as ListElement
     },
     async create(values: EntryValues = {}, listAllId = list.listAllId) {
@@ -206,6 +213,52 @@ test('what can’t be worked out is refused, and so is what its author may not s
     accessAllId,
   })
   expect((await read(entry))[`${first.uuid}_number`]).toBe(0)
+})
+
+test('a formula finds nothing by titles of a third list that its author does not see', async () => {
+  const { ask, addField, addFormula, list, share, subentries, workspaceId, create, read } = await openFormulas()
+  const jonas = await share('jonas', 'listAdmin')
+  const makeList = (name: string) =>
+    ask('POST workspaces/:workspaceAllId/lists', { name }, { workspaceAllId: workspaceId })
+  const [clients, reports] = [await makeList('Clients'), await makeList('Reports')]
+  const letIn = (listAllId: number) =>
+    ask(
+      'POST lists/:listAllId/accesses',
+      { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listAdmin' },
+      { listAllId },
+    )
+  await letIn(reports.id)
+  const [name] = await ask('GET lists/:listAllId/elements', { listAllId: clients.id })
+  const client = await create(toValue(`${name?.uuid as string}_text`, 'Secret Ltd'), clients.id)
+  const ofClient = await addField('References', { childListUUID: clients.uuid })
+  const task = await create(toValue(`${ofClient.uuid}_references`, [client]))
+  const parent = await create(toValue(`${subentries.uuid}_references`, [task]))
+
+  const { uuid: childListUUID } = await ask('GET lists/:listAllId', list)
+  const ofTask = {
+    uuid: createUUID(),
+    name: 'Task',
+    elementcategory: elementcategoriesByName.References.id,
+    elementData: { childListUUID },
+  }
+  const fields = await ask('POST lists/:listAllId/elements', [ofTask], { listAllId: reports.id })
+  const tasks = fields.find(({ uuid }) => uuid === ofTask.uuid) as ListElement
+  const report = await create(toValue(`${ofTask.uuid}_references`, [task]), reports.id)
+  const filter = constant({ AND: { TERMS: [{ elementId: allElementsFilterId, text: 'Secret', modus: 'contains' }] } })
+  const count = (references: ListElement) =>
+    numberOf({ type: 'count-entry-references', references: held(references), filter })
+  const ofParents = await addFormula('Number', count(subentries), createUUID(), list.listAllId, jonas.ask)
+  const ofReports = await addFormula('Number', count(tasks), createUUID(), reports.id, jonas.ask)
+  const readCounts = async () => [
+    (await read(parent))[`${ofParents.uuid}_number`],
+    (await read(report, reports.id))[`${ofReports.uuid}_number`],
+  ]
+  expect(await readCounts()).toEqual([0, 0])
+
+  await letIn(clients.id)
+  const address = { listAllId: clients.id, entryAllId: client }
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${name?.uuid as string}_text`, 'Secret Inc'), address)
+  expect(await readCounts()).toEqual([1, 1])
 })
 
 test('what took too long is worked out once it has rested', async () => {

@@ -7,6 +7,8 @@
  */
 import { isEqual, memoize, pick } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { allElementsFilterId } from '#shared/constants/data-model/filters'
 import type { EntryStep } from '#shared/entries/data'
 import { getReferenceInList } from '#shared/entries/references'
 import { readRules, typeNameOf } from '#shared/entries/rules'
@@ -15,18 +17,19 @@ import { refreshCopiesInParents } from '#shared/entries/tree'
 import { computeListEntryProperties } from '#shared/entries/values'
 import { evaluateFormula, type FormulaData } from '#shared/expressions/evaluate'
 import type { ReadThrough } from '#shared/expressions/reads'
+import { isFilterTree } from '#shared/filters/check-tree'
 import type { EntryTest } from '#shared/filters/context'
-import type { FilterTree } from '#shared/filters/filter-tree'
+import { type FilterTree, getAllFilterTerms } from '#shared/filters/filter-tree'
 import { compileStoredFilter } from '#shared/filters/stored-filter'
 import { decimalFormats } from '#shared/formats/numbers'
-import { TooMuchEffort } from '#shared/utils/effort'
+import { spend, TooMuchEffort } from '#shared/utils/effort'
 import { readAccount } from '../accounts/people'
 import { type Formula, readFormulas } from '../elements/formulas'
 import { log } from '../log'
 import type { Database } from '../runtime'
 import { type Effort, withinBounds } from './formula-effort'
 import type { HeldList, HeldLists } from './held-lists'
-import { findSight, seesSomeOnly } from './visible-list'
+import { findSight, seesSomeOnly, showingCopies } from './visible-list'
 
 export interface EntryAddress {
   listId: number
@@ -167,6 +170,13 @@ function* inOrder(values: Iterable<Value>, groundsOf: (value: Value) => Generato
   }
 }
 
+/** Of entries to which others refer. No other term reads them. */
+const searchesTitles = (filter: FilterTree): boolean =>
+  isFilterTree(filter) && getAllFilterTerms(filter).some(({ elementId }) => elementId === allElementsFilterId)
+
+/** To look up one entry and ask whether somebody sees it. */
+const stepsPerCopy = 10
+
 /**
  * What formulas see of the data: of their own list all, of others what whoever gave the formula sees there today. Filters
  * are compiled once, and nobody is "me" in them.
@@ -182,6 +192,16 @@ function openData({ database, step }: FieldFormulaContext): (formula: Formula) =
     return user && findSight({ database, caller: { user } }, step.entries(listId))
   })
   const tests = new Map<FilterTree, EntryTest>()
+  /** Whoever gave the formula must not learn of titles of yet other lists by searching for them. */
+  function hideTitles(userId: number | undefined, elements: readonly ListElement[]) {
+    const references = elements.filter(element => typeNameOf(element) === 'References')
+    return showingCopies(references, copy => {
+      spend(stepsPerCopy)
+      const { listId, uuid } = copy
+      const entry = step.entries(listId).get(uuid)
+      return entry && sightOf(`${userId ?? 0} ${listId}`)?.sees(entry) ? copy : { listId, uuid, ACCESS_DENIED: true }
+    })
+  }
   return ({ element, userId }) => {
     const findSource = (listId: number) => {
       if (listId === element.listId) return { fields: step.entries(listId).elementsByUuid, isWhole: true }
@@ -192,8 +212,12 @@ function openData({ database, step }: FieldFormulaContext): (formula: Formula) =
       fields: listId => findSource(listId).fields,
       entries: listId => (findSource(listId).isWhole ? step.entries(listId) : undefined),
       matching(filter, listId) {
-        const context = { listElementsByUuid: findSource(listId).fields ?? {}, userTagAssignments: [], now }
-        const test = tests.get(filter) ?? compileStoredFilter(filter, context)
+        const known = tests.get(filter)
+        if (known) return known
+        const listElementsByUuid = findSource(listId).fields ?? {}
+        const matches = compileStoredFilter(filter, { listElementsByUuid, userTagAssignments: [], now })
+        const show = searchesTitles(filter) ? hideTitles(userId, Object.values(listElementsByUuid)) : undefined
+        const test: EntryTest = show ? entry => matches(show(entry as ListEntry)) : matches
         tests.set(filter, test)
         return test
       },

@@ -147,7 +147,11 @@ function compileNeighbours(list: HeldList, elements: readonly ListElement[], kno
   })
 }
 
-function showingCopies(elements: readonly ListElement[], show: (copy: EntryReference) => EntryReference): Showing {
+/** What such fields show of other entries. */
+export function showingCopies(
+  elements: readonly ListElement[],
+  show: (copy: EntryReference) => EntryReference,
+): Showing {
   const keys = elements.map(({ uuid }) => `${uuid}_references_sort` as const)
   return entry => {
     const filled = keys.filter(key => entry[key]?.length)
