@@ -9,11 +9,11 @@ import { makeShortId } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { makeValuesCopier } from '../files/copy'
-import { findFile as findStoredFile } from '../files/records'
+import { findFile as findStoredFile, noteFilePlaced } from '../files/records'
 import { findReadable } from '../files/rights'
 import { findRecord } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
-import type { Database, Runtime } from '../runtime'
+import type { Runtime } from '../runtime'
 import { type EntryAddress, followFormulas } from './formulas'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
 
@@ -120,26 +120,18 @@ export interface EntryWriteStep
 }
 
 /**
- * Nobody can tell guests apart: what one of them has brought is the next one's no more as soon as it stands in an entry.
- * Only what was written since can hold it: to read a long list for each file would hold up everybody.
- */
-const isUnused = (database: Database, { listId, shortId, created_at }: StoredFile): boolean =>
-  !database
-    .prepare('SELECT 1 FROM entries WHERE listId = ? AND updated_at >= ? AND instr(fields, ?) LIMIT 1')
-    .get(listId, created_at, shortId)
-
-/**
  * A file that the person may open, or has brought along for an entry that they may not read afterwards. Nobody learns
  * of others by putting them into an entry.
  */
 function findFile(from: ReadContext, id: number): StoredFile | undefined {
-  const { file, userId } = findStoredFile(from.database, id) ?? {}
+  const { file, userId, isPlaced } = findStoredFile(from.database, id) ?? {}
   const { user } = from.caller
-  const isOwn =
-    file?.listId != null &&
-    !file.deprecated_at &&
-    (user ? userId === user.id : !userId && isUnused(from.database, file))
-  if (isOwn && permits(findRight(from, listTarget(file.listId as number)), 'createListFiles')) return file
+  // Nobody can tell guests apart: what one of them has brought is the next one's no more once it was in an entry.
+  const isOwn = file?.listId != null && !file.deprecated_at && (user ? userId === user.id : !userId && !isPlaced)
+  if (isOwn && permits(findRight(from, listTarget(file.listId as number)), 'createListFiles')) {
+    if (!user) noteFilePlaced(from.database, id)
+    return file
+  }
   try {
     return findReadable(from, id)
   } catch (error) {

@@ -15,4 +15,8 @@ export default defineTables('files', [
 
   // Of comments whose entry is being deleted in the same write: maybe nothing else names them.
   'CREATE TABLE looseFiles (id INTEGER PRIMARY KEY) STRICT',
+
+  // Files that a guest has put into an entry. Whoever fills in a form right now keeps what they brought for it.
+  `ALTER TABLE files ADD COLUMN isPlaced INTEGER NOT NULL DEFAULT 0;
+  UPDATE files SET isPlaced = 1 WHERE userId IS NULL AND created_at < strftime('%Y-%m-%dT%H:%M:%fZ', 'now', '-1 hour')`,
 ])

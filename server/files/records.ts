@@ -35,6 +35,7 @@ interface FileRow extends Omit<StoredFile, 'metadata' | 'userDisplayName'> {
   userId: number | null
   isPublic: number
   isOrnament: number
+  isPlaced: number
 }
 
 /** Together with what decides who may see it. */
@@ -43,6 +44,8 @@ export interface FoundFile {
   userId: number | null
   isPublic: boolean
   isOrnament: boolean
+  /** A guest's file that has been in an entry. */
+  isPlaced: boolean
 }
 
 function findAll(database: Database, where: string, value: AllId): FoundFile[] {
@@ -52,11 +55,12 @@ function findAll(database: Database, where: string, value: AllId): FoundFile[] {
     )
     .all(value)
   return (rows as unknown as (FileRow & { userDisplayName: string | null })[]).map(
-    ({ width, height, userId, isPublic, isOrnament, ...file }) => ({
+    ({ width, height, userId, isPublic, isOrnament, isPlaced, ...file }) => ({
       file: { ...file, metadata: width && height ? { width, height } : null },
       userId,
       isPublic: isPublic === 1,
       isOrnament: isOrnament === 1,
+      isPlaced: isPlaced === 1,
     }),
   )
 }
@@ -73,6 +77,10 @@ export function archiveFile(database: Database, id: number, now: string): void {
     .prepare('UPDATE files SET deprecated_at = ?1, updated_at = ?1 WHERE id = ?2 AND deprecated_at IS NULL')
     .run(now, id)
 }
+
+/** From now on no other guest may put it into an entry. */
+export const noteFilePlaced = (database: Database, id: number): void =>
+  void database.prepare('UPDATE files SET isPlaced = 1 WHERE id = ?').run(id)
 
 /** The record of a file that lies here already, or of a link to one elsewhere. */
 export function addFile(database: Database, file: NewFile, userId: number | undefined, now: string): StoredFile {

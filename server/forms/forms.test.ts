@@ -217,7 +217,7 @@ test('a form can be filled in whatever is stored in it, and nobody stores what i
 })
 
 test('a guest brings files only where a question asks for them, and within its limits', async () => {
-  const { field, submit, upload, readEntries } = await open(({ field }) => [
+  const { field, submit, upload, readEntries, ask, list } = await open(({ field }) => [
     page(
       makeControl('fileInput', { elementId: field('files').id, maxFileSize: 1000, accept: 'image/*, application/pdf' }),
     ),
@@ -231,12 +231,17 @@ test('a guest brings files only where a question asks for them, and within its l
   ]
   expect(refused.map(({ error }) => Boolean(error))).toEqual([true, true, true])
   const { id } = await upload(files, make(1000, 'application/pdf'))
-  await submit(toValue(`${files}_files`, [id]))
+  const entryAllId = createUUID()
+  await submit(toValue(`${files}_files`, [id]), { uuid: entryAllId })
   expect((await readEntries())[0]?.[`${files}_filesData`]).toMatchObject([{ id, fileName: 'plan' }])
 
-  // Another guest learns nothing of it by its number.
-  expect(JSON.stringify(await submit(toValue(`${files}_files`, [id])))).not.toContain('plan')
+  // Another guest learns nothing of it by its number, nor once it was taken out of the entry.
+  const submitAgain = () => submit(toValue(`${files}_files`, [id]))
+  expect(JSON.stringify(await submitAgain())).not.toContain('plan')
   expect(JSON.stringify(await readEntries()).split('"plan"')).toHaveLength(2)
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${files}_files`, []), { ...list, entryAllId })
+  await submitAgain()
+  expect(JSON.stringify(await readEntries())).not.toContain('"plan"')
 })
 
 test('each submission is told once to owner and guest, and no answer gets out of its place', async () => {
