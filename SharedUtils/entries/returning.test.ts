@@ -47,3 +47,63 @@ test.each<[string, EntryValues, boolean, EntryValues]>([
   })
   expect(back).toMatchObject({ title_text: 'Label', ...expected })
 })
+
+interface Journey {
+  /** Those of one step are moved together. */
+  moved: string[][]
+  /** Whether the list between has a field for dependencies, and what each waits for there. */
+  knows?: boolean
+  there?: Record<string, string[]>
+}
+test.each<[string, Journey, Record<string, string[]>]>([
+  ['both went to a list without dependencies', { moved: [['logo', 'print']] }, { print: ['logo', 'paper'] }],
+  ['what is awaited went alone', { moved: [['logo']], knows: true }, { print: ['logo', 'paper'] }],
+  ['what waits went alone', { moved: [['print']], knows: true }, { print: ['logo', 'paper'] }],
+  [
+    'the list between took that away',
+    { moved: [['logo', 'print']], knows: true, there: { print: [] } },
+    { print: ['paper'] },
+  ],
+  [
+    'it was turned round in the list between',
+    { moved: [['logo'], ['print']], knows: true, there: { logo: ['print'] } },
+    { print: ['paper'], logo: ['print'] },
+  ],
+])('who waits for whom is there again when %s', (_case, { moved, knows, there = {} }, expected) => {
+  const data = openData({
+    lists: [aList(), aList({ id: 2 })],
+    elements: [
+      aField('Textfield', 'title', { isPrimary: true }),
+      aField('Dependencies', 'waits'),
+      aField('Textfield', 'name', { listId: 2, isPrimary: true }),
+      ...(knows ? [aField('Dependencies', 'after', { listId: 2 })] : []),
+    ],
+    entries: [
+      anEntry('logo', { title_text: 'logo' }),
+      anEntry('paper', { title_text: 'paper' }),
+      anEntry('print', { title_text: 'print', waits_references: ['logo', 'paper'] }),
+    ],
+  })
+  const move = (listId: number, targetListId: number, listEntryUuids: string[]) =>
+    moveEntriesToList(data, { listId, targetListId, listEntryUuids, deprecateSourceEntries: true })
+  const away = moved.flatMap((uuids, step) => {
+    data.now = `2031-03-0${step + 1}T12:00:00.000Z`
+    return move(1, 2, uuids)
+  })
+  const uuidOf = (title: string) => away.find(({ name_text }) => name_text === title)?.uuid as string
+  for (const [title, awaited] of Object.entries(there))
+    updateEntry(data, { listId: 2, uuid: uuidOf(title), values: { after_references: awaited.map(uuidOf) } })
+  move(
+    2,
+    1,
+    away.map(({ uuid }) => uuid),
+  )
+
+  const live = [...data.all().values()].filter(({ deprecated_at }) => !deprecated_at)
+  const titles = new Map(live.map(({ uuid, title_text }) => [uuid, title_text]))
+  const awaited = live.map(({ title_text, waits_references }) => [
+    title_text,
+    waits_references?.flatMap(uuid => titles.get(uuid) ?? []) ?? [],
+  ])
+  expect(Object.fromEntries(awaited)).toEqual({ logo: [], paper: [], ...expected })
+})

@@ -2,13 +2,14 @@
  * Entries that come back to the list from which they were moved. The list between may have had no field for some of their
  * values, and no label for others: these lie on the archived originals, and come back with them.
  */
-import { isEqual } from 'es-toolkit'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import { isEqual, mapKeys, pick, uniq } from 'es-toolkit'
+import type { EntryValues, EntryValueTypes, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { matchCategories } from '../elements/match-categories'
+import { TavrikError } from '../errors/errors'
 import type { EntryStep } from './data'
 import { withoutReferencesIn } from './mirrors'
-import { findEntry, getEntry, type ListRules } from './rules'
+import { findEntry, getEntry, type ListRules, toValue } from './rules'
 import { changeValues } from './update'
 import { pickFieldValues } from './values'
 
@@ -38,11 +39,64 @@ export function findReturning(step: EntryStep, { entries, to, fields, isSeen = (
       return former && sees(former) ? [[entry.uuid, former] as const] : []
     }),
   )
+  const keys = dependencies && {
+    references: `${dependencies.uuid}_references` as const,
+    tags: `${dependencies.uuid}_tags` as const,
+    milestone: `${dependencies.uuid}_milestone` as const,
+  }
+  const areDependenciesBrought = fields.some(([, theirs]) => theirs === dependencies)
+  /** The list between knew of both, so what it says of them holds. */
+  function wentAlong(entry: ListEntry, awaited: string): boolean {
+    const { movedTo } = findEntry(step, listId, awaited) ?? {}
+    const other = movedTo?.listId === entry.listId ? findEntry(step, entry.listId, movedTo.uuid) : undefined
+    return areDependenciesBrought && other?.created_at === entry.created_at
+  }
+
+  /** Unless the entry would wait for itself: somebody may have linked more meanwhile. */
+  function changeAwaited(entry: ListEntry, awaited: readonly string[], tags: EntryValueTypes['tags']): void {
+    if (!keys) return
+    try {
+      changeValues(step, to, entry, { ...toValue(keys.references, uniq(awaited)), ...toValue(keys.tags, tags) })
+    } catch (error) {
+      if (!(error instanceof TavrikError && error.key === 'DEPENDENCIES_CYCLE')) throw error
+    }
+  }
+
+  /** They wait again for what the list between did not know of. */
+  function restoreDependencies(uuids: ReadonlyMap<string, string>): void {
+    if (!keys || !isSeen(dependencies)) return
+    for (const entry of entries) {
+      const former = formers.get(entry.uuid)
+      const awaited = former?.[keys.references]?.filter(uuid => !wentAlong(entry, uuid)) ?? []
+      if (!former || !awaited.length) continue
+      const copy = getEntry(step, listId, uuids.get(entry.uuid) as string)
+      const tags = { ...pick(former[keys.tags] ?? {}, awaited), ...copy[keys.tags] }
+      changeAwaited(copy, [...(copy[keys.references] ?? []), ...awaited], tags)
+    }
+  }
+
+  /** Whoever waited for the originals waits for those that have come back. */
+  function leadWaiting(uuids: ReadonlyMap<string, string>): void {
+    if (!keys || !formers.size) return
+    const returned = new Map(Array.from(formers, ([uuid, former]) => [former.uuid, uuids.get(uuid) as string]))
+    const lead = (uuid: string) => returned.get(uuid) ?? uuid
+    const waiting = Array.from(step.entries(listId)?.values() ?? []).filter(
+      entry => !entry.deprecated_at && entry[keys.references]?.some(uuid => returned.has(uuid)),
+    )
+    for (const entry of waiting)
+      changeAwaited(
+        entry,
+        (entry[keys.references] ?? []).map(lead),
+        mapKeys(entry[keys.tags] ?? {}, (_, uuid) => lead(uuid)),
+      )
+  }
+
   return {
     findLeftValues(entry: ListEntry): EntryValues {
       const former = formers.get(entry.uuid)
       if (!former) return {}
       const values = pickFieldValues(left, former)
+      if (keys && !areDependenciesBrought && isSeen(dependencies)) values[keys.milestone] = former[keys.milestone]
       for (const [own, theirs] of fields) {
         const key = `${theirs.uuid}_categories` as const
         const match = matchCategories(theirs, own)
@@ -54,11 +108,13 @@ export function findReturning(step: EntryStep, { entries, to, fields, isSeen = (
     },
     /** Whoever refers to the archived originals refers to those that have come back, by their uuids. */
     takeOver(uuids: ReadonlyMap<string, string>): void {
+      restoreDependencies(uuids)
       const emptied = withoutReferencesIn(left) as EntryValues
       for (const [uuid, former] of formers) {
         const movedTo = { listId, uuid: uuids.get(uuid) as string }
         changeValues(step, to, getEntry(step, listId, former.uuid), emptied, { movedTo })
       }
+      leadWaiting(uuids)
     },
   }
 }
