@@ -39,6 +39,25 @@ test('what stands beside a screen waits until it is open, and all its parts are 
   expect(action).toHaveBeenCalledOnce()
 })
 
+test('a figure whose chart comes a moment later is not all there yet, however long both take', () => {
+  const { scope, action, globals } = open()
+  globals.transition = undefined
+  const parts = ['data', 'chart', 'legend'].map(name => scope.child(name))
+  noteLoading(parts[0] as Scope)
+  afterContent(scope, action)
+  for (const [index, part] of parts.entries()) {
+    vi.advanceTimersByTime(4000)
+    part.end()
+    // As long as a look takes.
+    vi.advanceTimersByTime(200)
+    const next = parts[index + 1]
+    if (next) noteLoading(next)
+    expect(action).not.toHaveBeenCalled()
+  }
+  vi.advanceTimersByTime(1000)
+  expect(action).toHaveBeenCalledOnce()
+})
+
 test('a part that never comes holds nothing up for ever, and an end of its own stops the waiting', () => {
   const { scope, action } = open()
   noteLoading(scope.child('lost'))

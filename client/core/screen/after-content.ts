@@ -7,30 +7,44 @@ import type { Scope } from '../reactive/scope'
 import { RouterContext } from '../router'
 import { afterPaint } from './after-paint'
 
-/** In milliseconds. Content that takes longer may never come. */
-const maxWaitMs = 5000
+/** In milliseconds. Where nothing begins or ends to load for so long, the rest may never come. */
+const maxSilenceMs = 5000
 const paceMs = 50
 
 /** The parts of the page that show that they load. */
 const loading = new Set<Scope>()
+let lastChange = 0
+const noteChange = () => {
+  lastChange = performance.now()
+}
 
 /** For as long as this scope lives. */
 export function noteLoading(scope: Scope): void {
   loading.add(scope)
-  scope.own(() => loading.delete(scope))
+  noteChange()
+  scope.own(() => {
+    loading.delete(scope)
+    noteChange()
+  })
 }
 
 /** Runs `action` once the screen shows its content, or says that it can't. */
 export function afterContent(outer: Scope, action: () => void): Stop {
   const scope = outer.child('giving way to content')
   const globals = scope.find(RouterContext)?.globals
-  function run(): void {
-    scope.end()
-    action()
+  const from = performance.now()
+  /** Of the last look, if all was there: a part that is there often brings the next one, such as a figure its chart. */
+  let settled: number | undefined
+  function look(): void {
+    const isLoading = loading.size > 0 || Boolean(globals?.transition)
+    if (isLoading ? performance.now() - Math.max(from, lastChange) > maxSilenceMs : settled === lastChange) {
+      scope.end()
+      action()
+      return
+    }
+    settled = isLoading ? undefined : lastChange
+    scope.after(paceMs, () => afterPaint(scope, look))
   }
-  const look = () =>
-    afterPaint(scope, () => (loading.size || globals?.transition ? void scope.after(paceMs, look) : run()))
-  look()
-  scope.after(maxWaitMs, run)
+  afterPaint(scope, look)
   return () => scope.end()
 }
