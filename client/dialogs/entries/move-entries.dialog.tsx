@@ -50,6 +50,8 @@ interface Mapping {
   sourceListElements: readonly ListElement[]
   targetListElements: readonly ListElement[]
   entries: readonly ListEntry[]
+  /** How many of these lie below the others. */
+  subentryCount: number
   map$: ObservableValue<FieldMap>
   doubtful$: ObservableValue<ReadonlySet<string>>
   /** It was never looked at, or changed since. */
@@ -101,13 +103,14 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
     }
 
     /** All that go, with their subentries. */
-    async function loadEntries(elements: readonly ListElement[]): Promise<readonly ListEntry[]> {
+    async function loadEntries(elements: readonly ListElement[]): Promise<Pick<Mapping, 'entries' | 'subentryCount'>> {
       const accessor = store.entries({ listId: source.id })
-      const tree = elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
+      const tree = findTree(elements)
       const named = new Set(uuids)
       let level: readonly ListEntry[] = shouldMoveAll
         ? (await accessor.loadAll({ filter: getCriteria() ?? null })).filter(({ uuid }) => !named.has(uuid))
         : await accessor.loadViaUUID({ uuids: [...uuids] })
+      const chosen = level.length
       const found = new Map<string, ListEntry>()
       while (level.length) {
         for (const entry of level) found.set(entry.uuid, entry)
@@ -115,7 +118,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
         const missing = uniq(below).filter(uuid => !found.has(uuid))
         level = missing.length ? await accessor.loadViaUUID({ uuids: missing }) : []
       }
-      return [...found.values()]
+      return { entries: [...found.values()], subentryCount: found.size - chosen }
     }
 
     /** An answer for a list that is the target no longer is dropped. */
@@ -127,11 +130,11 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
       })
       const doubtful = findDoubtfulFields(suggestions)
       const needsReview = !suggestions.suggestionsMap_updated_at || doubtful.size > 0
-      const entries = await loadEntries(suggestions.sourceListElements)
+      const loaded = await loadEntries(suggestions.sourceListElements)
       isMappingShown$.setValue(needsReview)
       return {
         ...suggestions,
-        entries,
+        ...loaded,
         map$: ObservableValue<FieldMap>(suggestions.suggestionsMap),
         doubtful$: ObservableValue<ReadonlySet<string>>(doubtful),
         needsReview,
@@ -256,6 +259,9 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
   },
 )
 
+const findTree = (elements: readonly ListElement[]) =>
+  elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
+
 interface FieldMappingProps {
   mapping: Mapping
   isShown$: ObservableValue<boolean>
@@ -268,7 +274,8 @@ const FieldMapping = component<FieldMappingProps>(
   'tavrikFieldMapping',
   ({ mapping$, isShown$, hasDoubles$, sourceName$, targetName$ }) =>
     () => {
-      const { sourceListElements, targetListElements, entries, map$, doubtful$, hasChanged } = mapping$.getValue()
+      const { sourceListElements, targetListElements, entries, subentryCount, map$, doubtful$, hasChanged } =
+        mapping$.getValue()
       const map = map$.getValue()
       // Who made an entry and when is not for anybody to map.
       const own = sourceListElements.filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic)
@@ -276,9 +283,15 @@ const FieldMapping = component<FieldMappingProps>(
       const lost = findLostLabels(map, own, targetListElements, entries)
       const lostLabels = lost.length > 0 && text('MOVE_ENTRIES.LABELS_STAY', { labels: sayNames(lost) })
       const warning = lostLabels && <Notice kind="warning">{lostLabels}</Notice>
+      const goesAlong = subentryCount > 0 && map[findTree(own)?.uuid ?? ''] && (
+        <p class="tavrik-field-mapping__summary">
+          {text('MOVE_ENTRIES.SUBENTRIES_GO_ALONG', { count: subentryCount })}
+        </p>
+      )
       if (!isShown$.getValue()) {
         return (
           <>
+            {goesAlong}
             <p class="tavrik-field-mapping__summary">
               {left
                 ? text('MOVE_ENTRIES.SOME_FIELDS_STAY', { count: left })
@@ -293,6 +306,7 @@ const FieldMapping = component<FieldMappingProps>(
       }
       return (
         <>
+          {goesAlong}
           {hasDoubles$.getValue() && <Notice kind="error">{text('MOVE_ENTRIES.FIELD_CHOSEN_TWICE')}</Notice>}
           {hasChanged && !hasDoubles$.getValue() && (
             <Notice kind="warning">{text('MOVE_ENTRIES.MAPPING_CHANGED')}</Notice>
