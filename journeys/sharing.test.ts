@@ -1,5 +1,6 @@
 /** Sharing a list as people do it: with somebody new, with strangers, and for good. */
 import { expect, test } from 'vitest'
+import { createUUID } from '#shared/utils/random'
 import { receiveMails } from '../server/mail/testing'
 import { choose, fill, follow, makeList, press } from './account-steps'
 import { openApp } from './testing'
@@ -37,6 +38,28 @@ test('somebody new is invited by mail, finds the list with the given role, and c
   await page.getByRole('button', { name: 'Leave them out' }).waitFor({ state: 'detached' })
   await page.getByRole('button', { name: 'Administrator, role of Mara Lindqvist' }).waitFor()
   await newTask.first().waitFor()
+})
+
+test('who is taken out of a list is said to keep what the folder around it gives', async () => {
+  const app = await openApp()
+  const { ask, list } = await makeList(app)
+  const { uuid: userUUID, fullname } = await app.signIn(app.signInSample('jonas'))('GET users/me')
+  const [workspaceAllId, listAllId] = [list.workspaceId as number, list.id]
+  const around = { uuid: createUUID(), userUUID, roleId: 'workspaceUser' } as const
+  await ask('POST workspaces/:workspaceAllId/accesses', around, { workspaceAllId })
+  const page = await app.visit(`/c/${list.shortId}`, wide)
+  await press(page, 'Share')
+  const role = page.getByRole('button', { name: `Member, role of ${fullname}` })
+  await role.waitFor()
+
+  const here = { uuid: createUUID(), userUUID, roleId: 'readOnlyListUser' } as const
+  await ask('POST lists/:listAllId/accesses', here, { listAllId })
+  await role.waitFor({ state: 'detached' })
+  await press(page, `More for ${fullname}`)
+  await choose(page, 'Remove')
+  await page.getByText(`${fullname} keeps the access that comes from “Team”: Member.`).waitFor()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click()
+  await role.waitFor()
 })
 
 test('the preview of a published list knows nobody, and its switches change what is handed on', async () => {

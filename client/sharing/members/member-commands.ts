@@ -1,6 +1,7 @@
 /** What can be done for one member. Each asks first where something is lost, and the page shows how it went. */
 import { peek, type Scope, text } from '#client/core'
 import type { User } from '#contract/users'
+import { findRole } from '#shared/people/roles'
 import { canBeRestricted, isRestricted } from '../restrictions/restrictions'
 import { type PlaceMember, toListRoleId } from './members'
 import type { SharedPlace } from './shared-place'
@@ -28,8 +29,21 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
     return place.update(access, { roleId, elementRestrictions: null, entryRestrictions: null })
   }
 
+  /** The access from around this place, which shows again when the one given here is taken away. */
+  async function findOuterAccess({ access }: PlaceMember) {
+    const outer = place.isDirect(access) && place.isIncluding() ? peek(place.outer$) : undefined
+    if (!outer) return undefined
+    const loading = store
+      .workspaceAccesses({ workspaceId: outer.id })
+      .load({ includeParentAccesses: Boolean(outer.visibility) })
+    const accesses = await loading.catch(() => [])
+    const found = accesses.find(({ userId, groupId }) => userId === access.userId && groupId === access.groupId)
+    const role = found && findRole(found.roleId)
+    return role && { outer: outer.name, role: text(role.translateId) }
+  }
   async function remove(member: PlaceMember): Promise<unknown> {
     const values = { name: member.name, place: nameOfPlace() }
+    const kept = isMe(member) ? undefined : await findOuterAccess(member)
     await confirming.confirmDelete(
       isMe(member)
         ? {
@@ -39,7 +53,9 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
           }
         : {
             title: text('REMOVE_MEMBER', values),
-            text: text('SHARING.CONFIRM_REMOVAL', values),
+            text: kept
+              ? text('SHARING.CONFIRM_REMOVAL_HERE', { ...values, ...kept })
+              : text('SHARING.CONFIRM_REMOVAL', values),
             okButtonText: text('SHARING.REMOVE'),
           },
     )
