@@ -5,6 +5,7 @@ import type { DispatchedAction, QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import type { Collaborators, RecordChange, StoredChange } from '../interfaces'
+import { isReachable } from '../transport/connection-checker'
 import type { PendingAnswers } from './answers'
 import type { ChangeHistory } from './changes'
 import { ensureStatesAreLoaded } from './ensure-states'
@@ -118,7 +119,7 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
     if (transaction && !transactions.isOpen(transaction) && !isRepeat(uuid))
       throw new TavrikError('BAD_REQUEST', `Transaction ${transaction} not in progress.`)
     // It could only be kept without its secret, and then never be sent.
-    if (secrets && !connectionChecker.isOnline()) throw new TavrikError('NOT_AVAILABLE_OFFLINE')
+    if (secrets && !(await isReachable(connectionChecker))) throw new TavrikError('NOT_AVAILABLE_OFFLINE')
 
     const entered = await inTurn(async () => {
       await loadHandlers()
@@ -145,7 +146,10 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
       throw error
     }
     // Nothing of an open transaction can leave, and looking for that takes longer with each that it holds.
-    if (!isOpen(action)) flush.start()
+    if (!isOpen(action)) {
+      if (answer) await isReachable(connectionChecker)
+      flush.start()
+    }
     if (isWaiting(action) && !answer)
       throw new TavrikError('BAD_REQUEST', 'Waiting for the server response is not supported within a transaction.')
     return answer ?? shown

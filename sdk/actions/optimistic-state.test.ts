@@ -180,6 +180,15 @@ test.each(['again', 'after a restart'])(
   },
 )
 
+test('whoever needs the server while nobody knows that it is back is not refused', async () => {
+  const { dispatch, server, look, title } = await open()
+  server.cut(true)
+  await look()
+  server.cut(false)
+  await dispatch(rename('Saved'), { waitForServerResponse: true, manualErrorHandling: true })
+  expect([title(), server.all().get('aa')?.title_text]).toEqual(['Saved', 'Saved'])
+})
+
 test('an entry that was made without a connection, and repeats, is still an entry of its own', async () => {
   const { dispatch, server, look, entry } = await open()
   server.cut(true)

@@ -10,6 +10,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import type { Collaborators, OptimisticState } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
+import { isReachable } from '../transport/connection-checker'
 import { makeAnswers } from './answers'
 import { makeChanges } from './changes'
 import { makeDispatch } from './dispatch'
@@ -181,6 +182,7 @@ export function makeOptimisticState(
           { ...omit(action, ['missingSecrets']), error: null, attemptCount: 0 },
           ...others.map(other => ({ ...other, error: null, attemptCount: 0 })),
         ])
+      await isReachable(connectionChecker)
       flush.start()
       return null
     },

@@ -3,6 +3,7 @@
  * network.
  * Asks all the time, seldom while all is well and often at first when it is not.
  */
+import { delay } from 'es-toolkit'
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import type { Collaborators, ConnectionChecker, ConnectionState } from '../interfaces'
 
@@ -14,6 +15,17 @@ const firstWait = 5000
 const maxWaitMs = 60_000
 const maxPauseMs = 15_000
 const firstPause = 200
+const maxLookMs = 1000
+
+/**
+ * For somebody who waits for the server: where it was away at the last check, it may be back since, and is asked once
+ * more. On a dead line that can take long, so they hear of that one soon.
+ */
+export async function isReachable(checker: Pick<ConnectionChecker, 'isOnline' | 'checkConnection'>): Promise<boolean> {
+  if (checker.isOnline()) return true
+  await Promise.race([checker.checkConnection(), delay(maxLookMs)])
+  return checker.isOnline()
+}
 
 export function makeConnectionChecker({
   settings,

@@ -24,6 +24,7 @@ async function open() {
     settings: { serverUrl: server.url, appType: 'base', clientVersion: '1', pretendToBeOffline: false },
     inMemoryDb: { getData: () => ({ get: () => signedIn.token }) } as never,
     connectionChecker: {
+      isOnline: () => true,
       onConnectionChanged: (listener: typeof tell) => {
         tell = listener
       },

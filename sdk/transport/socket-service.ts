@@ -41,6 +41,8 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
     onMessage: hear,
     onOpen() {
       clearTimeout(goneTimer)
+      // The server is back, sooner than the next check would tell.
+      if (!connectionChecker.isOnline()) void connectionChecker.checkConnection()
       connectionId = new Promise(resolve => {
         takeId = resolve
       })
