@@ -37,6 +37,8 @@ export function makeCalendarSources(scope: Scope, frame: PersonalView, reloadExt
   const icalService = scope.service('ICalService')
   const toasts = scope.service('ToastService')
   const reloading$ = ObservableValue<string | null>(null)
+  /** What was said of each feed that could not be read: it goes with the next try. */
+  const failures = new Map<string, ReturnType<typeof toasts.error>>()
   const updated$ = ObservableValue<Readonly<Record<string, number | null>>>({})
   const uuids$ = scope.ComputedObservableValue(() => readCalendars(frame).map(({ uuid }) => uuid), {
     distinctUntilChanged: true,
@@ -81,6 +83,7 @@ export function makeCalendarSources(scope: Scope, frame: PersonalView, reloadExt
       })
       if (!(await isConfirmed(question))) return
       changeCalendars(all => all.filter(({ uuid }) => uuid !== calendar.uuid))
+      failures.get(calendar.uuid)?.dismiss()
       await icalService.cleanUpCacheForCalendar(calendar)
     },
     reload,
@@ -88,15 +91,16 @@ export function makeCalendarSources(scope: Scope, frame: PersonalView, reloadExt
 
   async function reload(calendar: ExternalCalendar): Promise<void> {
     reloading$.setValue(calendar.uuid)
+    failures.get(calendar.uuid)?.dismiss()
     try {
       await icalService.loadFromServer(calendar)
       updated$.setValue({ ...peek(updated$), [calendar.uuid]: Date.now() })
       reloadExternalEvents()
       toasts.success(text('USER_CALENDAR_VIEW.FEED_READ', { name: calendar.name }))
     } catch (error) {
-      toasts.error(text('USER_CALENDAR_VIEW.FEED_FAILED', { name: calendar.name }), {
-        message: describeError(TavrikError.from(error)),
-      })
+      const message = describeError(TavrikError.from(error))
+      const title = text('USER_CALENDAR_VIEW.FEED_FAILED', { name: calendar.name })
+      failures.set(calendar.uuid, toasts.error(title, { message }))
     } finally {
       reloading$.setValue(null)
     }
