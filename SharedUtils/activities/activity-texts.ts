@@ -271,10 +271,9 @@ function tellUpdate(_: ChangedThings, activity: Row, options: SentenceOptions): 
   const textsTo = change.valueToAsStrings ?? []
   const added = difference(textsTo, textsFrom)
   const removed = difference(textsFrom, textsTo)
-  return [
-    bulkTailOf(change, added, removed) ?? plainTail,
-    { ...values, added: added.join(', '), removed: removed.join(', ') },
-  ]
+  const join = (texts: string[]) =>
+    options.shortenStrings === false ? texts.join(', ') : shorten(texts.join(', '), maxValueLength)
+  return [bulkTailOf(change, added, removed) ?? plainTail, { ...values, added: join(added), removed: join(removed) }]
 }
 
 /** What an organization's administrators read, with the values of the change that it names. */

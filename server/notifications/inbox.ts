@@ -69,7 +69,7 @@ export function openInbox(from: ReadContext) {
       appTypes: allAppTypes,
       ...(activity && {
         [message]: quote(activity),
-        activityChangedData: sight.showChange(activity.changedData) ?? null,
+        activityChangedData: sight.showChange(notification.activityChangedData ?? activity.changedData) ?? null,
       }),
       ...(sender && {
         senderDisplayname: sender.displayname,

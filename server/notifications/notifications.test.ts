@@ -213,6 +213,29 @@ describe('what Jonas is told', () => {
       [],
     ],
     [
+      'of files that come one by one together, and of none that was taken out again',
+      async ({ url, signInSample, listId, entry, field, followList, act, one }) => {
+        await followList()
+        const elementUuid = field('files').uuid
+        const address = `${url}/api/v1/lists/${listId}/entries/${entry.uuid}/elements/${elementUuid}/files`
+        const uploaded: number[] = []
+        for (const name of ['front.jpg', 'wrong.jpg', 'back.jpg']) {
+          const body = new FormData()
+          body.set('file', new File(['…'], name))
+          const headers = { authorization: `Bearer ${signInSample()}` }
+          uploaded.push((await (await fetch(address, { method: 'POST', headers, body })).json()).id)
+        }
+        await act('DEPRECATE_LIST_ENTRY_FILE', one, { fileId: uploaded[1] as number, elementUuid })
+      },
+      [
+        {
+          activityChangedData: {
+            files: { valueFromAsStrings: [], valueToAsStrings: ['front.jpg', 'back.jpg'] },
+          },
+        },
+      ],
+    ],
+    [
       'quietly in a list that he has muted, unless he is named',
       async ({ asJonas, listId, followList, say }) => {
         await asJonas(

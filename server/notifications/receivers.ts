@@ -25,6 +25,7 @@ import { heldLists } from '../entries/held-lists'
 import { findUserIds } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findFollowers, followWhenAssigned } from '../subscriptions/subscriptions'
+import { continueNotice } from './continued'
 import { seesNotification } from './inbox'
 import { addNotification, findNotifications, type NewNotification, removeNotifications } from './records'
 import { takeBackAssignments } from './taken-back'
@@ -219,7 +220,9 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
       if (isAssigned) changes.push(...followWhenAssigned(consequence, receiver.user, notification))
       if (userId === notification.senderId || count >= (isAssigned && activity.isBulk ? maxPerChange : 1)) continue
       counts.set(userId, count + 1)
-      changes.push(addNotification(consequence, receiver.user, notification))
+      const continued =
+        own.notificationType === SUBSCRIPTION ? continueNotice(consequence, userId, activity) : undefined
+      changes.push(...(continued ?? [addNotification(consequence, receiver.user, notification)]))
     }
     return changes
   }
