@@ -96,6 +96,9 @@ export interface ClientPushes {
   documentAwareness: { data: { workspaceId: number; update: Uint8Array } }
   documentStateVectors: { data: StateVectors }
 }
+/** In one message of a client. Documents that it doesn't name are sent to it whole. */
+export const maxStateVectors = 10_000
+
 /** What one side has of each document; the other sends what is missing. */
 export interface StateVectors {
   stateVectors: { workspaceId: number; stateVector: Uint8Array }[]

@@ -1,6 +1,6 @@
 /** Keeps a copy of each document here: both sides say what they have, and the other one sends the rest. */
 import { isEqual } from 'es-toolkit'
-import type { StateVectors } from '#contract/socket'
+import { maxStateVectors, type StateVectors } from '#contract/socket'
 import { isWorkspaceDocument } from '#shared/lists/resource-types'
 import { defineCommands } from '../interfaces'
 import { takeWorkspaces } from '../storage/merge'
@@ -37,7 +37,7 @@ export default defineCommands(collaborators => {
     // It is done again whenever the connection is back.
     if (!findIds()?.length || !SocketService.isOnline()) return null
     const { stateVectorOf } = await loadLibrary()
-    const stateVectors = (await readCopies()).map(({ workspaceId, content }) => ({
+    const stateVectors = (await readCopies()).slice(0, maxStateVectors).map(({ workspaceId, content }) => ({
       workspaceId,
       stateVector: stateVectorOf(content),
     }))

@@ -37,8 +37,8 @@ function parse(body: Buffer, { 'content-type': type = '', authorization }: Incom
 }
 
 /** Of what comes from outside: bytes that are small and stand for something huge are refused before anything is made of them. */
-export function unpack(bytes: Uint8Array): unknown {
-  if (!isPackedSafely(bytes)) throw refuse('This is no MessagePack, or is nested too deeply')
+export function unpack(bytes: Uint8Array, maxValues?: number): unknown {
+  if (!isPackedSafely(bytes, maxValues)) throw refuse('This is no MessagePack, or is nested too deeply')
   return decode(bytes)
 }
 

@@ -60,7 +60,7 @@ function measure(view: DataView, place: number): { size: number; inner: number }
 }
 
 /** Whether these bytes are one whole value of MessagePack, and hold what they announce. */
-export function isPackedSafely(bytes: Uint8Array): boolean {
+export function isPackedSafely(bytes: Uint8Array, mostValues = maxValues): boolean {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   /** How many values are still to come on each level. */
   const open = [1]
@@ -77,7 +77,7 @@ export function isPackedSafely(bytes: Uint8Array): boolean {
       place += 1 + size
       values++
       // Each value takes a byte at least.
-      if (place + inner > bytes.length || open.length > maxDepth + 1 || values > maxValues) return false
+      if (place + inner > bytes.length || open.length > maxDepth + 1 || values > mostValues) return false
       if (inner) open.push(inner)
     }
     return place === bytes.length

@@ -1,6 +1,7 @@
 /** A device says what it has of each document, and hears what it lacks and what the server has. */
 import { checked } from '#contract/check'
 import { documentStateVector, documentUpdate } from '#contract/documents'
+import { maxStateVectors } from '#contract/socket'
 import { toBase64 } from '#shared/documents/base64'
 import { isEmpty } from '#shared/documents/content'
 import { TavrikError } from '#shared/errors/errors'
@@ -65,9 +66,8 @@ async function tellLacking(call: Call, had: ReadonlyMap<number, Uint8Array>): Pr
 
 export default definePushes({
   documentStateVectors(call) {
-    const sent = checked(call.message.data, { stateVectors: { type: 'array' } }).stateVectors.map(each =>
-      checked(each, documentStateVector),
-    )
+    const { stateVectors } = checked(call.message.data, { stateVectors: { type: 'array', max: maxStateVectors } })
+    const sent = stateVectors.map(each => checked(each, documentStateVector))
     const had = new Map(sent.map(({ workspaceId, stateVector }) => [workspaceId, stateVector as Uint8Array]))
     comparing(call.runtime).begin(call.caller, () => tellLacking(call, had))
   },

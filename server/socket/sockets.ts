@@ -5,7 +5,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import { checked } from '#contract/check'
-import { pingEvery, type ToClient, type ToServer } from '#contract/socket'
+import { maxStateVectors, pingEvery, type ToClient, type ToServer } from '#contract/socket'
 import { TavrikError } from '#shared/errors/errors'
 import { addressOf } from '../core/address'
 import { unpack } from '../core/formats'
@@ -23,6 +23,8 @@ const pushes: HandledPushes = Object.assign(
 const maxMessageBytes = 10 * 1024 * 1024
 /** Only who is signed in has documents to send. */
 const maxMessageBytesOfGuest = 64 * 1024
+/** Texts, numbers, lists and names together. What a device has of its documents is the most that one sends. */
+const maxValuesInMessage = 10 * maxStateVectors
 /** As many lists as somebody may have open without being signed in. */
 const maxRooms = 1000
 const roomNames = { rooms: { type: 'array', items: { type: 'string', max: 100 }, max: maxRooms } } as const
@@ -228,7 +230,7 @@ const namesIn = (message: object) =>
 /** Whoever sends something else speaks another language: the connection ends. */
 function read(data: RawData): ToServer | undefined {
   try {
-    const message = unpack(data as Buffer) as ToServer
+    const message = unpack(data as Buffer, maxValuesInMessage) as ToServer
     return typeof message?.messagetype === 'string' ? message : undefined
   } catch {
     return undefined
