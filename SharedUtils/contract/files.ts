@@ -19,7 +19,8 @@ export interface StoredFile extends Stored {
   metadata: { width: number; height: number } | null
   listId: number | null
   workspaceId: number | null
-  /** Who brought it. */
+  /** Who brought it. Nobody for a guest; older servers don't say. */
+  broughtBy?: number | null
   userDisplayName: string | null
 }
 

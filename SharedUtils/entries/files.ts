@@ -2,6 +2,7 @@
  * The files that an entry holds in one of its Files fields: their ids, and beside them their records in the same order.
  */
 import { unionBy } from 'es-toolkit'
+import type { PublicUser } from '#contract/accounts'
 import type { AllId } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
@@ -9,6 +10,15 @@ import { hasAllId } from '#contract/lists'
 import { TavrikError } from '../errors/errors'
 import type { EntryStep } from './data'
 import { getEntry, typeNameOf, writeEntry } from './rules'
+
+/** With the name that they bear now. */
+export function nameUploader(
+  file: StoredFile,
+  findPerson: (userId: number) => Partial<Pick<PublicUser, 'fullname'>> | undefined,
+): StoredFile {
+  const fullname = file.broughtBy ? findPerson(file.broughtBy)?.fullname : undefined
+  return fullname && fullname !== file.userDisplayName ? { ...file, userDisplayName: fullname } : file
+}
 
 export interface FilesOfEntry {
   listId: number

@@ -3,9 +3,11 @@
  * device writes them anew, without a request for each list.
  */
 import type { ListEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
 import type { Person } from '#contract/people'
 import { authorFieldsOf } from '#shared/activities/comments'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { nameUploader } from '#shared/entries/files'
 import { byId } from '#shared/people/groups'
 import { activitiesOf, putActivity } from '../activities/take'
 import type { DataStep, InMemoryDb } from '../interfaces'
@@ -22,9 +24,14 @@ const maxOneByOne = 200
 const shownInEntries = ({ registered_at, emailCount, organizationId, updated_at, ...shown }: Person) => shown
 
 function renameInEntries(step: DataStep, { listId }: ListSubject, people: People): void {
-  const fields = Object.values(step.get('LIST_ELEMENTS', { listId }) ?? {})
-    .filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id)
-    .map(({ uuid }) => ({ ids: `${uuid}_persons`, records: `${uuid}_persons_sort` }) as const)
+  const fieldsOf = (type: 'Files' | 'Persons') =>
+    Object.values(step.get('LIST_ELEMENTS', { listId }) ?? {}).filter(
+      ({ elementcategory }) => elementcategory === elementcategoriesByName[type].id,
+    )
+  const fields = fieldsOf('Persons').map(
+    ({ uuid }) => ({ ids: `${uuid}_persons`, records: `${uuid}_persons_sort` }) as const,
+  )
+  const files = fieldsOf('Files').map(({ uuid }) => `${uuid}_filesData` as const)
   const nameOf = (id: number | null | undefined) => people.get(id ?? 0)?.displayname
   function rename(entry: ListEntry): ListEntry | undefined {
     const values: Partial<ListEntry> = {}
@@ -34,6 +41,11 @@ function renameInEntries(step: DataStep, { listId }: ListSubject, people: People
           const person = people.get(entry[ids]?.[place] ?? 0)
           return person ? shownInEntries(person) : held
         })
+    for (const key of files) {
+      const held = (entry[key] ?? []) as StoredFile[]
+      if (held.some(({ broughtBy }) => people.has(broughtBy ?? 0)))
+        values[key] = held.map(file => nameUploader(file, id => people.get(id)))
+    }
     const [creator, editor, archiver] = [entry.created_by, entry.updated_by, entry.deprecated_by].map(nameOf)
     if (creator !== undefined) values.created_by_displayname = creator
     if (editor !== undefined) values.updated_by_displayname = editor

@@ -42,6 +42,7 @@ export function takeFileAlong(
     ...pick(file, ['fileName', 'mimetype', 'size', 'provider', 'fileUrl', 'metadata']),
     uuid,
     [field]: resourceId,
+    origin: file,
   }
   return addFile(database, twin, caller.user?.id, now)
 }

@@ -24,6 +24,7 @@ import { type KeptEntries, keepEntries } from '#shared/sorting/kept-entries'
 import { readAccount, toPublicUser } from '../accounts/people'
 import { remembered } from '../core/remembered'
 import { readElements } from '../elements/elements'
+import { findFile } from '../files/records'
 import type { Database } from '../runtime'
 import { type CompleteEntry, completeWith, Rows } from './rows'
 
@@ -146,7 +147,8 @@ export class HeldList implements EntryMap {
     this.#elementsChangedAt = changedAt
     this.elements = readElements(this.#database, this.listId)
     this.elementsByUuid = Object.fromEntries(this.elements.map(element => [element.uuid, element]))
-    this.#complete = completeWith(this.elements, makePersonReader(this.#database))
+    const findStored = (id: number) => findFile(this.#database, id)?.file
+    this.#complete = completeWith(this.elements, makePersonReader(this.#database), findStored)
     this.#results.clear()
     this.#ends = undefined
     for (const entry of this.#entries.values()) this.#putRead(entry.uuid, { ...entry })

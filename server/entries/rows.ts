@@ -2,10 +2,12 @@
 import { difference } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
 import type { ListElement } from '#contract/lists'
 import type { Watermark } from '#contract/synchronization'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { EntryData } from '#shared/entries/data'
+import { nameUploader } from '#shared/entries/files'
 import { getPerson } from '#shared/entries/values'
 import { TavrikError } from '#shared/errors/errors'
 import { noteFilesOfComments } from '../files/delete-with-entries'
@@ -234,14 +236,20 @@ export const noteGone = (
     .prepare('INSERT INTO deletedEntries (listId, uuid, deleted_at, restrictionsId) VALUES (?, ?, ?, ?)')
     .run(listId, uuid, now, restrictionsId)
 
-export function completeWith(elements: readonly ListElement[], person: EntryData['person']): CompleteEntry {
-  const ofType = (name: 'Categories' | 'Persons') =>
+/** `findFile`: for the records of files that earlier versions have written into entries. They don't say who brought it. */
+export function completeWith(
+  elements: readonly ListElement[],
+  person: EntryData['person'],
+  findFile: (id: number) => StoredFile | undefined,
+): CompleteEntry {
+  const ofType = (name: 'Categories' | 'Files' | 'Persons') =>
     elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName[name].id)
   const categories = ofType('Categories').map(({ uuid, elementData }) => ({
     ids: `${uuid}_categories` as const,
     records: `${uuid}_categories_sort` as const,
     byId: new Map(elementData?.predefinedCategories?.map(category => [category.id, category])),
   }))
+  const files = ofType('Files').map(({ uuid }) => `${uuid}_filesData` as const)
   const persons = ofType('Persons').map(({ uuid }) => ({
     ids: `${uuid}_persons` as const,
     records: `${uuid}_persons_sort` as const,
@@ -254,6 +262,12 @@ export function completeWith(elements: readonly ListElement[], person: EntryData
     for (const { ids, records } of persons)
       if (entry[ids] !== undefined)
         entry[records] = (entry[ids] ?? []).map(id => getPerson({ person } as EntryData, id))
+    for (const key of files)
+      if (entry[key]?.length)
+        entry[key] = (entry[key] as StoredFile[]).map(file => {
+          const broughtBy = file.broughtBy === undefined ? findFile(file.id)?.broughtBy : file.broughtBy
+          return nameUploader(broughtBy === file.broughtBy ? file : { ...file, broughtBy }, person)
+        })
     entry.created_by_displayname = nameOf(entry.created_by)
     entry.updated_by_displayname = nameOf(entry.updated_by)
     if (entry.deprecated_by !== undefined) entry.deprecated_by_displayname = nameOf(entry.deprecated_by)

@@ -44,7 +44,7 @@ export function copyFile(
   if (!provider) duplicate(pathOf(runtime, file.uuid), pathOf(runtime, uuid))
   return addFile(
     database,
-    { uuid, fileName, mimetype, size, provider, fileUrl, metadata, ...belonging },
+    { uuid, fileName, mimetype, size, provider, fileUrl, metadata, ...belonging, origin: file },
     caller.user?.id,
     now,
   )

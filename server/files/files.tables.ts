@@ -19,4 +19,8 @@ export default defineTables('files', [
   // Files that a guest has put into an entry. Whoever fills in a form right now keeps what they brought for it.
   `ALTER TABLE files ADD COLUMN isPlaced INTEGER NOT NULL DEFAULT 0;
   UPDATE files SET isPlaced = 1 WHERE userId IS NULL AND created_at < strftime('%Y-%m-%dT%H:%M:%fZ', 'now', '-1 hour')`,
+
+  // Copies keep who brought the file, and when. Whoever copied it owns the copy: it counts as theirs.
+  `ALTER TABLE files ADD COLUMN origin_userId INTEGER REFERENCES users;
+  ALTER TABLE files ADD COLUMN origin_created_at TEXT`,
 ])

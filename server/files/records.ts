@@ -27,9 +27,14 @@ export const toNameInFolder = (fileName: string): string => fileName.replace(/[/
 
 export type NewFile = Pick<StoredFile, 'uuid' | 'fileName' | 'mimetype' | 'size'> &
   Partial<Pick<StoredFile, 'provider' | 'fileUrl' | 'metadata'>> &
-  FileBelonging
+  FileBelonging & {
+    /** The file of which it is a copy. */
+    origin?: StoredFile
+  }
 
-interface FileRow extends Omit<StoredFile, 'metadata' | 'userDisplayName'> {
+interface FileRow extends Omit<StoredFile, 'metadata'> {
+  origin_userId: number | null
+  origin_created_at: string | null
   width: number | null
   height: number | null
   userId: number | null
@@ -41,6 +46,7 @@ interface FileRow extends Omit<StoredFile, 'metadata' | 'userDisplayName'> {
 /** Together with what decides who may see it. */
 export interface FoundFile {
   file: StoredFile
+  /** Whose file it is: they brought it here, or copied it. */
   userId: number | null
   isPublic: boolean
   isOrnament: boolean
@@ -48,15 +54,22 @@ export interface FoundFile {
   isPlaced: boolean
 }
 
+const whoBrought = 'iif(origin_created_at IS NULL, userId, origin_userId)'
+
 function findAll(database: Database, where: string, value: AllId): FoundFile[] {
   const rows = database
     .prepare(
-      `SELECT files.*, fullname AS userDisplayName FROM files LEFT JOIN users ON users.id = userId WHERE ${where}`,
+      `SELECT files.*, users.id AS broughtBy, fullname AS userDisplayName
+      FROM files LEFT JOIN users ON users.id = ${whoBrought} WHERE ${where}`,
     )
     .all(value)
-  return (rows as unknown as (FileRow & { userDisplayName: string | null })[]).map(
-    ({ width, height, userId, isPublic, isOrnament, isPlaced, ...file }) => ({
-      file: { ...file, metadata: width && height ? { width, height } : null },
+  return (rows as unknown as FileRow[]).map(
+    ({ width, height, userId, isPublic, isOrnament, isPlaced, origin_userId: _, origin_created_at, ...file }) => ({
+      file: {
+        ...file,
+        created_at: origin_created_at ?? file.created_at,
+        metadata: width && height ? { width, height } : null,
+      },
       userId,
       isPublic: isPublic === 1,
       isOrnament: isOrnament === 1,
@@ -87,8 +100,8 @@ export function addFile(database: Database, file: NewFile, userId: number | unde
   database
     .prepare(
       `INSERT INTO files (id, uuid, shortId, fileName, mimetype, size, provider, fileUrl, width, height, userId, listId, workspaceId, isPublic, isOrnament,
-        created_at, updated_at)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+        origin_userId, origin_created_at, created_at, updated_at)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
       nextHiddenId(database, 'files', 2 ** 28),
@@ -106,6 +119,8 @@ export function addFile(database: Database, file: NewFile, userId: number | unde
       file.workspaceId ?? null,
       Number(file.isPublic ?? false),
       Number(file.isOrnament ?? false),
+      file.origin?.broughtBy ?? null,
+      file.origin?.created_at ?? null,
       now,
       now,
     )

@@ -66,3 +66,33 @@ test('files come into an entry, are renamed there, and leave it, seen by everybo
   expect(await readNames()).toEqual([])
   expect((await ask('GET lists/:listAllId/entries/:entryAllId', at))[`${elementAllId}_files`]).toEqual([])
 })
+
+test('a file says who brought it and when, also after a colleague has moved its entry and its owner has changed names', async () => {
+  const { ask, list, listId, workspaceId, field, url, share, runtime, people, signInSample } = await openList()
+  const jonas = await share('jonas', 'listUser')
+  const entryAllId = createUUID()
+  await ask('POST lists/:listAllId/entries', { uuid: entryAllId }, list)
+  const body = new FormData()
+  body.set('file', new File(['Milk'], 'list.txt', { type: 'text/plain' }))
+  const address = `${url}/api/v1/lists/${listId}/entries/${entryAllId}/elements/${field('files').uuid}/files`
+  await fetch(address, { method: 'POST', headers: { authorization: `Bearer ${jonas.token}` }, body })
+  runtime.database.exec("UPDATE files SET created_at = '2026-01-05T08:00:00.000Z'")
+
+  const other = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Later', resourceType: 'taskList' },
+    { workspaceAllId: workspaceId },
+  )
+  const act = runtime.actAs(people.findCaller(signInSample()) ?? {})
+  const move = { targetListId: other.id, listEntryUuids: [entryAllId], deprecateSourceEntries: true }
+  await act('MOVE_LIST_ENTRIES_TO_LIST', { listId }, move)
+  const readFile = async () => {
+    const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: other.id })
+    const key = Object.keys(entry ?? {}).find(name => name.endsWith('_filesData')) as `${string}_filesData`
+    return (entry?.[key] as StoredFile[] | undefined)?.[0]
+  }
+  const brought = { fileName: 'list.txt', created_at: '2026-01-05T08:00:00.000Z', broughtBy: jonas.userId }
+  expect(await readFile()).toMatchObject({ ...brought, userDisplayName: 'Jonas Weber' })
+  await jonas.ask('PUT users/me', { fullname: 'Jonas Holm' })
+  expect(await readFile()).toMatchObject({ ...brought, userDisplayName: 'Jonas Holm' })
+})
