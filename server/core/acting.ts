@@ -167,7 +167,8 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   /** One after the other, so that the other threads stay free. */
   async function prepareAll({ caller }: Origin, asked: readonly WriteRequest[]): Promise<void> {
     for (const { action, identifiers, payload } of asked) {
-      const { prepare } = actions.get(action) ?? {}
+      const { prepare, readAhead } = actions.get(action) ?? {}
+      await readAhead?.({ database, caller, identifiers, payload })
       if (prepare && caller.user)
         await prepare({ runtime, caller, payload: checkAction({ action, identifiers, payload }).payload } as never)
     }
@@ -277,7 +278,8 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     actAs: (origin: Origin, nextUuid: () => string | undefined = () => undefined): ActAlone =>
       (async (action: ActionName, identifiers: unknown, payload: unknown) => {
         const asked = { uuid: nextUuid(), action, identifiers, payload }
-        if (actions.get(action)?.prepare) await prepareAll(origin, [asked])
+        const { prepare, readAhead } = actions.get(action) ?? {}
+        if (prepare || readAhead) await prepareAll(origin, [asked])
         return (await actInSteps(origin, asked)).result
       }) as ActAlone,
     writeAs:

@@ -19,8 +19,12 @@ export function openForReading(from: ReadContext, listAllId: AllId): VisibleList
 /** For whoever has a part in the list: nobody else makes the server hold one. */
 export async function prepareList(from: ReadContext, listAllId: AllId): Promise<number> {
   const listId = getId(from.database, 'lists', listAllId)
-  if (findRight(from, listTarget(listId))) await heldLists(from.database).prepare(listId)
+  await readListAhead(from, listId)
   return listId
+}
+
+export async function readListAhead(from: ReadContext, listId: number): Promise<void> {
+  if (findRight(from, listTarget(listId))) await heldLists(from.database).prepare(listId)
 }
 
 /**

@@ -21,6 +21,7 @@ import { findFilled, pickFilled, takeAnswers } from '../forms/public-forms'
 import { maxCopiedEntries } from '../limits/limits'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
+import { readListAhead } from './answers'
 import { countsMoreThan } from './rows'
 import { changeEntries, type EntryWriteStep } from './step'
 import { findVisibleList, getVisibleList, seesSomeOnly, type VisibleList } from './visible-list'
@@ -207,7 +208,16 @@ export const defineEntryAction = <Name extends EntryActionName>(
   name: Name,
   run: RunInList<Name>,
   options?: Pick<Action<Name>, 'divide' | 'join' | 'onRepeat'>,
-): Action<Name> => defineAction(name, runInList(name, run), options)
+): Action<Name> =>
+  defineAction(name, runInList(name, run), {
+    // Others may wait for an entry that changes, and a new one stands behind the last.
+    async readAhead({ identifiers, payload, ...from }) {
+      const { listId } = (identifiers ?? {}) as { listId?: unknown }
+      const { targetListId } = (payload ?? {}) as { targetListId?: unknown }
+      for (const each of [listId, targetListId]) if (typeof each === 'number') await readListAhead(from, each)
+    },
+    ...options,
+  })
 
 /** So many entries are changed in about a fifth of a second. */
 export const maxEntriesPerStep = 1250
