@@ -9,6 +9,8 @@ export const connectionCommands = commands({
     params: { language: { type: 'string', customCheck: (key: string) => /^[\w-]+$/.test(key) } },
     result: type<null>(),
   },
+  /** What nobody has asked for waits for the first screen: see `afterHeadStart`. */
+  noteScreen: { params: { isLoading: { type: 'boolean' } }, result: type<null>() },
   /** Whatever is being loaded under this key is no longer needed. */
   abort: { params: { abortKey: string }, result: type<null>() },
 })
@@ -18,13 +20,17 @@ declare module '#contract/define' {
 }
 type ConnectionCommands = typeof connectionCommands
 
-export default defineCommands(({ connectionChecker, tavrikFetch, AbortRequestService }) => ({
+export default defineCommands(({ connectionChecker, tavrikFetch, AbortRequestService, noteScreen }) => ({
   checkConnection() {
     void connectionChecker.checkConnection()
     return null
   },
   setLanguage({ language }) {
     tavrikFetch.setLanguage(language)
+    return null
+  },
+  noteScreen(screen) {
+    noteScreen(screen)
     return null
   },
   abort({ abortKey }) {

@@ -16,10 +16,15 @@ const rest = 250
 const maxCourtesyMs = 1000
 
 export function makeHeadStart(ended: AbortSignal) {
+  let isScreenLoading = false
   let unanswered = 0
   let lastAnswer = 0
 
   return {
+    /** While its files are on their way a screen asks for nothing yet. */
+    noteScreen(screen: { isLoading: boolean }) {
+      isScreenLoading = screen.isLoading
+    },
     async answering<T>(answer: Promise<T>): Promise<T> {
       unanswered++
       const asked = performance.now()
@@ -39,9 +44,9 @@ export function makeHeadStart(ended: AbortSignal) {
     afterHeadStart: once(async () => {
       const begin = performance.now()
       const needsRest = () => performance.now() - lastAnswer < Math.max(minRestMs, (lastAnswer - begin) / 2)
+      const isOpening = () => isScreenLoading || unanswered > 0 || needsRest()
       await delay(minHeadStartMs)
-      while (!ended.aborted && performance.now() - begin < maxHeadStartMs && (unanswered > 0 || needsRest()))
-        await delay(pause)
+      while (!ended.aborted && performance.now() - begin < maxHeadStartMs && isOpening()) await delay(pause)
     }),
   }
 }

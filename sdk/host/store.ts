@@ -29,6 +29,8 @@ declare module '../interfaces' {
      * opening.
      */
     afterHeadStart(): Promise<void>
+    /** Whether the page still loads its first screen. */
+    noteScreen(screen: { isLoading: boolean }): void
     /** For the next step of a copy: settles when no page waits for an answer, or after a second. */
     letPagesGoFirst(): Promise<void>
   }
@@ -58,7 +60,7 @@ export function makeStore(
   parts = firstParts,
 ): Store {
   const end = new AbortController()
-  const { answering, afterHeadStart, letPagesGoFirst } = makeHeadStart(end.signal)
+  const { answering, noteScreen, afterHeadStart, letPagesGoFirst } = makeHeadStart(end.signal)
   const collaborators = assemble(parts, {
     settings,
     emitEvent: event => {
@@ -67,6 +69,7 @@ export function makeStore(
     command: (name, params) => command(name, params) as never,
     loadAreas,
     failToLoad,
+    noteScreen,
     afterHeadStart,
     letPagesGoFirst,
     ended: end.signal,

@@ -66,6 +66,7 @@ export async function openStore({ url, token, disk = openDisk(), pageLength, par
     },
     command: async (name, params) => (commands[name] as (given: unknown) => never)(params),
     loadAreas: async () => {},
+    noteScreen: () => {},
     afterHeadStart: async () => {},
     letPagesGoFirst: async () => {},
     ended: end.signal,
