@@ -13,16 +13,23 @@ declare module '#client/core' {
 }
 
 const key = 'navigationPanel'
-/** In pixels. A narrower window needs all its room for the screen. */
-const minWidthPx = 800
+/** In pixels. A narrower window needs all its room for the screen, and for what is docked beside that. */
+const minWidthPx = { alone: 800, besideDialog: 1000 }
 
 export function makeNavigationDialogService({
   TavrikUiDialogService: dialogs,
   DimensionsService: { app$ },
 }: Needs<'TavrikUiDialogService' | 'DimensionsService'>) {
   const scope = new Scope('NavigationDialogService')
+  const isBesideDialog$ = scope.ComputedObservableValue(() =>
+    dialogs.openDialogContainers$
+      .getValue()
+      .some(({ controller }) => dialogs.getDockSettingsForKey(controller.dockableAs).dockMode === 'outerRight'),
+  )
   const canDock$ = scope.ComputedObservableValue(
-    () => app$.getValue().width >= minWidthPx && dialogs.enabledDockModes$.getValue().includes('outerLeft'),
+    () =>
+      app$.getValue().width >= minWidthPx[isBesideDialog$.getValue() ? 'besideDialog' : 'alone'] &&
+      dialogs.enabledDockModes$.getValue().includes('outerLeft'),
   )
   return {
     /** Of the dialog. Setting it opens or closes that. */

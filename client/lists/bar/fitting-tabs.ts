@@ -1,7 +1,12 @@
-/** In pixels. A tab is measured by its name, so that none has to be in the page before there is room for it. */
-const tab = { widest: 200, withoutName: 38, perLetter: 9, lock: 22 }
+import { tavrikIsOnMobile } from '#client/core'
+
+/**
+ * In pixels; what fingers press is larger. A tab is measured by its name, so that none has to be in the page before
+ * there is room for it.
+ */
+const tab = { widest: 200, withoutName: tavrikIsOnMobile ? 46 : 38, perLetter: 9, lock: 22 }
 /** The buttons for the others and for a new one. */
-const buttons = 150
+const buttons = tavrikIsOnMobile ? 172 : 150
 
 interface TabView {
   name: string

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
+import { MenuDialog } from '#client/ui'
 import { openTestPage } from '../../testing'
 import { NavigationSidebar } from './sidebar'
 
@@ -13,4 +14,27 @@ test('the first stop of the keyboard leads past the sidebar, to the screen', asy
   await expect.poll(() => place.querySelector('.tavrik-navigation-sidebar__fold')).not.toBeNull()
   await userEvent.keyboard('{Tab}{Enter}')
   expect(document.activeElement).toBe(document.querySelector('main'))
+})
+
+test('on an upright tablet the sidebar makes room while an entry is open beside the screen', async () => {
+  await page.viewport(820, 1180)
+  const { application } = await openTestPage({})
+  const [dialogs, navigation] = [application.get('TavrikUiDialogService'), application.get('NavigationDialogService')]
+  const isDocked = () => navigation.isDocked$.getValue()
+  navigation.setDocked(true)
+  await expect.poll(isDocked).toBe(true)
+  const details = dialogs.createDialog(
+    MenuDialog,
+    { items: () => [] },
+    { dockableAs: 'entryDetails', toggleElement: document.body },
+  )
+  const closed = details.open()
+  await expect.poll(isDocked).toBe(false)
+  await page.viewport(1100, 800)
+  await expect.poll(isDocked).toBe(true)
+  await page.viewport(820, 1180)
+  await expect.poll(isDocked).toBe(false)
+  await details.submit(undefined)
+  await closed
+  await expect.poll(isDocked).toBe(true)
 })
