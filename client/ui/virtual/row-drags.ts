@@ -53,6 +53,8 @@ export interface RowTarget {
 
 export interface RowDragOptions<T extends object, Of> {
   canDrag(row: T, from: Of): boolean
+  /** Where a row can be taken. Without it, everywhere. */
+  isGrip?(pressed: Element): boolean
   /** Where it can't land it stays at the last place where it could. */
   accepts?(row: T, place: RowDropPlace<T>, to: Of): boolean
   onStart?(row: T, drag: Drag, copy: DraggedCopy | undefined): void
@@ -251,7 +253,8 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
     const { element, scroller, of } = member
     members.add(member)
     const draggable = (pressed: Element) => {
-      const row = peek(dragged$) ? undefined : scroller.findRow(rowKeyAround(pressed))
+      if (peek(dragged$) || options.isGrip?.(pressed) === false) return undefined
+      const row = scroller.findRow(rowKeyAround(pressed))
       return row && options.canDrag(row, of) ? scroller.findElement(scroller.source().keyOf(row)) : undefined
     }
     const stop = dragging(scope, { draggable, start: drag => start(member, drag) })(element)

@@ -134,6 +134,19 @@ test('an end is pulled by whole days, never past the other, and a press that tre
   expect(await stored('Roof')).toEqual([[4, undefined]])
 })
 
+test('an entry is dragged below another by its title, and not by the days beside it', async () => {
+  const { store, place, drag } = await open({ House: {}, Roof: {} })
+  const row = [...place.querySelectorAll<HTMLElement>('.tavrik-table-view-body-row')].find(each =>
+    each.textContent?.includes('Roof'),
+  ) as HTMLElement
+  const parents = async () => ((await store.entry({ listId, uuid: 'Roof' }).load()) as EntryValues).sub_parents
+  await drag(row, 80)
+  await store.isQueueEmpty()
+  expect(await parents()).toEqual([])
+  await drag(row.querySelector('[data-column]') as HTMLElement, 80)
+  await expect.poll(parents).toEqual(['House'])
+})
+
 test('what is dragged stays below the pointer while the timeline gets further years on the way', async () => {
   const { drag, bar, place, stored } = await open({ Roof: {} })
   const grid = place.querySelector('.tavrik-table-view__grid') as HTMLElement

@@ -91,6 +91,8 @@ export function rowDragging(scope: Scope, table: TableController): ReturnType<ty
   return rowDrags<TableViewRow>({
     sidewaysStep: tree.sidewaysStep,
     canDrag: (row, from) => options().canDrag(row, from),
+    // Beside the columns lies something else, such as the days of a timeline.
+    isGrip: pressed => !pressed.matches('.tavrik-table-view-body-row'),
     accepts: (row, place, to) => accepts(row, place) && options().accepts?.(row, place, to) !== false,
     onStart: (...start) => options().onStart?.(...start),
     onMove: (...move) => options().onMove?.(...move),
