@@ -96,16 +96,29 @@ const keyOf = (question: unknown): string =>
       : value,
   ) ?? ''
 
+interface LoadedAnswer {
+  identifiers: object
+  answer: Promise<unknown>
+}
+
+/** Whether they can mean the same record. Some changes name only a part of it, or nothing. */
+const canBeSame = (one: object, other: object): boolean =>
+  Object.entries(one).every(([key, value]) => !(key in other) || other[key as keyof typeof other] === value)
+
 export function makeLoads(ask: Channel['ask'], page: string) {
   /** By resource, so that a change of one drops its answers at once. */
-  const answers = new Map<string, Map<string, Promise<unknown>>>()
+  const answers = new Map<string, Map<string, LoadedAnswer>>()
   /** Two pages that choose the same key don't end each other's loads. */
   const ownKey = (abortKey: string) => `${page} ${abortKey}`
 
   return {
     ownKey,
     /** What was answered under one token says nothing under another. */
-    drop: (resource: string): void => (resource === 'ACCESS_TOKEN' ? answers.clear() : void answers.delete(resource)),
+    drop(resource: string, identifiers: object): void {
+      if (resource === 'ACCESS_TOKEN') answers.clear()
+      const known = answers.get(resource)
+      for (const [key, loaded] of known ?? []) if (canBeSame(identifiers, loaded.identifiers)) known?.delete(key)
+    },
     dropAll: (): void => answers.clear(),
     load(
       resource: string,
@@ -124,14 +137,14 @@ export function makeLoads(ask: Channel['ask'], page: string) {
           params: abortKey ? { ...params, abortKey: ownKey(abortKey) } : params,
         })
       if (!cache) return request()
-      const known = answers.get(resource) ?? new Map<string, Promise<unknown>>()
+      const known = answers.get(resource) ?? new Map<string, LoadedAnswer>()
       answers.set(resource, known)
       const key = keyOf([name, identifiers, params])
-      const present = known.get(key)
+      const present = known.get(key)?.answer
       if (present) return present
       const answer = request()
-      known.set(key, answer)
-      const forget = () => known.get(key) === answer && known.delete(key)
+      known.set(key, { identifiers, answer })
+      const forget = () => known.get(key)?.answer === answer && known.delete(key)
       answer.then(() => cache === 'short' && forget(), forget)
       return answer
     },

@@ -10,8 +10,8 @@ type Event<Name extends StoreEvent['name']> = Omit<Extract<StoreEvent, { name: N
 
 export type StoreEventHub = ReturnType<typeof makeStoreEvents>
 
-/** `dropLoads`: what was loaded of this resource is outdated. */
-export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
+/** `dropLoads`: what was loaded of this record is outdated. */
+export function makeStoreEvents(dropLoads: (resource: ResourceName, identifiers: object) => void) {
   let connection: Event<'onlineStatusChanged'> = { onLine: true, status: 200 }
   let queue: readonly QueuedAction[] = []
   let accessToken: string | null = null
@@ -37,7 +37,7 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
   function changeResource(event: ResourceChanged): void {
     if (event.resource === 'ACCESS_TOKEN' && !event.changes.reloadNeeded)
       accessToken = event.changes.changed as string | null
-    dropLoads(event.resource)
+    dropLoads(event.resource, event.identifiers)
     for (const { resource, identifiers, tell } of subscribers)
       if (resource === event.resource && isEqual(identifiers, event.identifiers)) tell(event)
     for (const told of applicationEventsOf(event)) applicationEvents.triggerChange(told)

@@ -35,12 +35,12 @@ function open() {
 }
 const settled = () => new Promise(resolve => setTimeout(resolve))
 
-test('equal questions share an answer, until something of their kind changes or they fail', async () => {
+test('equal questions share an answer, until what they are about changes or they fail', async () => {
   const { ask, change, list, entry, entries } = open()
   const load = (id: number) => list({ id }).load()
   expect(await Promise.all([load(1), load(1), load(2)])).toEqual([1, 1, 2])
-  change('LIST', { id: 2 }, { changed: {} })
-  expect([await load(1), await load(1)]).toEqual([3, 3])
+  change('LIST', { id: 1 }, { changed: {} })
+  expect([await load(1), await load(1), await load(2)]).toEqual([3, 3, 2])
 
   const { load: loadEntry } = entry({ listId: 1, uuid: 'e' })
   expect(await Promise.all([loadEntry(), loadEntry({ loadFromCache: true }), loadEntry()])).toEqual([4, 5, 4])
