@@ -32,7 +32,7 @@ export function writeDate(
 }
 
 /** With all its digits and without marks between thousands, so that spreadsheets reckon with it. */
-const writeNumber = (value: unknown, { hasDecimalComma }: Notation) =>
+export const writeNumber = (value: unknown, { hasDecimalComma }: Notation) =>
   typeof value === 'number' ? String(value).replace('.', hasDecimalComma ? ',' : '.') : ''
 
 /** Of what was worked out, without the last digits of a binary fraction: 80 * 1.19 is 95.2, not 95.19999999999999. */

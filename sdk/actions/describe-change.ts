@@ -14,9 +14,9 @@ import type { AppliedAction, Data } from '../interfaces'
 import { findRepeating } from './recurrence.handlers'
 
 /** Their words stand in the change itself, and can be long. */
-const typedFields: readonly string[] = ['Textfield', 'Number', 'Link']
+const typedFields: readonly string[] = ['Textfield', 'Link']
 
-function findManner(data: Data): Manner {
+export function findManner(data: Data): Manner {
   const user = data.get('CURRENT_USER', {})
   const { dateFormat, timeFormat, decimalFormat } = getUserSettingsWithDefaults(user?.settings)
   const hasDecimalComma = decimalFormat === decimalFormats.DECIMAL_COMMA

@@ -3,11 +3,14 @@ import { isEqual, mapKeys, uniqWith } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
+import type { User } from '#contract/users'
 import { toValue } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
+import { decimalFormats } from '#shared/formats/numbers'
 import { makeRandom } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
 import type { AnyAction, Ask } from '../interfaces'
+import { takeElements } from '../storage/merge'
 import { isAsMade } from './as-made'
 import { openServer, openStore } from './testing'
 
@@ -41,6 +44,8 @@ async function openKitchen() {
 
   const asStore = (actionUuid: string) =>
     (async (...asked: Parameters<typeof ask>) => {
+      // As for everybody who does not manage the fields.
+      if (asked[0] === 'GET lists/:listAllId/deprecated-elements') throw new TavrikError('FORBIDDEN')
       const answer = await server.signIn(server.signInSample(), { actionUuid })(...asked)
       if (answer && 'error' in answer && answer.error) throw TavrikError.from(answer.error)
       return answer
@@ -318,16 +323,26 @@ test.each([
 })
 
 test.each([
-  ['what was typed', 'Number', { number: 99 }, '99', true],
+  ['what was typed', 'Number', { number: 99.9 }, '99,9', true],
   ['a date', 'Date', { date: '2031-03-04', hasTime: false }, '03/04/2031', true],
-  ['what was typed while it went', 'Number', { number: 99 }, '99', false],
+  ['what was typed while it went', 'Number', { number: 99.9 }, '99,9', false],
 ] as const)(
   '%s for a field that is gone by the time that it arrives is told of',
   async (_case, type, values, value, isHeld) => {
     const { ask, addField, list, dispatch, listId, title, events, inMemoryDb, whenIdle } = await openKitchen()
     const field = await addField(type)
-    if (isHeld) await inMemoryDb.update(step => step.set('LIST_ELEMENT', { listId, uuid: field.uuid }, field))
+    const held = inMemoryDb.getData().get('LIST_ELEMENTS', { listId }) ?? {}
+    const user = inMemoryDb.getData().get('CURRENT_USER', {}) as User
+    await inMemoryDb.update(step => {
+      step.set(
+        'CURRENT_USER',
+        {},
+        { ...user, settings: { ...user.settings, decimalFormat: decimalFormats.DECIMAL_COMMA } },
+      )
+      takeElements(step, listId, [...Object.values(held), field])
+    })
     await ask('DELETE lists/:listAllId/elements/:elementAllId', { ...list, elementAllId: field.uuid })
+    if (!isHeld) await inMemoryDb.update(step => takeElements(step, listId, Object.values(held)))
     const identifiers = { listId, uuid: milk }
     const name = toValue(`${title.uuid}_text`, 'Milk')
     const given = mapKeys(values, (_, key) => `${field.uuid}_${key}`)

@@ -22,7 +22,7 @@ import { type AppliedAction, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { at, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
-import { tellOfLostValues } from './lost-values'
+import { lostValues } from './lost-values'
 
 /** An entry here and one in another list that it refers to change together: without that list nothing can be shown. */
 const areReferredListsHeld = (
@@ -36,6 +36,7 @@ const areReferredListsHeld = (
   })
 
 export default defineHandlers(collaborators => {
+  const tellOfLostValues = lostValues(collaborators)
   const updating = updatingOne(collaborators)
   const texts = makeEntryTexts(collaborators)
   return {
@@ -48,7 +49,7 @@ export default defineHandlers(collaborators => {
         undosOfUpdateEntry(entryData(data), { ...identifiers, values: payload }),
       async save({ ask, identifiers, payload, about }) {
         const answer = await ask('PUT lists/:listAllId/entries/:entryAllId', payload, at(identifiers))
-        await tellOfLostValues(collaborators, ask, { about, payload }, answer.entry)
+        await tellOfLostValues(ask, { about, payload }, answer.entry)
         return answer
       },
       getErrorMessage: texts.updating,

@@ -4,9 +4,12 @@
  */
 import { isEqual, uniq } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
 import type { ChangedEntry, LostValue } from '#contract/store'
+import { writeNumber } from '#shared/exchange/write-values'
 import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
 import type { Ask, Collaborators } from '../interfaces'
+import { findManner } from './describe-change'
 
 interface Change {
   about?: ChangedEntry | undefined
@@ -45,30 +48,54 @@ function findTyped({ payload }: Change, uuid: string): string {
 export const readValues = (change: Change): string[] =>
   (change.about?.fields ?? []).map(({ uuid, value }) => value ?? findTyped(change, uuid)).filter(Boolean)
 
+type FindName = (uuid: string) => string | undefined
+
+/** Only who manages the fields of a list may ask the server for one that was archived. Here its name was known. */
+function rememberRemovedFields({ inMemoryDb }: Pick<Collaborators, 'inMemoryDb'>): FindName {
+  const names = new Map<string, string>()
+  inMemoryDb.onChange(changes => {
+    for (const { resource, before, after } of changes)
+      if (resource === 'LIST_ELEMENT' && before && !after) {
+        const { uuid, name } = before as ListElement
+        names.set(uuid, name)
+      }
+  })
+  return uuid => names.get(uuid)
+}
+
 /** An answer that was lost is asked for again: by then somebody may have deleted the entry. */
-export async function tellOfLostValues(
-  { emitEvent }: Pick<Collaborators, 'emitEvent'>,
-  ask: Ask,
-  change: Change,
-  entry: ListEntry | null,
-): Promise<void> {
-  if (!entry) return
-  const { about } = change
-  if (about && entry.deprecated_at && !about.isArchived) {
-    const data: LostValue = { field: '', entry: about.title, value: readValues(change).join('\n') }
-    if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
-  }
-  const suspects = findSuspects(change, entry)
-  if (!suspects.length) return
-  // The change itself is saved, whatever becomes of this question.
-  const list = { listAllId: entry.listId }
-  const elements = await ask('GET lists/:listAllId/elements', list).catch(() => undefined)
-  const gone = elements ? suspects.filter(({ uuid }) => elements.every(element => element.uuid !== uuid)) : []
-  const isNameMissing = gone.some(({ name }) => !name)
-  const archived = isNameMissing ? await ask('GET lists/:listAllId/deprecated-elements', list).catch(() => []) : []
-  for (const { uuid, name, value } of gone) {
-    const field = name || (archived.find(element => element.uuid === uuid)?.name ?? '')
-    const data: LostValue = { field, entry: change.about?.title ?? '', value: value ?? findTyped(change, uuid) }
-    if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'FIELD_GONE', data })
+export function lostValues(collaborators: Pick<Collaborators, 'emitEvent' | 'inMemoryDb'>) {
+  const { emitEvent, inMemoryDb } = collaborators
+  const findRemoved = rememberRemovedFields(collaborators)
+
+  return async function tellOfLostValues(ask: Ask, change: Change, entry: ListEntry | null): Promise<void> {
+    if (!entry) return
+    const { about } = change
+    if (about && entry.deprecated_at && !about.isArchived) {
+      const data: LostValue = { field: '', entry: about.title, value: readValues(change).join('\n') }
+      if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'ENTRY_ARCHIVED', data })
+    }
+    const suspects = findSuspects(change, entry).map(field => ({
+      ...field,
+      name: field.name || findRemoved(field.uuid),
+    }))
+    if (!suspects.length) return
+    // The change itself is saved, whatever becomes of this question.
+    const list = { listAllId: entry.listId }
+    const elements = await ask('GET lists/:listAllId/elements', list).catch(() => undefined)
+    const gone = elements ? suspects.filter(({ uuid }) => elements.every(element => element.uuid !== uuid)) : []
+    const isNameMissing = gone.some(({ name }) => !name)
+    const archived = isNameMissing ? await ask('GET lists/:listAllId/deprecated-elements', list).catch(() => []) : []
+    for (const { uuid, name, value } of gone) {
+      const field = name || (archived.find(element => element.uuid === uuid)?.name ?? '')
+      const number = change.payload[`${uuid}_number` as keyof EntryValues]
+      const typed = typeof number === 'number' ? writeNumber(number, findManner(inMemoryDb.getData())) : undefined
+      const data: LostValue = {
+        field,
+        entry: change.about?.title ?? '',
+        value: value ?? typed ?? findTyped(change, uuid),
+      }
+      if (data.value) emitEvent({ name: 'workerError', workerErrorType: 'FIELD_GONE', data })
+    }
   }
 }

@@ -15,7 +15,7 @@ import { type AnyAction, type Data, type DataStep, defineHandlers } from '../int
 import { entryData, entryStep } from './entry-data'
 import { areFieldsHeld, createOrGet, type EntryIdentifiers, isEntryHeld, makeReduce, takeEntries } from './entry-rules'
 import { makeEntryTexts } from './entry-texts'
-import { tellOfLostValues } from './lost-values'
+import { lostValues } from './lost-values'
 
 const archive = (listId: number, listEntryUuids: string[]): AnyAction => ({
   action: 'DEPRECATE_LIST_ENTRIES',
@@ -39,6 +39,7 @@ const anchorOf = ({ beforeAnchorUuid }: { beforeAnchorUuid?: string | null | und
   beforeAnchorUuid === undefined ? {} : { beforeAnchorUuid: String(beforeAnchorUuid) }
 
 export default defineHandlers(collaborators => {
+  const tellOfLostValues = lostValues(collaborators)
   const texts = makeEntryTexts(collaborators)
   return {
     CREATE_LIST_ENTRY: {
@@ -52,7 +53,7 @@ export default defineHandlers(collaborators => {
         const entry = await createOrGet(ask, identifiers, () =>
           ask('POST lists/:listAllId/entries', reduce({ ...payload, ...identifiers }), { listAllId: listId }),
         )
-        await tellOfLostValues(collaborators, ask, { about, payload }, entry)
+        await tellOfLostValues(ask, { about, payload }, entry)
         return entry
       },
       getErrorMessage: (data, { identifiers, payload }, error) =>

@@ -39,15 +39,16 @@ type TypedChange = Pick<QueuedAction, 'payload' | 'about'>
 
 /** What was there before, and what says again what other values say. */
 const isOfOthers = (key: string) => key === 'seen' || key.endsWith('_sort')
+/** A number says little by itself, and stands there with its field, in the user's notation. */
+const isWritten = (key: string, about: TypedChange['about']) =>
+  about?.fields.some(({ uuid, value }) => value !== undefined && key === `${uuid}_number`) ?? false
 function collectTyped(value: unknown, about: TypedChange['about']): string[] {
   if (Array.isArray(value)) return value.flatMap(each => collectTyped(each, about))
   if (!isPlainObject(value)) return []
   return Object.entries(value).flatMap(([key, each]) => {
     if (isOfOthers(key)) return []
     if (!isTyped(key, each)) return collectTyped(each, about)
-    // A number says little by itself.
-    const field = about?.fields.find(({ uuid }) => key === `${uuid}_number`)
-    return field ? `${field.name}: ${each}` : readTyped(each)
+    return isWritten(key, about) ? [] : readTyped(each)
   })
 }
 
@@ -62,7 +63,9 @@ const findRows = ({ payload }: TypedChange): string[] =>
 
 /** What the person typed, by which they know the change, or else chose. */
 export function findTyped(action: TypedChange): string {
-  const typed = Object.entries(action.payload ?? {}).find(([key, value]) => isTyped(key, value))?.[1]
+  const typed = Object.entries(action.payload ?? {}).find(
+    ([key, value]) => isTyped(key, value) && !isWritten(key, action.about),
+  )?.[1]
   return typed === undefined ? [...findRows(action), ...findChosen(action)].join('\n') : readTyped(typed)
 }
 
