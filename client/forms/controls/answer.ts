@@ -21,6 +21,17 @@ export function answerOf(control$: Observable<FormControl>, entry$: ObservableVa
   }
 }
 
+/** What its field gives new entries: whoever answers sees it, and can change it. Undefined once there is an answer. */
+export function readDefault<Key extends keyof EntryValueTypes>(
+  control$: Observable<FormControl>,
+  entry$: Observable<NewEntry>,
+  key: Key,
+): EntryValueTypes[Key] | undefined {
+  const { element } = peek(control$)
+  if (!element || `${element.uuid}_${key}` in peek(entry$)) return undefined
+  return (element.businessData?.[key] ?? undefined) as EntryValueTypes[Key] | undefined
+}
+
 /**
  * For a question without an answer. Its field may give new entries a value: what nobody has chosen here would be stored
  * as their answer.

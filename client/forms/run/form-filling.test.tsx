@@ -119,6 +119,47 @@ test('what is left empty is stored empty, also where the field begins new entrie
     .toMatchObject({ news_checked: false, day_date: null, color_text: '' })
 })
 
+test('what is sent is what was shown: a default, a day without a time, and the start of a slider that was pressed', async () => {
+  const fields = [
+    aField('Textfield', 'city', { businessData: { text: 'Berlin', textType: 'plain' } }),
+    aField('Number', 'seats', { businessData: { number: 2 } }),
+    aField('Date', 'day'),
+    aField('Number', 'stars'),
+  ]
+  const settings = [
+    { type: 'textInput' },
+    { type: 'numberInput' },
+    { type: 'dateInput', showHasTime: true },
+    { type: 'numberInput', uiType: 'range', min: 1, max: 5 },
+  ]
+  const controls = fields.map((element, index) => ({
+    key: element.uuid,
+    title: element.name,
+    elementId: index + 1,
+    element,
+    ...settings[index],
+  }))
+  const pages = [{ key: 'page', controls }] as unknown as FormPage[]
+  const { show, store } = await openTestPage({ elements: fields })
+  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 13 }} onSent={() => {}} />)
+  const values = () => [...form.querySelectorAll('input')].map(({ value }) => value)
+  await expect.poll(values).toEqual(['Berlin', '2', '', '', '1'])
+  await userEvent.fill(form.querySelector('input[type=date]') as HTMLElement, '2031-03-04')
+  const slider = form.querySelector('input[type=range]') as HTMLElement
+  await userEvent.click(slider, { position: { x: 2, y: slider.offsetHeight / 2 } })
+  expect(values()).toEqual(['Berlin', '2', '2031-03-04', '', '1'])
+  await userEvent.click([...form.querySelectorAll('button')].at(-1) as HTMLElement)
+  await expect
+    .poll(async () => (await store.entries({ listId: 1 }).load())[0])
+    .toMatchObject({
+      city_text: 'Berlin',
+      seats_number: 2,
+      day_date: '2031-03-04',
+      day_hasTime: false,
+      stars_number: 1,
+    })
+})
+
 test('whoever may add nothing to the list reads so before the first answer', async () => {
   const hours = aField('Number', 'hours')
   const control = { key: 'hours', type: 'numberInput', title: 'Hours', elementId: 1, element: hours }

@@ -14,6 +14,8 @@ export interface TrackProps {
 }
 
 interface SliderProps extends TrackProps {
+  /** Nobody has chosen the value yet. A press does, also where the knob is. */
+  isUnset?: boolean
   /** True while the knob is being moved by hand. */
   isActive$?: ObservableValue<boolean>
   /** Hears of the last value once the knob is let go. */
@@ -22,7 +24,7 @@ interface SliderProps extends TrackProps {
 
 /** One value on a track from `min` to `max`, which is 1 unless given. */
 export const Slider = component<BoundInside<number> & SliderProps>('tavrikUiSlider', props => {
-  const { value$, label$, min$, max$, isInteger$, isReadOnly$, isActive$, onRelease } = props
+  const { value$, label$, min$, max$, isInteger$, isReadOnly$, isActive$, isUnset$, onRelease } = props
   const scale = (): Scale => ({
     min: min$.getValue() ?? 0,
     max: max$.getValue() ?? 1,
@@ -34,6 +36,7 @@ export const Slider = component<BoundInside<number> & SliderProps>('tavrikUiSlid
   const release = () => {
     if (!isActive$.getValue()) return
     isActive$.setValue(false)
+    if (isUnset$.getValue()) change(props, value$.getValue())
     onRelease(value$.getValue())
   }
   const step = (event: KeyboardEvent) => {
@@ -46,7 +49,11 @@ export const Slider = component<BoundInside<number> & SliderProps>('tavrikUiSlid
     return (
       <input
         type="range"
-        class={classes('tavrik-ui-slider ui-slider', isReadOnly && 'tavrik-ui-slider--readonly ui-slider--readonly')}
+        class={classes(
+          'tavrik-ui-slider ui-slider',
+          isReadOnly && 'tavrik-ui-slider--readonly ui-slider--readonly',
+          isUnset$.getValue() && 'ui-slider--unset',
+        )}
         aria-label={label$.getValue()}
         aria-readonly={isReadOnly}
         min={min}

@@ -16,6 +16,8 @@ interface DateTimeInputProps {
   label: string
   showLabel?: boolean
   showTime?: boolean
+  /** Where a day may do without a time: false until one is typed, and again when it is taken away. */
+  hasTime$?: ObservableValue<boolean>
   /** The calendar beside it sets this one. */
   active?: boolean
   /** Where no calendar stands beside it, that of the browser helps. Phones and tablets always have their own. */
@@ -25,11 +27,13 @@ interface DateTimeInputProps {
 
 /** One date, typed in the person's own format. A new day keeps the time, and a new time the day. */
 export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInput', (props, scope) => {
-  const { value$, label$, showLabel$, showTime$, active$, showNativePickerIcons$, onFocus } = props
+  const { value$, label$, showLabel$, showTime$, hasTime$, active$, showNativePickerIcons$, onFocus } = props
+  const isTimeOptional = peek(hasTime$) !== undefined
   const present = () => value$.getValue() ?? nowFor(scope)
   const date: Part = {
     type: 'date',
-    write: value => formatDateTime(value, dateSettingsOf(scope).dateFormat),
+    example: value => formatDateTime(value, dateSettingsOf(scope).dateFormat),
+    write: value => date.example(value),
     read: typed => {
       const day = readTypedDate(typed, dateSettingsOf(scope).dateFormat, nowFor(scope).toPlainDate(), getLocale())
       return typed.trim() ? day && moveTo(present(), day) : null
@@ -37,17 +41,21 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
   }
   const time: Part = {
     type: 'time',
-    write: value => formatDateTime(value, dateSettingsOf(scope).timeFormat),
+    example: value => formatDateTime(value, dateSettingsOf(scope).timeFormat),
+    write: value => (isTimeOptional && !hasTime$.getValue() ? '' : time.example(value)),
     read: typed => {
       const clock = readTypedTime(typed)
       return clock && present().with({ ...clock, second: 0, millisecond: 0, microsecond: 0, nanosecond: 0 })
+    },
+    onTyped(typed) {
+      if (isTimeOptional && (!typed.trim() || readTypedTime(typed))) hasTime$.setValue(Boolean(typed.trim()))
     },
   }
   return () => {
     const label = label$.getValue()
     const draw = (part: Part, name: string) => {
       const Field = tavrikIsOnMobile || showNativePickerIcons$.getValue() ? NativeField : TypedField
-      return <Field value$={value$} part={part} label={name} example={part.write(nowFor(scope))} onFocus={onFocus} />
+      return <Field value$={value$} part={part} label={name} example={part.example(nowFor(scope))} onFocus={onFocus} />
     }
     return (
       <div
@@ -68,9 +76,12 @@ export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInpu
 
 interface Part {
   type: 'date' | 'time'
+  example: (value: DateTime) => string
   write: (value: DateTime) => string
   /** Null for none, undefined for what can't be read. */
   read: (typed: string) => DateTime | null | undefined
+  /** Before it counts. */
+  onTyped?: (typed: string) => void
 }
 interface FieldProps {
   value$: ObservableValue<DateTime | null>
@@ -118,6 +129,7 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
         onChange={typed => {
           const value = read(typed)
           isWrong$.setValue(false)
+          part$.getValue().onTyped?.(typed)
           if (value !== undefined) value$.setValue(value)
         }}
         onCommit={typed => {
@@ -142,11 +154,13 @@ const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, 
   let unfinished: string | undefined
   const take = (typed: string) => {
     const next = part$.getValue().read(typed)
+    part$.getValue().onTyped?.(typed)
     if (next !== undefined) value$.setValue(next)
   }
   return () => {
-    const { type } = part$.getValue()
-    const value = value$.getValue()
+    const { type, write } = part$.getValue()
+    const held = value$.getValue()
+    const value = held && write(held) ? held : null
     const stored = value ? formatDateTime(value, type === 'date' ? internalDateFormat : timeFormats.CLOCK_24) : ''
     return (
       <span class="ui-input tavrik-ui-date-time-input__native">

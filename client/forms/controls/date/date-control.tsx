@@ -1,4 +1,4 @@
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { DatePicker, type DateTime, DateTimeInput, DurationInput, type RangeSelectionMode } from '#client/ui'
 import { toISODateString } from '#shared/dates/days'
 import { getUniversalDateTime } from '#shared/dates/zones'
@@ -18,42 +18,59 @@ export const DateControl = component<ControlProps>('tavrikFormViewDateInputContr
   }
   const start$ = open('date')
   const end$ = open('endDate')
+  /** Whoever names a day only has named no time: the present one would be stored as theirs. */
+  const hadTime = peek(scope.ComputedObservableValue(() => read('hasTime'))) === true
+  const openHasTime = (date$: Observable<DateTime | null>) => ObservableValue(hadTime && peek(date$) !== null)
+  const startHasTime$ = openHasTime(start$)
+  const endHasTime$ = openHasTime(end$)
   const duration$ = ObservableValue<string | null>(
     peek(scope.ComputedObservableValue(() => read('duration'))) ?? (peek(control$).showDuration ? '1 day' : null),
   )
   const mode$ = ObservableValue<RangeSelectionMode>('selectStartDate')
 
   const save = () => {
-    const { showHasTime = false, showEndDate, showDuration } = peek(control$)
+    const { showHasTime, showEndDate, showDuration } = peek(control$)
+    const hasStartTime = peek(startHasTime$)
+    const hasEndTime = showEndDate === true && peek(endHasTime$)
+    const hasTime = showHasTime === true && (hasStartTime || hasEndTime)
+    const start = peek(start$)
+    const end = showEndDate ? peek(end$) : null
     const toStored = (date: DateTime | null) =>
-      date ? toISODateString({ date: date.epochMilliseconds, hasTime: showHasTime, timezone: date.timeZoneId }) : null
+      date ? toISODateString({ date: date.epochMilliseconds, hasTime, timezone: date.timeZoneId }) : null
+    // One time is good for both days.
     write({
-      date: toStored(peek(start$)),
-      endDate: showEndDate ? toStored(peek(end$)) : null,
+      date: toStored(start && end && !hasStartTime ? start.withPlainTime(end.toPlainTime()) : start),
+      endDate: toStored(start && end && !hasEndTime ? end.withPlainTime(start.toPlainTime()) : end),
       duration: showDuration && !showEndDate && peek(start$) ? peek(duration$) : null,
-      hasTime: showHasTime,
+      hasTime,
     })
   }
-  for (const each$ of [start$, end$, duration$]) scope.own(each$.onChange(save))
+  for (const each$ of [start$, end$, duration$, startHasTime$, endHasTime$]) scope.own(each$.onChange(save))
   storeEmptyAnswer(scope, control$, { date: null })
 
   const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
   return () => {
     const { showHasTime, showEndDate, showDuration, showInlinePicker } = control$.getValue()
-    const drawInput = (value$: ObservableValue<DateTime | null>, label: string, mode: RangeSelectionMode) => (
+    const drawInput = (
+      value$: ObservableValue<DateTime | null>,
+      hasTime$: ObservableValue<boolean>,
+      label: string,
+      mode: RangeSelectionMode,
+    ) => (
       <DateTimeInput
         value$={value$}
         label={label}
         showLabel={showEndDate === true}
         showTime={showHasTime === true}
+        hasTime$={hasTime$}
         showNativePickerIcons={!showInlinePicker}
         onFocus={() => mode$.setValue(mode)}
       />
     )
     return (
       <Question control$={control$} error$={error$}>
-        {drawInput(start$, text('UI.DATE.START'), 'selectStartDate')}
-        {showEndDate && drawInput(end$, text('UI.DATE.END'), 'selectEndDate')}
+        {drawInput(start$, startHasTime$, text('UI.DATE.START'), 'selectStartDate')}
+        {showEndDate && drawInput(end$, endHasTime$, text('UI.DATE.END'), 'selectEndDate')}
         {showDuration && !showEndDate && (
           <div class="tavrik-question__range">
             <DurationInput duration$={duration$} />

@@ -3,7 +3,7 @@ import { component, ObservableValue, peek, text } from '#client/core'
 import { NumberInput, Slider } from '#client/ui'
 import { findUnit } from '#shared/text/numbers'
 import { FormRunContext } from '../../run/form-run'
-import { answerOf } from '../answer'
+import { answerOf, readDefault } from '../answer'
 import type { ControlProps } from '../control-view'
 import { findWrong } from '../problems'
 import { Question } from '../question'
@@ -18,10 +18,11 @@ export const NumberControl = component<ControlProps>(
       return { min: min ?? undefined, max: max ?? undefined }
     }
     const answer = peek(scope.ComputedObservableValue(() => read('number')))
+    const begun = answer ?? readDefault(control$, entry$, 'number')
     const { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = peek(
       scope.ComputedObservableValue(boundsOf),
     )
-    const initial = typeof answer === 'number' && Number.isFinite(answer) ? clamp(answer, min, max) : null
+    const initial = typeof begun === 'number' && Number.isFinite(begun) ? clamp(begun, min, max) : null
     const number$ = ObservableValue<number | null>(initial)
     // Links and kept answers can bring one that is out of bounds: what is sent must be what is shown.
     if (initial !== null && initial !== answer) write({ number: initial })
@@ -58,6 +59,7 @@ export const NumberControl = component<ControlProps>(
                 max={max ?? 100}
                 isInteger
                 value={number ?? min ?? 0}
+                isUnset={number === null}
                 onChange={set}
               />
               <output class="ui-number">

@@ -3,8 +3,9 @@ import { component, ObservableValue, peek, text } from '#client/core'
 import { DynamicInput, Input } from '#client/ui'
 import { textTypeOf } from '#shared/forms/demands'
 import { measureText } from '#shared/forms/texts'
+import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
 import { loadAreas } from '../../run/form-run'
-import { answerOf } from '../answer'
+import { answerOf, readDefault } from '../answer'
 import type { ControlProps } from '../control-view'
 import { findWrong } from '../problems'
 import { Question } from '../question'
@@ -31,6 +32,11 @@ export const TextControl = component<ControlProps>('tavrikFormViewTextInputContr
     typed$.setValue(typed)
     write({ text: typed, textType: textType() })
   }
+  const given = readDefault(control$, entry$, 'text')
+  const givenType = readDefault(control$, entry$, 'textType')
+  if (given && peek(scope.ComputedObservableValue(textType)) === 'plain')
+    set(isMarkup(given) ? withoutMarkup(given) : given)
+  else if (given && givenType === peek(scope.ComputedObservableValue(textType))) set(given)
   const error$ = scope.ComputedObservableValue(() => findWrong(control$, entry$))
 
   const Editor$ = ObservableValue<FunctionComponent<EditorProps> | undefined>(undefined)
