@@ -26,6 +26,13 @@ import { readDateField } from './date-field'
 /** The most urgent first: it gives a day its colour. */
 const byUrgency: readonly TaskStatusId[] = ['overdue', 'dueToday', 'completed', 'upcoming']
 
+/** Dates without deadlines, such as birthdays, are neither late nor due. */
+function markOf(status: TaskStatusId | undefined) {
+  if (!status) return { title: text('WIDGETS.DATES'), color: 'var(--tav-text-muted)' }
+  const { translateId, colorLightTheme } = taskStatus[status]
+  return { title: text(translateId), color: colorLightTheme }
+}
+
 /** A month on which each day with entries has a mark in the colour of the most urgent one. */
 export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWidget', (props, scope) => {
   const { widget$, sourceLists$ } = props
@@ -57,8 +64,9 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
     if (!lists || !dashboard.virtualElements$.getValue()) return null
     return mapResult(lists, lists =>
       lists.flatMap(given => {
-        const dateElementId = findField(given.elements)?.id
-        return dateElementId === undefined ? [] : { ...given, dateElementId }
+        const field = findField(given.elements)
+        if (!field) return []
+        return { ...given, dateElementId: field.id, hasDeadlines: field.elementData?.highlightOverdue === true }
       }),
     )
   })
@@ -70,16 +78,20 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
       return (
         dated &&
         mapResult(dated, lists =>
-          lists.map(({ list, listId, elements, dateElementId }) => ({
+          lists.map(({ list, listId, elements, dateElementId, hasDeadlines }) => ({
             listId,
             filter: filterFor(list, elements),
             groupBy: [
               { by: 'day', elementId: dateElementId, from: writeDay(all[0] ?? 0), to: writeDay(all.at(-1) ?? 0) },
-              {
-                by: 'taskStatus',
-                dateElementId,
-                stageElementId: getTaskData({ list, listElements: elements })?.listElement.id ?? null,
-              },
+              ...(hasDeadlines
+                ? [
+                    {
+                      by: 'taskStatus' as const,
+                      dateElementId,
+                      stageElementId: getTaskData({ list, listElements: elements })?.listElement.id ?? null,
+                    },
+                  ]
+                : []),
             ],
           })),
         )
@@ -90,7 +102,7 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
     const state = counted.state$.getValue()
     const urgency = new Map<unknown, number>()
     for (const { keys } of state.at === 'loaded' ? Object.values(openUnderNotice(state.value).groups).flat() : []) {
-      const place = byUrgency.indexOf(keys[1] as TaskStatusId)
+      const place = keys.length > 1 ? byUrgency.indexOf(keys[1] as TaskStatusId) : byUrgency.length
       urgency.set(keys[0], Math.min(urgency.get(keys[0]) ?? byUrgency.length, place))
     }
     return urgency
@@ -163,20 +175,18 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
           ))}
           {all.map(day => {
             const place = urgency.get(writeDay(day))
-            const status = place === undefined ? undefined : taskStatus[byUrgency[place] ?? 'upcoming']
+            const mark = place === undefined ? undefined : markOf(byUrgency[place])
             return (
               <button
                 key={day}
                 type="button"
                 class={day >= first && day < next ? undefined : 'is-outside'}
                 aria-current={day === today ? 'date' : undefined}
-                aria-label={[formatDay(day, { day: 'numeric', month: 'long' }), status && text(status.translateId)]
-                  .filter(Boolean)
-                  .join(', ')}
+                aria-label={[formatDay(day, { day: 'numeric', month: 'long' }), mark?.title].filter(Boolean).join(', ')}
                 onClick={() => open(day)}
               >
                 <span>{formatDay(day, { day: 'numeric' })}</span>
-                <i style={{ background: status?.colorLightTheme }} />
+                <i style={{ background: mark?.color }} />
               </button>
             )
           })}
