@@ -19,3 +19,19 @@ test('of pushed notifications those of this app are kept and announced, however 
     .toEqual([[{ name: 'legacyEvent', args: ['tavrik-received-new-notifications', own] }]])
   expect(Object.keys(inMemoryDb.getData().get('NOTIFICATIONS', {}) ?? {})).toEqual(['1', '2'])
 })
+
+test('pages load the inbox anew once the device knows what is gone', async () => {
+  const told: string[] = []
+  const command = async () => {
+    await Promise.resolve()
+    told.push('known')
+  }
+  const follow = makeHandlers({
+    command,
+    emitEvent: () => told.push('reload'),
+    inMemoryDb: { update: async () => {} },
+    settings: {},
+  } as never)['socket::push::notifications']
+  follow?.({ data: null } as never)
+  await expect.poll(() => told).toEqual(['known', 'reload'])
+})

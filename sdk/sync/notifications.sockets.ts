@@ -21,17 +21,20 @@ export default defineSocketHandlers(({ inMemoryDb, settings, command, emitEvent 
     if (areNew) emitEvent({ name: 'legacyEvent', args: ['tavrik-received-new-notifications', notifications] })
   }
 
+  /** First what is held: whoever loads meanwhile would get back what is gone, as something that was read. */
+  async function reload(): Promise<void> {
+    try {
+      await command('syncMinimalNewNotifications', undefined)
+    } finally {
+      const changes = { reloadNeeded: true } as const
+      emitEvent({ name: 'resourceChanged', resource: 'NOTIFICATIONS', identifiers: {}, changes })
+    }
+  }
+
   return {
     'socket::push::notifications'({ data, action }) {
-      if (!data) {
-        inBackground(() => command('syncMinimalNewNotifications', undefined))
-        emitEvent({
-          name: 'resourceChanged',
-          resource: 'NOTIFICATIONS',
-          identifiers: {},
-          changes: { reloadNeeded: true },
-        })
-      } else if (action === 'create' || action === 'update') inBackground(() => take(data, action === 'create'))
+      if (!data) inBackground(reload)
+      else if (action === 'create' || action === 'update') inBackground(() => take(data, action === 'create'))
     },
     'socket::push::reminders': ({ data, action }) => tellOfReminder({ emitEvent }, action, data),
     'socket::push::remindertemplates': message =>

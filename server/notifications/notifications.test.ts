@@ -319,3 +319,21 @@ test('neither following nor being named shows what is hidden, and nobody reads t
   await say('@jonas')
   expect(await inbox()).toEqual([])
 })
+
+test('whoever has not read a comment yet is shown at once what it says now', async () => {
+  const { listen, jonas, say, act, listId } = await openWithJonas()
+  const { heard } = await listen(jonas.token)
+  const readPushes = () =>
+    heard.flatMap(message =>
+      message.messagetype === 'push' && message.modelName === 'notifications'
+        ? [[message.action, message.data?.[0]?.activityMessage]]
+        : [],
+    )
+  const { uuid } = await say('At ten, @jonas')
+  await expect.poll(readPushes).toEqual([['create', 'At ten, @jonas']])
+  await act('UPDATE_LIST_COMMENT', { listId, uuid }, { message: 'At eleven, @jonas' })
+  await expect.poll(readPushes).toEqual([
+    ['create', 'At ten, @jonas'],
+    ['update', 'At eleven, @jonas'],
+  ])
+})

@@ -27,7 +27,13 @@ import type { Database } from '../runtime'
 import { findFollowers, followWhenAssigned } from '../subscriptions/subscriptions'
 import { continueNotice } from './continued'
 import { seesNotification } from './inbox'
-import { addNotification, findNotifications, type NewNotification, removeNotifications } from './records'
+import {
+  addNotification,
+  changeNotification,
+  findNotifications,
+  type NewNotification,
+  removeNotifications,
+} from './records'
 import { takeBackAssignments } from './taken-back'
 
 const { TYPE, CREATED_IN } = activityTypes
@@ -194,6 +200,14 @@ const reportOf = (activity: Activity): Partial<NewNotification> => ({
   activityBulk_rowcount: activity.bulk_rowcount,
 })
 
+/** Whoever has not read it yet is to read what it says now. */
+function renewQuotes({ database, now }: Consequence, { before, after }: ActivityChange): ResourceChange[] {
+  if (!before || before.message === after.message) return []
+  return findNotifications(database, 'activityId = ? AND isRead = 0', after.id).map(notification =>
+    changeNotification(database, notification, { updated_at: now }),
+  )
+}
+
 export function notifyOf(consequence: Consequence, happenings: readonly NotificationCause[]): ResourceChange[] {
   const { database } = consequence
   const open = memoize((userId: number) => {
@@ -205,7 +219,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
     const { before, after: activity } = happening.change
     if (!activity.listId && !activity.workspaceId) return []
     if (activity.deprecated_at) return removeNotifications(database, 'activityId = ?', activity.id)
-    const changes: ResourceChange[] = removeTakenBack(database, happening.change)
+    const changes = [...removeTakenBack(database, happening.change), ...renewQuotes(consequence, happening.change)]
     const counts = new Map<number, number>()
     const followers = before ? [] : findFollowers(database, activity, happening.entries)
     const takenBack = takeBackAssignments(consequence, findFieldsOfPeople(database, happening), happening.entries ?? [])
