@@ -143,6 +143,22 @@ export function makeKanban(
     })
   }
 
+  /** Where one cell fills the screen: leads from an empty one to the first that the filter left something in. */
+  async function showHits(): Promise<void> {
+    const { logic, viewport, columnWidth$ } = layout
+    const columnInSight = Math.round(peek(logic.scrollLeft$) / (peek(columnWidth$) || 1))
+    const sectionInSight = hasSections ? Math.round(peek(logic.scrollTop$) / (peek(viewport.viewportHeight$) || 1)) : 0
+    const hits = peek(board.sections$).flatMap((section, sectionIndex) =>
+      peek(board.columns$).flatMap((column, columnIndex) =>
+        board.figuresOf(column, section).filteredTotal > 0 ? { columnIndex, sectionIndex } : [],
+      ),
+    )
+    const isInSight = hits.some(
+      ({ columnIndex, sectionIndex }) => columnIndex === columnInSight && sectionIndex === sectionInSight,
+    )
+    if (hits[0] && !isInSight) await layout.scrollTo(hits[0])
+  }
+
   // ---- Moving entries
   async function moveEntry(
     { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>,
@@ -249,6 +265,7 @@ export function makeKanban(
     canEditAutomations$: may('updateListAutomations'),
     stateOf,
     showCell,
+    showHits,
     moveEntry,
     drags,
     arranging,

@@ -1,10 +1,11 @@
 /** The entries of a list as cards, in columns by the categories or people that they hold. */
 import './kanban-view.css'
-import { carryOut, component, ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
+import { carryOut, component, ObservableValue, peek, tavrikIsOnMobile, tavrikIsOnMobilePhone } from '#client/core'
 import type { ListViewProps } from '#client/lists'
 import { holdEditedCards } from '#client/lists/card'
 import { Loaded, Skeleton } from '#client/ui'
 import type { ListElement } from '#contract/lists'
+import { isFilterEmpty } from '#shared/filters/filter-tree'
 import type { BoardAxis } from './board/board'
 import { type Track, trackOf } from './board/combinations'
 import { AddTrack } from './board-ends'
@@ -133,6 +134,14 @@ const BoardScreen = component<{ kanban: Kanban; takesFocus: boolean }>('tavrikKa
 
   const empty = peek(props.takesFocus$) ? cellOf(peek(board.columns$)[0], peek(board.sections$)[0]) : undefined
   if (empty && peek(empty.total$) === 0) kanban.stateOf(empty).isAwaited$.setValue(true)
+
+  // One column fills the screen there: what a search finds in another one would not be noticed.
+  if (tavrikIsOnMobilePhone)
+    scope.own(
+      board.loading.state$.onChange(() => {
+        if (!isFilterEmpty(peek(context.filterTree$))) void kanban.showHits()
+      }),
+    )
 
   const directives = [trackDragging(scope, layout, kanban.arranging), holdEditedCards(scope, board)]
   const ignored = () => [
