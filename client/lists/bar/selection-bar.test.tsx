@@ -6,7 +6,7 @@ import { openTestPage } from '../../testing'
 import { selectionOf } from '../selection/list-selection'
 import { SelectionBar } from './selection-bar'
 
-test('notices leave the bar in sight, with the cross that ends the selection', async () => {
+test('the bar stays in one line, and notices leave it in sight, with the cross that ends the selection', async () => {
   const entries = [anEntry('Logo')]
   const { application, scope } = await openTestPage({ entries })
   await page.viewport(1440, 900)
@@ -26,4 +26,13 @@ test('notices leave the bar in sight, with the cross that ends the selection', a
   const toast = () => boxOf('.ui-toast')
   await expect.poll(() => Number(bar()?.right) - Number(toast()?.left)).toBeGreaterThan(0)
   await expect.poll(() => Number(bar()?.top) - Number(toast()?.bottom)).toBeGreaterThanOrEqual(0)
+
+  // Beside an open entry.
+  place.style.width = '690px'
+  const middles = () =>
+    [...document.querySelectorAll('.tavrik-selection-bar button')].map(button => {
+      const { top, bottom } = button.getBoundingClientRect()
+      return Math.round((top + bottom) / 2)
+    })
+  await expect.poll(() => new Set(middles()).size).toBe(1)
 })

@@ -30,26 +30,28 @@ export const SelectionBar = component<{ rights: EntryRights }>('tavrikSelectionB
     const commands = selected.offerCommands()
     const others = commands.filter(({ name }) => !frequent.has(name))
     return (
-      <div ref={staysInSight} class="tavrik-selection-bar" role="toolbar" aria-label={text('SELECTION.LABEL')}>
-        <span class="tavrik-selection-bar__count" role="status">
-          {countEntries(selected.list$.getValue(), count)}
-        </span>
-        <Button kind="quiet" onPress={selected.reverseSelectedListEntries}>
-          {text('SELECTION.INVERT')}
-        </Button>
-        {commands
-          .filter(({ name }) => frequent.has(name))
-          .map(({ name, title, icon, onPress }) => (
-            <Button key={name} kind="quiet" class="tavrik-selection-bar__command" icon={icon} onPress={onPress}>
-              {title}
-            </Button>
-          ))}
-        {others.length > 0 && (
-          <MenuToggle items={() => selected.offerCommands().filter(({ name }) => !frequent.has(name))}>
-            <Button kind="quiet" class="tavrik-selection-bar__command" icon="dots" label={text('SELECTION.MORE')} />
-          </MenuToggle>
-        )}
-        <Button kind="quiet" icon="x" label={text('LIST.CLEAR_SELECTION')} onPress={end} />
+      <div class="tavrik-selection-place">
+        <div ref={staysInSight} class="tavrik-selection-bar" role="toolbar" aria-label={text('SELECTION.LABEL')}>
+          <span class="tavrik-selection-bar__count" role="status">
+            {countEntries(selected.list$.getValue(), count)}
+          </span>
+          <Button kind="quiet" onPress={selected.reverseSelectedListEntries}>
+            {text('SELECTION.INVERT')}
+          </Button>
+          {commands
+            .filter(({ name }) => frequent.has(name))
+            .map(({ name, title, icon, onPress }) => (
+              <Button key={name} kind="quiet" class="tavrik-selection-bar__command" icon={icon} onPress={onPress}>
+                {title}
+              </Button>
+            ))}
+          {others.length > 0 && (
+            <MenuToggle items={() => selected.offerCommands().filter(({ name }) => !frequent.has(name))}>
+              <Button kind="quiet" class="tavrik-selection-bar__command" icon="dots" label={text('SELECTION.MORE')} />
+            </MenuToggle>
+          )}
+          <Button kind="quiet" icon="x" label={text('LIST.CLEAR_SELECTION')} onPress={end} />
+        </div>
       </div>
     )
   }
