@@ -3,7 +3,7 @@ import type { LeftOut, QueuedAction } from '#contract/store'
 import type { TavrikError } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
 import type { Collaborators } from '../interfaces'
-import { readValues } from './lost-values'
+import { readValues } from './typed-values'
 
 const maxNamed = 5
 

@@ -7,14 +7,9 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { ChangedEntry, LostValue } from '#contract/store'
 import { writeNumber } from '#shared/exchange/write-values'
-import { isMarkup, withoutMarkup } from '#shared/text/without-markup'
 import type { Ask, Collaborators } from '../interfaces'
 import { findManner } from './describe-change'
-
-interface Change {
-  about?: ChangedEntry | undefined
-  payload: EntryValues
-}
+import { type ChangedValues, findTyped, readValues } from './typed-values'
 
 const isEmpty = (value: unknown) => !value || (Array.isArray(value) && !value.length)
 /** The server writes moments in its own way. */
@@ -22,7 +17,7 @@ const isSame = (one: unknown, other: unknown) =>
   isEqual(one, other) || (typeof one === 'string' && Date.parse(one) === Date.parse(String(other)))
 
 /** Of one that was gone here too when somebody had finished typing, nothing is held but its words. */
-function findFields({ about, payload }: Change): ChangedEntry['fields'] {
+function findFields({ about, payload }: ChangedValues): ChangedEntry['fields'] {
   const known = about?.fields ?? []
   const typed = uniq(Object.keys(payload).flatMap(name => /^([^_]+)_(text|number|link)$/.exec(name)?.[1] ?? []))
   const unknown = typed.filter(uuid => !known.some(field => field.uuid === uuid))
@@ -30,23 +25,13 @@ function findFields({ about, payload }: Change): ChangedEntry['fields'] {
 }
 
 /** Fields of which the server's answer lacks something that was given. */
-const findSuspects = (change: Change, entry: ListEntry) =>
+const findSuspects = (change: ChangedValues, entry: ListEntry) =>
   findFields(change).filter(({ uuid }) =>
     Object.entries(change.payload).some(
       ([name, value]) =>
         name.startsWith(`${uuid}_`) && !isEmpty(value) && !isSame(value, entry[name as keyof EntryValues]),
     ),
   )
-
-function findTyped({ payload }: Change, uuid: string): string {
-  const typed = ['text', 'number', 'link'].map(key => payload[`${uuid}_${key}` as keyof EntryValues])
-  const value = String(typed.find(Boolean) ?? '')
-  return isMarkup(value) ? withoutMarkup(value) : value
-}
-
-/** What a change has given to each field, as people read it. */
-export const readValues = (change: Change): string[] =>
-  (change.about?.fields ?? []).map(({ uuid, value }) => value ?? findTyped(change, uuid)).filter(Boolean)
 
 type FindName = (uuid: string) => string | undefined
 
@@ -68,7 +53,7 @@ export function lostValues(collaborators: Pick<Collaborators, 'emitEvent' | 'inM
   const { emitEvent, inMemoryDb } = collaborators
   const findRemoved = rememberRemovedFields(collaborators)
 
-  return async function tellOfLostValues(ask: Ask, change: Change, entry: ListEntry | null): Promise<void> {
+  return async function tellOfLostValues(ask: Ask, change: ChangedValues, entry: ListEntry | null): Promise<void> {
     if (!entry) return
     const { about } = change
     if (about && entry.deprecated_at && !about.isArchived) {
