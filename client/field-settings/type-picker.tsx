@@ -12,7 +12,7 @@ interface TypePickerProps {
 /** The types of fields, all at once. Arrows move, Enter picks. */
 export const TypePicker = component<TypePickerProps>('tavrikElementTypePicker', (props, scope) => {
   const { types$, selected$, onPick } = props
-  const moves = directive(movesAmong(scope, '[role=option]'), (element: HTMLElement) => {
+  const moves = directive(movesAmong(scope, '[role=option]', { byLetter: true }), (element: HTMLElement) => {
     element.querySelector<HTMLElement>('[aria-selected=true]')?.focus({ preventScroll: true })
     return undefined
   })

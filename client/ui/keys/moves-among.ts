@@ -53,6 +53,21 @@ export function moveByArrows(box: HTMLElement, selector: string, event: Keyboard
   next.focus()
 }
 
+/** The next one whose words begin so. */
+function moveByLetter(box: HTMLElement, selector: string, event: KeyboardEvent): void {
+  const present = focusedElement()?.closest<HTMLElement>(selector)
+  if (!present || event.key.length !== 1 || event.key === ' ' || hasModifier(event)) return
+  const all = reachable(box, selector)
+  const place = all.indexOf(present) + 1
+  const letter = event.key.toLocaleLowerCase()
+  const next = [...all.slice(place), ...all.slice(0, place)].find(({ textContent }) =>
+    textContent.trim().toLocaleLowerCase().startsWith(letter),
+  )
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+}
+
 function noteScrolling(element: Element | undefined) {
   const all: { around: Element; top: number; left: number }[] = []
   for (let around = element?.parentElement; around; around = around.parentElement)
@@ -65,9 +80,11 @@ function noteScrolling(element: Element | undefined) {
  * pages to the text behind them. Tab comes to one that is in sight, so that nothing scrolls away.
  *
  *     const moves = directive(movesAmong(scope, 'button'))
+ *
+ * With `byLetter` a letter leads to the next one that begins with it, for choices that have no search.
  */
 export const movesAmong =
-  (scope: Scope, selector: string) =>
+  (scope: Scope, selector: string, { byLetter = false } = {}) =>
   (box: HTMLElement): Stop => {
     const life = scope.child('moves among')
     const isInSight = (element: HTMLElement) => {
@@ -98,6 +115,7 @@ export const movesAmong =
     })
     life.listen<KeyboardEvent>(box, 'keydown', event => {
       moveByArrows(box, selector, event)
+      if (byLetter) moveByLetter(box, selector, event)
       if (event.key !== 'Tab' || hasModifier(event) || !focusedElement()?.matches(selector)) return
       // From there the browser finds the way out.
       reachable(box, selector)

@@ -34,7 +34,7 @@ export const CreateFormControlDialog = defineDialog<CreateControlInput, FormCont
       }
       await dialogs.show('EditFormControlDialog', input, { containerKey: $dialog.containerKey, isWizard: true })
     }
-    const moves = directive(movesAmong(scope, 'button'), (list: HTMLElement) => {
+    const moves = directive(movesAmong(scope, 'button', { byLetter: true }), (list: HTMLElement) => {
       list.querySelector('button')?.focus({ preventScroll: true })
       return undefined
     })

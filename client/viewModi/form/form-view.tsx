@@ -76,7 +76,13 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
       <>
         {!isPhone && <span class="ui-push" />}
         {!isGuest && !isPhone && (
-          <a {...stateLink(scope, { name: 'forms' }, { class: 'tavrik-form-tool ui-button ui-button--quiet' })}>
+          <a
+            {...stateLink(
+              scope,
+              { name: 'forms' },
+              { class: 'tavrik-form-tool tavrik-form-tool--first-cut ui-button ui-button--quiet' },
+            )}
+          >
             <span class="ui-truncate">{text('FORM_VIEW.ALL_FORMS')}</span>
           </a>
         )}
@@ -111,7 +117,7 @@ export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }
         )}
         {mode === 'edit' && !form.isReadOnly$.getValue() && (
           <Button
-            class="tavrik-form-tool tavrik-form-tool--first-cut"
+            class="tavrik-form-tool tavrik-form-tool--plus"
             icon="plus"
             label={isPhone ? text('FORM_VIEW.ADD_PAGE') : undefined}
             onPress={() => void form.addPage()}
