@@ -1,8 +1,13 @@
+import { partition } from 'es-toolkit'
 import type { Scope } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FilterTree as FilterTreeOfTerms } from '#shared/filters/filter-tree'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import { compileScore, readSearchQuery } from '#shared/search/scores'
+
+/** How many entries of a search are looked through for those that hold every word, for each one that is shown. */
+const searchedPerResult = 4
 
 interface EntrySearch {
   listId: number
@@ -10,6 +15,16 @@ interface EntrySearch {
   filter: FilterTree | null
   excludedUUIDs: readonly string[]
   limit: number
+}
+
+/**
+ * A search goes by titles first. Where these are numbers, one that happens to hold a single word came before the entry that
+ * was described by its other fields.
+ */
+function putCompleteFirst(query: string, entries: readonly ListEntry[], elements: readonly ListElement[]): ListEntry[] {
+  const scores = readSearchQuery(query).lowerQueryWords.map(word => compileScore(readSearchQuery(word), elements))
+  const [complete, partial] = partition(entries, entry => scores.every(scoreOf => scoreOf(entry) > 0))
+  return [...complete, ...partial]
 }
 
 /** Finds entries of one list by what is typed; without a word the newest. */
@@ -38,12 +53,12 @@ export function makeEntrySearch(scope: Scope, { listId, elements, filter, exclud
     const { listEntries } = await store.globalEntries().search({
       query,
       listIds: [listId],
-      limit,
+      limit: limit * searchedPerResult,
       excludeListEntryUUIDs: [...excludedUUIDs],
       // The list may be of a kind that only another app shows.
       searchInAllApps: true,
       loadFromCache: appConfig.get('offlineFirst'),
     } as never)
-    return listEntries
+    return putCompleteFirst(query, listEntries, await elements).slice(0, limit)
   }
 }
