@@ -1,7 +1,7 @@
 import './entry-dialogs.css'
 import { fieldViewOf } from '#client/controls'
 import { SetValueInput } from '#client/controls/set-value'
-import { nameInSentence, ObservableValue, peek, text } from '#client/core'
+import { directive, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import type { BulkOperationModus, ChosenValue, SetValueRequest } from '#client/lists'
 import {
   DialogContent,
@@ -42,6 +42,9 @@ function findModes({ elementcategory, elementData }: ListElement): readonly Bulk
   return BULK_OPERATION_ACTIONS.map(({ mode }) => mode).filter(mode => can[mode])
 }
 
+const isEmpty = (value: unknown): boolean =>
+  value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0)
+
 /** Which field of many entries changes, and how. */
 export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
   'SetValueDialog',
@@ -71,11 +74,14 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
       // What is no number would empty the field of every entry.
       if (!peek(modes$).includes(mode) || !form.check()) return
       const isUndoable = peek(props.canBeUndone$) !== false
+      // Who typed the value somewhere else learns here that there is none.
+      const isEmptying = mode === 'set' && isEmpty(peek(value$))
+      const effect = isEmptying
+        ? text('BULK_OPERATIONS.CONFIRM_EMPTYING', { name: listElement.name })
+        : text('BULK_OPERATIONS.CONFIRM', named)
       const question = scope.service('TavrikConfirmService').confirm({
         title,
-        text: [text('BULK_OPERATIONS.CONFIRM', named), !isUndoable && text('BULK_OPERATIONS.CANT_BE_UNDONE')]
-          .filter(Boolean)
-          .join(' '),
+        text: [effect, !isUndoable && text('BULK_OPERATIONS.CANT_BE_UNDONE')].filter(Boolean).join(' '),
         okButtonText: text('BUTTONS.CHANGE'),
       })
       if (!(await isConfirmed(question))) return
@@ -96,12 +102,21 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
         },
         belowItsRow,
       )
+    let values: HTMLElement | undefined
+    const holdsValues = directive((element: HTMLElement): undefined => {
+      values = element
+    })
+    /** Whoever chose the field goes on with its value. */
+    function select(element: ListElement): void {
+      selectedElement$.setValue(element)
+      scope.after(0, () => values?.querySelector<HTMLElement>('input, textarea, button, select')?.focus())
+    }
     function drawElement(element: ListElement) {
       const icon = iconOf(fieldViewOf(element).iconClassNames)
       const row = { icon, title: text('BULK_OPERATIONS.FIELD'), right: element.name }
       if (selectable.length < 2) return <ListRow {...row} />
       return (
-        <DialogToggle opens={SelectElementDialog} onResult={chosen => selectedElement$.setValue(chosen)}>
+        <DialogToggle opens={SelectElementDialog} onResult={select}>
           <ListRow {...row} tag="button" opens="dropdown" />
         </DialogToggle>
       )
@@ -125,9 +140,11 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
             </Tabs>
             {modes.includes(mode) ? (
               <Form of={form}>
-                <Field label={text(action?.label ?? 'BULK_OPERATIONS.VALUE_TO_SET')}>
-                  <SetValueInput element$={selectedElement$} value$={value$} label={text('BULK_OPERATIONS.VALUE')} />
-                </Field>
+                <div ref={holdsValues}>
+                  <Field label={text(action?.label ?? 'BULK_OPERATIONS.VALUE_TO_SET')}>
+                    <SetValueInput element$={selectedElement$} value$={value$} label={text('BULK_OPERATIONS.VALUE')} />
+                  </Field>
+                </div>
                 {mode === 'replace' && (
                   <Field label={text('BULK_OPERATIONS.REPLACE_WITH')}>
                     <SetValueInput

@@ -31,3 +31,29 @@ test('what is typed for many entries and is no number empties none of them', asy
   await changed
   expect(await store.entry({ listId: 1, uuid: 'Logo' }).load()).toMatchObject({ budget_number: 12 })
 })
+
+test('whoever chooses another field goes on with its value, and learns that nothing was typed', async () => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Number', 'stock')]
+  const entries = [anEntry('Glue', { title_text: 'Glue', stock_number: 5 } as EntryValues)]
+  const { application } = await openTestPage({ elements, entries })
+  void application.get('BulkOperationService').openModalAndSetValues({
+    list: aList(),
+    filter: null,
+    listEntriesFilteredTotal: 1,
+    availableListElementsInDialog: elements,
+  })
+  const press = (name: string) =>
+    expect.poll(async () => {
+      const control = [...document.querySelectorAll<HTMLElement>('.tavrik-ui-dialog button, [role=option]')].findLast(
+        ({ textContent }) => textContent?.includes(name),
+      )
+      if (control) await userEvent.click(control)
+      return Boolean(control)
+    })
+  await press('Field').toBe(true)
+  await press('stock').toBe(true)
+  await expect.poll(() => document.activeElement?.matches('input[inputmode=decimal]')).toBe(true)
+
+  await press('Change').toBe(true)
+  await expect.poll(() => document.querySelector('[role=alertdialog]')?.textContent).toContain('this empties “stock”')
+})
