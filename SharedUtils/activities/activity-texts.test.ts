@@ -157,6 +157,21 @@ test.each<[string, Partial<Notification>, string]>([
     { notificationType: 'mention', listEntryId: 1, activityMessage: 'Hi @you' },
     'Ann mentioned you in Totem',
   ],
+  [
+    'a mention in the chat of a document',
+    { notificationType: 'mention', activityCreated_in: CREATED_IN.WORKSPACE, workspaceName: 'Handbook' },
+    'Ann mentioned you in Handbook',
+  ],
+  [
+    'a mention between two',
+    {
+      notificationType: 'mention',
+      activityCreated_in: CREATED_IN.WORKSPACE,
+      workspaceName: 'Ann',
+      workspaceType: 'privateChat',
+    },
+    'Ann mentioned you',
+  ],
   ['a share', { notificationType: 'listShare' }, 'Ann shared Signs with you'],
   [
     'a word in the chat of a list',
@@ -201,6 +216,6 @@ test.each<[string, Partial<Notification>, string]>([
   }
   const settings = userSettings as unknown as SentenceOptions['userSettings']
   const told = say(getTranslationParamsForNotification({ notification, userSettings: settings }))
-  if (given.notificationType === 'reminder') expect(told).toMatch(/^“Call” was due \d+ years ago$/)
+  if (given.notificationType === 'reminder') expect(told).toMatch(/^Reminder of “Call” \(\d+ years ago\)$/)
   else expect(told).toBe(sentence)
 })

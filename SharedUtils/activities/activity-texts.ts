@@ -9,6 +9,7 @@ import type { Notification } from '#contract/notifications'
 import { getEntryTranslateType } from '../apps/app-rules'
 import { type ActivityType, activityTypes, originProviders } from '../constants/data-model/activities'
 import { notificationTypes } from '../constants/data-model/notifications'
+import { workspaceResourceTypes } from '../constants/data-model/resources'
 import { formatDateTime, getDateDisplayString, getDateFormat } from '../dates/display'
 import { writeDistance } from '../dates/distance'
 import { getUniversalDateTime } from '../dates/zones'
@@ -438,7 +439,11 @@ export function getTranslationParamsForNotification({
     listShare: ['LIST_SHARE'],
     workspaceShare: ['WORKSPACE_SHARE'],
     personAdded: ['PERSON_ADDED'],
-    mention: [notification.listEntryId ? 'MENTION_ENTRY' : 'MENTION'],
+    mention: notification.listEntryId
+      ? ['MENTION_ENTRY']
+      : names.group && notification.workspaceType !== workspaceResourceTypes.PRIVATE_CHAT
+        ? ['MENTION_ENTRY', { entry: names.group }]
+        : ['MENTION'],
     privateChat: ['PRIVATE_CHAT'],
     groupChat: ['GROUP_CHAT'],
     reaction: [notification.activityParentMessage ? 'REACTION' : 'ENRICHMENT_REACTION'],

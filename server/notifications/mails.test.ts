@@ -64,7 +64,7 @@ test('it speaks the language of its reader, leads to the place, and shows markup
   const reminder = { notificationType: 'reminder', reminderTitle: 'Druck', reminderDate: '2031-03-03T23:30:00Z' }
   const both = writeNotificationLetter(user, [notification, reminder as Notification], 'https://tavrik.example.org')
   expect(both.subject).toBe('2 neue Benachrichtigungen')
-  expect(both.text).toContain('„Druck“ ist am 04.03.2031 00:30 fällig')
+  expect(both.text).toContain('Erinnerung an „Druck“ (04.03.2031 00:30)')
 })
 
 test('a mention reaches a mail server, also after a restart, and not when it is read or switched off', async () => {
@@ -98,7 +98,7 @@ test('a mention reaches a mail server, also after a restart, and not when it is 
   await act('CREATE_REMINDER', { uuid: createUUID() }, { listId, entryId: entry.id as number, alarmDate })
   expect(await post.next()).toMatchObject({
     to: 'mara@example.org',
-    subject: expect.stringMatching(/“Milk” is due on 01/),
+    subject: expect.stringMatching(/^Reminder of “Milk” \(01/),
   })
 
   const notificationSettings = { mentions: { email: false } }
