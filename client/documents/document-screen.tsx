@@ -205,11 +205,13 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
         // A press leaves the caret where it is.
         onMouseDown={event => event.preventDefault()}
       >
-        {canEdit$.getValue() && (
+        {canEdit$.getValue() ? (
           <>
             {drawUndo()}
             <DocumentEditorToolbar editor$={editor$} workspace$={workspace$} />
           </>
+        ) : (
+          <span class="tavrik-document__reader">{text('DOCUMENT.ONLY_READER')}</span>
         )}
         <span class="tavrik-document__more-tools">
           <Button
