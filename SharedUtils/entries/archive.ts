@@ -52,10 +52,12 @@ interface Archiving extends NamedEntries {
   deprecatedAt?: string
   /** The entries let go of all that their References fields hold, or only these of them. */
   removeEntriesFromReferences?: boolean | readonly ListElement[]
+  /** Entries that are archived soon, with all that lies below them by now: it stays there. */
+  leavingSoon?: { has(uuid: string): boolean }
 }
 export function archiveEntries(
   step: EntryStep,
-  { listId, listEntryUuids, deprecatedAt = step.now, removeEntriesFromReferences }: Archiving,
+  { listId, listEntryUuids, deprecatedAt = step.now, removeEntriesFromReferences, leavingSoon }: Archiving,
 ): void {
   const rules = readRules(step, listId)
   const { tree } = rules
@@ -69,7 +71,7 @@ export function archiveEntries(
   changeEach(step, rules, below, archived)
   if (!tree) return
 
-  const tops = findTops(tree, named)
+  const tops = findTops(tree, named).filter(entry => !leavingSoon?.has(entry[tree.parents]?.at(-1) ?? ''))
   settleBelowAll(step, tree, removeFromParents(step, tree, tops))
   refreshCopiesInParents(step, tree, uuidsOf([...named, ...below]))
   if (tops.some(entry => !entry[tree.parents]?.length)) settleRoots(step, tree)

@@ -1,5 +1,5 @@
 /** Copies of entries: duplicates in their own list, and what arrives in another list when entries move there. */
-import { groupBy, pick, uniq } from 'es-toolkit'
+import { groupBy, isEqual, pick, pickBy, uniq } from 'es-toolkit'
 import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '../elements/element-categories'
@@ -77,6 +77,11 @@ function translateValues(pair: Pair): (entry: ListEntry) => EntryValues {
   }
 }
 
+function openFileBringer(step: EntryStep, from: ListRules, to: ListRules): (values: EntryValues) => EntryValues {
+  const lists = { from: from.listId, to: to.listId }
+  return (lists.from !== lists.to && step.bringFiles?.(lists)) || (values => values)
+}
+
 /**
  * Writes the copies, and what they are to each other: none of them has a place in the tree yet. Answers with those that
  * were there before and have got children.
@@ -85,8 +90,7 @@ function writeCopies(step: EntryStep, copying: Copying, originals: readonly List
   const { from, to, fields, uuids, by, ownValues, findLeftValues } = copying
   const write = openEntryWriter(step, to)
   const translators = fields.map(translateValues)
-  const lists = { from: from.listId, to: to.listId }
-  const withFiles = (lists.from !== lists.to && step.bringFiles?.(lists)) || (values => values)
+  const withFiles = openFileBringer(step, from, to)
   const fieldIds = new Map(fields.map(([own, theirs]) => [own.id, theirs.id]))
   for (const entry of originals) {
     const values: EntryValues = Object.assign({}, ...translators.map(translate => translate(entry)))
@@ -284,14 +288,19 @@ export interface MoveToList extends CopyingToList, EntriesToCopy {
   listEntryUuidMap?: Readonly<Record<string, string>> | null | undefined
 }
 
-/** All that lies below the entries, without hidden branches. */
+/**
+ * All that lies below the entries, without hidden branches. A tree that moves in parts still holds what has gone: when it
+ * goes on after a crash, the copies get the same names as before.
+ */
 function findSeenBelow(
   step: EntryStep,
   tree: SubentryTree,
   entries: readonly ListEntry[],
-  sees: (entry: ListEntry) => boolean,
+  { targetListId, sees = () => true }: CopyingToList,
 ): ListEntry[] {
-  const below = getAllChildrenOfListEntry(step, tree, ...entries).filter(entry => !entry.deprecated_at)
+  const below = getAllChildrenOfListEntry(step, tree, ...entries).filter(
+    ({ deprecated_at, movedTo }) => !deprecated_at || movedTo?.listId === targetListId,
+  )
   const hidden = new Set(uuidsOf(below.filter(entry => !sees(entry))))
   return below.filter(entry => !hidden.has(entry.uuid) && !entry[tree.parents]?.some(uuid => hidden.has(uuid)))
 }
@@ -326,15 +335,21 @@ function nameCopiesBelow(
   }
 }
 
+/** Live, or brought to the other list by an earlier part of the same move: others are still to be linked with it. */
+export const isMoving = (
+  { uuid, deprecated_at, movedTo }: ListEntry,
+  { listEntryUuidMap, makeUuid }: Pick<MoveToList, 'listEntryUuidMap' | 'makeUuid'>,
+): boolean => !deprecated_at || (movedTo != null && movedTo.uuid === (listEntryUuidMap?.[uuid] ?? makeUuid?.(uuid)))
+
 /** Names what comes into being in the other list. */
 export function nameMoved(step: EntryStep, move: MoveToList): CopyUuids {
-  const { listId, listEntryUuids, listEntryUuidMap, makeUuid = createUUID, sees = () => true } = move
-  const named = findEntries(step, listId, listEntryUuids).filter(entry => !entry.deprecated_at)
+  const { listId, listEntryUuids, listEntryUuidMap, makeUuid = createUUID } = move
+  const named = findEntries(step, listId, listEntryUuids).filter(entry => isMoving(entry, move))
   const uuids = new Map(named.map(({ uuid }) => [uuid, listEntryUuidMap?.[uuid] ?? makeUuid(uuid)]))
   const { tree } = readRules(step, listId)
   /** Where the other list has a field for them, subentries go along. */
   if (tree && readFields(step, move).some(([own]) => own === tree.element))
-    nameCopiesBelow(step, tree, findSeenBelow(step, tree, named, sees), uuids)
+    nameCopiesBelow(step, tree, findSeenBelow(step, tree, named, move), uuids)
   return uuids
 }
 
@@ -344,12 +359,36 @@ const readFields = (step: EntryStep, { listId, targetListId, suggestionsMap, isS
 export const moveEntriesToList = (step: EntryStep, move: MoveToList): ListEntry[] =>
   moveNamed(step, move, nameMoved(step, move))
 
-/** What lies below an entry that moves belongs into the same part. */
+/**
+ * Whoever was copied before what lies below them stays until all of it has gone, and takes along what was written
+ * meanwhile.
+ */
+function bringChanges(step: EntryStep, { from, to, fields, uuids }: Copying, asCopied: ListEntry): void {
+  const entry = getEntry(step, from.listId, asCopied.uuid)
+  const copy = entry === asCopied ? undefined : findCopy(step, to.listId, uuids, entry.uuid)
+  if (!copy) return
+  const translators = fields
+    .filter(([own]) => own !== from.tree?.element && own !== from.dependencies)
+    .map(translateValues)
+  const translate = (original: ListEntry): EntryValues =>
+    Object.assign({}, ...translators.map(translator => translator(original)))
+  const before = translate(asCopied)
+  const changed = pickBy(translate(entry), (value, name) => !isEqual(value, before[name as keyof EntryValues]))
+  const own = isEqual(entry.checklists, asCopied.checklists) ? {} : { checklists: entry.checklists }
+  if (Object.keys(changed).length || own.checklists)
+    changeValues(step, to, copy, openFileBringer(step, from, to)(changed), own)
+}
+
+/**
+ * `part`: what is copied now. `leaving`: what leaves the list now, as it was when it was copied. An entry leaves after
+ * all that lies below it.
+ */
 export function moveNamed(
   step: EntryStep,
   move: CopyingToList,
   uuids: CopyUuids,
   part: readonly string[] = [...uuids.keys()],
+  leaving?: readonly ListEntry[],
 ): ListEntry[] {
   const { listId, targetListId, deprecateSourceEntries = false, sees = () => true } = move
   const from = readRules(step, listId)
@@ -394,12 +433,19 @@ export function moveNamed(
     )
   }
   if (deprecateSourceEntries) {
-    if (from.tree) leaveChildren(step, from.tree, originals)
+    const gone = leaving ?? originals
+    for (const asCopied of leaving ?? []) bringChanges(step, copying, asCopied)
+    if (from.tree) leaveChildren(step, from.tree, findEntries(step, listId, uuidsOf(gone)))
     // What the other list has no field for stays here: others refer to these entries on, and find the way by them.
     const removeEntriesFromReferences = fields.filter(pair => isAlike(...pair)).map(([own]) => own)
-    archiveEntries(step, { listId, listEntryUuids: uuidsOf(originals), removeEntriesFromReferences })
+    archiveEntries(step, {
+      listId,
+      listEntryUuids: uuidsOf(gone),
+      removeEntriesFromReferences,
+      ...(leaving && { leavingSoon: uuids }),
+    })
     // Whoever has it open, or comes by an old link, finds the way.
-    for (const { uuid } of originals) {
+    for (const { uuid } of gone) {
       const movedTo = { listId: targetListId, uuid: uuids.get(uuid) as string }
       writeEntry(step, getEntry(step, listId, uuid), { movedTo })
     }

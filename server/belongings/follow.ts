@@ -33,8 +33,7 @@ function sortEntryChanges(changes: readonly ResourceChange[]) {
       entries[after.deprecated_at ? 'archived' : 'restored'].push(after)
   }
   // They have moved: what hung on them went along, or stays for good reason.
-  const moved = new Set(successors.moved.map(({ original }) => original.id))
-  entries.archived = entries.archived.filter(({ id }) => !moved.has(id))
+  entries.archived = entries.archived.filter(({ movedTo }) => !movedTo)
   return { successors, entries }
 }
 

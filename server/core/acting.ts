@@ -4,7 +4,7 @@ import { type ActionName, findAction } from '#contract/define'
 import { isUuid } from '#contract/values'
 import { TavrikError } from '#shared/errors/errors'
 import { withinEffort } from '#shared/utils/effort'
-import type { Action, ActionCall, ResourceChange, RunAction } from '../action'
+import { type Action, type ActionCall, type ResourceChange, type RunAction, usualStepsAtOnce } from '../action'
 import type { Clock } from '../clock'
 import type { Cause, Consequences } from '../consequences'
 import { log } from '../log'
@@ -83,8 +83,6 @@ const readProcessorMs = () => {
   return (user + system) / 1000
 }
 type Effort = Record<keyof typeof maxBesideLargest, number>
-/** So much of what could be divided may be done at once, where it must succeed together with something else. */
-const maxStepsOfBatch = 8
 
 export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   const { database } = runtime
@@ -227,7 +225,8 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const from = changes.length
       const searchedBefore = countSearches()
       const workedBefore = readProcessorMs()
-      if (naming(each, () => divide(each)).length > maxStepsOfBatch) throw refuse()
+      const { maxStepsAtOnce = usualStepsAtOnce } = actions.get(each.action) ?? {}
+      if (naming(each, () => divide(each)).length > maxStepsAtOnce) throw refuse()
       const done = naming(each, () => actOnce(each))
       const changed = changes.slice(from)
       const effort: Effort = {

@@ -346,8 +346,19 @@ test('copies and moves in several steps keep what entries are to each other, als
     [waits]: uuidOf('dependencies'),
   }
   const move = { listEntryUuids: [], shouldMoveAll: true, targetListId: other, suggestionsMap }
-  const moved = await ask('PUT lists/:listAllId/entries-bulk/move', { ...move, deprecateSourceEntries: true }, list)
-  expect(moved).toHaveLength(12)
+  const mover = signIn(signInSample(), { actionUuid: createUUID() })
+  const moveAll = () => mover('PUT lists/:listAllId/entries-bulk/move', { ...move, deprecateSourceEntries: true }, list)
+  const before = count()
+  const moving = moveAll()
+  while (count() <= before + 4) await new Promise(resolve => setImmediate(resolve))
+  faults.failNextCommit()
+  expect(await moving).toHaveProperty('error')
+  // Whatever has not gone yet still hangs together.
+  const left = await readNames(list.listAllId, [tree, waits])
+  expect(left.length).toBeGreaterThan(0)
+  expect(left.length).toBeLessThan(12)
+  expect(left.filter(([name, , , , length]) => (name === 'Jam' || name === 'Butter') && length !== 17)).toEqual([])
+  expect(await moveAll()).not.toHaveProperty('error')
   expect(await readNames(list.listAllId, [tree, waits])).toEqual([])
   expect((await readNames(other, [uuidOf('subtasks'), uuidOf('dependencies')])).sort()).toEqual(
     expected.flatMap(each => [each, each]),

@@ -9,11 +9,11 @@ import type { CopyUuids } from '#shared/entries/copy'
 import type { EntryData } from '#shared/entries/data'
 import { orderAwaitedFirst } from '#shared/entries/dependencies'
 import { referenceKeysOf } from '#shared/entries/references'
-import { findEntries, findEntry, readRules, uuidsOf } from '#shared/entries/rules'
+import { findEntries, findEntry, readRules, type SubentryTree, uuidsOf } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
-import type { Action, ActionCall } from '../action'
+import { type Action, type ActionCall, usualStepsAtOnce } from '../action'
 import { uuidFrom } from '../core/uuid-from'
-import { defineEntryAction, divideGroups, listIdOf, runInList, Work } from './entry-action'
+import { defineEntryAction, divideGroups, listIdOf, maxEntriesPerStep, runInList, Work } from './entry-action'
 import { changeEntries } from './step'
 
 type CopyingName = 'COPY_LIST_ENTRIES' | 'MOVE_LIST_ENTRIES_TO_LIST'
@@ -23,16 +23,33 @@ interface CopyingAction<Name extends CopyingName> {
   isMove?(call: ActionCall<Name>): boolean
   /** Of all entries that are meant, also below them. `makeUuid` is given where they may be copied in parts. */
   nameCopies(work: Work, call: ActionCall<Name>, makeUuid?: (original: string) => string): CopyUuids
-  /** Without `part` all of them. */
-  copy(work: Work, call: ActionCall<Name>, uuids: CopyUuids, part?: readonly string[]): ListEntry[]
+  /** Without `part` all of them. `leaving`: see `moveNamed`. */
+  copy(
+    work: Work,
+    call: ActionCall<Name>,
+    uuids: CopyUuids,
+    part?: readonly string[],
+    leaving?: readonly ListEntry[],
+  ): ListEntry[]
 }
+
+interface Part {
+  copied: string[]
+  /** Of what moves. */
+  leaving: string[]
+}
+
+/** Each is written here and there. */
+const maxMovedPerStep = maxEntriesPerStep / 2
 
 export function defineCopyingAction<Name extends CopyingName>(
   name: Name,
   { targetListIdOf, isMove = () => false, nameCopies, copy }: CopyingAction<Name>,
 ): Action<Name> {
-  const run = (work: Work, call: ActionCall<Name>, uuids: CopyUuids, part?: readonly string[]) =>
-    copy(work, call, uuids, part).map(({ uuid }) => work.show(uuid, targetListIdOf(call))) as ResultOf<Name>
+  const run = (...given: Parameters<typeof copy>) => {
+    const [work, call] = given
+    return copy(...given).map(({ uuid }) => work.show(uuid, targetListIdOf(call))) as ResultOf<Name>
+  }
   return defineEntryAction(name, (work, call) => run(work, call, nameCopies(work, call)), {
     divide(call, requestUuid = createUUID()) {
       // When the request arrives again, because the server was stopped in the middle of it, they are the same.
@@ -43,19 +60,24 @@ export function defineCopyingAction<Name extends CopyingName>(
         const uuids = nameCopies(new Work(call, step, listId), call, makeUuid)
         return { uuids, parts: divideCopies(step, { listId, targetListId, uuids, isMove: isMove(call) }) }
       })
-      return result.parts.map(part =>
+      const asCopied = new Map<string, ListEntry>()
+      return result.parts.map(({ copied, leaving }) =>
         runInList(name, (work, callOfPart) => {
           const { list, sees } = work.sight
-          const isLeft = (entry: ListEntry | undefined) => entry && !entry.deprecated_at && sees(entry)
-          return run(
-            work,
-            callOfPart,
-            result.uuids,
-            part.filter(uuid => isLeft(list.get(uuid))),
-          )
+          const findLeft = (uuids: readonly string[]) =>
+            uuids.flatMap(uuid => {
+              const entry = list.get(uuid)
+              return entry && !entry.deprecated_at && sees(entry) ? entry : []
+            })
+          const part = findLeft(copied)
+          for (const entry of part) asCopied.set(entry.uuid, entry)
+          const gone = findLeft(leaving).map(entry => asCopied.get(entry.uuid) ?? entry)
+          return run(work, callOfPart, result.uuids, uuidsOf(part), gone)
         }),
       )
     },
+    // Those of a move are half as large.
+    maxStepsAtOnce: name === 'COPY_LIST_ENTRIES' ? usualStepsAtOnce : 2 * usualStepsAtOnce,
     join: copies => (copies as ListEntry[][]).flat() as ResultOf<Name>,
   })
 }
@@ -68,21 +90,61 @@ interface Copies {
 }
 
 /** The originals of each part that this person has not copied already. None where all fit into one step. */
-function divideCopies(data: EntryData, { listId, targetListId, uuids, isMove }: Copies): string[][] {
+function divideCopies(data: EntryData, { listId, targetListId, uuids, isMove }: Copies): Part[] {
+  const { tree } = readRules(data, listId)
   const groups = groupEntries(data, { listId, uuids, isMove })
-  const parts = divideGroups(isMove ? groups : groups.flat().map(entry => [entry]))
+  const parts = isMove
+    ? divideGroups(
+        groups.flatMap(group => (tree && isDivisible(group) ? divideTree(tree, group) : [group])),
+        maxMovedPerStep,
+      )
+    : divideGroups(groups.flat().map(entry => [entry]))
   if (parts.length < 2) return []
   const isMade = ({ uuid }: ListEntry) => {
     const copy = findEntry(data, targetListId, uuids.get(uuid))
     return copy !== undefined && data.user !== null && copy.created_by === data.user.id
   }
-  return parts.map(part => uuidsOf(part.filter(entry => !isMade(entry)))).filter(part => part.length > 0)
+  const leaving = isMove ? findLeaving(parts, tree, uuids) : []
+  return parts
+    .map((part, number) => ({
+      copied: uuidsOf(part.filter(entry => !isMade(entry))),
+      leaving: leaving[number] ?? [],
+    }))
+    .filter(part => part.copied.length + part.leaving.length > 0)
 }
 
+/** A tree that is too large for one step, unless a series goes on in it: that does so in one list only. */
+const isDivisible = (group: readonly ListEntry[]) =>
+  !group.some(({ occurrence }) => occurrence) &&
+  divideGroups(
+    group.map(entry => [entry]),
+    maxMovedPerStep,
+  ).length > 1
+
+/** Branch after branch, so that few wait for what lies below them. */
+const divideTree = (tree: SubentryTree, group: readonly ListEntry[]): ListEntry[][] =>
+  sortBy(group, [tree.path]).map(entry => [entry])
+
 /**
- * Trees, the upper levels first. What moves is never in two lists at once, so a tree moves as a whole, and so does a
- * series, which goes on in one list only.
+ * Who leaves with which part. An entry stays until all that lies below it has gone: so whatever happens in between, the
+ * rest of a tree still hangs together.
  */
+function findLeaving(
+  parts: readonly (readonly ListEntry[])[],
+  tree: SubentryTree | undefined,
+  uuids: CopyUuids,
+): string[][] {
+  const last = new Map<string, number>()
+  for (const [number, part] of parts.entries())
+    for (const entry of part)
+      for (const uuid of [...((tree && entry[tree.parents]) ?? []), entry.uuid])
+        if (uuids.has(uuid)) last.set(uuid, number)
+  const leaving: string[][] = parts.map(() => [])
+  for (const [uuid, number] of last) leaving[number]?.push(uuid)
+  return leaving
+}
+
+/** Trees, the upper levels first. A series moves as a whole: it goes on in one list only. */
 function groupEntries(data: EntryData, { listId, uuids, isMove }: Omit<Copies, 'targetListId'>): ListEntry[][] {
   const { tree, dependencies } = readRules(data, listId)
   const originals = findEntries(data, listId, [...uuids.keys()])

@@ -207,7 +207,7 @@ export const runInList =
 export const defineEntryAction = <Name extends EntryActionName>(
   name: Name,
   run: RunInList<Name>,
-  options?: Pick<Action<Name>, 'divide' | 'join' | 'onRepeat'>,
+  options?: Pick<Action<Name>, 'divide' | 'maxStepsAtOnce' | 'join' | 'onRepeat'>,
 ): Action<Name> =>
   defineAction(name, runInList(name, run), {
     // Others may wait for an entry that changes, and a new one stands behind the last.
@@ -230,12 +230,12 @@ const weigh = (entry: NewEntry) =>
   lettersPerMember * sumBy(Object.values(entry), value => (Array.isArray(value) ? value.length : 0))
 
 /** Asked of one group of entries after the other: does it begin a new step, so that none holds others up? */
-export function makeStepTest(): (group: readonly NewEntry[]) => boolean {
-  let count = maxEntriesPerStep
+export function makeStepTest(maxEntries = maxEntriesPerStep): (group: readonly NewEntry[]) => boolean {
+  let count = maxEntries
   let length = 0
   return group => {
     const added = sumBy(group, weigh)
-    const isNew = count + group.length > maxEntriesPerStep || length + added > maxLengthPerStep
+    const isNew = count + group.length > maxEntries || length + added > maxLengthPerStep
     count = group.length + (isNew ? 0 : count)
     length = added + (isNew ? 0 : length)
     return isNew
@@ -250,8 +250,11 @@ function withoutSingleLast<Item>(parts: Item[][]): Item[][] {
 }
 
 /** No group comes into two parts. */
-export function divideGroups<Entry extends NewEntry>(groups: readonly (readonly Entry[])[]): Entry[][] {
-  const beginsStep = makeStepTest()
+export function divideGroups<Entry extends NewEntry>(
+  groups: readonly (readonly Entry[])[],
+  maxEntries?: number,
+): Entry[][] {
+  const beginsStep = makeStepTest(maxEntries)
   const parts: Entry[][] = []
   for (const group of groups) {
     if (beginsStep(group)) parts.push([...group])

@@ -1,5 +1,5 @@
 import type { ListElement } from '#contract/lists'
-import { type CopyingToList, type MoveToList, moveNamed, nameMoved } from '#shared/entries/copy'
+import { type CopyingToList, isMoving, type MoveToList, moveNamed, nameMoved } from '#shared/entries/copy'
 import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
 import { getAllChildrenOfListEntry } from '#shared/entries/tree'
 import type { ActionCall } from '../../action'
@@ -35,17 +35,17 @@ export default defineCopyingAction('MOVE_LIST_ENTRIES_TO_LIST', {
     const { step } = work
     const move = openMove(work, call)
     const { shouldMoveAll = false, ...payload } = call.payload
-    const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
+    const listEntryUuidMap = payload.listEntryUuidMap as MoveToList['listEntryUuidMap']
+    const listEntryUuids = work.select(payload, shouldMoveAll, entry => isMoving(entry, { listEntryUuidMap, makeUuid }))
     const { tree } = readRules(step, move.listId)
     const named = findEntries(step, move.listId, listEntryUuids)
     const below = tree ? getAllChildrenOfListEntry(step, tree, ...named) : []
     refuseCopyingTooMany(new Set([...listEntryUuids, ...uuidsOf(below)]).size)
-    const listEntryUuidMap = payload.listEntryUuidMap as MoveToList['listEntryUuidMap']
     return nameMoved(step, { ...move, listEntryUuids, listEntryUuidMap, makeUuid })
   },
-  copy(work, call, uuids, part) {
+  copy(work, call, uuids, part, leaving) {
     const move = openMove(work, call)
-    const created = moveNamed(work.step, move, uuids, part)
+    const created = moveNamed(work.step, move, uuids, part, leaving)
     noteMapping(call, move.listId, move.targetListId, move.suggestionsMap)
     return created
   },
