@@ -49,12 +49,14 @@ export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog
   scope.own(store.list({ id: listId }).subscribe(list => list$.setValue(list)))
   const listEntry$ = ObservableValue(input.listEntry)
   scope.own(accessor.subscribe(entry => listEntry$.setValue(entry)))
-  const reloadListEntry = async () => {
-    const entry = await accessor.load()
+  const reloadListEntry = async (question?: { loadFromCache: boolean }) => {
+    const entry = await accessor.load(question)
     if (!scope.isEnded) listEntry$.setValue(entry)
   }
-  if (input.reloadListEntry)
-    reloadListEntry().catch(error => console.error('An open entry could not be refreshed', error))
+  // While the dialog was fetched, the entry may have changed: a new one gets values from the server.
+  reloadListEntry({ loadFromCache: !input.reloadListEntry }).catch(error =>
+    console.error('An open entry could not be refreshed', error),
+  )
 
   // Somebody may have restricted what the user sees of the list.
   const leaveWhenHidden = (error: unknown) => {
