@@ -21,6 +21,8 @@ interface EntryFeedProps {
 }
 
 const mode = activityModes.LIST_ENTRY
+/** In milliseconds. Whoever has written looks elsewhere after that. */
+const timeToCome = 3000
 
 /** What was said and done about one entry, and the line to write in. */
 export const EntryFeed = component<EntryFeedProps>(
@@ -73,10 +75,20 @@ export const EntryFeed = component<EntryFeedProps>(
 
     const begin = directive((element: HTMLElement) => {
       const scrollToEnd = () => showEnd(element, 'instant')
-      // Whoever writes wants to see it below what was said last.
-      const stopFollowing = logic.onCommentCreated(() => {
+      // Whoever writes wants to see it below what was said last, also where its row comes a moment later.
+      const stopFollowing = logic.onCommentCreated(({ uuid }) => {
         if (peek(settings.filter$) === activityTypes.FILTER.SYSTEM_MESSAGES) settings.select(activityTypes.FILTER.NONE)
-        scope.after(0, scrollToEnd)
+        const life = scope.child('own comment')
+        const show = () => {
+          if (!element.querySelector(`[data-activity="${CSS.escape(uuid)}"]`)) return
+          life.end()
+          scrollToEnd()
+        }
+        const observer = new MutationObserver(show)
+        observer.observe(element, { childList: true, subtree: true })
+        life.own(() => observer.disconnect())
+        life.after(timeToCome, () => life.end())
+        life.after(0, show)
       })
       if (peek(scrollDownInitially$)) scope.after(0, scrollToEnd)
       // Firefox holds what stands above, so new comments push the line out of sight in which somebody writes.
