@@ -4,7 +4,7 @@ import { aField, anEntry } from '../entries/testing'
 import { disarm, undoDisarm } from './cells'
 import { makePeopleFinder } from './people'
 import { readColumn } from './read-column'
-import { readForField } from './read-for-field'
+import { canFillFromFile, readForField } from './read-for-field'
 import { makeValueWriter, type Notation } from './write-values'
 
 const american: Notation = {
@@ -138,4 +138,10 @@ test('results are written as people would reckon them, and typed numbers with al
   const entry = anEntry('Tents', { tax_value: 80 * 1.19, cost_number: 9007199254740991 } as never)
   const write = (element: ReturnType<typeof aField>) => makeValueWriter(element, manner)(entry)
   expect([write(aField('Formula', 'tax')), write(aField('Number', 'cost'))]).toEqual(['95,2', '9007199254740991'])
+})
+
+test('a file fills numbers that somebody types, not those that a formula works out', () => {
+  const formulaData = { expression: { type: 'number-element-value' } } as never
+  const fields = [aField('Number', 'price'), aField('Number', 'value', { formulaData }), aField('References', 'order')]
+  expect(fields.filter(canFillFromFile).map(({ uuid }) => uuid)).toEqual(['price'])
 })

@@ -5,6 +5,7 @@
 import type { EntryValueTypes } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FieldTypeName } from '../elements/element-categories'
+import { hasFormula } from '../elements/elements'
 import { typeNameOf } from '../entries/rules'
 import { betweenValues, undoDisarm, untilEnd } from './cells'
 import type { FindPeople } from './people'
@@ -108,7 +109,8 @@ const readersByType: { readonly [Name in FieldTypeName]: ((reading: Reading) => 
   Deprecated_by: null,
 }
 
-export const canFillFromFile = (element: ListElement): boolean => readersByType[typeNameOf(element)] !== null
+export const canFillFromFile = (element: ListElement): boolean =>
+  readersByType[typeNameOf(element)] !== null && !hasFormula(element)
 
 export function readForField(cells: readonly string[], reading: Reading): FieldColumn {
   const type = typeNameOf(reading.element)
