@@ -24,7 +24,7 @@ const usualWidths: { readonly [Name in FieldTypeName]?: number } = {
   Link: 180,
   Number: 112,
   Formula: 112,
-  Date: 168,
+  Date: 196, // with the end of a period
   Checkbox: 112,
   Categories: 136,
   Persons: 156,
