@@ -4,7 +4,9 @@ import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { createUUID, makeRandom } from '#shared/utils/random'
+import { accounts } from '../accounts'
 import { openList } from '../lists/testing'
+import type { Caller } from '../runtime'
 import type { AskAs } from '../testing'
 import outdatedReferences from './outdated-references.service'
 
@@ -363,6 +365,40 @@ test('copies and moves in several steps keep what entries are to each other, als
   expect((await readNames(other, [uuidOf('subtasks'), uuidOf('dependencies')])).sort()).toEqual(
     expected.flatMap(each => [each, each]),
   )
+})
+
+test('what is written in a task while those below it move goes along', async () => {
+  const { ask, list, entry, field, tree, title, other, runtime, signInSample } = await openKitchen()
+  const text = toValue(`${field('notes').uuid}_text`, 'x'.repeat(600_000))
+  const below = Array.from({ length: 8 }, (_, index) => entry(uuid(), `Part ${index}`, text))
+  const children = toValue(
+    `${tree}_references`,
+    below.map(each => each.uuid),
+  )
+  await ask('POST lists/:listAllId/entries-bulk', [...below, entry(bread, 'Meal')], list)
+  await ask('PUT lists/:listAllId/entries/:entryAllId', children, { ...list, entryAllId: bread })
+
+  const act = runtime.actAs(accounts(runtime).findCaller(signInSample()) as Caller)
+  const address = { listId: list.listAllId, uuid: bread }
+  const there = await ask('GET lists/:listAllId/elements', { listAllId: other })
+  const suggestionsMap = Object.fromEntries(
+    ['title', 'notes', 'subtasks'].map(role => [
+      field(role).uuid,
+      there.find(({ resourceRole }) => resourceRole === role)?.uuid as string,
+    ]),
+  )
+  const move = { listEntryUuids: [bread], targetListId: other, deprecateSourceEntries: true, suggestionsMap }
+  const moving = act('MOVE_LIST_ENTRIES_TO_LIST', { listId: list.listAllId }, move)
+  const count = () => runtime.database.prepare('SELECT count(*) AS entries FROM entries').get()?.entries as number
+  while (count() <= 9) await new Promise(resolve => setImmediate(resolve))
+  await act('UPDATE_LIST_ENTRY', address, toValue(`${title}_text`, 'Dinner'))
+  expect(count()).toBeLessThan(18)
+  await moving
+  const moved = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: other })
+  expect(moved.map(({ displayString }) => displayString).sort()).toEqual([
+    'Dinner',
+    ...below.map((_, index) => `Part ${index}`),
+  ])
 })
 
 test('long texts that are pasted below an entry come in several steps, and lie there as short ones do', async () => {
