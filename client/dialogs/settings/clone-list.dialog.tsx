@@ -103,15 +103,27 @@ export const CloneListDialog = defineDialog<CloneListInput>(
       const source = peek(cache.allWorkspacesById$)[list?.workspaceId ?? 0]
       const isBeside = wasChosen && folder?.organizationId === source?.organizationId
       const isInSight = !isTemplate && isBeside && !tavrikIsOnMobilePhone
-      if (folder && !isInSight) void scope.service('TavrikUrlService').goToResourceState({ workspace: folder })
+      const urls = scope.service('TavrikUrlService')
+      if (folder && !isInSight) void urls.goToResourceState({ workspace: folder })
       const toasts = scope.service('ToastService')
+      const name = peek(name$).trim()
       const copying = clone(folderId)
-      toasts.createSpinner(copying, { title: text('PLACES.DUPLICATING', { name: peek(name$) }) }).catch(() => {
-        if (isTemplate)
-          toasts.error(text('CLONE_LIST_DIALOG.ERROR_MESSAGES.CLONE_TEMPLATE_FAILED'), {
-            message: text('SENDING.TRY_LATER'),
+      toasts
+        .createSpinner(copying, { title: text('PLACES.DUPLICATING', { name }) })
+        .then(copy => {
+          // In a long sidebar it lies out of sight.
+          if (!isInSight || !folder) return
+          const open = () => void urls.goToResourceState({ list: copy as List })
+          toasts.success(text('PLACES.DUPLICATED', { name, folder: folder.name }), {
+            action: { title: text('BUTTONS.OPEN'), onPress: open },
           })
-      })
+        })
+        .catch(() => {
+          if (isTemplate)
+            toasts.error(text('CLONE_LIST_DIALOG.ERROR_MESSAGES.CLONE_TEMPLATE_FAILED'), {
+              message: text('SENDING.TRY_LATER'),
+            })
+        })
       scope.service('NavigationCollapseService').openWorkspace({ id: folderId })
     })
 
