@@ -62,13 +62,13 @@ export function openInbox(from: ReadContext) {
     const reminder = reminderId
       ? database.prepare('SELECT checked_at AS reminderChecked_at FROM reminders WHERE id = ?').get(reminderId)
       : undefined
-    const message = notificationType === notificationTypes.REACTION ? 'activityParentMessage' : 'activityMessage'
+    const isReaction = notificationType === notificationTypes.REACTION
     return {
       ...notification,
       ...reminder,
       appTypes: allAppTypes,
       ...(activity && {
-        [message]: quote(activity),
+        ...(isReaction ? { activityParentMessage: activity.message ?? null } : { activityMessage: quote(activity) }),
         activityChangedData: sight.showChange(notification.activityChangedData ?? activity.changedData) ?? null,
       }),
       ...(sender && {

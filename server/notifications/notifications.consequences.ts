@@ -34,10 +34,13 @@ export default defineConsequences({
       if (receiver && wantsMail(receiver, after as Notification)) queueMail(database, after as Notification, now)
     }
   },
-  tell({ runtime, database, changes, tell }) {
+  tell({ runtime, database, changes, causeOf, tell }) {
     if (changes.some(({ resource, before }) => resource === 'NOTIFICATION' && !before)) notificationMails(runtime).set()
     const own = changes.filter((change): change is NotificationChange => change.resource === 'NOTIFICATION')
+    // Whoever changes them has them. What follows from another change is news to that device as well.
+    const isOwnDoing = own.some(change => causeOf(change)?.action === 'UPDATE_NOTIFICATIONS')
     const byReceiver = groupBy(own, ({ before, after }) => (after ?? before)?.receiverId as number)
-    for (const [userId, ofOne] of Object.entries(byReceiver)) tellReceiver(database, tell, Number(userId), ofOne)
+    for (const [userId, ofOne] of Object.entries(byReceiver))
+      tellReceiver(database, isOwnDoing ? tell : runtime.tell, Number(userId), ofOne)
   },
 })

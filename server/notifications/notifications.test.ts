@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { allElementsFilterId } from '#shared/constants/data-model/filters'
+import type { NotificationType } from '#shared/constants/data-model/notifications'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openTalk } from '../activities/testing'
@@ -320,20 +321,33 @@ test('neither following nor being named shows what is hidden, and nobody reads t
   expect(await inbox()).toEqual([])
 })
 
+/** What a device hears of notices of one kind. Others may still be on their way to it. */
+const pushesOf = (heard: Awaited<ReturnType<OpenedInbox['listen']>>['heard'], type: NotificationType) =>
+  heard.flatMap(message => {
+    if (message.messagetype !== 'push' || message.modelName !== 'notifications') return []
+    const told = message.data?.[0]
+    return told?.notificationType === type ? [[message.action, told.activityMessage]] : []
+  })
+
 test('whoever has not read a comment yet is shown at once what it says now', async () => {
   const { listen, jonas, say, act, listId } = await openWithJonas()
   const { heard } = await listen(jonas.token)
-  const readPushes = () =>
-    heard.flatMap(message =>
-      message.messagetype === 'push' && message.modelName === 'notifications'
-        ? [[message.action, message.data?.[0]?.activityMessage]]
-        : [],
-    )
   const { uuid } = await say('At ten, @jonas')
-  await expect.poll(readPushes).toEqual([['create', 'At ten, @jonas']])
+  await expect.poll(() => pushesOf(heard, 'mention')).toEqual([['create', 'At ten, @jonas']])
   await act('UPDATE_LIST_COMMENT', { listId, uuid }, { message: 'At eleven, @jonas' })
-  await expect.poll(readPushes).toEqual([
-    ['create', 'At ten, @jonas'],
-    ['update', 'At eleven, @jonas'],
-  ])
+  await expect.poll(() => pushesOf(heard, 'mention').at(-1)).toEqual(['update', 'At eleven, @jonas'])
+})
+
+test('the device on which somebody acts hears what follows for their notices, but not what it did to them itself', async () => {
+  const { listen, jonas, signIn, listId, entry } = await openWithJonas()
+  const { id, heard } = await listen(jonas.token)
+  const onDevice = signIn(jonas.token, { quietConnection: id })
+  const reminder = { uuid: createUUID() }
+  const given = { listId, entryId: entry.id as number, alarmDate: new Date(Date.now() - 1000).toISOString() }
+  await onDevice('POST reminders/:uuid', given, reminder)
+  const readActions = () => pushesOf(heard, 'reminder').map(([action]) => action)
+  await expect.poll(readActions).toEqual(['create'])
+  await onDevice('PUT users/me/notifications', { where: {}, update: { isRead: true } })
+  await onDevice('PUT reminders/:uuid', { reminder: { checked_at: new Date().toISOString() } }, reminder)
+  await expect.poll(readActions).toEqual(['create', 'update'])
 })
