@@ -17,6 +17,10 @@ export function getListItems(scope: Scope, list: List, more: MenuItems = []): Me
   const importDialog = findDialog(scope, 'CSVEntriesImportDialog')
   const exportDialog = findDialog(scope, 'ExportFormatsDialog')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
+  // Whoever archives an entry by mistake looks for it here, also without a right to the settings of the list.
+  const archive =
+    hasPermissionsInResource({ listId: list.id, permissions: ['deprecateListEntries'] }) &&
+    findDialog(scope, 'ListArchiveDialog')
   const { isGuest } = scope.service('AuthenticationService')
   const canImport = hasPermissionsInResource({ listId: list.id, permissions: ['createListEntries'] })
   const membersDialog = canRead && !isGuest() && findDialog(scope, 'ListAccessDialog')
@@ -74,6 +78,11 @@ export function getListItems(scope: Scope, list: List, more: MenuItems = []): Me
       title: text('ACTIVITIES.ACTIVITIES'),
       icon: 'history',
       onPress: () => void activities({ list }).open().catch(ignoreCancel),
+    },
+    archive && {
+      title: text('PLACES.OPEN_ARCHIVE'),
+      icon: 'archive',
+      onPress: () => void archive({ list }).open().catch(ignoreCancel),
     },
     notifications && {
       title: text(isMuted ? 'NOTIFICATIONS.UNMUTE_LIST' : 'NOTIFICATIONS.MUTE_LIST'),
