@@ -91,3 +91,23 @@ test('the calendar of a list shows what the member sees who made its link, until
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', access)
   expect(await read(own.hash)).toBe(404)
 })
+
+test('what repeats stands in the calendar before its day has come', async () => {
+  const { ask, list, listId, field, url, runtime } = await openList()
+  const act = runtime.actAs({ user: (await ask('GET auth/currentuser')) as User })
+  const [title, due] = [field('title'), field('dueDate')]
+  const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10)
+  const values = { ...toValue(`${title.uuid}_text`, 'Stand-up'), ...toValue(`${due.uuid}_date`, inDays(5)) }
+  const { id } = await act('CREATE_LIST_ENTRY', { listId, uuid: createUUID() }, values)
+  const rule = { type: 'auto', frequency: 'daily', interval: 1, count: 4, timezone: 'UTC' }
+  const made = await act('CREATE_RECURRENCE_RULE', { listId }, { elementId: due.id, entryId: id, rule } as never)
+  await act('CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE', { listId, id: made.rule.id }, { sequence: 2 })
+  const icalLink = { hash: createUUID(), summaryElementId: title.id, dateElementId: due.id }
+  const { uuid } = await ask('PUT lists/:listAllId', { settings: { icalLink } }, list)
+  const feed = await (await fetch(`${url}/api/v1/lists/${uuid}/ical/${icalLink.hash}`)).text()
+  const events = new ICAL.Component(ICAL.parse(feed)).getAllSubcomponents('vevent')
+  const read = (name: string) => events.map(event => event.getFirstPropertyValue(name)?.toString())
+  expect(read('dtstart')).toEqual([5, 6, 8].map(inDays))
+  expect(read('summary')).toEqual(['Stand-up', 'Stand-up', 'Stand-up'])
+  expect(new Set(read('uid')).size).toBe(3)
+})

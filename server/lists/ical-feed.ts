@@ -9,12 +9,13 @@ import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { type DateValue, dateValueOf, endOf, startOf } from '#shared/dates/entry-dates'
-import { getZone } from '#shared/dates/zones'
+import { dayLength, getZone } from '#shared/dates/zones'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { compileListFilter } from '#shared/queries/readable-list'
 import { readAccount } from '../accounts/people'
 import { htmlToLines } from '../elements/lines'
+import { readAllOccurrences } from '../queries/calendars'
 import { openSeenList } from '../queries/seen-list'
 import { permits, type ReadContext } from '../rights/rights'
 import type { Database } from '../runtime'
@@ -33,6 +34,8 @@ interface IcalLink {
 
 /** Calendars on phones take no more. Those that begin last stay. */
 const maxEvents = 10_000
+/** In days: so far ahead stands what repeats. Calendars ask again long before. */
+const daysAhead = 366
 
 const linkOf = ({ settings }: Pick<List, 'settings'>) => (settings?.icalLink ?? undefined) as IcalLink | undefined
 
@@ -81,15 +84,16 @@ function writeMoment(moment: number, hasTime: boolean | null | undefined, isEnd:
 }
 
 interface Dated {
+  uid: string
   entry: ListEntry
   value: DateValue
   start: number
 }
 
-function writeEvent({ entry, value, start }: Dated, summary: string, description: string): ICAL.Component {
+function writeEvent({ uid, entry, value, start }: Dated, summary: string, description: string): ICAL.Component {
   const event = new ICAL.Component('vevent')
   const end = Math.max(endOf(value, utc) ?? start, start)
-  event.addPropertyWithValue('uid', entry.uuid)
+  event.addPropertyWithValue('uid', uid)
   event.addPropertyWithValue('dtstamp', ICAL.Time.fromJSDate(new Date(entry.updated_at ?? start), true))
   event.addPropertyWithValue('dtstart', writeMoment(start, value.hasTime, false))
   if (!value.hasTime || end > start) event.addPropertyWithValue('dtend', writeMoment(end, value.hasTime, true))
@@ -118,19 +122,31 @@ export async function writeIcalFeed(
   const summary = find(link.summaryElementId, 'Textfield')
   const description = find(link.descriptionElementId, 'Textfield')
 
-  const dated: Dated[] = []
-  for (const entry of date ? seen.values() : []) {
-    if (!date || entry.deprecated_at || !entry[`${date.uuid}_date`] || !matches(entry)) continue
+  const read = (entry: ListEntry, uid: string): Dated | [] => {
+    if (!date || entry.deprecated_at || !entry[`${date.uuid}_date`] || !matches(entry)) return []
     const value = dateValueOf({ listEntry: entry, listElement: date })
     const start = startOf(value, utc)
-    if (start !== null) dated.push({ entry, value, start })
+    return start === null ? [] : { uid, entry, value, start }
   }
+  const inOrder = (dated: Dated[]) => sortBy(dated, ['start'])
+  const stored = inOrder([...(date ? seen.values() : [])].flatMap(entry => read(entry, entry.uuid))).slice(-maxEvents)
+  const now = Date.now()
+  const ahead = { from: now - dayLength, to: now + daysAhead * dayLength }
+  const repeated = date
+    ? await readAllOccurrences(from, [{ list: seen, dateElement: date, filter: null }], ahead, true)
+    : []
+  const coming = inOrder(
+    repeated.flatMap(each => {
+      const { ruleId, sequence } = each.occurrence
+      return read(each as ListEntry, `${list.uuid}-${ruleId}-${sequence}`)
+    }),
+  ).slice(0, maxEvents - stored.length)
 
   const calendar = new ICAL.Component('vcalendar')
   calendar.addPropertyWithValue('version', '2.0')
   calendar.addPropertyWithValue('prodid', '-//Tavrik//Lists//EN')
   calendar.addPropertyWithValue('x-wr-calname', list.name)
-  for (const each of sortBy(dated, ['start']).slice(-maxEvents)) {
+  for (const each of inOrder([...stored, ...coming])) {
     const name = textOf(each.entry, summary) || (each.entry.displayString ?? '')
     calendar.addSubcomponent(writeEvent(each, name, textOf(each.entry, description)))
   }

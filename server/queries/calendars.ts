@@ -62,7 +62,13 @@ function readOccurrences(
   })
 }
 
-async function readAllOccurrences(from: ReadContext, sources: readonly OpenCalendarSource[], span: CalendarSpan) {
+/** What repeats and is no entry yet. `isEnough`: ends with as many as one answer takes, where it would refuse. */
+export async function readAllOccurrences(
+  from: ReadContext,
+  sources: readonly OpenCalendarSource[],
+  span: CalendarSpan,
+  isEnough = false,
+): Promise<VirtualOccurrence[]> {
   const rulesAtOnce = Math.ceil(daysAtOnce / ((span.to - span.from) / dayLength + 1))
   const found: VirtualOccurrence[] = []
   for (const source of withoutRepeated(sources)) {
@@ -70,11 +76,9 @@ async function readAllOccurrences(from: ReadContext, sources: readonly OpenCalen
     for (const some of chunk(rules, Math.max(1, rulesAtOnce))) {
       await pause()
       for (const occurrence of readOccurrences(from, source, span, some)) found.push(occurrence)
-      if (found.length > maxOccurrences)
-        throw new TavrikError(
-          'API_LIMIT_EXCEEDED',
-          'There are too many repetitions in this time: ask for a shorter one',
-        )
+      if (found.length <= maxOccurrences) continue
+      if (isEnough) return found
+      throw new TavrikError('API_LIMIT_EXCEEDED', 'There are too many repetitions in this time: ask for a shorter one')
     }
   }
   return found
