@@ -251,7 +251,11 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
         area = element
         grid = joining
         const stop = dragging(life, {
-          draggable: pressed => pressed.closest<HTMLElement>('[data-pull]'),
+          // On an event that can't be moved nobody wants to draw a new one.
+          draggable(pressed) {
+            const found = pressed.closest<HTMLElement>('[data-pull], [data-event]')
+            return found?.dataset.pull ? found : null
+          },
           start: drag => start(joining, drag),
         })(element)
         const lower = life.listen(element, 'pointerdown', ({ target }: PointerEvent) => {
