@@ -78,6 +78,16 @@ test.each([
   expect(read).toEqual(values)
 })
 
+test.each([
+  ['nothing yet', {}, { notes_text: '<b>Two</b> lamps', notes_textType: 'plain' }],
+  ['a text with headings', { notes_text: '<h1>Lamps</h1>' }, undefined],
+])('a field for formatted texts takes a pasted one where it holds %s', (_case, values, expected) => {
+  const element = aField('Textfield', 'notes', { businessData: { text: '', textType: 'html' } })
+  const entry = anEntry('a', { notes_textType: 'html', ...values })
+  const cell = { entry, element, context: {} as CellContext }
+  expect(readPastedCell('<b>Two</b> lamps', cell, () => undefined)).toEqual(expected)
+})
+
 test('pasted people are found in their list, by names and by addresses', async () => {
   const members = [
     { id: 1, fullname: 'Mara Lind', username: 'mara' },

@@ -1,5 +1,5 @@
 /** Cells that come from a spreadsheet, or from any text with lines and tabs. Reads no clipboard and saves nothing. */
-import { type CellProps, fieldViewOf, valuesFor } from '#client/controls'
+import { type CellProps, fieldViewOf, readValue, valuesFor } from '#client/controls'
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FindPeople } from '#shared/exchange/people'
@@ -33,7 +33,8 @@ export function readPastedCell(pasted: string, cell: CellProps, findPeople: Find
   const { line, dialog, isNumber, toggle } = fieldViewOf(element)
   const typed = pasted.trim()
   if (line) {
-    if (line.canEdit?.(cell) === false) return undefined
+    // A formatted text keeps its form. Where there is none yet, nothing can be lost.
+    if (line.canEdit?.(cell) === false && readValue(cell.entry, element, 'text')) return undefined
     const read = line.read(isNumber ? typed.replace(/\p{Sc}\s*/gu, '') : typed, cell)
     return read && 'error' in read ? undefined : (read ?? {})
   }
