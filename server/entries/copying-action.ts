@@ -4,7 +4,7 @@
  */
 import { groupBy, memoize, sortBy } from 'es-toolkit'
 import type { ResultOf } from '#contract/define'
-import type { ListEntry } from '#contract/entries'
+import type { ListEntry, NewEntry } from '#contract/entries'
 import type { CopyUuids } from '#shared/entries/copy'
 import type { EntryData } from '#shared/entries/data'
 import { orderAwaitedFirst } from '#shared/entries/dependencies'
@@ -13,7 +13,7 @@ import { findEntries, findEntry, readRules, type SubentryTree, uuidsOf } from '#
 import { createUUID } from '#shared/utils/random'
 import { type Action, type ActionCall, usualStepsAtOnce } from '../action'
 import { uuidFrom } from '../core/uuid-from'
-import { defineEntryAction, divideGroups, listIdOf, maxEntriesPerStep, runInList, Work } from './entry-action'
+import { defineEntryAction, divideGroups, listIdOf, maxEntriesPerStep, runInList, Work, weigh } from './entry-action'
 import { changeEntries } from './step'
 
 type CopyingName = 'COPY_LIST_ENTRIES' | 'MOVE_LIST_ENTRIES_TO_LIST'
@@ -41,6 +41,11 @@ interface Part {
 
 /** Each is written here and there. */
 const maxMovedPerStep = maxEntriesPerStep / 2
+
+/** They go along to another list, and each takes as long as so many letters. */
+const lettersPerComment = 800
+const weighWithComments = (entry: NewEntry) =>
+  weigh(entry) + lettersPerComment * ((entry as ListEntry).comment_count ?? 0)
 
 export function defineCopyingAction<Name extends CopyingName>(
   name: Name,
@@ -97,8 +102,13 @@ function divideCopies(data: EntryData, { listId, targetListId, uuids, isMove }: 
     ? divideGroups(
         groups.flatMap(group => (tree && isDivisible(group) ? divideTree(tree, group) : [group])),
         maxMovedPerStep,
+        weighWithComments,
       )
-    : divideGroups(groups.flat().map(entry => [entry]))
+    : divideGroups(
+        groups.flat().map(entry => [entry]),
+        maxEntriesPerStep,
+        listId === targetListId ? weigh : weighWithComments,
+      )
   if (parts.length < 2) return []
   const isMade = ({ uuid }: ListEntry) => {
     const copy = findEntry(data, targetListId, uuids.get(uuid))
@@ -119,6 +129,7 @@ const isDivisible = (group: readonly ListEntry[]) =>
   divideGroups(
     group.map(entry => [entry]),
     maxMovedPerStep,
+    weighWithComments,
   ).length > 1
 
 /** Branch after branch, so that few wait for what lies below them. */

@@ -225,16 +225,19 @@ export const maxEntriesPerStep = 1250
 /** In letters. Long texts take as long as many entries, and so do long lists of references, people and files. */
 const maxLengthPerStep = 1_000_000
 const lettersPerMember = 300
-const weigh = (entry: NewEntry) =>
+export const weigh = (entry: NewEntry): number =>
   countLetters(entry) +
   lettersPerMember * sumBy(Object.values(entry), value => (Array.isArray(value) ? value.length : 0))
 
 /** Asked of one group of entries after the other: does it begin a new step, so that none holds others up? */
-export function makeStepTest(maxEntries = maxEntriesPerStep): (group: readonly NewEntry[]) => boolean {
+export function makeStepTest(
+  maxEntries = maxEntriesPerStep,
+  weighEntry = weigh,
+): (group: readonly NewEntry[]) => boolean {
   let count = maxEntries
   let length = 0
   return group => {
-    const added = sumBy(group, weigh)
+    const added = sumBy(group, weighEntry)
     const isNew = count + group.length > maxEntries || length + added > maxLengthPerStep
     count = group.length + (isNew ? 0 : count)
     length = added + (isNew ? 0 : length)
@@ -252,9 +255,9 @@ function withoutSingleLast<Item>(parts: Item[][]): Item[][] {
 /** No group comes into two parts. */
 export function divideGroups<Entry extends NewEntry>(
   groups: readonly (readonly Entry[])[],
-  maxEntries?: number,
+  ...bounds: Parameters<typeof makeStepTest>
 ): Entry[][] {
-  const beginsStep = makeStepTest(maxEntries)
+  const beginsStep = makeStepTest(...bounds)
   const parts: Entry[][] = []
   for (const group of groups) {
     if (beginsStep(group)) parts.push([...group])

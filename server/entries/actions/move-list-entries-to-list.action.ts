@@ -2,6 +2,7 @@ import type { ListElement } from '#contract/lists'
 import { type CopyingToList, isMoving, type MoveToList, moveNamed, nameMoved } from '#shared/entries/copy'
 import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
 import { getAllChildrenOfListEntry } from '#shared/entries/tree'
+import { TavrikError } from '#shared/errors/errors'
 import type { ActionCall } from '../../action'
 import { noteMapping } from '../../lists/mappings'
 import { seesElement } from '../../lists/restrictions'
@@ -9,6 +10,9 @@ import { listTarget, requireRight } from '../../rights/rights'
 import { defineCopyingAction } from '../copying-action'
 import { refuseCopyingTooMany, type Work } from '../entry-action'
 import { findSight } from '../visible-list'
+
+/** Of one entry. They go along in one step, and hold up others for a second. */
+const maxComments = 5000
 
 function openMove(
   { step, sight }: Work,
@@ -41,6 +45,8 @@ export default defineCopyingAction('MOVE_LIST_ENTRIES_TO_LIST', {
     const named = findEntries(step, move.listId, listEntryUuids)
     const below = tree ? getAllChildrenOfListEntry(step, tree, ...named) : []
     refuseCopyingTooMany(new Set([...listEntryUuids, ...uuidsOf(below)]).size)
+    if ([...named, ...below].some(({ comment_count }) => (comment_count ?? 0) > maxComments))
+      throw new TavrikError('API_LIMIT_EXCEEDED', `An entry with over ${maxComments} comments stays in its list`)
     return nameMoved(step, { ...move, listEntryUuids, listEntryUuidMap, makeUuid })
   },
   copy(work, call, uuids, part, leaving) {
