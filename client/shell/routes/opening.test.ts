@@ -18,9 +18,11 @@ test('whoever archives what is open is not told that it is gone, however long th
   held$.setValue(undefined)
   await vi.advanceTimersByTimeAsync(5000)
   expect(create).not.toHaveBeenCalled()
-  // Another window of theirs, which nobody leads on.
   queue.pop()
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(create).not.toHaveBeenCalled()
+  // Another window of theirs, which nobody leads on.
+  await vi.advanceTimersByTimeAsync(2000)
   expect(create).toHaveBeenCalledOnce()
   stop()
 })

@@ -39,21 +39,30 @@ export function selectOrganizationOf({ service }: StateContext, workspace: Works
 
 /** In milliseconds. What is moved is missing for a moment. */
 const grace = 500
+/** In milliseconds. So long the next screen may take on a slow device. */
+const timeToLeave = 4000
 const archivesPlace = /^(DEPRECATE|DELETE)_(LIST|WORKSPACE)$/
 
 /** Leads home when what is open is archived, or no longer shared with this person. */
 export function leaveWhenGone({ service }: StateContext, findHeld: () => { name: string } | undefined): Stop {
   const scope = new Scope('leaveWhenGone')
   const name$: Observable<string | undefined> = scope.ComputedObservableValue(() => findHeld()?.name)
+  const isArchiving = () =>
+    service('TavrikStore')
+      .getQueue()
+      .some(({ action }) => archivesPlace.test(action))
+  let isOwnDoing = false
   const leave = async (name: string) => {
     if (findHeld()) return
     // Whoever archives it leads on by themselves, once the server has answered.
-    if (
-      service('TavrikStore')
-        .getQueue()
-        .some(({ action }) => archivesPlace.test(action))
-    ) {
+    if (isArchiving()) {
+      isOwnDoing = true
       scope.after(grace, () => leave(name))
+      return
+    }
+    if (isOwnDoing) {
+      isOwnDoing = false
+      scope.after(timeToLeave, () => leave(name))
       return
     }
     // It may have moved into a new folder that is still on its way.
@@ -73,9 +82,11 @@ export function leaveWhenGone({ service }: StateContext, findHeld: () => { name:
     service('ToastService').create({ title: text('ROUTES.GONE', { name }), timeout: 6000 })
   }
   scope.own(
-    name$.onChange(
-      (name, before) => name === undefined && before !== undefined && scope.after(grace, () => leave(before)),
-    ),
+    name$.onChange((name, before) => {
+      if (name !== undefined || before === undefined) return
+      isOwnDoing = isArchiving()
+      scope.after(grace, () => leave(before))
+    }),
   )
   return () => scope.end()
 }
