@@ -37,6 +37,24 @@ const maxEvents = 10_000
 /** In days: so far ahead stands what repeats. Calendars ask again long before. */
 const daysAhead = 366
 
+/** Of one description, and of all together, in characters. Calendars show no more, and each of them asks every hour. */
+const maxDescriptionLength = 10_000
+const maxDescriptionsLength = 5_000_000
+
+/** In milliseconds. */
+const longestStretch = 20
+let round: Promise<void> = Promise.resolve()
+/** However many calendars ask at the same moment, others are answered between any two stretches of work. */
+function takeTurns(): () => Promise<void> {
+  let begunAt = performance.now()
+  return async () => {
+    if (performance.now() - begunAt < longestStretch) return
+    round = round.then(() => new Promise(resolve => setImmediate(resolve)))
+    await round
+    begunAt = performance.now()
+  }
+}
+
 const linkOf = ({ settings }: Pick<List, 'settings'>) => (settings?.icalLink ?? undefined) as IcalLink | undefined
 
 /** Whoever changes the link answers for what it shows. */
@@ -69,7 +87,7 @@ function openLink(
 
 const textOf = (entry: ListEntry, element: ListElement | undefined): string => {
   if (!element) return ''
-  const text = entry[`${element.uuid}_text`] ?? ''
+  const text = (entry[`${element.uuid}_text`] ?? '').slice(0, maxDescriptionLength)
   return entry[`${element.uuid}_textType`] === 'html' ? htmlToLines(text) : text
 }
 
@@ -129,7 +147,13 @@ export async function writeIcalFeed(
     return start === null ? [] : { uid, entry, value, start }
   }
   const inOrder = (dated: Dated[]) => sortBy(dated, ['start'])
-  const stored = inOrder([...(date ? seen.values() : [])].flatMap(entry => read(entry, entry.uuid))).slice(-maxEvents)
+  const pause = takeTurns()
+  const dated: Dated[] = []
+  for (const entry of date ? [...seen.values()] : []) {
+    dated.push(...[read(entry, entry.uuid)].flat())
+    await pause()
+  }
+  const stored = inOrder(dated).slice(-maxEvents)
   const now = Date.now()
   const ahead = { from: now - dayLength, to: now + daysAhead * dayLength }
   const repeated = date
@@ -146,9 +170,15 @@ export async function writeIcalFeed(
   calendar.addPropertyWithValue('version', '2.0')
   calendar.addPropertyWithValue('prodid', '-//Tavrik//Lists//EN')
   calendar.addPropertyWithValue('x-wr-calname', list.name)
+  const [head, end] = calendar.toString().split(/(?=END:VCALENDAR)/)
+  const events: string[] = []
+  let left = maxDescriptionsLength
   for (const each of inOrder([...stored, ...coming])) {
     const name = textOf(each.entry, summary) || (each.entry.displayString ?? '')
-    calendar.addSubcomponent(writeEvent(each, name, textOf(each.entry, description)))
+    const words = left > 0 ? textOf(each.entry, description) : ''
+    left -= words.length
+    events.push(`${writeEvent(each, name, words)}\r\n`)
+    await pause()
   }
-  return calendar.toString()
+  return [head, ...events, end].join('')
 }

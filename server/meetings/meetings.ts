@@ -71,11 +71,14 @@ export const getJoined = (call: Pick<Call, 'database' | 'user'>, uuid: string): 
 
 /** In characters. The activity of the end, with which it comes to everybody, holds no more of a long chat. */
 const maxChatLength = 50_000
+/** Who wrote it, and when: else nothing would bound the number of empty ones. */
+const lengthBesideText = 10
 
 export function addMessage(call: Call, uuid: string, content: string): MeetingResult<null> {
   const { id, chatMessages } = getJoinedRow(call, uuid)
   const message = { jid: jidOf(call.user.id), name: call.user.displayname ?? '', content, timestamp: call.now }
-  const length = chatMessages.reduce((sum, message) => sum + message.content.length, content.length)
+  const lengthOf = (text: string) => text.length + lengthBesideText
+  const length = chatMessages.reduce((sum, message) => sum + lengthOf(message.content), lengthOf(content))
   if (length <= maxChatLength) meetings.change(call.database, id, { chatMessages: [...chatMessages, message] })
   return { result: null, changes: [] }
 }
