@@ -161,7 +161,10 @@ const tellByType: { readonly [Type in ActivityType]?: Tell } = {
   ],
   [TYPE.RESTORED_AT]: (_, activity) => [`RESTORE_${placeOf(activity)}`],
   [TYPE.DELETED_AT]: (_, activity) => [`DELETE_${placeOf(activity)}`],
-  [TYPE.DELETED_ENTRIES]: (_, activity) => ['DELETED_ENTRIES', { count: activity.bulk_rowcount ?? 0 }],
+  [TYPE.DELETED_ENTRIES]: ({ listTo }, activity) => [
+    listTo ? 'MOVED_ENTRIES_AWAY' : 'DELETED_ENTRIES',
+    { count: activity.bulk_rowcount ?? 0 },
+  ],
   [TYPE.ALL_DEPENDENCIES_ARE_DONE]: () => ['ALL_DEPENDENCIES_OF_ENTRY_ARE_DONE'],
   [TYPE.PUBLISHED_LIST]: () => ['PUBLISHED_LIST'],
   [TYPE.UNPUBLISHED_LIST]: () => ['UNPUBLISHED_LIST'],
@@ -317,6 +320,9 @@ function tellInOrganization(activity: Row, head: string, options: SentenceOption
   return { translateId: head + tail, translateValues: { from, ...told } }
 }
 
+/** Of these a change says from where to where. */
+const movingTypes: readonly (ActivityType | undefined)[] = [TYPE.CREATED_AT, TYPE.DEPRECATED_AT, TYPE.DELETED_ENTRIES]
+
 function tellActivity(activity: Row, head: string, options: SentenceOptions): SentenceParameters {
   if (activity.created_in === CREATED_IN.ORGANIZATION) return tellInOrganization(activity, head, options)
   const short = (value: unknown) =>
@@ -338,7 +344,7 @@ function tellActivity(activity: Row, head: string, options: SentenceOptions): Se
   const tell = tellByType[activity.type as ActivityType]
   if (!tell) return { translateId: `${subscriptionHead}INVALID_NOTIFICATION`, translateValues: common }
   const [tail, values = {}] = tell(changed, activity, options)
-  const isMove = activity.changedData && (activity.type === TYPE.CREATED_AT || activity.type === TYPE.DEPRECATED_AT)
+  const isMove = activity.changedData && movingTypes.includes(activity.type)
   const lists = isMove ? { listFrom: short(changed.listFrom?.name), listTo: short(changed.listTo?.name) } : {}
   const own = Object.entries(values).map(([name, value]) => [
     name,

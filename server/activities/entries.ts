@@ -122,7 +122,8 @@ interface DescribedChange {
 const alone = ({ change, told }: DescribedChange): Draft[] =>
   told.map(each => ({ activity: { ...aboutEntry(entryOf(change)), ...each }, entries: [change] }))
 
-function together({ list, cause }: EntryHappenings, kind: string, described: DescribedChange[]): Draft[] {
+function together(happenings: EntryHappenings, kind: string, described: DescribedChange[]): Draft[] {
+  const { list, cause } = happenings
   const all = described.flatMap(({ told }) => told)
   const come = cause && bulkTypes[cause.action] === TYPE.COPIED_AT ? TYPE.COPIED_AT : TYPE.IMPORTED_AT
   const type = kind === 'come' ? come : kind === 'gone' ? TYPE.DELETED_ENTRIES : TYPE.BULK_COUNT
@@ -135,6 +136,7 @@ function together({ list, cause }: EntryHappenings, kind: string, described: Des
     listId: list.listId,
     isBulk: true,
     bulk_rowcount: described.length,
+    ...(kind === 'gone' && { changedData: describeArchiving(happenings) }),
     ...field,
   }
   const isSmall = described.length <= maxWithHistory && !cause?.isContinued

@@ -1,9 +1,15 @@
 import { describe, expect, test } from 'vitest'
+import type { Account } from '#contract/accounts'
+import type { Notification } from '#contract/notifications'
 import { allElementsFilterId } from '#shared/constants/data-model/filters'
 import type { NotificationType } from '#shared/constants/data-model/notifications'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
+import { readAccount } from '../accounts/people'
 import { openTalk } from '../activities/testing'
+import { openInbox } from './inbox'
+import { writeNotificationLetter } from './letter'
+import { findNotifications } from './records'
 
 /** Jonas is a member of the list, and has put the word of that away. */
 async function openWithJonas(restrictions: (talk: Awaited<ReturnType<typeof openTalk>>) => object = () => ({})) {
@@ -268,6 +274,32 @@ describe('what Jonas is told', () => {
         await ask('POST users/me/workspaces/:workspaceAllId/activities', { message: 'Lunch?' }, { workspaceAllId: id })
       },
       [{ notificationType: 'privateChat', activityMessage: 'Lunch?' }],
+    ],
+    [
+      'once of several entries that are moved, and that they were not removed',
+      async ({ ask, act, addEntry, listId, workspaceId, entry, followList, runtime, jonas }) => {
+        const place = { workspaceAllId: workspaceId }
+        const { id } = await ask(
+          'POST workspaces/:workspaceAllId/lists',
+          { name: 'Later', resourceType: 'taskList' },
+          place,
+        )
+        const other = await addEntry('Jam')
+        await followList()
+        const listEntryUuids = [entry.uuid, other.uuid]
+        await act(
+          'MOVE_LIST_ENTRIES_TO_LIST',
+          { listId },
+          { listEntryUuids, targetListId: id, deprecateSourceEntries: true },
+        )
+        const [told] = findNotifications(runtime.database, 'receiverId = ? ORDER BY id DESC', jonas.userId)
+        const user = readAccount(runtime.database, jonas.userId) as Account
+        const page = openInbox({ database: runtime.database, caller: { user } })
+        expect(writeNotificationLetter(user, [page.show(told as Notification)], '').subject).toBe(
+          'Mara Lindqvist moved 2 entries to …',
+        )
+      },
+      [{ notificationType: 'subscription', activityBulk_rowcount: 2 }],
     ],
     [
       'what a message without words carries',
