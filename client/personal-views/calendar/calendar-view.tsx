@@ -2,7 +2,16 @@
 import './calendar-view.css'
 import { isEqual } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
-import { carryOut, component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  carryOut,
+  component,
+  ignoreCancel,
+  ObservableValue,
+  peek,
+  tavrikIsOnMobile,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import { Button, Notice, openUnderNotice, selectDialog } from '#client/ui'
 import {
@@ -124,7 +133,8 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
   }
 
   // ---- Tools
-  const isPanelOpen$ = scope.PersistedObservableValue({ key: 'tavrik-calendar-sources-open', value: true })
+  // Beside the sidebar of a tablet it would leave four days of a week.
+  const isPanelOpen$ = scope.PersistedObservableValue({ key: 'tavrik-calendar-sources-open', value: !tavrikIsOnMobile })
   /** Its entries stand in place of the calendars until the user closes them. */
   const planned$ = ObservableValue<CalendarSource | null>(null)
   function openEntries(source: CalendarSource): void {
@@ -264,17 +274,19 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
       {(tavrikIsOnMobilePhone || view.workspaceId !== undefined) && <NavigationBar hasLine />}
       {view.workspaceId !== undefined && <WorkspaceViewTabs view={view} />}
       {/* Elsewhere the panel beside the calendar says so. */}
-      {tavrikIsOnMobilePhone && !readSources(frame).length && !readCalendars(frame).length && (
-        <Notice
-          action={
-            <Button size="s" onPress={togglePanel}>
-              {text('USER_CALENDAR_VIEW.CALENDARS')}
-            </Button>
-          }
-        >
-          {text('USER_CALENDAR_VIEW.EMPTY')}
-        </Notice>
-      )}
+      {(tavrikIsOnMobilePhone || !isPanelOpen$.getValue()) &&
+        !readSources(frame).length &&
+        !readCalendars(frame).length && (
+          <Notice
+            action={
+              <Button size="s" onPress={togglePanel}>
+                {text('USER_CALENDAR_VIEW.CALENDARS')}
+              </Button>
+            }
+          >
+            {text('USER_CALENDAR_VIEW.EMPTY')}
+          </Notice>
+        )}
       <Calendar host={host} />
     </main>
   )
