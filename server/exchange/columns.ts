@@ -5,6 +5,7 @@ import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { ExportedList } from '#contract/list-exchange'
 import { hasAllId, type ListElement } from '#contract/lists'
+import { nameAuthor } from '#shared/activities/author'
 import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { type Manner, makeValueWriter, writeDate } from '#shared/exchange/write-values'
@@ -71,8 +72,10 @@ export function columnsBesides(
   translate: Translate,
 ): ExportColumn[] {
   const commentsOf = groupBy(comments, ({ listEntryUUID }) => listEntryUUID ?? '')
-  const writeComment = ({ userDisplayname, origin_created_at, created_at, message }: Activity) =>
-    `${userDisplayname ?? ''} (${writeDate(origin_created_at ?? created_at, true, manner)}): ${message ?? ''}`.trim()
+  const writeComment = (comment: Activity) => {
+    const time = writeDate(comment.origin_created_at ?? comment.created_at, true, manner)
+    return `${nameAuthor(comment, translate)} (${time}): ${comment.message ?? ''}`.trim()
+  }
   const rules = new Map(recurrenceRules.map(rule => [rule.id, writeRule(rule)]))
   const columns: ExportColumn[] = [
     {

@@ -6,6 +6,7 @@ import { drawPdf, type PdfColumn } from '#client/files'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { nameAuthor } from '#shared/activities/author'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { typeNameOf } from '#shared/entries/rules'
 import { writeChecklists } from '#shared/exchange/cells'
@@ -62,9 +63,10 @@ export function makeListExportService({
       return { found: activities, hasMore: thereAreMoreResults }
     }, signal)
 
-  function writeComment({ userDisplayname, created_at, enrichments, message }: Activity): string {
+  function writeComment(comment: Activity): string {
+    const { created_at, enrichments, message } = comment
     const summary = enrichments?.length ? `${getEnrichmentSummaryDisplayString(enrichments)}\n` : ''
-    return `${userDisplayname ?? ''} (${formats.dateLocale(created_at, true)}) > ${summary}${message ?? ''}`
+    return `${nameAuthor(comment, text)} (${formats.dateLocale(created_at, true)}) > ${summary}${message ?? ''}`
   }
   /** Formatted texts keep their lines. */
   function writeValue(element: ListElement, entry: ListEntry, includeRichText: boolean | undefined): string {

@@ -3,6 +3,7 @@ import { getEntryDisplayString, type Injector, text } from '#client/core'
 import type { Activity, Enrichment } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
+import { nameAuthor } from '#shared/activities/author'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { typeNameOf } from '#shared/entries/rules'
 import { escapeHtml } from '#shared/text/escape'
@@ -37,13 +38,14 @@ export function makeEntryHtml(injector: Injector) {
     }
     return files.canBePlayedAsVideo(file) ? `<span>${escapeHtml(text('VIDEO_MESSAGE'))}</span>` : ''
   }
-  function writeComment({ userDisplayname, created_at, message, enrichments }: Activity): string {
+  function writeComment(comment: Activity): string {
+    const { created_at, message, enrichments } = comment
     const said = `<span>${escapeHtml(message ?? '')}</span>`
     const content = enrichments?.length
       ? `<div class="margin-bottom margin-top"><div>${said}</div><div>${enrichments.map(writeEnrichment).join('')}</div></div>`
       : said
     const time = escapeHtml(formats.dateLocale(created_at, true))
-    return `<div><span><strong>${escapeHtml(userDisplayname ?? '')}</strong> (${time}): </span><span>${content}</span></div>`
+    return `<div><span><strong>${escapeHtml(nameAuthor(comment, text))}</strong> (${time}): </span><span>${content}</span></div>`
   }
 
   return async function exportListEntryToHtml({ list, listEntry, options }: PrintedEntry): Promise<string> {
