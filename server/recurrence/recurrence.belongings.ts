@@ -1,19 +1,27 @@
-import { omit, uniqBy } from 'es-toolkit'
+import { groupBy, memoize, omit, uniqBy } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
 import type { ResourceChange } from '../action'
 import { type BelongingContext, defineBelongings, type Successor } from '../belongings/define-belongings'
 import { changeEntries, type EntryWriteStep } from '../entries/step'
-import { findOccurrenceEntries, makeTemplate } from './occurrences'
+import { makeTemplate } from './occurrences'
 import { readSeenRules, recurrenceRules, type StoredRule } from './rules'
 
 const addRule = ({ database, now, user }: BelongingContext, rule: Omit<StoredRule, 'id'>): StoredRule =>
   recurrenceRules.add(database, { ...rule, created_by: user?.id ?? null, created_at: now, updated_at: now })
+
+/** Once for all series that move: the list can be long. */
+const findRepeating = (step: EntryWriteStep, listId: number): ListEntry[] =>
+  [...step.entries(listId).values()].filter(({ occurrence, deprecated_at }) => occurrence && !deprecated_at)
+const ruleIdOf = ({ occurrence }: ListEntry): number => Number(occurrence?.ruleId)
 
 /** The series goes on where its last occurrence is, by a rule of that list. */
 function moveSeries(
   what: BelongingContext,
   step: EntryWriteStep,
   rule: StoredRule,
+  /** The entries of the series that have not moved. */
+  left: readonly ListEntry[],
   successors: readonly Successor[],
 ): ResourceChange[] {
   const { database, now } = what
@@ -21,7 +29,6 @@ function moveSeries(
   const last = ofRule.reduce((one, other) =>
     (other.original.occurrence?.sequence ?? 0) > (one.original.occurrence?.sequence ?? 0) ? other : one,
   )
-  const left = findOccurrenceEntries(step, rule)
   const elementId = last.fields.get(rule.elementId)
   const isLast = left.every(({ occurrence }) => (occurrence?.sequence ?? 0) < (last.original.occurrence?.sequence ?? 0))
   if (elementId === undefined || !isLast) return []
@@ -51,9 +58,10 @@ export default defineBelongings({
         return rule && !rule.deprecated_at && rule.listId === original.listId ? rule : []
       })
       if (!named.length) return []
-      const { result, changes } = changeEntries(what, step =>
-        named.flatMap(rule => moveSeries(what, step, rule, successors)),
-      )
+      const { result, changes } = changeEntries(what, step => {
+        const leftIn = memoize((listId: number) => groupBy(findRepeating(step, listId), ruleIdOf))
+        return named.flatMap(rule => moveSeries(what, step, rule, leftIn(rule.listId)[rule.id] ?? [], successors))
+      })
       return [...result, ...changes]
     },
     copied: 'stays',
