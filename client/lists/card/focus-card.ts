@@ -50,8 +50,11 @@ export function keepFocusAmongCards(scope: Scope): void {
     collection.onVisibleEntriesChanged(entries => {
       const before = shown
       shown = entries
-      const place = before.findIndex(({ uuid }) => uuid === focused)
-      if (focused === undefined || place < 0 || entries.some(({ uuid }) => uuid === focused)) return
+      // First what is nearly always so: every change of a long list passes here.
+      const isFocused = ({ uuid }: { uuid: string }) => uuid === focused
+      if (focused === undefined || entries.some(isFocused)) return
+      const place = before.findIndex(isFocused)
+      if (place < 0) return
       const left = new Set(entries.map(({ uuid }) => uuid))
       const isLeft = ({ uuid }: { uuid: string }) => left.has(uuid)
       const next = before.slice(place).find(isLeft) ?? before.slice(0, place).findLast(isLeft)
