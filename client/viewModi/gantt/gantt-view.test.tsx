@@ -203,3 +203,15 @@ test('a plan without entries begins beside those that could be part of it', asyn
   await open({ Logo: { values: { sub_connected: false } } })
   await expect.element(page.getByRole('button', { name: 'Add to the plan' })).toBeVisible()
 })
+
+test('what has no room above a narrow plan stands in its menu, and comes back', async () => {
+  const { place } = await open({ House: {} })
+  const bar = place.querySelector<HTMLElement>('.tavrik-gantt-view > .ui-bar') as HTMLElement
+  const count = () => bar.querySelectorAll('.ui-button').length
+  const all = count()
+  bar.style.width = '260px'
+  await expect.poll(count).toBe(all - 3)
+  expect(bar.scrollWidth).toBe(bar.clientWidth)
+  bar.style.width = ''
+  await expect.poll(count).toBe(all)
+})

@@ -1,5 +1,5 @@
 import './gantt-view.css'
-import { carryOut, component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { carryOut, component, directive, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countEntries, type ListViewProps } from '#client/lists'
 import { Button, Count, Empty, Icon, Loaded, type MenuItems, MenuToggle, type RowTarget, rowDrags } from '#client/ui'
 import { AddItemControl, type ColumnRow, EntryPanel } from '#client/viewModi/framework'
@@ -104,6 +104,18 @@ const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('
   const gantt = peek(props.gantt$)
   const isPanelOpen$ = props.isPanelOpen$ as ObservableValue<boolean>
   const { axis, settings$, saveSettings, canEdit$, unconnected$, secondaryDateElement$ } = gantt
+  /** Then some of its buttons stand in the menu. */
+  const isNarrow$ = ObservableValue(tavrikIsOnMobilePhone)
+  const fits = directive((bar: HTMLElement) => {
+    let widthOfAll = 0
+    const observer = new ResizeObserver(() => {
+      if (tavrikIsOnMobilePhone) return
+      if (!peek(isNarrow$)) widthOfAll = bar.scrollWidth
+      isNarrow$.setValue(widthOfAll > bar.clientWidth)
+    })
+    observer.observe(bar)
+    return () => observer.disconnect()
+  })
   const togglePanel = () => isPanelOpen$.setValue(!peek(isPanelOpen$))
   const toggle = (name: 'showCriticalPaths' | 'showResourcePlanning') => () =>
     saveSettings({ [name]: !peek(settings$)[name] })
@@ -124,17 +136,17 @@ const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('
       icon: 'arrows-sort',
       onPress: gantt.switchPrimaryAndSecondayDate,
     },
-    tavrikIsOnMobilePhone && {
+    isNarrow$.getValue() && {
       title: text('GANTT.SHOW_CRITICAL_PATH'),
       isSelected: settings$.getValue().showCriticalPaths,
       onPress: toggle('showCriticalPaths'),
     },
-    tavrikIsOnMobilePhone && {
+    isNarrow$.getValue() && {
       title: text('GANTT.SHOW_WORKLOAD'),
       isSelected: settings$.getValue().showResourcePlanning,
       onPress: toggle('showResourcePlanning'),
     },
-    tavrikIsOnMobilePhone && {
+    isNarrow$.getValue() && {
       title: text('GANTT.UNCONNECTED'),
       value: String(unconnected$.getValue().length),
       onPress: togglePanel,
@@ -144,7 +156,7 @@ const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('
   return () => {
     const { showCriticalPaths, showResourcePlanning } = settings$.getValue()
     return (
-      <header class="ui-bar">
+      <header class="ui-bar" ref={fits}>
         <Button onPress={() => axis.showToday()}>{text('DATE_AND_TIME.TODAY')}</Button>
         <MenuToggle items={unitItems} heading={text('SCALE')}>
           <Button kind="quiet">
@@ -153,7 +165,7 @@ const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('
           </Button>
         </MenuToggle>
         <span class="ui-push" />
-        {!tavrikIsOnMobilePhone && (
+        {!isNarrow$.getValue() && (
           <>
             <Button kind="quiet" aria-expanded={isPanelOpen$.getValue()} onPress={togglePanel}>
               {text('GANTT.UNCONNECTED')}
