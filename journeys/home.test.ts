@@ -387,7 +387,7 @@ test('offline names change and the rest waits; the archive restores and deletes'
   await enterName('Bills')
   await link('Bills').waitFor()
   await main.getByRole('button', { name: 'More about Bills' }).click()
-  await soon(() => page.getByRole('menuitem', { name: 'Archive' }).isDisabled()).toBe(true)
+  await soon(() => page.getByRole('menuitem', { name: 'Archive', exact: true }).isDisabled()).toBe(true)
   app.faults.cut(false)
   await page.evaluate(() => tavrik.checkConnection())
   await soon(stored).toEqual(['Clients: Bakery, Museum, Copy of Bakery', 'Studio: Bills'])
