@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { toValue } from '#shared/entries/rules'
 import { createUUID, makeRandom } from '#shared/utils/random'
 import { idsOf, makeBoard } from '../bench/boards'
-import { openApp } from './testing'
+import { openApp, phone } from './testing'
 
 async function openBoard(size: Parameters<typeof makeBoard>[2]) {
   const app = await openApp()
@@ -202,4 +202,17 @@ test('a refused move goes back; without a connection a board opens, and a card m
   await expect.poll(async () => (await readTitles(cellOf(mara, 'Stage 2')))[0]).toBe(title)
   faults.cut(false)
   await expect.poll(async () => (await readTitles(cellOf(jonas, 'Stage 2')))[0]).toBe(title)
+})
+
+test('a search on a phone leads to the column of what it found', async () => {
+  const { visit, act, listId, uuids, title, x } = await openBoard({ columns: 3, count: 6 })
+  const values = { ...toValue(`${title.uuid}_text`, 'Kiln'), ...toValue(`${x.uuid}_categories`, idsOf(x).slice(-1)) }
+  await act('UPDATE_LIST_ENTRY', { listId, uuid: uuids[0] as string }, values)
+  const page = await visit('mara', phone)
+  const isInSight = () =>
+    cellOf(page, 'Stage 3').evaluateAll(([cell]) => cell !== undefined && Math.abs(cell.getBoundingClientRect().x) < 60)
+  expect(await isInSight()).toBe(false)
+  await page.getByRole('button', { name: 'Search in this list' }).tap()
+  await page.getByPlaceholder('Search in this list').fill('Kiln')
+  await expect.poll(isInSight).toBe(true)
 })
