@@ -41,14 +41,13 @@ const daysAhead = 366
 const maxDescriptionLength = 10_000
 const maxDescriptionsLength = 5_000_000
 
-/** In milliseconds. */
-const longestStretch = 20
+const maxStretchMs = 20
 let round: Promise<void> = Promise.resolve()
 /** However many calendars ask at the same moment, others are answered between any two stretches of work. */
 function takeTurns(): () => Promise<void> {
   let begunAt = performance.now()
   return async () => {
-    if (performance.now() - begunAt < longestStretch) return
+    if (performance.now() - begunAt < maxStretchMs) return
     round = round.then(() => new Promise(resolve => setImmediate(resolve)))
     await round
     begunAt = performance.now()
