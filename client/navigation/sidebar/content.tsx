@@ -1,6 +1,6 @@
 /** The navigation itself, the same in the sidebar and in the dialog. */
 import './sidebar.css'
-import { component, peek, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, ObservableValue, peek, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
 import { countNews } from '#client/shell'
 import { Count, DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
 import { isInTree } from '../tree/nodes'
@@ -16,12 +16,13 @@ const screens: readonly { name: string; icon: IconName; title: TextKey }[] = [
 
 /**
  * The personal views come after home. Their room is kept from the start: else what stands below them would move away from
- * the pointer.
+ * the pointer. On a new device it is the room of those that everybody begins with.
  */
-export const heightOfPersonalViews = { key: 'tavrik-navigation-personal-views-height', value: 0 }
+export const heightOfPersonalViews = { key: 'tavrik-navigation-personal-views-height', value: 205 }
 
 export const NavigationContent = component('tavrikNavigation', (_, scope) => {
-  const height$ = scope.PersistedObservableValue(heightOfPersonalViews)
+  const hasPersonalViews = scope.service('appConfig').getComponent('tavrik-navigation-personal-views') !== null
+  const height$ = hasPersonalViews ? scope.PersistedObservableValue(heightOfPersonalViews) : ObservableValue(0)
   const offered = screens.filter(({ name }) => scope.service('TavrikUrlService').hasState(name))
   const { state$ } = scope.service('TavrikUrlService')
   return () => (
