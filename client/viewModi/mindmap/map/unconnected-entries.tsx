@@ -113,6 +113,8 @@ export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnco
 })
 
 const dockKey = 'mindmapUnconnectedEntries'
+/** In pixels. In a narrower window little of the map would be left beside the panel. */
+const minWidthPx = 1000
 
 /**
  * At first it is open where it has something to offer, and room. On a phone it covers the map: there it opens anew. Where
@@ -124,6 +126,7 @@ export function followPanel(
   isLoadingMore$: Observable<boolean>,
 ) {
   const docks = scope.service('TavrikUiDialogService')
+  const { app$ } = scope.service('DimensionsService')
   const isAskedFor$ = ObservableValue(false)
   const isSheetOpen$ = ObservableValue(false)
   /** Decided once: an entry that is on its way to the map opens nothing. */
@@ -137,7 +140,8 @@ export function followPanel(
     isOpen(): boolean {
       if (tavrikIsOnMobilePhone) return isSheetOpen$.getValue()
       const { dockMode, isOpen, isSetByLink } = docks.getDockSettingsForKey(dockKey)
-      const isWanted = isSetByLink || isAskedFor$.getValue() || hadEntries$.getValue() === true
+      const isOffered = hadEntries$.getValue() === true && app$.getValue().width >= minWidthPx
+      const isWanted = isSetByLink || isAskedFor$.getValue() || isOffered
       return dockMode !== 'none' && isOpen === true && isWanted
     },
     set(isOpen: boolean): void {
