@@ -31,7 +31,7 @@ async function openWithJonas(restrictions: (talk: Awaited<ReturnType<typeof open
     say: (message: string) =>
       act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: entry.uuid, uuid: createUUID() }, { message }),
     followList: () => jonas.ask('POST users/me/subscriptions/lists/:listAllId', {}, list),
-    inbox: async () => (await jonas.ask('GET users/me/notifications', { direction: 'asc' })).notifications,
+    inbox: async () => (await jonas.ask('GET users/me/notifications', { direction: 'asc', limit: 50 })).notifications,
   }
 }
 type OpenedInbox = Awaited<ReturnType<typeof openWithJonas>>
@@ -300,6 +300,39 @@ describe('what Jonas is told', () => {
         )
       },
       [{ notificationType: 'subscription', activityBulk_rowcount: 2 }],
+    ],
+    [
+      'nothing anew of a task of his that moves to another list',
+      async ({ ask, act, workspaceId, one, assigned, jonas, runtime }) => {
+        const place = { workspaceAllId: workspaceId }
+        const given = { name: 'Later', resourceType: 'taskList' } as const
+        const { id } = await ask('POST workspaces/:workspaceAllId/lists', given, place)
+        const { uuid: userUUID } = readAccount(runtime.database, jonas.userId) as Account
+        await act('CREATE_LIST_ACCESS', { listId: id }, { uuid: createUUID(), userUUID })
+        await act('UPDATE_LIST_ENTRY', one, assigned)
+        const move = { listEntryUuids: [one.uuid], targetListId: id, deprecateSourceEntries: true }
+        await act('MOVE_LIST_ENTRIES_TO_LIST', { listId: one.listId }, move)
+      },
+      [
+        { notificationType: 'listShare' },
+        { notificationType: 'personAdded', listName: 'Later' },
+        { notificationType: 'subscription', activityChangedData: { listTo: { name: 'Later' } } },
+      ],
+    ],
+    [
+      'so much of what an automation does to many entries',
+      async ({ addEntry, listId, assigned, runtime, people, signInSample }) => {
+        const origin = { provider: 'automation', data: {} }
+        const automation = runtime.actAs({ ...people.findCaller(signInSample()), origin })
+        for (let index = 0; index < 22; index++) {
+          const { uuid } = await addEntry(`Jar ${index}`)
+          await automation('UPDATE_LIST_ENTRY', { listId, uuid }, assigned)
+        }
+      },
+      Array.from({ length: 20 }, (_, index) => ({
+        notificationType: 'personAdded',
+        listEntryDisplayString: `Jar ${index}`,
+      })),
     ],
     [
       'what a message without words carries',

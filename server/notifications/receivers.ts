@@ -8,7 +8,7 @@ import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { findReaction } from '#shared/activities/comments'
 import { isComment } from '#shared/activities/feed'
-import { activityTypes } from '#shared/constants/data-model/activities'
+import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
 import { type NotificationType, notificationTypes } from '#shared/constants/data-model/notifications'
 import { workspaceResourceTypes } from '#shared/constants/data-model/resources'
 import { typeNameOf } from '#shared/entries/rules'
@@ -27,6 +27,7 @@ import type { Database } from '../runtime'
 import { findFollowers, followWhenAssigned } from '../subscriptions/subscriptions'
 import { continueNotice } from './continued'
 import { seesNotification } from './inbox'
+import { timeToRead } from './mails'
 import {
   addNotification,
   changeNotification,
@@ -121,11 +122,23 @@ function findFieldsOfPeople(
   )
 }
 
+/** Whoever was assigned to an entry before it moved here has heard of that. */
+function findBrought(database: Database, { before, after }: ListEntryChange): readonly number[] {
+  const { listId, uuid } = (before ? {} : (after?.originData ?? {})) as Partial<ListEntry>
+  if (typeof listId !== 'number' || typeof uuid !== 'string') return []
+  const source = heldLists(database).open(listId).get(uuid)
+  if (source?.movedTo?.uuid !== after?.uuid) return []
+  return Object.entries(source ?? {}).flatMap(([key, value]) => (key.endsWith('_persons') ? (value as number[]) : []))
+}
+
 function findAssigned(database: Database, happening: NotificationCause): Candidate[] {
   const { entries = [] } = happening
   return findFieldsOfPeople(database, happening).flatMap(({ id: elementId, name: elementName, uuid }) =>
     entries.flatMap(({ before, after }) =>
-      difference(after?.[`${uuid}_persons`] ?? [], before?.[`${uuid}_persons`] ?? []).map((userId): Candidate => {
+      difference(after?.[`${uuid}_persons`] ?? [], [
+        ...(before?.[`${uuid}_persons`] ?? []),
+        ...findBrought(database, { before, after }),
+      ]).map((userId): Candidate => {
         const entry = pick(aboutEntry(after as ListEntry), entryKeys)
         return [
           userId,
@@ -208,6 +221,19 @@ function renewQuotes({ database, now }: Consequence, { before, after }: Activity
   )
 }
 
+/** An automation changes one entry after the other, however many somebody has given it at once. */
+function hasHeardEnough({ database, now }: Consequence, userId: number, { provider, ...given }: NewNotification) {
+  const { notificationType, listId } = given
+  const isOneOfMany = notificationType === PERSON_ADDED || notificationType === SUBSCRIPTION
+  if (provider !== originProviders.automation.id || !isOneOfMany || !listId) return false
+  const recent = findNotifications(
+    database,
+    'receiverId = ? AND listId = ? AND notificationType IN (?, ?) AND senderId IS NULL AND created_at > ? LIMIT ?',
+    ...[userId, listId, PERSON_ADDED, SUBSCRIPTION, new Date(Date.parse(now) - timeToRead).toISOString(), maxPerChange],
+  )
+  return recent.length >= maxPerChange
+}
+
 export function notifyOf(consequence: Consequence, happenings: readonly NotificationCause[]): ResourceChange[] {
   const { database } = consequence
   const open = memoize((userId: number) => {
@@ -233,6 +259,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
       if (takenBack.isUnheard(userId, own.listEntryId)) continue
       if (isAssigned) changes.push(...followWhenAssigned(consequence, receiver.user, notification))
       if (userId === notification.senderId || count >= (isAssigned && activity.isBulk ? maxPerChange : 1)) continue
+      if (hasHeardEnough(consequence, userId, notification)) continue
       counts.set(userId, count + 1)
       const continued =
         own.notificationType === SUBSCRIPTION ? continueNotice(consequence, userId, activity) : undefined
