@@ -123,7 +123,10 @@ function findFieldsOfPeople(
 }
 
 /** Whoever was assigned to an entry before it moved here has heard of that. */
-function findBrought(database: Database, { before, after }: ListEntryChange): readonly number[] {
+function findBrought(
+  database: Database,
+  { before, after }: Pick<ListEntryChange, 'before' | 'after'>,
+): readonly number[] {
   const { listId, uuid } = (before ? {} : (after?.originData ?? {})) as Partial<ListEntry>
   if (typeof listId !== 'number' || typeof uuid !== 'string') return []
   const source = heldLists(database).open(listId).get(uuid)
