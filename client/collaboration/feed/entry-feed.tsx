@@ -21,8 +21,8 @@ interface EntryFeedProps {
 }
 
 const mode = activityModes.LIST_ENTRY
-/** In milliseconds. Whoever has written looks elsewhere after that. */
-const timeToCome = 3000
+/** In milliseconds. Changes reach a feed up to five seconds later. */
+const timeToSettle = 6000
 
 /** What was said and done about one entry, and the line to write in. */
 export const EntryFeed = component<EntryFeedProps>(
@@ -75,19 +75,18 @@ export const EntryFeed = component<EntryFeedProps>(
 
     const begin = directive((element: HTMLElement) => {
       const scrollToEnd = () => showEnd(element, 'instant')
-      // Whoever writes wants to see it below what was said last, also where its row comes a moment later.
+      // Whoever writes wants to see it below what was said last. Its row may come a moment later, and then the changes
+      // that were made just before it.
       const stopFollowing = logic.onCommentCreated(({ uuid }) => {
         if (peek(settings.filter$) === activityTypes.FILTER.SYSTEM_MESSAGES) settings.select(activityTypes.FILTER.NONE)
         const life = scope.child('own comment')
-        const show = () => {
-          if (!element.querySelector(`[data-activity="${CSS.escape(uuid)}"]`)) return
-          life.end()
-          scrollToEnd()
-        }
-        const observer = new MutationObserver(show)
+        const show = () => element.querySelector(`[data-activity="${CSS.escape(uuid)}"]`) && scrollToEnd()
+        const isRow = ({ target }: MutationRecord) => (target as Element).closest('.tavrik-feed') !== null
+        const observer = new MutationObserver(changes => changes.some(isRow) && show())
         observer.observe(element, { childList: true, subtree: true })
         life.own(() => observer.disconnect())
-        life.after(timeToCome, () => life.end())
+        for (const event of ['wheel', 'pointerdown']) life.listen(document, event, () => life.end(), { capture: true })
+        life.after(timeToSettle, () => life.end())
         life.after(0, show)
       })
       if (peek(scrollDownInitially$)) scope.after(0, scrollToEnd)

@@ -192,6 +192,38 @@ test('who reads above hears of a new comment below, one press leads there, and w
   await expect.element(screen.getByText('My own')).toBeInViewport()
 })
 
+test('on a phone an own comment stays in sight, also when what was done before it arrives later', async () => {
+  const entry = anEntry('Logo', { title_text: 'Logo' })
+  const { show, scope } = await openTestPage({ entries: [entry] })
+  const place = show(
+    <div style={{ height: '300px', overflow: 'auto' }}>
+      <div style={{ height: '400px' }} />
+      <EntryFeed
+        list$={ObservableValue(aList())}
+        listEntry$={ObservableValue(entry)}
+        replyToActivity={null}
+        scrollDownInitially={false}
+      />
+    </div>,
+  )
+  // As in the details there.
+  Object.assign(place.querySelector<HTMLElement>('.tavrik-entry-feed')?.style ?? {}, { display: 'contents' })
+  await screen.getByRole('textbox').click()
+  await userEvent.keyboard('My own{Enter}')
+  await expect.element(screen.getByText('My own')).toBeInViewport()
+  const before = Array.from({ length: 10 }, (_, index) => ({
+    ...about,
+    uuid: `before ${index}`,
+    id: 100 + index,
+    type: TYPE.COMMENT,
+    message: `Before ${index}`,
+    created_at: `2021-03-03T10:${index + 10}:00.000Z`,
+  }))
+  scope.service('ApplicationEventBus').emit('tavrik-activities-added', before)
+  await expect.element(screen.getByText('Before 9')).toBeInTheDocument()
+  await expect.element(screen.getByText('My own')).toBeInViewport({ ratio: 0.9 })
+})
+
 test('the details of an own comment offer to edit it, and close when that is saved', async () => {
   const { application, store } = await openTestPage({
     more(step) {
