@@ -202,3 +202,16 @@ test('labels that are chosen in advance fit the question, and stay away once the
     .poll(async () => (await store.entries({ listId: 1 }).load())[0])
     .toMatchObject({ one_categories: [1], several_categories: [], hidden_categories: [1] })
 })
+
+test('a photo that is too large is refused as it is chosen, not after everything is filled in', async () => {
+  const photo = aField('Files', 'photo')
+  const control = { key: 'photo', type: 'fileInput', title: 'Photo', elementId: 1, element: photo, maxFileSize: 3 }
+  const pages = [{ key: 'page', controls: [control] }] as unknown as FormPage[]
+  const { show } = await openTestPage({ elements: [photo] })
+  const form = show(<FormFilling options={{ list: aList(), pages, formViewId: 8 }} onSent={() => {}} />)
+  await expect.poll(() => form.querySelector('input[type=file]')).toBeTruthy()
+  const input = form.querySelector('input[type=file]') as HTMLInputElement
+  await userEvent.upload(input, new File(['1234'], 'wall.jpg', { type: 'image/jpeg' }))
+  const readToasts = () => [...document.querySelectorAll('[class*=toast]')].map(toast => toast.textContent).join()
+  await expect.poll(readToasts).toContain('wall.jpg is larger than')
+})

@@ -16,6 +16,11 @@ export const FilesControl = component<ControlProps>('tavrikFormViewFileInputCont
   uploadAnswers(scope, { control$, entry$, getFiles: () => peek(files$) })
 
   const size = () => kinds.formatFileSize(control$.getValue().maxFileSize ?? 0)
+  function findProblem(files: readonly File[]): string | undefined {
+    const { maxFileSize = Number.POSITIVE_INFINITY } = control$.getValue()
+    const large = files.find(file => file.size > maxFileSize)
+    return large && text('FORM.FILE_TOO_LARGE', { name: large.name, size: size() })
+  }
   const isAccepted = (file: File) => {
     const control = control$.getValue()
     return isFileAccepted(findFileRules([{ controls: [control] } as never], control.elementId ?? 0), {
@@ -23,6 +28,7 @@ export const FilesControl = component<ControlProps>('tavrikFormViewFileInputCont
       mimetype: file.type,
     })
   }
+  const isSolved$ = scope.ComputedObservableValue(() => !findProblem(files$.getValue()))
   function take(picked: readonly SelectedFile[]): void {
     const accepted = picked.filter(isUpload).filter(isAccepted)
     if (accepted.length < picked.length) {
@@ -33,6 +39,9 @@ export const FilesControl = component<ControlProps>('tavrikFormViewFileInputCont
     }
     if (!accepted.length) return
     files$.setValue(peek(control$).multiple ? [...peek(files$), ...accepted] : accepted.slice(0, 1))
+    // The form itself says so only once everything is filled in and sent.
+    const problem = findProblem(accepted)
+    if (problem) scope.service('ToastService').error(text('UI.FILES.NOT_ACCEPTED'), { message: problem, isSolved$ })
   }
   const remove = (file: File) => files$.setValue(peek(files$).filter(each => each !== file))
   async function draw(): Promise<void> {
@@ -45,10 +54,7 @@ export const FilesControl = component<ControlProps>('tavrikFormViewFileInputCont
 
   const error$ = scope.ComputedObservableValue(() => {
     const files = files$.getValue()
-    const { maxFileSize = Number.POSITIVE_INFINITY } = control$.getValue()
-    const large = files.find(file => file.size > maxFileSize)
-    if (large) return text('FORM.FILE_TOO_LARGE', { name: large.name, size: size() })
-    return missing(control$, files.length > 0)
+    return findProblem(files) ?? missing(control$, files.length > 0)
   })
   const canDraw = () => {
     const { allowDrawings, accept } = control$.getValue()
