@@ -81,6 +81,13 @@ const [first, step] = [10, 50]
 /** In milliseconds. */
 const restOfDrawing = 100
 
+/** Begins close before what was found, with a whole word where there are spaces. */
+function cutAround(content: string, found: number): string {
+  if (found <= 30) return content.slice(0, found + 200)
+  const space = content.slice(found - 30, found).search(/\s/)
+  return `…${content.slice(found - 30 + space + 1, found + 200)}`
+}
+
 export function findResources(scope: Scope, { query$, tab$, order$, filterFor, tabs, close }: Question) {
   const store = scope.service('TavrikStore')
   const urls = scope.service('TavrikUrlService')
@@ -280,7 +287,7 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
     const workspace = workspacesById$.getValue()[workspaceId] as Workspace
     const query = rested$.getValue().trim().toLowerCase()
     const at = query ? content.toLowerCase().indexOf(query) : -1
-    return { ...drawWorkspace(workspace), text: at < 0 ? undefined : content.slice(Math.max(0, at - 30), at + 200) }
+    return { ...drawWorkspace(workspace), text: at < 0 ? undefined : cutAround(content, at) }
   }
   function findDocuments(): readonly StoredDocument[] {
     const query = rested$.getValue().trim().toLowerCase()
