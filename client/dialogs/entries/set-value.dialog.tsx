@@ -42,6 +42,9 @@ function findModes({ elementcategory, elementData }: ListElement): readonly Bulk
   return BULK_OPERATION_ACTIONS.map(({ mode }) => mode).filter(mode => can[mode])
 }
 
+const maxAttempts = 10
+const attemptPauseMs = 50
+
 const isEmpty = (value: unknown): boolean =>
   value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0)
 
@@ -106,10 +109,15 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
     const holdsValues = directive((element: HTMLElement): undefined => {
       values = element
     })
-    /** Whoever chose the field goes on with its value. */
+    /** Whoever chose the field goes on with its value, as soon as the list of fields has left. */
     function select(element: ListElement): void {
       selectedElement$.setValue(element)
-      scope.after(0, () => values?.querySelector<HTMLElement>('input, textarea, button, select')?.focus())
+      scope.after(0, () => leadToValue(maxAttempts))
+    }
+    function leadToValue(attemptsLeft: number): void {
+      values?.querySelector<HTMLElement>('input, textarea, button, select')?.focus()
+      const isThere = values?.contains(document.activeElement)
+      if (!isThere && attemptsLeft > 0) scope.after(attemptPauseMs, () => leadToValue(attemptsLeft - 1))
     }
     function drawElement(element: ListElement) {
       const icon = iconOf(fieldViewOf(element).iconClassNames)
