@@ -7,12 +7,13 @@ import { expect, onTestFinished, test } from 'vitest'
 import { makeRandom } from '#shared/utils/random'
 import { openApp } from './testing'
 
-/** Without the time of day, which goes on. */
+/** Without the time of day, which goes on. The docked chats come last, with what stands beside the content of a list. */
 async function readScreen(page: Page): Promise<{ text: string; isWaiting: boolean }> {
   const texts = await page.locator('main').allInnerTexts()
   const waiting = await page.locator('[aria-busy=true], .ui-skeleton, .ui-skeleton-row').count()
+  const isBesideThere = await page.locator('.tavrik-docked-chat').first().isVisible()
   const text = texts.join(' ').replace(/\d+:\d+/g, '')
-  return { text: text.replace(/\s+/g, ' ').trim(), isWaiting: waiting > 0 }
+  return { text: text.replace(/\s+/g, ' ').trim(), isWaiting: waiting > 0 || !isBesideThere }
 }
 const tellsOfGaps = (text: string) => /could not be loaded|Not available offline|Try again/.test(text)
 

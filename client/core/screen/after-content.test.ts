@@ -70,3 +70,17 @@ test('a part that never comes holds nothing up for ever, and an end of its own s
   expect(action).toHaveBeenCalledOnce()
   expect(stopped).not.toHaveBeenCalled()
 })
+
+test('a part that begins to load again and again does not hold up the others for ever', () => {
+  const { scope, action, globals } = open()
+  globals.transition = undefined
+  afterContent(scope, action)
+  for (let second = 0; second < 40; second += 2) {
+    const part = scope.child('part')
+    noteLoading(part)
+    vi.advanceTimersByTime(2000)
+    part.end()
+    noteLoading(scope.child('next'))
+  }
+  expect(action).toHaveBeenCalledOnce()
+})

@@ -9,6 +9,8 @@ import { afterPaint } from './after-paint'
 
 /** In milliseconds. Where nothing begins or ends to load for so long, the rest may never come. */
 const maxSilenceMs = 5000
+/** A part that begins anew again and again must not hold up the others for ever. */
+const maxWaitMs = 30_000
 const paceMs = 50
 
 /** The parts of the page that show that they load. */
@@ -33,11 +35,15 @@ export function afterContent(outer: Scope, action: () => void): Stop {
   const scope = outer.child('giving way to content')
   const globals = scope.find(RouterContext)?.globals
   const from = performance.now()
+  function isGivenUp(): boolean {
+    const now = performance.now()
+    return now - Math.max(from, lastChange) > maxSilenceMs || now - from > maxWaitMs
+  }
   /** Of the last look, if all was there: a part that is there often brings the next one, such as a figure its chart. */
   let settled: number | undefined
   function look(): void {
     const isLoading = loading.size > 0 || Boolean(globals?.transition)
-    if (isLoading ? performance.now() - Math.max(from, lastChange) > maxSilenceMs : settled === lastChange) {
+    if (isLoading ? isGivenUp() : settled === lastChange) {
       scope.end()
       action()
       return
