@@ -7,8 +7,8 @@ import { findRole, type RoleId } from '#shared/people/roles'
 export function makePublicRole(scope: Scope) {
   const store = scope.service('TavrikStore')
 
-  /** A list that is not public yet is only published after a question. */
-  async function set(list: List, roleId: RoleId): Promise<boolean> {
+  /** A list that is not public yet is only published after a question. `name`: what strangers are to see of it. */
+  async function set(list: List, roleId: RoleId, name = list.name): Promise<boolean> {
     const listId = list.id
     const access = (await store.listAccesses({ listId }).load()).find(({ provider }) => provider === 'public')
     if (access?.roleId === roleId) return true
@@ -16,7 +16,7 @@ export function makePublicRole(scope: Scope) {
       await store.dispatch(store.listAccesses({ listId }).update({ uuid: access.uuid, roleId }))
       return true
     }
-    const values = { list: list.name }
+    const values = { list: name }
     const isReadable = findRole(roleId)?.permissions.includes('getListEntries')
     const question = scope.service('TavrikConfirmService').confirm({
       title: text('LIST_ADD_ONS.PUBLISH.NAME', values),

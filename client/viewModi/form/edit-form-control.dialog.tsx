@@ -110,7 +110,12 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
       const element =
         chosen === newField ? makeField(peek(type$), list) : peek(elements$).find(({ id }) => id === chosen)
       unedited = element
-      control$.setValue({ ...peek(control$), elementId: element?.id, element })
+      const control = peek(control$)
+      const usual = text(findControlView(control.type)?.name ?? 'FORM_VIEW.UNTITLED')
+      // Until somebody writes a question, it is called as the field that it fills.
+      const isProposed = isNew && (!control.title || [usual, control.element?.name].includes(control.title))
+      const title = isProposed ? element?.name || usual : control.title
+      control$.setValue({ ...control, title, elementId: element?.id, element })
     }
 
     /** The field as it is afterwards. Nothing: it was not saved, and the dialog says why. */

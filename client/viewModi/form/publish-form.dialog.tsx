@@ -33,7 +33,8 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
 
     async function publish(isOn: boolean): Promise<boolean> {
       if (!isOn) return store.dispatch(store.list({ id: listId }).unpublish()).then(() => true)
-      if (!getList().isPublic && !(await publicRole.set(getList(), roles.writeOnlyListUser.id))) return false
+      const { id: roleId } = roles.writeOnlyListUser
+      if (!getList().isPublic && !(await publicRole.set(getList(), roleId, view.name || undefined))) return false
       return showForm()
     }
     async function showForm(): Promise<boolean> {
