@@ -68,6 +68,13 @@ test.each<[string, [left: number, top: number], [width: number, height: number],
     { maxHeightInDropdownMode: null, maxWidthInDropdownMode: 350 },
     { maxHeight: 660, maxWidth: 350 },
   ],
+  [
+    'without room on either side, but made to be seen whole: over the toggle',
+    [100, 450],
+    [300, 600],
+    { maxHeightInDropdownMode: null, showDropdownArrow: true },
+    { opensDown: false, hasArrow: false, top: 5, maxHeight: 790 },
+  ],
 ])('%s', (_case, [left, top], [width, height], wishes, expected) => {
   const toggle = { left, top, width: 100, height: 30 }
   expect(placeDropdown(toggle, { width, height }, page, { ...usual, ...wishes })).toMatchObject(expected)

@@ -49,8 +49,8 @@ export function placeDropdown(
     preferredDropdownPositionX,
     preferredDropdownPositionY,
   } = wishes
-  const hasArrow = wishes.showDropdownArrow && !coversToggle
-  const gap = coversToggle ? 0 : hasArrow ? 15 : margin
+  const wantsArrow = wishes.showDropdownArrow && !coversToggle
+  const gap = coversToggle ? 0 : wantsArrow ? 15 : margin
   const toggleRight = toggle.left + toggle.width
   const toggleBottom = toggle.top + toggle.height
 
@@ -67,15 +67,22 @@ export function placeDropdown(
   const roomUp = toggle.top - gap
   const roomRight = page.width - toggle.left - margin
   const roomLeft = toggleRight - margin
+  const room = opensDown ? roomDown : roomUp
+  // Made to be seen whole: it rather covers its toggle than hides its last buttons.
+  const isOverToggle = wishes.maxHeightInDropdownMode === null && size.height > room
   return {
     opensRight,
     opensDown,
-    hasArrow,
+    hasArrow: wantsArrow && !isOverToggle,
     ...(opensRight ? { left: Math.max(margin, toggle.left) } : { right: page.width - Math.max(toggleRight, margin) }),
-    ...(opensDown
-      ? { top: (coversToggle ? toggle.top : toggleBottom) + gap }
-      : { bottom: page.height - (coversToggle ? toggleBottom : toggle.top) + gap }),
-    maxHeight: Math.min(opensDown ? roomDown : roomUp, wishes.maxHeightInDropdownMode ?? Number.POSITIVE_INFINITY),
+    ...(isOverToggle
+      ? { [opensDown ? 'bottom' : 'top']: margin }
+      : opensDown
+        ? { top: (coversToggle ? toggle.top : toggleBottom) + gap }
+        : { bottom: page.height - (coversToggle ? toggleBottom : toggle.top) + gap }),
+    maxHeight: isOverToggle
+      ? page.height - 2 * margin
+      : Math.min(room, wishes.maxHeightInDropdownMode ?? Number.POSITIVE_INFINITY),
     maxWidth: Math.min(opensRight ? roomRight : roomLeft, wishes.maxWidthInDropdownMode ?? Number.POSITIVE_INFINITY),
     ...(coversToggle && { minHeight: toggle.height, minWidth: toggle.width }),
   }
