@@ -7,6 +7,11 @@ import { tavrikIsOnMobile } from '#client/core'
 const tab = { widest: 200, withoutName: tavrikIsOnMobile ? 46 : 38, perLetter: 9, lock: 22 }
 /** The buttons for the others and for a new one. */
 const buttons = tavrikIsOnMobile ? 172 : 150
+const minNameLetters = 3
+
+/** Beside an open entry on an upright tablet the buttons would leave nothing of the one tab that is always there. */
+export const isTooNarrowForButtons = (width: number): boolean =>
+  width < buttons + tab.withoutName + tab.perLetter * minNameLetters
 
 interface TabView {
   name: string

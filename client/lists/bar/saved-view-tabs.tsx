@@ -14,7 +14,7 @@ import { Button, type Dialog, type DialogOptions, dragSet, Icon, iconOf, isFocus
 import type { SavedView } from '#contract/views'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { ViewMove } from '#shared/views/order'
-import { splitTabs } from './fitting-tabs'
+import { isTooNarrowForButtons, splitTabs } from './fitting-tabs'
 
 /** The saved views of a list or of a workspace, and what the user may do with them. */
 export interface SavedViews {
@@ -55,6 +55,7 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
   const tabs$ = scope.ComputedObservableValue(() =>
     splitTabs(ordered$.getValue(), width$.getValue(), openUuid$.getValue()),
   )
+  const isNarrow$ = scope.ComputedObservableValue([width$], isTooNarrowForButtons, { distinctUntilChanged: true })
 
   const set = dragSet<SavedView>(scope, {
     axis: 'x',
@@ -142,6 +143,8 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
 
   return () => {
     const { hidden } = tabs$.getValue()
+    const isShort = isNarrow$.getValue() && hidden.length > 0
+    const others = text('LIST.MORE_VIEWS', { count: hidden.length })
     return (
       <span class="tavrik-view-tabs" ref={attach} data-onboarding-anchor-id="tavrik-navigation-bar:list-views">
         <Tabs value={openUuid$.getValue()} onChange={open} label={text('LIST.VIEWS')}>
@@ -158,12 +161,21 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
           ))}
         </Tabs>
         {hidden.length > 0 && (
-          <Button kind="quiet" class="tavrik-view-tabs__more" aria-haspopup="dialog" onPress={openOthers}>
-            {text('LIST.MORE_VIEWS', { count: hidden.length })}
+          <Button
+            kind="quiet"
+            class="tavrik-view-tabs__more"
+            label={isShort ? others : undefined}
+            aria-haspopup="dialog"
+            onPress={openOthers}
+          >
+            {isShort ? `+${hidden.length}` : others}
             <Icon name="chevron-down" />
           </Button>
         )}
-        {saved.canCreate() && <Button kind="quiet" icon="plus" label={text('LIST.NEW_VIEW')} onPress={create} />}
+        {/* The dialog of the others offers it, too. */}
+        {!isShort && saved.canCreate() && (
+          <Button kind="quiet" icon="plus" label={text('LIST.NEW_VIEW')} onPress={create} />
+        )}
       </span>
     )
   }
