@@ -101,6 +101,7 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
 
     const renderPlace = (place$: Observable<BoardCellPlace<LayoutTrack, LayoutTrack>>) => {
       const { key, x, y, width, height, columnIndex, sectionIndex } = place$.getValue()
+      const isLast = columnIndex > 0 && columnIndex === columns$.getValue().length - 1 && !layout.hasEnd$.getValue()
       return (
         <div
           class="tavrik-board-layout__cell"
@@ -110,7 +111,7 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
           {...{ 'tavrik-ui-scroll-snapping-row': '', 'virtual-scroller-index': sectionIndex }}
         >
           <div
-            class="tavrik-board-layout__content"
+            class={classes('tavrik-board-layout__content', isLast && 'tavrik-board-layout__content--last')}
             role="presentation"
             {...{ 'tavrik-ui-scroll-snapping-column': '', 'virtual-scroller-index': columnIndex }}
           >

@@ -132,6 +132,7 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
     logic,
     columns$,
     sections$,
+    hasEnd$,
     columnWidth$,
     rowHeights$,
     cells$,
