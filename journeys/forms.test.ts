@@ -53,21 +53,29 @@ test('a form is built with a rule and published; a guest fills it in across a re
   async function ask(on: string, type: string, question: string, more?: () => Promise<void>): Promise<void> {
     await page.getByRole('region', { name: on }).getByRole('button', { name: 'Add question' }).click()
     await page.getByRole('dialog').getByRole('button', { name: type }).click()
-    await page.getByRole('textbox', { name: 'Question' }).fill(question)
     await more?.()
+    await page.getByRole('textbox', { name: 'Question' }).fill(question)
     await page.getByRole('button', { name: 'Add', exact: true }).first().click()
     await page.getByRole('region', { name: on }).getByText(question).first().waitFor()
   }
   await ask('Page 1', 'Checkbox', 'Do you need boxes?')
   await page.getByRole('button', { name: 'Add page', exact: true }).click()
   await ask('Page 2', 'Number', 'How many boxes?')
-  await ask('Page 2', 'E-mail', 'Where do we answer?', () =>
-    page.getByText('Send a copy of the answers to this address').click(),
-  )
-  await page.getByRole('region', { name: 'Page 2' }).getByRole('button', { name: 'Page settings' }).click()
-  await page.getByRole('button', { name: 'Add rule' }).click()
   const choose = (name: string, label: string) =>
     page.getByRole('combobox', { name, exact: true }).selectOption({ label })
+  await ask('Page 2', 'E-mail', 'Where do we answer?', async () => {
+    await page.getByText('Send a copy of the answers to this address').click()
+    // Called as its field until somebody writes the question.
+    for (const [field, question] of [
+      ['Title', 'Title'],
+      ['New field', 'E-mail'],
+    ] as const) {
+      await choose('Fills the field', field)
+      await expect.poll(() => page.getByRole('textbox', { name: 'Question' }).inputValue()).toBe(question)
+    }
+  })
+  await page.getByRole('region', { name: 'Page 2' }).getByRole('button', { name: 'Page settings' }).click()
+  await page.getByRole('button', { name: 'Add rule' }).click()
   await choose('Question', 'Do you need boxes?')
   await choose('Answer', 'ticked')
   await choose('What happens', 'Show question')
