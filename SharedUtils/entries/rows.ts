@@ -3,7 +3,7 @@
  * entry of which people filled in two fields has forty others, and names of forty letters each.
  */
 type Entry = Record<string, unknown>
-interface Packed {
+export interface Packed {
   keys: string[]
   /** Those of `keys` that each row has, by their place. */
   varying: number[]

@@ -1,7 +1,13 @@
-import { expect, test, vi } from 'vitest'
+import { range } from 'es-toolkit'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { ListEntry } from '#contract/entries'
 import type { StoreEvent, ToStore } from '#contract/store'
 import { connect } from '#sdk/connect'
+import { anEntry } from '#shared/entries/testing'
+import { makeEndpoint } from '../../sdk/host/endpoint'
+import type { MessageLine } from '../../sdk/host/lines'
 import { openStore } from '.'
+import { openChannel } from './channel'
 import makeListAccessors from './lists.accessors'
 
 vi.mock('#sdk/connect')
@@ -176,4 +182,48 @@ test('a queue that is put in place again keeps its actions', async () => {
   tell({ name: 'queueChanged', queue: [one, other] as never })
   tell({ name: 'queueChanged', removed: ['one', 'other'], set: [one] as never })
   expect(store.getQueue()).toEqual([one])
+})
+
+const alike = range(20).map(number => anEntry(`e${number}`, { title_text: `Task ${number}`, people: [], parent: null }))
+test.each<[string, ListEntry[], string]>([
+  ['alike', alike, 'rows'],
+  ['of which each has other fields', alike.map((entry, number) => ({ ...entry, [`f${number}`]: [number] })), 'result'],
+  ['that are few', alike.slice(0, 1), 'result'],
+  ['that are none', [], 'rows'],
+])('entries %s reach the page as the store has them', async (_case, entries, way) => {
+  vi.stubGlobal('navigator', {})
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const endpoint = makeEndpoint({ answer: async () => entries, getState: async () => [] }, () => {})
+  const ways: string[] = []
+  const lineTo = (hear: (message: unknown) => void): MessageLine => ({
+    addEventListener: () => {},
+    postMessage(message) {
+      ways.push(...['rows', 'result'].filter(name => Object.hasOwn(message as object, name)))
+      hear(structuredClone(message))
+    },
+  })
+  vi.mocked(connect).mockImplementation(({ onMessage }) => {
+    const line = lineTo(onMessage)
+    return { post: message => endpoint.hear(line, message) }
+  })
+  const { ask } = openChannel({
+    place: 'page',
+    settings: {} as never,
+    onEvent: () => {},
+    onNewStore: async () => {},
+    complete: request => request,
+  })
+  const request = {
+    type: 'loadRequest',
+    resource: 'LIST_ENTRIES',
+    function: 'load',
+    identifiers: { listId: 1 },
+  } as const
+  expect(await ask(request)).toEqual(entries)
+
+  const ofOlderBuild = vi.fn()
+  endpoint.hear(lineTo(ofOlderBuild), { ...request, sentByTavrikSDK: true, messageId: 1 })
+  await settled()
+  expect(ofOlderBuild.mock.lastCall).toMatchObject([{ result: entries }])
+  expect(ways).toEqual([way, 'result'])
 })

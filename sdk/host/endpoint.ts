@@ -1,5 +1,6 @@
 /** Serves pages over their lines: answers go to the page that asked, events to all. */
 import type { FromStore, ResponseType, StoreEvent, StoreRequest, ToStore } from '#contract/store'
+import { packRows } from '#shared/entries/rows'
 import { type ErrorRecord, errorKeyOf, TavrikError } from '#shared/errors/errors'
 import type { Stop } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
@@ -60,11 +61,11 @@ export function makeEndpoint(
 
   async function serve(line: MessageLine, request: ToStore): Promise<void> {
     const type = responseTypes[request.type] as ResponseType
-    const reply = (answer: { result: unknown } | Pick<FromStore & { type: ResponseType }, 'error'>) =>
+    const reply = (answer: Pick<FromStore & { type: ResponseType }, 'result' | 'rows' | 'error'>) =>
       say(line, { sentByTavrikSDK: true, type, messageId: request.messageId, ...answer } as FromLine)
     try {
       // Some results can't leave the thread: that is a failure like any other.
-      reply({ result: await transactions.answer(request, lines.get(line)?.page) })
+      reply(inRows(request, await transactions.answer(request, lines.get(line)?.page)))
     } catch (error) {
       // The page asks the store that has taken over.
       if (error instanceof ReplacedStoreError) {
@@ -98,6 +99,18 @@ export function makeEndpoint(
       lines.clear()
     },
   }
+}
+
+/** Each entry has forty fields, most of them with a name of forty letters, and a thread copies them one by one. */
+function inRows(request: ToStore, result: unknown): Pick<FromStore & { type: ResponseType }, 'result' | 'rows'> {
+  const isOfEntries =
+    request.type === 'loadRequest' &&
+    request.resource === 'LIST_ENTRIES' &&
+    ['load', 'loadAll'].includes(request.function)
+  if (!request.takesRows || !isOfEntries || !Array.isArray(result)) return { result }
+  const rows = packRows(result)
+  // Where their fields differ from one to the next, each would bring all names again.
+  return rows.length * 10 <= result.length ? { rows } : { result }
 }
 
 function isRequest(message: unknown): message is ToStore {
