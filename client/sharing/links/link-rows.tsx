@@ -8,6 +8,7 @@ import { findRole } from '#shared/people/roles'
 import { rolesFor } from '../members/list-access-details.dialog'
 import { memberCommands } from '../members/member-commands'
 import type { SharedPlace } from '../members/shared-place'
+import { sayPublished } from '../publishing/say-published'
 import { isRestricted } from '../restrictions/restrictions'
 import { describeEnd } from './expiry'
 
@@ -162,7 +163,7 @@ export const LinkRows = component<LinkRowsProps>('tavrikLinkAccesses', ({ place$
           <ListRow
             left={<Avatar name="" icon="world" color="grey" size="l" isDecoration />}
             title={text('PUBLIC_ACCESS')}
-            subTitle={text(list.isPublic ? 'SHARING.IS_PUBLISHED' : 'SHARING.IS_NOT_PUBLISHED')}
+            subTitle={sayPublished(list)}
             actions={
               <>
                 {canPublish && (

@@ -18,6 +18,7 @@ import type { ListView } from '#contract/views'
 import type { Permission } from '#shared/people/roles'
 import { findRole } from '#shared/people/roles'
 import { findFirstView } from './first-view'
+import { sayPublished } from './say-published'
 
 /** Opens a list to everybody who has its link, and says which of its views they see. */
 export const PublishListDialog = defineDialog<{ list: List }>(
@@ -95,7 +96,7 @@ export const PublishListDialog = defineDialog<{ list: List }>(
           <DialogHeader title={text('PUBLIC_ACCESS')} />
           <DialogContent>
             <div class="ui-form">
-              <ListSection footer={text(isPublic ? 'SHARING.IS_PUBLISHED' : 'SHARING.IS_NOT_PUBLISHED')}>
+              <ListSection footer={sayPublished(list)}>
                 <SwitchRow
                   title={text('PUBLISHED')}
                   icon="world"
