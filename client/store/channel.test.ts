@@ -184,7 +184,9 @@ test('a queue that is put in place again keeps its actions', async () => {
   expect(store.getQueue()).toEqual([one])
 })
 
-const alike = range(20).map(number => anEntry(`e${number}`, { title_text: `Task ${number}`, people: [], parent: null }))
+const alike = range(20).map(number =>
+  anEntry(`e${number}`, { title_text: `Task ${number}`, state_categories: [], deprecated_at: null }),
+)
 test.each<[string, ListEntry[], string]>([
   ['alike', alike, 'rows'],
   ['of which each has other fields', alike.map((entry, number) => ({ ...entry, [`f${number}`]: [number] })), 'result'],
