@@ -85,14 +85,21 @@ function markBulk(changedData: object, cause: ActionObject | undefined): object 
 }
 
 const placeKey = /^updated_|_(path|parents|connected|sortOrder)$/
-const hasOther = (entry: ListEntry, other: ListEntry): boolean => {
-  for (const name in entry)
-    if (entry[name as keyof ListEntry] !== other[name as keyof ListEntry] && !placeKey.test(name)) return true
-  return false
+/**
+ * The fields, and whatever else an entry has, of which a value is not the same object as before. Thousands may follow
+ * one that is ticked or moved: of most of their fields there is nothing to tell, and places are never told.
+ */
+function findTouched(before: ListEntry, after: ListEntry): Set<string> {
+  const touched = new Set<string>()
+  const compare = (entry: ListEntry, other: ListEntry) => {
+    for (const name in entry)
+      if (entry[name as keyof ListEntry] !== other[name as keyof ListEntry] && !placeKey.test(name))
+        touched.add(name.split('_', 1)[0] as string)
+  }
+  compare(before, after)
+  compare(after, before)
+  return touched
 }
-/** Thousands may lie below an entry that moves, and nothing is told of them. False is not certain. */
-const hasOnlyMoved = (before: ListEntry, after: ListEntry): boolean =>
-  !hasOther(after, before) && !hasOther(before, after)
 
 function describe(happenings: EntryHappenings, change: ListEntryChange): EntryActivity[] {
   const { before, after } = change
@@ -101,9 +108,10 @@ function describe(happenings: EntryHappenings, change: ListEntryChange): EntryAc
   if (after.deprecated_at && !before.deprecated_at)
     return [{ type: TYPE.DEPRECATED_AT, changedData: describeArchiving(happenings) }]
   if (before.deprecated_at && !after.deprecated_at) return [{ type: TYPE.RESTORED_AT }]
-  if (hasOnlyMoved(before, after)) return []
+  const touched = findTouched(before, after)
+  if (!touched.size) return []
   const values = happenings.list.elements.flatMap(element => {
-    const changedData = describeValueChange(element, before, after)
+    const changedData = touched.has(element.uuid) && describeValueChange(element, before, after)
     return changedData
       ? { type: TYPE.UPDATED_AT, ...aboutElement(element), changedData: markBulk(changedData, happenings.cause) }
       : []

@@ -44,6 +44,17 @@ const findReferring = (database: Database, uuid: string, limit: number, afterId 
     )
     .all(uuid, afterId, limit) as unknown as Referring[]
 
+/** Those to which anybody refers: few, where thousands change at once. */
+function findReferred(database: Database, entries: readonly ReferredEntry[]): ReferredEntry[] {
+  const rows = database
+    .prepare(
+      'SELECT value AS uuid FROM json_each(?) WHERE EXISTS (SELECT 1 FROM entryReferences WHERE entryReferences.uuid = value)',
+    )
+    .all(JSON.stringify(entries.map(({ uuid }) => uuid)))
+  const referred = new Set(rows.map(({ uuid }) => uuid))
+  return entries.filter(({ uuid }) => referred.has(uuid))
+}
+
 const copyOf = (entry: ListEntry | undefined) => entry && getMinimalEntryForReferencesSort(entry)
 
 /** Those that refer to an entry, or wait for it in its own list, are written anew afterwards. */
@@ -56,7 +67,7 @@ export const leaveOutdated = (database: Database, { listId, uuid }: ReferredEntr
 function divide(database: Database, changed: readonly ReferredEntry[]) {
   let left = maxFound
   const outdated = new Set<ReferredEntry>()
-  const found = changed.flatMap(entry => {
+  const found = findReferred(database, changed).flatMap(entry => {
     const referring = findReferring(database, entry.uuid, left + 1)
     if (referring.length > left) outdated.add(entry)
     left -= Math.min(referring.length, left)

@@ -175,7 +175,11 @@ export function changeEntries<T>(
     put(entry) {
       const { id = held.nextEntryId(), shortId = makeShortId() } = entries(entry.listId).get(entry.uuid) ?? {}
       const own = { id, shortId, sortOrder: Number(entry.sortOrder), updated_at: now }
-      const after = held.rows.shape(entry.id ? { ...entry, ...own } : Object.assign({}, entry, own))
+      // One that has these names already need not be copied to get them.
+      const after =
+        entry.id && entry.shortId
+          ? Object.assign(held.rows.shape(entry), own)
+          : held.rows.shape(Object.assign({}, entry, own))
       write(entry.listId, entry.uuid, after)
       return after
     },
