@@ -5,6 +5,11 @@ export interface Resource<Name extends ResourceName = ResourceName> {
   name: Name
   /** The record as this caller may see it now. Repeated writes and batches answer with it. */
   read(from: { database: Database; caller: Caller }, identifiers: IdentifiersFor<Name>): Resources[Name] | undefined
+  /** The same for many that are read without a pause: what they have in common is looked up once. */
+  openReader?(from: {
+    database: Database
+    caller: Caller
+  }): (identifiers: IdentifiersFor<Name>) => Resources[Name] | undefined
   /** Who may hear of the record: asked once for each message, and the answer for each listener. Without it, nobody. */
   viewers?(from: { database: Database }, identifiers: IdentifiersFor<Name>): (caller: Caller) => boolean
 }

@@ -5,7 +5,7 @@ import type { ActionName, ResourceName, Resources } from '#contract/define'
 import type { Routes } from '../routes'
 import type { Acting } from './acting'
 import { actDivisibly } from './divisible'
-import { readRecord } from './records'
+import { openRecords } from './records'
 
 const maxReadAtOnce = 1000
 
@@ -29,10 +29,9 @@ export const batchRoute = (acting: Acting): Routes => ({
     const keys = new Map(done.flatMap(({ records }) => records).map(key => [JSON.stringify(key), key]))
     // Reading and writing out so many holds others up as well, so these are heard in between.
     if (keys.size > maxReadAtOnce) await wait(1)
+    const readRecord = openRecords({ database, caller })
     const read = <Name extends ResourceName>(resource: Name) => {
-      const records = [...keys.values()]
-        .filter(([name]) => name === resource)
-        .map(key => readRecord({ database, caller }, key))
+      const records = [...keys.values()].filter(([name]) => name === resource).map(readRecord)
       return records.filter(record => record !== undefined) as Resources[Name][]
     }
     return {

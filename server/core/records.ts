@@ -1,4 +1,5 @@
 /** Reads any record as its caller may see it now, by what the areas' `*.resource.ts` say. */
+import { memoize } from 'es-toolkit'
 import { findIdentifiers, type ResourceName } from '#contract/define'
 import type { ResourceChange } from '../action'
 import type { Resource } from '../resource'
@@ -21,5 +22,11 @@ export function findResource(name: string): Resource {
   return resource
 }
 
-export const readRecord = (from: { database: Database; caller: Caller }, [name, identifiers]: RecordKey): unknown =>
-  findResource(name).read(from, identifiers as never)
+/** For one answer: nothing may change while it is put together. */
+export function openRecords(from: { database: Database; caller: Caller }): (key: RecordKey) => unknown {
+  const readerOf = memoize((name: ResourceName) => {
+    const resource = findResource(name)
+    return resource.openReader?.(from) ?? ((identifiers: never) => resource.read(from, identifiers))
+  })
+  return ([name, identifiers]) => readerOf(name)(identifiers as never)
+}

@@ -4,7 +4,7 @@
  */
 import type { ResourceChange } from '../action'
 import type { Caller, Database } from '../runtime'
-import { findResource, type RecordKey, readRecord } from './records'
+import { findResource, openRecords, type RecordKey } from './records'
 
 const keptFor = 30 * 24 * 60 * 60 * 1000
 
@@ -69,8 +69,9 @@ export function withRecords(
   from: { database: Database; caller: Caller },
   { answer, records }: RepeatedAnswer,
 ): unknown {
+  const readRecord = openRecords(from)
   const replace = (value: unknown): unknown => {
-    if (isPlace(value)) return readRecord(from, records[value.$record] as RecordKey)
+    if (isPlace(value)) return readRecord(records[value.$record] as RecordKey)
     if (Array.isArray(value)) return value.map(replace).filter(inner => inner !== undefined)
     if (typeof value !== 'object' || value === null) return value
     return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, replace(inner)]))
