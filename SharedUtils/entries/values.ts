@@ -136,7 +136,8 @@ export function computeListEntryProperties(
   values: EntryValues,
 ): Partial<ListEntry> {
   const changed = new Set(Object.keys(values).map(key => key.slice(0, key.indexOf('_'))))
-  const entry = { ...before, ...values }
+  // A new one has nothing else, and thousands may come at once.
+  const entry = before ? { ...before, ...values } : values
   const derived = rules.elements
     .filter(({ uuid }) => changed.has(uuid))
     .map(element => deriveByType[typeNameOf(element)]?.({ data, rules, element, entry, before }))
