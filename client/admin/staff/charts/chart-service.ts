@@ -1,5 +1,5 @@
 /** `AdminChartService`: the drawing library for the pages of the console. */
-import type { Chart } from 'chart.js'
+import type { Chart, ChartConfiguration } from 'chart.js'
 import { type Observable, peek } from '#client/core'
 
 export type ChartLibrary = typeof Chart
@@ -23,11 +23,12 @@ export function makeChartService(): AdminChartService {
       const Library = await loadChartLibrary()
       const context = peek(canvas$)?.getContext('2d')
       if (!context) throw new Error('The page has no canvas for its chart')
-      return new Library(context, {
+      const loading: ChartConfiguration = {
         type: 'bar',
         data: { labels: ['Loading'], datasets: [{ label: 'Loading', data: [100], borderWidth: 1 }] },
         options: { responsive: true, maintainAspectRatio: false, animation: { duration: 0 } },
-      })
+      }
+      return new Library(context, loading)
     },
   }
 }
