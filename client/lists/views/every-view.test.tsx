@@ -1,5 +1,6 @@
 /** Whoever adds a view of lists gets these tests with it. */
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
 import { mount } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -49,22 +50,25 @@ async function open({ type }: ListViewDefinition, { entries = [], settings = {},
     settings,
   }
   const contents = { lists: [listWithAll], elements: fields, entries, views: [view], ...(roleId && { roleId }) }
-  const page = await openTestPage(contents)
-  if (isOffline) page.server.cut(true)
+  const opened = await openTestPage(contents)
+  if (isOffline) opened.server.cut(true)
   const { ListPage } = await import('../list-page')
   const show = () => {
-    const scope = page.scope.child('list')
+    const scope = opened.scope.child('list')
     const place = document.createElement('div')
     place.style.cssText = 'display: flex; height: 700px'
     document.body.append(place)
     mount(scope, place, <ListPage initialList={listWithAll as List} initialListElements={fields} />)
     return { place, close: () => [scope.end(), place.remove()] }
   }
-  return { ...page, ...show(), show }
+  return { ...opened, ...show(), show }
 }
 /** Rows that wait for their next entry are out of sight, and still in the page. */
 // biome-ignore lint/performance/useDomNodeTextContent: it means what people see
 const seenIn = (place: HTMLElement) => place.innerText
+// In a narrow window a mind map leaves out what is not on it yet.
+beforeEach(() => page.viewport(1200, 800))
+
 const logo = task('Logo')
 const box = task('Box')
 
