@@ -86,6 +86,16 @@ test('Escape and leaving the text close the menu, and take nothing', async () =>
   expect(chosen).not.toHaveBeenCalled()
 })
 
+test('the menu goes with the text when that is taken away, as by sending it, and the focus stays', async () => {
+  const { element } = await start()
+  await press('@')
+  expect(menu()).toBeTruthy()
+  element.textContent = ''
+  await drawn()
+  expect(menu()).toBe(null)
+  expect(document.activeElement).toBe(element)
+})
+
 const Comment = defineDialog<object, null>('Comment', () => () => <p>Comment</p>)
 
 test('a click chooses, the text keeps its focus, and the dialog around it stays open', async () => {

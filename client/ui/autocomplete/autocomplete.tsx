@@ -81,6 +81,10 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
       <SuggestionMenu id={id} suggestions$={suggestions$} selected$={selected$} place$={place$} onChoose={choose} />,
     )
     nameSelectedOption(menu)
+    // What a program takes away, such as a message that was sent, tells no event.
+    const emptied = new MutationObserver(() => !element.textContent && follow())
+    emptied.observe(element, { childList: true, characterData: true, subtree: true })
+    menu.own(() => emptied.disconnect())
     // Before the text hears them, which would take Enter for a new line.
     menu.listen(window, 'keydown', press, { capture: true })
     if (scrollTop$ && !tavrikIsOnMobilePhone) {
