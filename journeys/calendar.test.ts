@@ -213,3 +213,16 @@ test('in a calendar over many lists, what has no date goes from its list onto a 
   // It glides back to where it was.
   await expect.poll(() => day('2027-05-20').getByText('Flight').count()).toBe(1)
 })
+
+test('what is added in a calendar over many lists is seen there, also when its list was hidden', async () => {
+  const { act, event, field, listId, page, url } = await openCalendar('2027-05-12', 'Europe/Berlin', 'month')
+  const sources = [{ listId, dateElementId: field('dueDate').id, visible: false }]
+  const view = { name: 'Hidden', type: viewTypes.USER_CALENDAR, settings: { viewMode: 'month', sources } }
+  const { shortId } = await act('CREATE_USER_VIEW', { uuid: createUUID() }, view)
+
+  await page.goto(`${url}/u/${shortId}`)
+  await page.getByRole('main').getByRole('button', { name: 'New entry' }).click()
+  await page.getByRole('dialog').getByRole('textbox', { name: 'Task' }).fill('Call the baker')
+  await page.keyboard.press('Enter')
+  await event('Call the baker').waitFor()
+})

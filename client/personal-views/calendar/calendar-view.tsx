@@ -125,7 +125,11 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
       getDateElementForList: ({ id }: List) => findDateElement(id),
       getFilterForList: ({ listId }: { listId: number }) => peek(filterData$)?.filterByListId[listId] ?? null,
     })
-    return dialog?.open()
+    const entry = (await dialog?.open()) as { listId: number } | undefined
+    // Whoever adds an entry here looks for it here, also where its calendar was hidden.
+    const source = peek(sources$).findLast(({ listId }) => listId === entry?.listId)
+    if (source?.visible === false) sources.updateSource(source, { visible: true })
+    return entry
   }
   const addOnSelectedDay = () => {
     const { dateTime, startOf } = peek(data.zone$)
