@@ -2,12 +2,13 @@
 import { sortBy, uniqBy } from 'es-toolkit'
 import { readValue } from '#client/controls'
 import { component, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
-import { faceOf } from '#client/ui'
+import { faceOf, retryWhenConnected } from '#client/ui'
 import { followWorkload, readWorkloadTask, unassignedPerson, Workload } from '#client/viewModi/workload'
 import type { UserWithAccess } from '#contract/accesses'
 import type { PublicUser } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
 import { getTranslateValues } from '#shared/apps/app-rules'
+import { TavrikError } from '#shared/errors/errors'
 import { findRole } from '#shared/people/roles'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { GanttController } from './gantt-controller'
@@ -27,15 +28,18 @@ export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttV
   // ---- People: everybody who could have something to do here
   const people$ = ObservableValue<readonly UserWithAccess[]>([])
   const users = store.listUsers({ listId })
-  const load = () =>
-    users
-      .load({ includeParentAccesses: true })
-      .catch(() => users.load())
-      .then(
-        found => scope.isEnded || people$.setValue(sortBy(found, [byRole])),
-        // Without them the work that nobody has is still there.
-        () => {},
-      )
+  let failure: TavrikError | undefined
+  async function load(): Promise<void> {
+    const all = users.load({ includeParentAccesses: true })
+    failure = await all.then(
+      () => undefined,
+      error => TavrikError.from(error),
+    )
+    // Without them the work that nobody has is still there.
+    const found = await (failure ? users.load().catch(() => undefined) : all)
+    if (found && !scope.isEnded) people$.setValue(sortBy(found, [byRole]))
+  }
+  retryWhenConnected(scope, () => (failure ? [failure] : []), load)
   void load()
   scope.own(users.subscribe(() => void load()))
 
