@@ -9,8 +9,11 @@ import { buildLock } from './build-lock'
 declare const self: ServiceWorkerGlobalScope
 
 self.addEventListener('install', event => event.waitUntil(keepBuild().then(() => self.skipWaiting())))
-/** The page of a first visit, too: what it has not loaded yet lies only here, and its connection may go. */
-self.addEventListener('activate', event => event.waitUntil(self.clients.claim()))
+/**
+ * The page of a first visit, too: what it has not loaded yet lies only here, and its connection may go. Nothing waits for
+ * it: a page that is loaded anew meanwhile is answered only once this worker is active, and stayed blank for minutes.
+ */
+self.addEventListener('activate', () => void self.clients.claim().catch(() => {}))
 /**
  * Pages say which script they began with. Older builds go once this one has shown a page, not when its worker takes over:
  * a page that the last worker has just opened could not yet say that it needs its build.
