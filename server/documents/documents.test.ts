@@ -88,6 +88,8 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
   await ask('PUT documents/:workspaceId', { update: toBase64(text.addLine('Agenda')) }, { workspaceId })
   const before = getContent()
   const made = make(text)
+  // That can take seconds, after which the server has closed the kept connection: this is noticed only in between.
+  await new Promise(resolve => setTimeout(() => setImmediate(resolve)))
   const answer = await ask(
     'PUT documents/:workspaceId',
     { update: typeof made === 'string' ? made : toBase64(made) },
