@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { page as screen, userEvent } from 'vitest/browser'
 import { ObservableValue } from '#client/core'
 import type { Activity } from '#contract/activities'
+import type { ListEntry } from '#contract/entries'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { aList, anEntry, taskFields } from '#shared/entries/testing'
 import { openTestPage } from '../../testing'
@@ -109,6 +110,15 @@ test('a comment is edited where it stands and stays when the server refuses it; 
     .toBe('')
 })
 
+const feedOf = (entry: ListEntry) => (
+  <EntryFeed
+    list$={ObservableValue(aList())}
+    listEntry$={ObservableValue(entry)}
+    replyToActivity={null}
+    scrollDownInitially={false}
+  />
+)
+
 test('the line stays in sight when it gets the focus, and a phone shows the bar above its keyboard', async () => {
   const entry = anEntry('Logo', { title_text: 'Logo' })
   const { show } = await openTestPage({ entries: [entry] })
@@ -121,12 +131,7 @@ test('the line stays in sight when it gets the focus, and a phone shows the bar 
       onFocusIn={({ currentTarget }) => setTimeout(() => Object.assign(currentTarget.style, { height: '256px' }))}
     >
       <div style={{ height: '400px' }} />
-      <EntryFeed
-        list$={ObservableValue(aList())}
-        listEntry$={ObservableValue(entry)}
-        replyToActivity={null}
-        scrollDownInitially={false}
-      />
+      {feedOf(entry)}
     </div>,
   )
   const field = screen.getByRole('textbox')
@@ -160,16 +165,7 @@ test('who reads above hears of a new comment below, one press leads there, and w
       step.set('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as never)
     },
   })
-  show(
-    <div style={{ display: 'flex', height: '400px' }}>
-      <EntryFeed
-        list$={ObservableValue(aList())}
-        listEntry$={ObservableValue(entry)}
-        replyToActivity={null}
-        scrollDownInitially={false}
-      />
-    </div>,
-  )
+  show(<div style={{ display: 'flex', height: '400px' }}>{feedOf(entry)}</div>)
   await expect.element(screen.getByText('Round 19')).toBeVisible()
   const down = screen.getByRole('button', { name: 'To the newest message' })
   expect(down.query()).toBeNull()
@@ -198,12 +194,7 @@ test('on a phone an own comment stays in sight, also when what was done before i
   const place = show(
     <div style={{ height: '300px', overflow: 'auto' }}>
       <div style={{ height: '400px' }} />
-      <EntryFeed
-        list$={ObservableValue(aList())}
-        listEntry$={ObservableValue(entry)}
-        replyToActivity={null}
-        scrollDownInitially={false}
-      />
+      {feedOf(entry)}
     </div>,
   )
   // As in the details there.
