@@ -30,6 +30,10 @@ test('a step waits for its control, and only its own buttons close it', async ()
   const { asked, addControl, step, findCard, press } = await openTour()
   setTimeout(addControl, 300)
   await expect.poll(findCard).not.toBeNull()
+  // Some languages need more words for it.
+  const card = findCard()
+  for (const each of card?.querySelectorAll('p') ?? []) each.append(' and a little longer'.repeat(4))
+  expect(card?.scrollWidth).toBe(card?.clientWidth)
   // While the step decides about one press it hears no other, so the last of these is waited for.
   document.body.click()
   await userEvent.keyboard('{Escape}')
