@@ -13,6 +13,7 @@ import { workspaceResourceTypes } from '../constants/data-model/resources'
 import { formatDateTime, getDateDisplayString, getDateFormat } from '../dates/display'
 import { writeDistance } from '../dates/distance'
 import { getUniversalDateTime } from '../dates/zones'
+import { joinNames } from '../formats/joining'
 import type { GeneralSettings } from '../settings/settings'
 import { getFormattedNumberText } from '../text/numbers'
 import { shorten } from '../text/shorten'
@@ -218,7 +219,8 @@ function writeValue(key: string, change: Value, side: 'From' | 'To', activity: R
     const given = { startDate: date, hasTime, endDate, duration, timezone, userSettings, locale: userSettings.language }
     return getDateDisplayString(given) ?? ''
   }
-  const texts = change[`value${side}AsString`] ?? change[`value${side}AsStrings`]?.join(', ')
+  const names = change[`value${side}AsStrings`]
+  const texts = change[`value${side}AsString`] ?? (names && joinNames(names, userSettings.language))
   const plain = typeof value === 'object' ? '' : String(value ?? '')
   const text =
     texts ?? (severalKeys.includes(key) ? '' : change[`textType${side}`] === 'html' ? withoutMarkup(plain) : plain)
@@ -275,8 +277,10 @@ function tellUpdate(_: ChangedThings, activity: Row, options: SentenceOptions): 
   const textsTo = change.valueToAsStrings ?? []
   const added = difference(textsTo, textsFrom)
   const removed = difference(textsFrom, textsTo)
-  const join = (texts: string[]) =>
-    options.shortenStrings === false ? texts.join(', ') : shorten(texts.join(', '), maxValueLength)
+  const join = (texts: string[]) => {
+    const joined = joinNames(texts, options.userSettings.language)
+    return options.shortenStrings === false ? joined : shorten(joined, maxValueLength)
+  }
   return [bulkTailOf(change, added, removed) ?? plainTail, { ...values, added: join(added), removed: join(removed) }]
 }
 

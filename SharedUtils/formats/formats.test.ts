@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { getColorForNewCategory } from './colors'
 import { currencies, getCurrencyOf } from './currencies'
 import { getStartOfTheWeek } from './dates'
+import { joinNames, joinSentences } from './joining'
 import { getLanguageForTag } from './languages'
 import { decimalPatterns } from './numbers'
 import { mentionUsernameRegex, validUsernameRegex } from './usernames'
@@ -48,6 +49,16 @@ test.each([
   ['constructor', 'en'],
 ])('a browser in %s shows %s', (tag, language) => {
   expect(getLanguageForTag(tag)).toBe(language)
+})
+
+test.each([
+  ['pt-BR', 'Ana, Tom', 'Sim. Não.'],
+  ['ja', 'Ana、Tom', 'Sim.Não.'],
+  ['zh-Hant', 'Ana、Tom', 'Sim.Não.'],
+  ['', 'Ana, Tom', 'Sim. Não.'],
+])('names and sentences side by side in “%s”', (language, names, sentences) => {
+  expect(joinNames(['Ana', 'Tom'], language)).toBe(names)
+  expect(joinSentences(['Sim.', 'Não.'], language)).toBe(sentences)
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import { type RecurrenceFrequency, recurrence } from '../constants/data-model/recurrence'
 import { dayAt, dayLength, getZone } from '../dates/zones'
+import { joinNames } from '../formats/joining'
 import { weekdayOf } from './count'
 import type { RecurrenceRule } from './rule'
 import { readClockIn } from './series'
@@ -30,9 +31,10 @@ function translateRepeat(rule: RecurrenceRule, translateInstant: TranslateInstan
     `RECURRENCE.RULE_TO_TEXT.${frequency.toUpperCase() as Uppercase<RecurrenceFrequency>}${interval > 1 ? '_INTERVAL' : ''}`,
     {
       ...(frequency === 'weekly' && {
-        weekdays: findWeekdays(rule)
-          .map(place => format(dayOfWeekday(place)))
-          .join(', '),
+        weekdays: joinNames(
+          findWeekdays(rule).map(place => format(dayOfWeekday(place))),
+          locale,
+        ),
       }),
       ...(interval > 1 && { interval }),
     },
@@ -50,11 +52,14 @@ export function stringifyRecurrenceRule(
   const repeat = translateRepeat({ interval: 1, ...rule } as RecurrenceRule, translateInstant, locale)
   if (Number.isInteger(count)) {
     if (count === 1) return translateInstant('RECURRENCE.RULE_TO_TEXT.COUNT_ONCE')
-    return `${repeat}, ${translateInstant('RECURRENCE.RULE_TO_TEXT.COUNT_MULTIPLE', { count: count as number })}`
+    return joinNames(
+      [repeat, translateInstant('RECURRENCE.RULE_TO_TEXT.COUNT_MULTIPLE', { count: count as number })],
+      locale,
+    )
   }
   if (!until) return repeat
   const lastDay = Date.parse(until.slice(0, 'YYYY-MM-DD'.length))
   if (Number.isNaN(lastDay)) return translateInstant('RECURRENCE.INVALID_RULE')
   const date = new Intl.DateTimeFormat(locale, { dateStyle: 'medium', timeZone: 'UTC' }).format(lastDay)
-  return `${repeat}, ${translateInstant('RECURRENCE.RULE_TO_TEXT.UNTIL_DATE', { date })}`
+  return joinNames([repeat, translateInstant('RECURRENCE.RULE_TO_TEXT.UNTIL_DATE', { date })], locale)
 }

@@ -1,4 +1,4 @@
-import { type Scope, text } from '#client/core'
+import { joinNames, type Scope, text } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import { findTellingElements } from '#shared/expressions/formulas'
 
@@ -10,7 +10,7 @@ export async function confirmArchiving(scope: Scope, element: ListElement): Prom
   if (!formulas.length) return confirms.confirmDeprecateElement(element)
   return confirms.confirmDelete({
     title: text('CONFIRM_DELETION.DEPRECATE_ELEMENT.TITLE', { element: element.name }),
-    text: text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: formulas.join(', ') }),
+    text: text('FIELD_COMMANDS.ARCHIVE_USED', { formulas: joinNames(formulas) }),
     okButtonText: text('BUTTONS.DEPRECATE'),
   })
 }

@@ -1,7 +1,7 @@
 import './automations.css'
 import { isEqual } from 'es-toolkit'
 import { Choice, fieldViewOf } from '#client/controls'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, joinNames, ObservableValue, peek, text } from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
 import { DialogContent, defineDialog, Field, isConfirmed, multiSelectDialog, Notice } from '#client/ui'
 import type { AutomationTrigger } from '#contract/automations'
@@ -196,7 +196,7 @@ const UpdatedEntrySettings = component<SettingsProps>(
       const count = uuids().length
       const shown = count ? watched() : options()
       return (
-        <Field label={text('AUTOMATIONS.WATCHED_FIELDS')} hint={shown.map(({ name }) => name).join(', ')}>
+        <Field label={text('AUTOMATIONS.WATCHED_FIELDS')} hint={joinNames(shown.map(({ name }) => name))}>
           <Choice opens={opens} onResult={take}>
             {count
               ? text('AUTOMATION_TRIGGER_UPDATED_ENTRY_WATCH_ELEMENTS', { count })

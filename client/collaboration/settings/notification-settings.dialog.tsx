@@ -1,4 +1,4 @@
-import { component, ignoreCancel, ObservableValue, text } from '#client/core'
+import { component, ignoreCancel, joinNames, ObservableValue, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -37,10 +37,8 @@ export const NotificationSettingsDialog = defineDialog<object, null>(
     }
     function waysOf({ id }: NotificationTrigger): string {
       const ways = settings().notificationSettings?.[id]
-      return Object.values(notificationUiTypes)
-        .filter(way => ways?.[way.id] === true)
-        .map(way => text(way.translateId))
-        .join(', ')
+      const chosen = Object.values(notificationUiTypes).filter(way => ways?.[way.id] === true)
+      return joinNames(chosen.map(way => text(way.translateId)))
     }
     const rows = (triggers: readonly NotificationTrigger[]) =>
       triggers.map(trigger => (

@@ -1,6 +1,7 @@
 import {
   getEntryDisplayString,
   getListEntryNameForList,
+  joinNames,
   nameInSentence,
   ObservableValue,
   peek,
@@ -174,7 +175,7 @@ export const SelectReferenceDialog = withWholeInput(
         ]
           .flatMap(([title, startDate, name]) => {
             const date = startDate && getDateDisplayString({ startDate, timezone, userSettings })
-            return date ? `${text(title)}: ${[date, name].filter(Boolean).join(', ')}` : []
+            return date ? `${text(title)}: ${joinNames([date, name])}` : []
           })
           .join('\n')
       const choices: Choices<OfferedReference> = {

@@ -1,4 +1,4 @@
-import { peek, text } from '#client/core'
+import { joinNames, peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog, ListRow, ListSection, Loaded, load, Notice } from '#client/ui'
 import type { List } from '#contract/lists'
 import { listAddons } from '#shared/formats/addons'
@@ -49,7 +49,7 @@ export const CalendarSyncAddonSettingsDialog = defineDialog<{ list: List }, unkn
                       <ListRow superTitle={data.provider?.name} title={data.profile.name} icon="user" />
                       <ListRow
                         superTitle={text('LIST_ADD_ONS.CALENDAR_SYNC.ELEMENTS')}
-                        title={names.join(', ')}
+                        title={joinNames(names)}
                         icon="list-details"
                       />
                     </ListSection>

@@ -1,6 +1,6 @@
 /** What can be made, in the order in which it is offered. What has no screen in this build is not. */
 import type { ComponentProps } from 'preact'
-import { allIdOf, findService, ignoreCancel, peek, type Scope, type TextKey, text } from '#client/core'
+import { allIdOf, findService, ignoreCancel, joinNames, peek, type Scope, type TextKey, text } from '#client/core'
 import { type DialogOptions, findDialog, type PlaceholderImage } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { isListDatabase, isListSomeKindOfTaskList } from '#shared/lists/resource-types'
@@ -124,7 +124,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
   const importers = Object.values(findService(scope, 'TavrikListImporters') ?? {})
   const ofImport: CreationOption = {
     title: text('IMPORT'),
-    description: importers.map(({ name }) => name).join(', '),
+    description: joinNames(importers.map(({ name }) => name)),
     image: { resourceType: 'list', listType: 'database' },
     async onSelect(how) {
       await importDialog?.({ workspace: parent }, how).open().catch(ignoreCancel)

@@ -4,7 +4,7 @@ import { fieldViewOf } from '#client/controls'
 import {
   component,
   getListEntryNameForList,
-  getLocale,
+  joinNames,
   nameInSentence,
   type Observable,
   ObservableValue,
@@ -352,9 +352,7 @@ const FieldMapping = component<FieldMappingProps>(
 
 const maxNames = 10
 const sayNames = (names: readonly string[]) =>
-  new Intl.ListFormat(getLocale(), { type: 'unit' }).format(
-    names.length > maxNames ? [...names.slice(0, maxNames), '…'] : names,
-  )
+  joinNames(names.length > maxNames ? [...names.slice(0, maxNames), '…'] : names)
 
 function FieldName({ element }: { element: ListElement }) {
   const icon = iconOf(fieldViewOf(element).iconClassNames)

@@ -1,7 +1,7 @@
 import './entry-dialogs.css'
 import { fieldViewOf } from '#client/controls'
 import { SetValueInput } from '#client/controls/set-value'
-import { directive, nameInSentence, ObservableValue, peek, text } from '#client/core'
+import { directive, joinSentences, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import type { BulkOperationModus, ChosenValue, SetValueRequest } from '#client/lists'
 import {
   DialogContent,
@@ -84,7 +84,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
         : text('BULK_OPERATIONS.CONFIRM', named)
       const question = scope.service('TavrikConfirmService').confirm({
         title,
-        text: [effect, !isUndoable && text('BULK_OPERATIONS.CANT_BE_UNDONE')].filter(Boolean).join(' '),
+        text: joinSentences([effect, !isUndoable && text('BULK_OPERATIONS.CANT_BE_UNDONE')]),
         okButtonText: text('BUTTONS.CHANGE'),
       })
       if (!(await isConfirmed(question))) return

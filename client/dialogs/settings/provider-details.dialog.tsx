@@ -1,5 +1,5 @@
 import { uniq } from 'es-toolkit'
-import { ObservableValue, peek, text } from '#client/core'
+import { joinSentences, ObservableValue, peek, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { Button, DialogContent, DialogHeader, defineDialog, isConfirmed, ListRow, ListSection } from '#client/ui'
 import type { List } from '#contract/lists'
@@ -68,7 +68,7 @@ export const ProviderDetailsDialog = defineDialog<{ provider: ProviderWithWebhoo
               <ListRow
                 key={webhook.uuid}
                 title={nameTrigger(webhook)}
-                subTitle={[nameTrouble(webhook), nameMaker(names$.getValue().get(webhook.created_by))].join(' ').trim()}
+                subTitle={joinSentences([nameTrouble(webhook), nameMaker(names$.getValue().get(webhook.created_by))])}
                 actions={
                   !isGuest() &&
                   currentUser$.getValue()?.id === webhook.created_by && (

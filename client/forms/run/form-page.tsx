@@ -4,6 +4,7 @@ import { Fragment } from 'preact'
 import {
   component,
   directive,
+  joinNames,
   type Observable,
   ObservableValue,
   peek,
@@ -106,7 +107,7 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
     return (
       <Notice kind="warning">
         {text('FORM.DUPLICATES_FOUND', { count: total })}
-        {titles.length > 0 && <span dir="auto"> ({titles.join(', ')})</span>}
+        {titles.length > 0 && <span dir="auto"> ({joinNames(titles)})</span>}
       </Notice>
     )
   }

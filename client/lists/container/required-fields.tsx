@@ -1,4 +1,4 @@
-import { component, type Observable, peek, text } from '#client/core'
+import { component, joinNames, type Observable, peek, text } from '#client/core'
 import { Button, Empty } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
@@ -36,7 +36,7 @@ export const RequiredFields = component<RequiredFieldsProps>('tavrikViewRequired
       <Empty
         icon="columns-3"
         title={text('REQUIRED_FIELDS.TITLE', { count: missing.length })}
-        text={text(canCreate ? 'REQUIRED_FIELDS.TEXT' : 'REQUIRED_FIELDS.ASK_ADMIN', { fields: names.join(', ') })}
+        text={text(canCreate ? 'REQUIRED_FIELDS.TEXT' : 'REQUIRED_FIELDS.ASK_ADMIN', { fields: joinNames(names) })}
       >
         {canCreate && (
           <Button kind="primary" icon="plus" onPress={create}>

@@ -1,7 +1,7 @@
 /** A filter in words: "Stage contains To do and Due is this month". Reads like the tree is built, without brackets. */
 import { keyBy } from 'es-toolkit'
 import { getDateFilterOptions } from '#client/controls'
-import { getEntryDisplayString, type Needs, type TextKey, text } from '#client/core'
+import { getEntryDisplayString, joinNames, type Needs, type TextKey, text } from '#client/core'
 import { type FilterElement, findModus } from '#client/filters'
 import { writeNumber } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
@@ -55,7 +55,7 @@ function dateRange({ dateType, dateFrom, dateTo }: FilterTerm, { writeDay }: Fil
 }
 
 function namesOfPersons({ filterPersons = [] }: FilterTerm, { users }: FilterNames): string {
-  return filterPersons.map(id => users[id]?.fullname ?? text('UNKNOWN_USER')).join(', ')
+  return joinNames(filterPersons.map(id => users[id]?.fullname ?? text('UNKNOWN_USER')))
 }
 
 /** "“Brand guide” with Subtasks": the entry itself is the first that passes. */
@@ -66,7 +66,7 @@ function sayBranch(term: FilterTerm, { ancestors }: FilterNames, field: string):
   const name = text(includeAncestor ? 'FILTERS.ENTRY_WITH_BRANCH' : 'FILTERS.BRANCH_OF_ENTRY', { entry, field })
   const branch = negated ? text('FILTERS.NOT', { name }) : name
   const isLimited = Boolean(lower) || upper != null || typeof connected === 'boolean'
-  return isLimited ? `${branch}, ${levels(term)}` : branch
+  return isLimited ? joinNames([branch, levels(term)]) : branch
 }
 
 function levels({ lower, upper, connected }: FilterTerm): string {
@@ -74,7 +74,7 @@ function levels({ lower, upper, connected }: FilterTerm): string {
     level: range((lower ?? 0) + 1, upper == null ? '' : upper + 1),
   })
   if (typeof connected !== 'boolean') return depth
-  return `${depth}, ${text(connected ? 'CONNECTED_ENTRIES' : 'UNCONNECTED_ENTRIES')}`
+  return joinNames([depth, text(connected ? 'CONNECTED_ENTRIES' : 'UNCONNECTED_ENTRIES')])
 }
 
 type Say = (term: FilterTerm, known: FilterNames, element: NamedElement) => string
@@ -96,7 +96,7 @@ const values: { readonly [Name in FieldTypeName]: Say | null } = {
       elementData?.predefinedCategories?.find(
         category => (key ? (category as { key?: unknown }).key : category.id) === wanted,
       )?.name ?? ''
-    return filterCategories.map(nameOf).join(', ')
+    return joinNames(filterCategories.map(nameOf))
   },
   Number: sayNumbers,
   Formula: sayNumbers,

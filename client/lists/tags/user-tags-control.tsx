@@ -1,7 +1,7 @@
 /** `tavrikUserTagsControl`: the user's tags on one entry. With a single tag a press takes it off or puts it on. */
 import './user-tags.css'
 import { findServerId } from '#client/controls'
-import { component, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
+import { component, joinNames, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
 import { Button, classes, DialogToggle, Icon } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { UserTag } from '#contract/tags'
@@ -49,7 +49,7 @@ export const UserTagsControl = component<UserTagsControlProps>(
       const look = {
         kind: 'quiet',
         class: classes('tavrik-user-tags-control', !assigned.length && 'tavrik-user-tags-control--no-tags-assigned'),
-        label: assigned.map(({ name }) => name).join(', ') || text('USER_TAGS.NONE'),
+        label: joinNames(assigned.map(({ name }) => name)) || text('USER_TAGS.NONE'),
       } as const
       if (service.getSettings().multiple) {
         return (

@@ -2,7 +2,7 @@
  * `BasePreAppSetupService`: what happens before somebody sees the app for the first time. A newcomer is led to a project of
  * their own; whoever was invited, or uses another app of the suite, has something to look at already.
  */
-import { type Needs, peek, text } from '#client/core'
+import { joinNames, type Needs, peek, text } from '#client/core'
 import { guessName } from '#client/sharing'
 import { describeError } from '#client/shell'
 import type { ActionName, ActionObject, ResultOf } from '#contract/define'
@@ -150,11 +150,11 @@ export function makePreAppSetupService({
   async function inviteAll(list: List, emails: readonly string[]): Promise<void> {
     const { left, why } = await invite(list.id, emails).catch(error => ({ left: emails, why: error }))
     if (left.length)
-      tellFailure(text('PRE_APP_SETUP.NOT_INVITED', { people: left.join(', ') }), why, () => inviteAll(list, left))
+      tellFailure(text('PRE_APP_SETUP.NOT_INVITED', { people: joinNames(left) }), why, () => inviteAll(list, left))
   }
   const addAllTasks = (list: List, tasks: readonly string[]): Promise<void> =>
     addTasks(list.id, tasks).catch(error =>
-      tellFailure(text('PRE_APP_SETUP.NOT_ADDED', { tasks: tasks.join(', ') }), error, () => addAllTasks(list, tasks)),
+      tellFailure(text('PRE_APP_SETUP.NOT_ADDED', { tasks: joinNames(tasks) }), error, () => addAllTasks(list, tasks)),
     )
 
   const service: BasePreAppSetupService = {

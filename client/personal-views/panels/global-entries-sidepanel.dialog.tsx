@@ -1,6 +1,7 @@
 import './sidepanel.css'
 import {
   debounceValueForReloadingViewsAfterFilterChanged,
+  joinNames,
   type Observable,
   type ObservableValue,
   peek,
@@ -95,10 +96,8 @@ export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
       if (!ids?.length) return null
       if (ids.length > maxNamed) return text('PERSONAL_VIEWS.LIST_COUNT', { count: ids.length })
       const lists = cache.listsById$.getValue()
-      return ids
-        .toSorted((id, other) => id - other)
-        .flatMap(id => (lists[id] ? shorten(lists[id].name, maxNameLength) : []))
-        .join(', ')
+      const sorted = ids.toSorted((id, other) => id - other)
+      return joinNames(sorted.map(id => lists[id] && shorten(lists[id].name, maxNameLength)))
     }
     const editsFilter = () =>
       dialogs.createDialog(

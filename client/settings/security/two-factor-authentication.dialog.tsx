@@ -1,5 +1,5 @@
 import { makeAttempts, Problem } from '#client/account'
-import { copyToClipboardWithToast, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { copyToClipboardWithToast, ignoreCancel, joinSentences, ObservableValue, peek, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -40,7 +40,7 @@ export const TwoFactorAuthenticationDialog = defineDialog<{ verifiedPassword: st
     async function disable(): Promise<void> {
       const token = await scope.service('TavrikConfirmService').prompt({
         title: text('2FA.TITLE'),
-        text: `${text('2FA.PLEASE_ENTER_2FA_CODE')} ${text('2FA.DISABLE_CONFIRMATION')}`,
+        text: joinSentences([text('2FA.PLEASE_ENTER_2FA_CODE'), text('2FA.DISABLE_CONFIRMATION')]),
         inputPlaceholder: text('2FA.TOKEN_PLACEHOLDER'),
         okButtonText: text('BUTTONS.DISABLE'),
         okButtonClass: 'tavrik-button--danger',

@@ -1,5 +1,5 @@
 /** `PreparedAccessesService`: gives access to a list or workspace that has just been made, to those who were chosen before. */
-import { type Needs, text } from '#client/core'
+import { joinNames, type Needs, text } from '#client/core'
 import type { PreparedAccess } from '#contract/accesses'
 import { type ListOrWorkspace, openSharedPlace } from '../members/shared-place'
 
@@ -34,7 +34,7 @@ export const makePreparedAccessesService = ({
     }
     scope.end()
     if (missing.length)
-      ToastService.error(text('SHARING.NOT_ADDED', { names: missing.join(', ') }), {
+      ToastService.error(text('SHARING.NOT_ADDED', { names: joinNames(missing) }), {
         message: text('SHARING.ADD_THEM_LATER'),
       })
   },

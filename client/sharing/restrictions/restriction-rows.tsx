@@ -1,6 +1,6 @@
 /** What somebody does not see of a list: entries by a filter, and single fields. Whoever shows these rows saves them. */
 import { sortBy } from 'es-toolkit'
-import { carryOut, component, type ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, joinNames, type ObservableValue, peek, text } from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
 import { dialogAround, ListRow, ListSection, load, type MenuItems, MenuToggle, multiSelectDialog } from '#client/ui'
 import type { Access } from '#contract/accesses'
@@ -118,9 +118,9 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
     const ids = new Set(given.elementIds)
     const all = getFields()?.all ?? []
     const names = all.filter(element => ids.has(element.id) && !isAlwaysSeen(element)).map(({ name }) => name)
-    if (given.mode === DENY_LIST) return text('SHARING.ALL_BUT', { fields: names.join(', ') })
+    if (given.mode === DENY_LIST) return text('SHARING.ALL_BUT', { fields: joinNames(names) })
     const title = all.find(({ isPrimary }) => isPrimary)?.name
-    return text('SHARING.ONLY', { fields: [...(title ? [title] : []), ...names].join(', ') })
+    return text('SHARING.ONLY', { fields: joinNames([title, ...names]) })
   }
 
   /** People may mean to show them: so they are named, not hidden as well. */
@@ -131,7 +131,7 @@ export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRest
       !isAlwaysSeen(element) && given?.elementIds?.includes(element.id) === (given?.mode === DENY_LIST)
     const hidden = new Set(given ? present.filter(isHidden).map(({ uuid }) => uuid) : [])
     const names = findTellingElements(hidden, present).map(({ name }) => name)
-    return names.length ? text('SHARING.FIELDS_TELL_HIDDEN', { fields: names.join(', ') }) : undefined
+    return names.length ? text('SHARING.FIELDS_TELL_HIDDEN', { fields: joinNames(names) }) : undefined
   }
 
   return () => {

@@ -1,5 +1,5 @@
 /** What goes wrong in the store beside every request, told in a notice. */
-import { text } from '#client/core'
+import { joinSentences, text } from '#client/core'
 import type { ToastOptions } from '#client/ui'
 import type { LeftOut, LostValue, TooMany, WorkerErrorType } from '#contract/store'
 import { textEllipsis } from '#shared/formats/entries'
@@ -49,7 +49,10 @@ const toasts: Record<WorkerErrorType, (data: WorkerErrorDetail, surroundings: Er
   INDEXED_DB_INVALID_STATE(_, { isApp, isUsingSharedWorker }) {
     const place = isApp ? 'APP' : isUsingSharedWorker ? 'WEB_SHARED_WORKER' : 'WEB'
     return {
-      message: `${text('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE')} ${text(`STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_${place}`)}`,
+      message: joinSentences([
+        text('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE'),
+        text(`STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_${place}`),
+      ]),
       showReloadButton: true,
       uniqueKey: 'tavrik-indexed-db-invalid-state',
     }

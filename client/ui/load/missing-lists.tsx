@@ -1,4 +1,4 @@
-import { component, findService, text } from '#client/core'
+import { component, findService, joinNames, text } from '#client/core'
 import { Button } from '../button/button'
 import { Icon } from '../icons/icon'
 import type { Gaps } from './partial-result'
@@ -13,8 +13,8 @@ export const MissingLists = component<{ of: Gaps }>('tavrikUiMissingLists', ({ o
       names.length > 0 && (
         <p class="ui-missing ui-meta" role="status">
           <Icon name="alert-triangle" />
-          <span class="ui-truncate" dir="auto" title={names.join(', ')}>
-            {text('UI.LOADED.MISSING_LISTS', { count: names.length, names: names.join(', ') })}
+          <span class="ui-truncate" dir="auto" title={joinNames(names)}>
+            {text('UI.LOADED.MISSING_LISTS', { count: names.length, names: joinNames(names) })}
           </span>
           <Button kind="quiet" size="s" onPress={retry}>
             {text('UI.LOADED.TRY_AGAIN')}

@@ -1,3 +1,4 @@
+import { joinNames } from '#client/core'
 import './people.css'
 import type { ComponentChildren } from 'preact'
 import { initialsOf } from '#shared/text/names'
@@ -76,7 +77,7 @@ export function People({ people, size, max = 4 }: PeopleProps) {
         <Avatar key={index} {...person} size={size} />
       ))}
       {rest.length > 0 && (
-        <span class="ui-count" {...tip(rest.map(({ name }) => name).join(', '))}>
+        <span class="ui-count" {...tip(joinNames(rest.map(({ name }) => name)))}>
           +{rest.length}
         </span>
       )}

@@ -1,5 +1,5 @@
 /** One column of a board, or the part of it that lies in one section: its head, its cards, and the line that adds some. */
-import { component, directive, peek, text } from '#client/core'
+import { component, directive, joinSentences, peek, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { EntryCard } from '#client/lists/card'
 import { type MenuItems, Skeleton, VirtualScroller } from '#client/ui'
@@ -114,11 +114,13 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
     const name = nameInSentence(list$.getValue(), total || 2)
     return (
       <p class="tavrik-kanban-view__empty">
-        {total > 0 ? text('KANBAN_VIEW.HIDDEN', { count: total, name }) : text('KANBAN_VIEW.EMPTY', { name })}{' '}
-        {total === 0 &&
-          rights.canEdit$.getValue() &&
-          !kanban.isWorkedOut$.getValue() &&
-          text('KANBAN_VIEW.EMPTY_LIST_INSTRUCTIONS')}
+        {joinSentences([
+          total > 0 ? text('KANBAN_VIEW.HIDDEN', { count: total, name }) : text('KANBAN_VIEW.EMPTY', { name }),
+          total === 0 &&
+            rights.canEdit$.getValue() &&
+            !kanban.isWorkedOut$.getValue() &&
+            text('KANBAN_VIEW.EMPTY_LIST_INSTRUCTIONS'),
+        ])}
       </p>
     )
   }

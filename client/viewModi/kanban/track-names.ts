@@ -1,5 +1,5 @@
 /** How the columns and sections of a board are called: after their categories or people. */
-import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { joinNames, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { isOfPeople, type Track } from './board/combinations'
@@ -60,9 +60,7 @@ export function makeTrackNames(
   return {
     objectsOf,
     nameOf: (element, track) =>
-      objectsOf(element, track)
-        .map(({ name }) => name)
-        .join(', ') ||
+      joinNames(objectsOf(element, track).map(({ name }) => name)) ||
       (isOfPeople(element) ? text('KANBAN_VIEW.NOBODY') : text('KANBAN_VIEW.WITHOUT_VALUE', { field: element.name })),
   }
 }

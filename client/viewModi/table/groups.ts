@@ -3,8 +3,10 @@
  * to one.
  * Pure: the same entries always give the same groups under the same keys.
  */
+
 import { groupBy } from 'es-toolkit'
 import { ControlService } from '#client/controls'
+import { joinNames } from '#client/core'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { Category, ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
@@ -108,7 +110,7 @@ const byIds =
         return {
           valueText,
           topLevelEntries,
-          title: names.join(', ') || grouping.texts.noValue(element),
+          title: joinNames(names) || grouping.texts.noValue(element),
           sortOrder: ids.length ? sortOrderOf(ids, resources, names) : resources.length,
           groupElementValue: ids,
           groupElementValueResources: found as object[] as Resource[],
@@ -139,7 +141,7 @@ const byReferences: Divide = (entries, element, { texts }) => {
   const divisions = Object.entries(groupBy(entries, entry => readUuids(entry, element))).map(
     ([valueText, topLevelEntries]): Division => {
       const uuids = valueText === 'empty' ? [] : valueText.split('/').toSorted(byText(nameOf))
-      const names = uuids.map(nameOf).filter(Boolean).join(', ')
+      const names = joinNames(uuids.map(nameOf))
       return {
         valueText,
         topLevelEntries,

@@ -1,7 +1,7 @@
 /** Labels that come from a spreadsheet and that their field lacks: whoever pastes them decides whether it gets them. */
 import { uniqBy } from 'es-toolkit'
 import { fieldViewOf } from '#client/controls'
-import { getLocale, peek, type Scope, text } from '#client/core'
+import { joinNames, peek, type Scope, text } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import { getColorForNewCategory } from '#shared/formats/colors'
 import { createUUID } from '#shared/utils/random'
@@ -37,10 +37,9 @@ export async function offerNewLabels(
   const mayAdd = scope.service('UserAccessService').can('UPDATE_LIST_ELEMENT', { listId })
   // Their ids come from the server.
   if (!wanted.length || !mayAdd || !peek(store.isOnline$)) return new Map()
-  const say = new Intl.ListFormat(getLocale(), { type: 'unit' })
   const labels = wanted.map(({ element, names }) => {
     const more = names.length > maxNamed ? ' …' : ''
-    return `${element.name}: ${say.format(names.slice(0, maxNamed))}${more}`
+    return `${element.name}: ${joinNames(names.slice(0, maxNamed))}${more}`
   })
   const count = wanted.reduce((sum, { names }) => sum + names.length, 0)
   const isWanted = await scope.service('TavrikConfirmService').confirmAsBoolean({

@@ -1,5 +1,7 @@
 /** How the pages of a wiki stand in its navigation. Works on entries that are sorted already. */
+
 import { groupBy, sortBy } from 'es-toolkit'
+import { joinNames } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { subentryKeysOf, subentryPathToDepth } from '#shared/entries/subentry-paths'
@@ -84,7 +86,7 @@ function groupByCategories({ listEntries, listElement, words }: GroupingRequest)
   const ranked = groups.map(({ ids, children }) => {
     const categories = ids.flatMap(id => byId.get(id) ?? [])
     return {
-      groupName: ids.length ? categories.map(({ name }) => name).join(', ') : words.noValue,
+      groupName: ids.length ? joinNames(categories.map(({ name }) => name)) : words.noValue,
       id: ids.length ? `categories_${ids.join()}` : 'no_categories',
       children,
       sortOrder: ids.length ? categories.reduce((sum, { sortOrder = 0 }) => sum + sortOrder, 0) : -1,
@@ -103,7 +105,7 @@ function groupByPersons({ listEntries, listElement, words }: GroupingRequest): P
     }[]
     const names = ids.flatMap(id => users.find(user => user.id === id)?.displayname ?? [])
     return {
-      groupName: ids.length ? names.join(', ') : words.unassigned,
+      groupName: ids.length ? joinNames(names) : words.unassigned,
       id: ids.length ? `person_${ids.join()}` : 'person_-1',
       children,
     }

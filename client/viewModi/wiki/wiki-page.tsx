@@ -6,6 +6,7 @@ import {
   copyToClipboardWithToast,
   directive,
   ignoreCancel,
+  joinNames,
   type Observable,
   ObservableValue,
   peek,
@@ -155,7 +156,7 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
     return (
       <p class="tavrik-wiki__info">
         {name && <Avatar {...(author ? faceOf(author) : { name })} isDecoration />}
-        <span>{[created, updated].filter(Boolean).join(', ')}</span>
+        <span>{joinNames([created, updated])}</span>
       </p>
     )
   }

@@ -1,7 +1,7 @@
 import './calendars.css'
 import { range } from 'es-toolkit'
 import { followNow } from '#client/controls'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, joinNames, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, MissingLists, mapResult, openUnderNotice, type PartialResult } from '#client/ui'
 import {
   formatDay,
@@ -182,7 +182,7 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
                 type="button"
                 class={day >= first && day < next ? undefined : 'is-outside'}
                 aria-current={day === today ? 'date' : undefined}
-                aria-label={[formatDay(day, { day: 'numeric', month: 'long' }), mark?.title].filter(Boolean).join(', ')}
+                aria-label={joinNames([formatDay(day, { day: 'numeric', month: 'long' }), mark?.title])}
                 onClick={() => open(day)}
               >
                 <span>{formatDay(day, { day: 'numeric' })}</span>

@@ -1,6 +1,15 @@
 /** Draws one chart: in the colours of the theme, with its legend, and with every part within reach of the keyboard. */
 import './chart.css'
-import { component, directive, noteLoading, type Observable, type ObservableValue, peek, text } from '#client/core'
+import {
+  component,
+  directive,
+  joinNames,
+  noteLoading,
+  type Observable,
+  type ObservableValue,
+  peek,
+  text,
+} from '#client/core'
 import { Empty } from '#client/ui'
 import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
 import type { ChartData } from './chart-data'
@@ -112,7 +121,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
           {data.amounts.flatMap((amounts, layer) =>
             amounts.map((amount, part) => {
               if (!amount) return null
-              const names = [data.parts[part]?.label, data.layers[layer]?.label].filter(Boolean).join(', ')
+              const names = joinNames([data.parts[part]?.label, data.layers[layer]?.label])
               const said = `${names}: ${formatDecimalNumber(amount)}`
               return (
                 <li key={`${layer} ${part}`}>

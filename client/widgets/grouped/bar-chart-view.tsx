@@ -1,6 +1,6 @@
 import '../chart/chart.css'
 import './grouped.css'
-import { component, peek, text } from '#client/core'
+import { component, joinNames, peek, text } from '#client/core'
 import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'
 import { Avatar, Button, Empty, Icon, MissingLists, ResourceIcon, ScrollPane, SkeletonRows } from '#client/ui'
 import { downloadCSV, exportGroupedBarChartAsCSV } from './export-csv'
@@ -50,7 +50,7 @@ export const UserGroupedBarChartView = component<PersonalViewProps>(
               class="tavrik-grouped__segment"
               style={{ width: `${share}%`, background: color }}
               title={`${name}\n${describe(amounts)}`}
-              aria-label={`${name}, ${describe(amounts)}`}
+              aria-label={joinNames([name, describe(amounts)])}
               onClick={() => showGroup(path, value)}
             />
           )

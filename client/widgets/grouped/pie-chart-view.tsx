@@ -1,6 +1,6 @@
 import '../chart/chart.css'
 import './grouped.css'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, joinNames, ObservableValue, peek, text } from '#client/core'
 import { openPersonalView, type PersonalViewProps, ViewFrame } from '#client/personal-views'
 import { Button, Empty, MissingLists, SkeletonRows } from '#client/ui'
 import type { Amounts, TreeGroup } from './group-tree'
@@ -65,7 +65,7 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
               fill="transparent"
               role="button"
               tabIndex={0}
-              aria-label={`${group.name}, ${describe(group).join(', ')}`}
+              aria-label={joinNames([group.name, ...describe(group)])}
               onPointerEnter={() => hovered$.setValue(group)}
               onFocus={() => hovered$.setValue(group)}
               onClick={() => select(group)}

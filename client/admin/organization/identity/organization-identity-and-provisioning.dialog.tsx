@@ -1,4 +1,4 @@
-import { type Observable, ObservableValue, peek, text } from '#client/core'
+import { joinNames, type Observable, ObservableValue, peek, text } from '#client/core'
 import { findLazyService } from '#client/shell'
 import {
   DialogContent,
@@ -54,11 +54,12 @@ export const OrganizationIdentityAndProvisioningDialog = defineDialog<{ organiza
 
     const say = (isOn: boolean | undefined) => text(isOn ? 'ENABLED' : 'DISABLED')
     const nameAllowed = (organization: Organization) =>
-      providers$
-        .getValue()
-        .filter(({ permissionKey }) => organization[permissionKey])
-        .map(({ displayName }) => displayName)
-        .join(', ') || text('NO_SELECTION')
+      joinNames(
+        providers$
+          .getValue()
+          .filter(({ permissionKey }) => organization[permissionKey])
+          .map(({ displayName }) => displayName),
+      ) || text('NO_SELECTION')
 
     const drawWaysIn = (organization: Organization) => (
       <ListSection header={text('IDENTITY.SIGNING_IN')} footer={text('IDENTITY.SIGNING_IN_HINT')}>

@@ -1,4 +1,4 @@
-import { ObservableValue, peek, text } from '#client/core'
+import { joinNames, ObservableValue, peek, text } from '#client/core'
 import { guessName } from '#client/sharing'
 import { getTranslatedErrorMessage } from '#client/shell'
 import {
@@ -170,7 +170,7 @@ export const InviteOrganizationUsersDialog = defineDialog<InviteInput, null>(
                 <ListRow
                   tag="button"
                   title={text('ADMINISTRATION.REACHES')}
-                  right={places.map(({ resource }) => resource.name).join(', ') || text('ADMINISTRATION.CHOOSE')}
+                  right={joinNames(places.map(({ resource }) => resource.name)) || text('ADMINISTRATION.CHOOSE')}
                   opens="page"
                 />
               </DialogToggle>

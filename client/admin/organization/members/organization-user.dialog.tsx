@@ -1,5 +1,5 @@
 import { isEqual, uniq } from 'es-toolkit'
-import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { ignoreCancel, joinNames, ObservableValue, peek, text } from '#client/core'
 import { getTranslatedErrorMessage } from '#client/shell'
 import {
   Button,
@@ -183,13 +183,11 @@ export const OrganizationUserDialog = defineDialog<AdministeredOrganization & { 
         lists: lists as ((typeof lists)[number] & { visibility: number })[],
       })
       return (
-        [
-          reached.lists.length && text('LIST_COUNT', { count: reached.lists.length, listType: 'other' }),
-          reached.workspaces.length &&
+        joinNames([
+          reached.lists.length > 0 && text('LIST_COUNT', { count: reached.lists.length, listType: 'other' }),
+          reached.workspaces.length > 0 &&
             text('WORKSPACE_COUNT', { count: reached.workspaces.length, workspaceType: 'folder' }),
-        ]
-          .filter(Boolean)
-          .join(', ') || text('ADMINISTRATION.NOTHING')
+        ]) || text('ADMINISTRATION.NOTHING')
       )
     }
 
@@ -260,9 +258,9 @@ export const OrganizationUserDialog = defineDialog<AdministeredOrganization & { 
                   <ListRow
                     tag="button"
                     title={text('APPS')}
-                    right={uniq((user.appInstances ?? []).map(({ appType }) => getAppShortName(appType)))
-                      .toSorted()
-                      .join(', ')}
+                    right={joinNames(
+                      uniq((user.appInstances ?? []).map(({ appType }) => getAppShortName(appType))).toSorted(),
+                    )}
                     opens="page"
                   />
                 </DialogToggle>

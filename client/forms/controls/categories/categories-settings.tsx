@@ -1,5 +1,5 @@
 import { CategoriesEditor, Choice } from '#client/controls'
-import { component, peek, text } from '#client/core'
+import { component, joinNames, peek, text } from '#client/core'
 import { Field, multiSelectDialog } from '#client/ui'
 import type { Category } from '#contract/lists'
 import { changeControl, changeField } from '../../settings/change'
@@ -77,9 +77,7 @@ export const CategoriesControlSettings = component<ControlSettingsProps>(
             isDisabled={!categoriesOf().length}
             onResult={picked => changeControl(control$, { defaultValue: picked.map(({ uuid }) => uuid) })}
           >
-            {chosen()
-              .map(({ name }) => name)
-              .join(', ') || text('NO_SELECTION')}
+            {joinNames(chosen().map(({ name }) => name)) || text('NO_SELECTION')}
           </Choice>
         </Field>
       </>

@@ -1,6 +1,6 @@
 /** How a calendar renders its events: as bars over days, as lines in a day, and as boxes in the hours. A press opens one. */
 import type { ComponentChildren, CSSProperties } from 'preact'
-import { allIdOf, carryOut, getEntryDisplayString, type Scope, tavrikIsOnTouchScreen } from '#client/core'
+import { allIdOf, carryOut, getEntryDisplayString, joinNames, type Scope, tavrikIsOnTouchScreen } from '#client/core'
 import { openOccurrence } from '#client/lists/card'
 import { classes, Dot, findDialog, Icon } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -151,7 +151,7 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
         data-color={colorOf(event)}
         data-event={event.key}
         data-pull={drags.canDrag(event) ? 'move' : undefined}
-        aria-label={[title, time, daysOf(event)].filter(Boolean).join(', ')}
+        aria-label={joinNames([title, time, daysOf(event)])}
         {...(isOurs && isSelected(event.listEntry) && selected)}
         role={href === undefined ? 'button' : undefined}
         tabIndex={0}

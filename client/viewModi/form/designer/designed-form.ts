@@ -3,7 +3,7 @@
  * besides the settings of the view.
  */
 import { isEqual } from 'es-toolkit'
-import { allIdOf, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { allIdOf, joinNames, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
 import type { FormRunOptions } from '#client/forms'
 import type { ListViewContext, OpenListView } from '#client/lists'
 import { isConfirmed } from '#client/ui'
@@ -127,7 +127,7 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
       if (pages.length < 2) return false
       const leading = findPagesLeadingTo(page, pages)
       if (leading.length) {
-        const titles = leading.map(({ title }) => title || text('FORM_VIEW.UNTITLED')).join(', ')
+        const titles = joinNames(leading.map(({ title }) => title || text('FORM_VIEW.UNTITLED')))
         const told = confirms.alert({
           title: text('FORM_VIEW.PAGE_STAYS'),
           text: text('FORM_VIEW.PAGE_IS_LED_TO', { pages: titles }),

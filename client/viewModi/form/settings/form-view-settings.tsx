@@ -1,7 +1,7 @@
 /** What concerns a form as a whole. It is saved with the view, but for what changes the list. */
 import '../form-view.css'
 import { Choice } from '#client/controls'
-import { carryOut, component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { carryOut, component, joinNames, type Observable, ObservableValue, peek, text } from '#client/core'
 import type { ViewSettingsProps } from '#client/lists'
 import { CheckboxRow, Field, isConfirmed, ListSection, multiSelectDialog, Notice, Select } from '#client/ui'
 import type { ListElement } from '#contract/lists'
@@ -107,9 +107,7 @@ export const FormViewSettings = component<ViewSettingsProps>('tavrikFormViewSett
         {findDuplicates && (
           <Field label={text('FORM_SETTINGS.COMPARED')}>
             <Choice opens={pickCompared} onResult={setCompared}>
-              {compared()
-                .map(({ name }) => name)
-                .join(', ') || text('FORM_SETTINGS.ALL_FIELDS')}
+              {joinNames(compared().map(({ name }) => name)) || text('FORM_SETTINGS.ALL_FIELDS')}
             </Choice>
           </Field>
         )}
