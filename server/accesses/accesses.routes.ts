@@ -58,12 +58,13 @@ async function inviteInto(
   const { database, act } = call
   requireSharing(call, place)
   checkAdmission(database, place, findKnown(database, email))
-  const person = await invite(call, { fullname: name, email })
-  if (findAccessOf(database, place, person.id)) return person
-  const access = { uuid: createUUID(), userUUID: person.uuid }
-  if (place.resourceType === 'List') await act('CREATE_LIST_ACCESS', { listId: place.resourceId }, access)
-  else await act('CREATE_WORKSPACE_ACCESS', { workspaceId: place.resourceId }, access)
-  return person
+  return invite(call, { fullname: name, email }, async person => {
+    if (findAccessOf(database, place, person.id)) return place
+    const access = { uuid: createUUID(), userUUID: person.uuid }
+    if (place.resourceType === 'List') await act('CREATE_LIST_ACCESS', { listId: place.resourceId }, access)
+    else await act('CREATE_WORKSPACE_ACCESS', { workspaceId: place.resourceId }, access)
+    return place
+  })
 }
 
 export default defineRoutes({

@@ -117,7 +117,7 @@ test('an invited person comes in with what was shared with him, once', async () 
     write: async (change: (step: { now: string }) => { result: unknown }) =>
       change({ now: new Date().toISOString() }).result,
   } as unknown as AnyCall
-  const { id } = await invite(call, { fullname: 'Anja from sales', email: anja.email })
+  const { id } = await invite(call, { fullname: 'Anja from sales', email: anja.email }, async () => undefined)
   const { subject, link } = await post.next()
   expect([subject, link.pathname]).toEqual(['Mara Lindqvist invites you to Tavrik', '/register'])
 
@@ -182,6 +182,28 @@ test('an invitation arrives whatever strangers have sent to its address, and onl
   for (let count = 0; count < 5; count++) answers.push(await again(mara))
   expect(answers).toEqual([undefined, undefined, undefined, undefined, 'D2'])
   await expect.poll(countInvitations).toBe(5)
+})
+
+test('an invitation names the place that it is for, and none that is not for them or advertises', async () => {
+  const post = await receiveMails()
+  const { signIn, signInSample } = await openServer()
+  const [mara, jonas] = [signIn(signInSample()), signIn(signInSample('jonas'))]
+  const share = async (ask: typeof mara, name: string, email: string) => {
+    const { id: workspaceAllId = 0 } = await ask('POST workspaces', { name })
+    return ask('POST workspaces/:workspaceAllId/invites', { name: 'Lena', email }, { workspaceAllId })
+  }
+  const line = async () => /^The invitation.*/m.exec((await post.next()).text)?.[0]?.trim()
+  const { id: userAllId } = await share(mara, 'Fair <2031>: stand & stage', 'lena@example.org')
+  expect(await line()).toBe('The invitation is for “Fair <2031>: stand & stage”.')
+  await share(jonas, 'Secret garden', 'lena@example.org')
+  expect(await line()).toBe('The invitation is for “Secret garden”.')
+  // Mara is not in what another has shared since.
+  await mara('POST users/:userAllId/invitation', { userAllId })
+  expect(await line()).toBe('The invitation is for “Fair <2031>: stand & stage”.')
+  await share(mara, 'Cheap pills: pills.example', 'tom@example.org')
+  expect(await line()).toBeUndefined()
+  await mara('POST users/me/chats/invite', { name: 'Ida', email: 'ida@example.org' })
+  expect(await line()).toBeUndefined()
 })
 
 test('who may not write now is told so each time, until there is a mail', async () => {

@@ -18,7 +18,8 @@ export interface LetterValues {
   /** Without an organization the letter names none. */
   confirmMember: { name: string; email: string; organization: string }
   resetPassword: { name: string }
-  invitation: { name: string; inviter: string }
+  /** Names the place where there is one. */
+  invitation: { name: string; inviter: string; place?: string }
   acquisition: { name: string; inviter: string }
 }
 const heads = {
@@ -43,7 +44,11 @@ export function writeLetter<Kind extends keyof LetterValues>(
     ...('organization' in given && !given.organization && { organization: translate('MAILS.AN_ORGANIZATION') }),
   }
   const head = heads[kind]
-  const before = [translate('MAILS.HELLO', values), translate(`${head}.TEXT`, values)]
+  const before = [
+    translate('MAILS.HELLO', values),
+    translate(`${head}.TEXT`, values),
+    ...('place' in given && given.place ? [translate('MAILS.INVITATION.PLACE', { place: given.place })] : []),
+  ]
   const link = translate(`${head}.LINK`)
   const end = translate(`${head}.END`)
   return {

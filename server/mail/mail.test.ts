@@ -22,7 +22,7 @@ test('whatever a name holds, it stays text', () => {
   const { html, text } = writeLetter(
     'en',
     'invitation',
-    { name, inviter: name },
+    { name, inviter: name, place: name },
     'https://tavrik.example.org/register?a=1&b="',
   )
   expect(text).toContain(`Hello ${name},`)

@@ -95,7 +95,7 @@ export async function createAccount(
     ]
     return { result: getAccount(database, id), changes }
   })
-  deliverInvitation(call, call.user, account)
+  deliverInvitation(call, call.user, account, organizationTarget(organizationId))
   return toPerson(account)
 }
 

@@ -88,7 +88,11 @@ export default defineRoutes({
     const place = organizationTarget(open(call, 'createOrganizationAccesses'))
     // Before a mail goes out.
     if (roleId !== undefined) checkRole(place, roleId)
-    return join(call, (await invite(call, { fullname: name, email })).id, roleId)
+    const { id } = await invite(call, { fullname: name, email }, async person => {
+      await join(call, person.id, roleId)
+      return place
+    })
+    return { user: readPerson(call.database, id) }
   },
   'DELETE organizations/:organizationId/members/:userId'(call) {
     const id = open(call, 'deprecateOrganizationAccesses')

@@ -179,7 +179,7 @@ test('an organization goes on knowing the address by which it invited somebody, 
   const { ask, signIn, organization, jonas } = await openOrganization()
   const invited = { name: anja.fullname, email: anja.email }
   const { user } = await ask('POST organizations/:organizationId/members/invites', invited, organization)
-  await post.next()
+  expect((await post.next()).text).toContain('The invitation is for “')
   await signIn('')('POST auth/register', anja)
   const { link } = await post.next()
   const given = { timestamp: 0, hash: link.searchParams.get('hash') ?? '' }

@@ -25,7 +25,7 @@ import { addMember, isOwner, moveAccount, removeMember } from '../organizations/
 import { passShares } from '../organizations/pass-shares'
 import { findGroups, organizations } from '../organizations/records'
 import { passOn } from '../organizations/succession'
-import { findOrganizationAround } from '../rights/rights'
+import { findOrganizationAround, organizationTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { attributeOf, type DirectoryResource } from './attributes'
 import { type Directory, type DirectoryWriteContext, write } from './directory'
@@ -222,7 +222,7 @@ function sendInvitation({ call, database, organizationId }: Directory, account: 
   if (!owner) return
   try {
     limits(call.runtime).count('mailFromPerson', `organization ${organizationId}`)
-    deliverInvitation(call, owner, account)
+    deliverInvitation(call, owner, account, organizationTarget(organizationId))
   } catch (error) {
     // Whoever administers the organization can send it again.
     if (TavrikError.from(error).key !== 'API_LIMIT_EXCEEDED') throw error

@@ -33,9 +33,13 @@ export default defineRoutes({
   'POST workspaces': ({ act, body }) => act('CREATE_WORKSPACE', {}, body),
   'POST users/me/chats': ({ act, body }) => act('ENSURE_PRIVATE_CHAT', {}, body),
   async 'POST users/me/chats/invite'(call) {
-    const { id } = await invite(call, { fullname: call.body.name, email: call.body.email })
-    // Who knows the address knows the person.
-    return call.write(step => openPrivateChat({ ...call, ...step }, id))
+    let chat: Workspace | undefined
+    await invite(call, { fullname: call.body.name, email: call.body.email }, async ({ id }) => {
+      // Who knows the address knows the person.
+      chat = await call.write(step => openPrivateChat({ ...call, ...step }, id))
+      return undefined
+    })
+    return chat as Workspace
   },
   'GET workspaces/:workspaceAllId'(call) {
     const { id } = workspaceOf(call)
