@@ -21,7 +21,7 @@ const entry = (stage: number[], more: object = {}) =>
 const after = (...stages: number[]) => ({ waits_references_sort: stages.map(stage => entry([stage])) })
 
 /** A store that takes every action in at once. */
-function open(present: ListEntry, props: { reorderOnCheck?: boolean } = {}) {
+function open(present: ListEntry, props: { reorderOnCheck?: boolean; isReadOnly?: boolean } = {}) {
   setTexts(texts)
   const entry$ = ObservableValue(present)
   const dispatch = vi.fn(async ({ payload }: { payload: object }) =>
@@ -99,5 +99,12 @@ test('a finished task can be opened again whatever it waited for', async () => {
 test('a repetition that is no entry of its own yet is left alone', async () => {
   const { dispatch, box, press } = open(entry([todo], { occurrence: { date: '2031-03-03' } }))
   await press()
+  expect([dispatch.mock.calls.length, box()?.checked]).toEqual([0, false])
+})
+
+test('whoever may only read ticks off nothing, also by the space bar of a table', async () => {
+  const { dispatch, box } = open(entry([todo]), { isReadOnly: true })
+  box()?.click()
+  await drawn()
   expect([dispatch.mock.calls.length, box()?.checked]).toEqual([0, false])
 })

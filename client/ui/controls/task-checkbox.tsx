@@ -34,6 +34,8 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
   scope.own(isDone$.onChange(isDone => onChange(isDone)))
 
   const toggle = (willBeDone: boolean) => {
+    // A pointer passes it by, the space bar in a table presses it all the same.
+    if (props.isReadOnly$.getValue()) return false
     const entry = entry$.getValue()
     // A repetition that nobody has touched yet is no entry of its own.
     if (isVirtualOccurrence(entry) || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick())
