@@ -220,8 +220,8 @@ describe('what Jonas is told', () => {
       [],
     ],
     [
-      'of files that come one by one together, and of none that was taken out again',
-      async ({ url, signInSample, listId, entry, field, followList, act, one }) => {
+      'of files that come one by one together, read in between or not, and of none that was taken out again',
+      async ({ url, signInSample, listId, entry, field, followList, act, one, jonas }) => {
         await followList()
         const elementUuid = field('files').uuid
         const address = `${url}/api/v1/lists/${listId}/entries/${entry.uuid}/elements/${elementUuid}/files`
@@ -231,6 +231,8 @@ describe('what Jonas is told', () => {
           body.set('file', new File(['…'], name))
           const headers = { authorization: `Bearer ${signInSample()}` }
           uploaded.push((await (await fetch(address, { method: 'POST', headers, body })).json()).id)
+          if (name === 'wrong.jpg')
+            await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true, isNew: false } })
         }
         await act('DEPRECATE_LIST_ENTRY_FILE', one, { fileId: uploaded[1] as number, elementUuid })
       },

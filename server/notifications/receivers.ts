@@ -265,7 +265,7 @@ export function notifyOf(consequence: Consequence, happenings: readonly Notifica
       if (hasHeardEnough(consequence, userId, notification)) continue
       counts.set(userId, count + 1)
       const continued =
-        own.notificationType === SUBSCRIPTION ? continueNotice(consequence, userId, activity) : undefined
+        own.notificationType === SUBSCRIPTION ? continueNotice(consequence, receiver.user, activity) : undefined
       changes.push(...(continued ?? [addNotification(consequence, receiver.user, notification)]))
     }
     return changes

@@ -4,6 +4,7 @@ import { type FieldValue, followNow, getNearDate } from '#client/controls'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { Button, classes, Empty, Loaded, SkeletonRows } from '#client/ui'
 import type { Activity } from '#contract/activities'
+import { withEarlierFiles } from '#shared/activities/added-files'
 import { isComment, writtenAt } from '#shared/activities/feed'
 import { type ActivityFilter, activityTypes } from '#shared/constants/data-model/activities'
 import { getUniversalDateTime } from '#shared/dates/zones'
@@ -115,6 +116,7 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
       const time = writtenAt(activity)
       return time ? read(time)?.toPlainDate().toString() : undefined
     }
+    const newIds = withEarlierFiles(new$.getValue(), activities)
     let day: string | undefined
     return shown.map(activity => {
       const own = dayOf(activity)
@@ -128,7 +130,7 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
             activity={activity}
             modus={logic.modus}
             hidesTime={hideActivityTimestamps$.getValue() ?? false}
-            isNew={new$.getValue().has(activity.id) || highlighted$.getValue() === activity.uuid}
+            isNew={newIds.has(activity.id) || highlighted$.getValue() === activity.uuid}
             canReply={canReply$.getValue() ?? false}
             onReply={reply}
             attachments={attachments}
