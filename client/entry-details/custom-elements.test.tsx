@@ -25,5 +25,5 @@ test.each([
     [...document.querySelectorAll('.tavrik-entry-field .ui-property__name, .tavrik-task-section > h2')]
       .map(({ textContent }) => textContent)
       .sort()
-  await expect.poll(names, { timeout: 5000 }).toEqual(shown)
+  await expect.poll(names).toEqual(shown)
 })

@@ -13,6 +13,8 @@ export interface EntryDetailsInput {
   closeOnStateChange?: boolean
   collapsed?: boolean
   scrollDownInitially?: boolean
+  /** The title can be typed as soon as it stands there. */
+  beginsWithTitle?: boolean
   /** The comment to which the composer begins an answer. */
   replyToActivity?: Activity | null
   showActivities?: boolean

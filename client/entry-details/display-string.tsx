@@ -1,8 +1,8 @@
 import './display-string.css'
 import { offerReplacedText, readValue, valuesFor } from '#client/controls'
-import { component, directive, getEntryDisplayString, type Observable, peek } from '#client/core'
+import { component, directive, getEntryDisplayString, isSomeKindOfInput, type Observable, peek } from '#client/core'
 import { RichText } from '#client/rich-text'
-import { classes, inlineEdit } from '#client/ui'
+import { classes, inlineEdit, inlineEditOf } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -12,6 +12,8 @@ interface DisplayStringProps {
   entry$: Observable<ListEntry>
   elements$: Observable<readonly ListElement[]>
   readOnly$?: Observable<boolean>
+  /** Its editor opens by itself, once. */
+  beginsEditing?: boolean | undefined
   /** Shrinks as the text grows. */
   dynamicFontSize?: boolean
 }
@@ -28,7 +30,7 @@ const sizes = [
 /** The title of an entry: the text of its primary field, changed right there. */
 export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
   'tavrikEntryDetailsDialogDisplayString',
-  ({ list$, entry$, elements$, readOnly$, dynamicFontSize$ }, scope) => {
+  ({ list$, entry$, elements$, readOnly$, beginsEditing$, dynamicFontSize$ }, scope) => {
     const store = scope.service('TavrikStore')
     const primary$ = scope.ComputedObservableValue(() => elements$.getValue().find(({ isPrimary }) => isPrimary))
     const read = <Key extends 'text' | 'textType'>(key: Key) => {
@@ -66,6 +68,18 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
       const { listId, uuid } = peek(entry$)
       await store.dispatch(store.entry({ listId, uuid }).update(valuesFor(primary, result)))
     }
+    /** Once the fields are known, and the right to change them. Whoever types elsewhere by then goes on there. */
+    function beginEditing(element: HTMLElement): (() => void) | undefined {
+      if (!peek(beginsEditing$)) return undefined
+      const life = scope.child('begins editing')
+      const canEdit$ = life.ComputedObservableValue(() => !isReadOnly())
+      const begin = () => {
+        life.end()
+        if (!document.activeElement || !isSomeKindOfInput(document.activeElement)) inlineEditOf(element)?.start()
+      }
+      life.own(canEdit$.stream(canEdit => canEdit && life.after(0, begin)))
+      return () => life.end()
+    }
     const edits = directive(
       inlineEdit(scope, {
         multiline: true,
@@ -83,6 +97,7 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
           return save(newValue)
         },
       }),
+      beginEditing,
     )
     const style = () => {
       if (!dynamicFontSize$.getValue()) return undefined

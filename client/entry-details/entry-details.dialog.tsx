@@ -59,6 +59,7 @@ export const EntryDetailsDialog = withWholeInput(
             entry$={listEntry$}
             elements$={allElements$}
             readOnly$={isReadOnly$}
+            beginsEditing={state.input.beginsWithTitle}
           />
         </h1>
       )

@@ -1,7 +1,17 @@
 import { component, ignoreCancel, nameInSentence, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, DragHandle, Notice, Sortable, SwipeAction, SwipeMenu } from '#client/ui'
+import {
+  Button,
+  DialogToggle,
+  DragHandle,
+  holdTypingForNextDialog,
+  Notice,
+  Sortable,
+  SwipeAction,
+  SwipeMenu,
+} from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { reorderPart } from '#shared/sorting/reorder-part'
 import { createUUID } from '#shared/utils/random'
 import { type RowProps, readValue, valuesFor } from '../field-view'
@@ -85,6 +95,10 @@ export const ReferencesElementControlRows = component<RowProps>(
     }
     const remove = ({ uuid }: ReferencedEntry) => void write(peek(references$).filter(other => other !== uuid))
 
+    const hasEditableTitle = () => {
+      const primary = peek(childElements$).find(({ isPrimary }) => isPrimary)
+      return primary !== undefined && !isEntryValueReadOnlyForElement(primary)
+    }
     /** The new entry refers back, and so stands here too. */
     async function createReference(): Promise<void> {
       const { entry, element } = peek(cell$)
@@ -92,16 +106,23 @@ export const ReferencesElementControlRows = component<RowProps>(
       const mirrorElementUUID = element.elementData?.mirrorElementUUID as string | undefined
       if (!childList || !mirrorElementUUID || peek(isUpdating$)) return
       const values = valuesFor({ uuid: mirrorElementUUID }, { references: [entry.uuid], references_sort: [entry] })
+      // Its name is typed at once, while it is made and its dialog is still on its way.
+      const letTypingGo = holdTypingForNextDialog()
       if (appConfig.getInContext('useDialogForCreationOfEntriesInList', { list: childList })) {
         const context = { list$: ObservableValue(childList), listElements$: childElements$, entryPrototype: values }
         const dialog = await appConfig.getInContext('getCreateEntryDialogForList', context)
         await dialog?.open().catch(ignoreCancel)
+        letTypingGo()
         return
       }
       isUpdating$.setValue(true)
       try {
         const created = store.entry({ listId: childList.id, uuid: createUUID() }).create(values)
-        openEntry(scope, { list: childList, listEntry: await store.dispatch(created) })
+        const listEntry = await store.dispatch(created)
+        openEntry(scope, { list: childList, listEntry, beginsWithTitle: hasEditableTitle() })
+      } catch (error) {
+        letTypingGo()
+        throw error
       } finally {
         isUpdating$.setValue(false)
       }

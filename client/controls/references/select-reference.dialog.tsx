@@ -7,6 +7,7 @@ import {
   peek,
   text,
 } from '#client/core'
+import { describeError } from '#client/shell'
 import { type Choices, DialogHeader, defineDialog, OptionList, withWholeInput } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -85,7 +86,7 @@ export const SelectReferenceDialog = withWholeInput(
           found$.setValue(found)
           answered$.setValue(query)
         } catch (error) {
-          error$.setValue(TavrikError.from(error).message || text('ERRORS.UNKNOWN_ERROR.DESCRIPTION'))
+          error$.setValue(describeError(TavrikError.from(error)))
         }
         isSearching$.setValue(false)
         isLoading$.setValue(false)

@@ -50,7 +50,8 @@ export const RecurrenceDialog = withWholeInput(
         return getDateDisplayString({
           startDate: typeof date === 'number' ? new Date(date) : date,
           hasTime,
-          timezone: user.getTimezone(),
+          // Days are those of the rule's own zone: west of it, each would be the one before.
+          timezone: hasTime ? user.getTimezone() : (rule.timezone ?? user.getTimezone()),
           userSettings: user.getUserSettings(),
         })
       }

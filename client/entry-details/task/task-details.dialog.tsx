@@ -104,6 +104,7 @@ export const TaskDetailsDialog = withWholeInput(
             entry$={listEntry$}
             elements$={allElements$}
             readOnly$={isReadOnly$}
+            beginsEditing={state.input.beginsWithTitle}
           />
         </h1>
       )

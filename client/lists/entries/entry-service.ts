@@ -1,5 +1,13 @@
 /** `EntryService`: which dialog shows an entry, which one makes a new one, and what people are asked before entries go. */
-import { type Injector, nameInSentence, type Observable, ObservableValue, peek, text } from '#client/core'
+import {
+  type Injector,
+  nameInSentence,
+  type Observable,
+  ObservableValue,
+  peek,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import { type Dialog, type DialogName, hasDialog } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
@@ -25,6 +33,8 @@ export interface EntryDetailsRequest {
   /** The comment to which the chat begins an answer. */
   replyToActivity?: Activity | null
   scrollDownInitially?: boolean
+  /** Whoever has just made it types its title at once. */
+  beginsWithTitle?: boolean
 }
 
 export interface NewEntryRequest {
@@ -64,11 +74,16 @@ export function makeEntryService(injector: Injector) {
     const name = detailsDialogsFor(request.list).find(hasDialog)
     if (!name) throw new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP')
     const { list, listEntry } = request
+    // Phones open their keyboard only for a field that people touch.
+    const beginsWithTitle = request.beginsWithTitle === true && !tavrikIsOnMobile
     // Its head shows the list. Whoever hears the page is told of the entry.
     const title = () => listEntry.displayString || list.name
     return injector
       .get('TavrikUiDialogService')
-      .createDialog(name as DialogName, request as never, { title }) as Dialog<unknown>
+      .createDialog(name as DialogName, { ...request, beginsWithTitle } as never, {
+        title,
+        bringsField: beginsWithTitle,
+      }) as Dialog<unknown>
   }
 
   async function getCreateEntryDialogForList(request: NewEntryRequest): Promise<Dialog<unknown>> {

@@ -84,7 +84,7 @@ export function makeDialogService({
     opening$.setValue(peek(opening$) + 1)
     try {
       const opened = await openNow(...given)
-      typing.hasOpened(opened.options.isForm)
+      typing.hasOpened(opened.options.bringsField)
       opened.result.then(typing.end, typing.end)
       return opened
     } catch (error) {

@@ -46,6 +46,8 @@ export interface DialogOptions {
   submitOnEnter?: boolean | ((press: { event: KeyboardEvent }) => boolean)
   /** Whether it holds fields that are saved together. Modal dialogs do, unless they say otherwise. */
   isForm?: boolean
+  /** It gives the focus to one of its fields, perhaps after it has loaded something. Forms do, unless they say otherwise. */
+  bringsField?: boolean
   /** Its result is that of all pages before it, and ends them too. */
   isWizard?: boolean
 

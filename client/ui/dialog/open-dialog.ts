@@ -30,7 +30,7 @@ const defaults = {
 } satisfies DialogOptions
 
 export type FilledOptions = DialogOptions &
-  Required<Pick<DialogOptions, keyof typeof defaults | 'isForm' | 'containerKey'>>
+  Required<Pick<DialogOptions, keyof typeof defaults | 'isForm' | 'bringsField' | 'containerKey'>>
 
 /** The first that gives an option decides. */
 export function fillOptions(...given: readonly (DialogOptions | undefined)[]): FilledOptions {
@@ -39,6 +39,7 @@ export function fillOptions(...given: readonly (DialogOptions | undefined)[]): F
     .map(options => Object.fromEntries(Object.entries(options ?? {}).filter(([, value]) => value !== undefined)))
   const options: DialogOptions = Object.assign({}, defaults, ...named)
   options.isForm ??= options.mode === 'modal'
+  options.bringsField ??= options.isForm
   options.containerKey ??= `tavrik-dialog-${newNumber()}`
   for (const [mode, name] of needed) {
     if (options.mode === mode && options[name] === undefined)

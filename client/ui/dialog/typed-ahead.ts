@@ -9,8 +9,8 @@ import { takeTypedOver } from '../input/autofocus'
 const [maxWaitMs, maxWaitWithTextMs] = [5000, 30_000]
 
 export interface TypedAhead {
-  /** The dialog stands. Only a form is sure to get a field, perhaps after it has loaded something. */
-  hasOpened(isForm: boolean): void
+  /** The dialog stands. Not every one brings a field, perhaps after it has loaded something. */
+  hasOpened(bringsField: boolean): void
   end(): void
 }
 
@@ -130,9 +130,9 @@ export function holdTyping(listening = new AbortController(), leftField?: Elemen
   setTimeout(() => (typed ? setTimeout(end, maxWaitWithTextMs) : end()), maxWaitMs)
   return {
     end,
-    hasOpened(isForm) {
+    hasOpened(bringsField) {
       if (pourInto(document.activeElement)) return
-      if (!isForm) end()
+      if (!bringsField) end()
       // Once the field has the caret.
       else addEventListener('focusin', () => queueMicrotask(() => pourInto(document.activeElement)), options)
     },
