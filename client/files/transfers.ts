@@ -1,5 +1,6 @@
 /** Brings files from the server to this device, and from this page into files or onto paper. */
 import { findService, isCancel, type Needs, type Services, text } from '#client/core'
+import { describeError } from '#client/shell'
 import type { StoredFile } from '#contract/files'
 import { TavrikError } from '#shared/errors/errors'
 import { findDeviceFiles } from './device-files'
@@ -48,7 +49,7 @@ export function makeTransfers({
 
   function tellFailure(error: unknown): void {
     if (!isCancel(error))
-      ToastService.error(text('FILES.PREVIEW.DOWNLOAD_FAILED'), { message: TavrikError.from(error).message })
+      ToastService.error(text('FILES.PREVIEW.DOWNLOAD_FAILED'), { message: describeError(TavrikError.from(error)) })
   }
 
   /** `promise` settles when the file is there, when the browser has taken over, or when people know why it failed. */

@@ -1,5 +1,6 @@
 import { ReminderOffsetControl, type ReminderTemplateDialogInput } from '#client/controls'
 import { ObservableValue, peek, text } from '#client/core'
+import { describeError } from '#client/shell'
 import { Button, Checkbox, DialogContent, DialogHeader, defineDialog, withWholeInput } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
@@ -23,7 +24,7 @@ export const ReminderTemplateModal = withWholeInput(
 
       const say = (error: unknown, title: 'SAVE_ERROR' | 'DELETE_ERROR') =>
         toasts.error(text(`REMINDERS.REMINDER_TEMPLATE_MODAL.${title}`), {
-          message: TavrikError.from(error).message || text('REMINDERS.TRY_AGAIN_HINT'),
+          message: describeError(TavrikError.from(error)) || text('REMINDERS.TRY_AGAIN_HINT'),
         })
 
       $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {

@@ -1,5 +1,5 @@
 import { copyToClipboardWithToast, device, ObservableValue, peek, text } from '#client/core'
-import { DynamicComponent, type PropsOf } from '#client/shell'
+import { DynamicComponent, describeError, nameError, type PropsOf } from '#client/shell'
 import {
   Button,
   classes,
@@ -118,8 +118,8 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
         console.error('File could not be deleted:', file, error)
         toasts.create({
           type: 'error',
-          title: error.name,
-          message: error.description || error.message,
+          title: nameError(error),
+          message: describeError(error),
           showOkayButton: true,
         })
         return

@@ -2,6 +2,8 @@
 import { linksFor, valuesFor } from '#client/controls'
 import { ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
+import { describeError } from '#client/shell'
+import { retryWhenConnected } from '#client/ui'
 import type { TableController, TableSettingsOwner } from '#client/viewModi/table'
 import { type DayRange, makeTimeAxis } from '#client/viewModi/workload'
 import type { ListEntry, NewEntry } from '#contract/entries'
@@ -226,21 +228,31 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
   const critical$ = ObservableValue<ReadonlySet<string>>(new Set())
   const isCriticalShown$ = scope.ComputedObservableValue(() => settings$.getValue().showCriticalPaths)
   let loadLater = () => {}
+  let lost: TavrikError | undefined
   async function loadCriticalPaths(): Promise<void> {
+    lost = undefined
     if (!peek(isCriticalShown$)) return critical$.setValue(new Set())
     try {
       const paths = await store.list({ id: listId }).loadCriticalPaths(fieldIds())
       if (!scope.isEnded && peek(isCriticalShown$)) critical$.setValue(new Set(paths.flat()))
-    } catch (error) {
+    } catch (cause) {
+      const error = TavrikError.from(cause)
+      if (scope.isEnded) return
       // What was found last stays. Without a connection people know already why nothing new comes.
-      if (!peek(store.isOnline$) || scope.isEnded) return
+      if (error.key === 'NOT_AVAILABLE_OFFLINE') lost = error
+      if (lost || !peek(store.isOnline$)) return
       toasts.error(text('GANTT.NO_CRITICAL_PATH'), {
-        message: TavrikError.from(error).message,
+        message: describeError(error),
         uniqueKey: 'critical-paths',
         action: { title: text('GANTT.TRY_AGAIN'), onPress: () => void loadCriticalPaths() },
       })
     }
   }
+  retryWhenConnected(
+    scope,
+    () => (lost ? [lost] : []),
+    () => void loadCriticalPaths(),
+  )
   scope.own(
     ObservableValue.stream([isCriticalShown$, connected$, indexFields$, store.isOnline$], () => {
       loadLater()
