@@ -13,6 +13,7 @@ import { workspaceResourceTypes } from '../constants/data-model/resources'
 import { formatDateTime, getDateDisplayString, getDateFormat } from '../dates/display'
 import { writeDistance } from '../dates/distance'
 import { getUniversalDateTime } from '../dates/zones'
+import { textEllipsis } from '../formats/entries'
 import { joinNames } from '../formats/joining'
 import type { GeneralSettings } from '../settings/settings'
 import { getFormattedNumberText } from '../text/numbers'
@@ -325,7 +326,20 @@ function tellInOrganization(activity: Row, head: string, options: SentenceOption
 }
 
 /** Of these a change says from where to where. */
-const movingTypes: readonly (ActivityType | undefined)[] = [TYPE.CREATED_AT, TYPE.DEPRECATED_AT, TYPE.DELETED_ENTRIES]
+const movingTypes: readonly (ActivityType | undefined)[] = [
+  TYPE.CREATED_AT,
+  TYPE.DEPRECATED_AT,
+  TYPE.DELETED_ENTRIES,
+  TYPE.COPIED_AT,
+]
+/** Of a list that the reader does not see, or that is gone, the sentence says only that it is another one. */
+const tellsName = (name: string | undefined) => (name && name !== textEllipsis ? 'named' : 'hidden')
+const nameLists = ({ listFrom, listTo }: ChangedThings, short: (value: unknown) => string): SentenceValues => ({
+  listFrom: short(listFrom?.name),
+  sourceType: tellsName(listFrom?.name),
+  listTo: short(listTo?.name),
+  targetType: tellsName(listTo?.name),
+})
 
 function tellActivity(activity: Row, head: string, options: SentenceOptions): SentenceParameters {
   if (activity.created_in === CREATED_IN.ORGANIZATION) return tellInOrganization(activity, head, options)
@@ -339,17 +353,20 @@ function tellActivity(activity: Row, head: string, options: SentenceOptions): Se
     ...(listType && { listType, entryType: getEntryTranslateType(listType) }),
     ...Object.fromEntries(Object.entries(places).flatMap(([name, text]) => (text ? [[name, short(text)]] : []))),
   }
+  const changed = (activity.changedData ?? {}) as ChangedThings
+  const isMove = activity.changedData && movingTypes.includes(activity.type)
+  const lists = isMove ? nameLists(changed, short) : {}
   const bulkTail = bulkTails[activity.type as ActivityType]
   if (bulkTail)
-    return { translateId: head + bulkTail, translateValues: { ...common, count: activity.bulk_rowcount ?? 0 } }
-  const changed = (activity.changedData ?? {}) as ChangedThings
+    return {
+      translateId: head + (isMove && changed.listFrom ? 'MOVED_ENTRIES_HERE' : bulkTail),
+      translateValues: { ...common, ...lists, count: activity.bulk_rowcount ?? 0 },
+    }
   if (activity.type === TYPE.MEETING)
     return { translateId: `ACTIVITIES.MEETING_${changed.ended ? 'ENDED' : 'STARTED'}`, translateValues: common }
   const tell = tellByType[activity.type as ActivityType]
   if (!tell) return { translateId: `${subscriptionHead}INVALID_NOTIFICATION`, translateValues: common }
   const [tail, values = {}] = tell(changed, activity, options)
-  const isMove = activity.changedData && movingTypes.includes(activity.type)
-  const lists = isMove ? { listFrom: short(changed.listFrom?.name), listTo: short(changed.listTo?.name) } : {}
   const own = Object.entries(values).map(([name, value]) => [
     name,
     typeof value === 'number' ? value : String(value ?? ''),

@@ -74,6 +74,15 @@ function describeArchiving({ cause, list, nameList }: EntryHappenings): object |
   }
 }
 
+/** Of several that came together. Copies are made by the same action. */
+function describeArrival({ cause, list, nameList }: EntryHappenings): object | undefined {
+  if (cause?.action !== 'MOVE_LIST_ENTRIES_TO_LIST') return undefined
+  const { identifiers, payload } = cause as ActionObject<'MOVE_LIST_ENTRIES_TO_LIST'>
+  return payload.deprecateSourceEntries
+    ? { listFrom: nameList(identifiers.listId), listTo: nameList(list.listId) }
+    : undefined
+}
+
 type EntryActivity = Pick<NewActivity, 'type'> & Partial<NewActivity>
 
 /** What was chosen for many entries says how it was written. */
@@ -145,6 +154,7 @@ function together(happenings: EntryHappenings, kind: string, described: Describe
     isBulk: true,
     bulk_rowcount: described.length,
     ...(kind === 'gone' && { changedData: describeArchiving(happenings) }),
+    ...(kind === 'come' && { changedData: describeArrival(happenings) }),
     ...field,
   }
   const isSmall = described.length <= maxWithHistory && !cause?.isContinued

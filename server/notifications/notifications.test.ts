@@ -103,6 +103,27 @@ describe('what Jonas is told', () => {
       [],
     ],
     [
+      'nothing of entries that were added by mistake and are gone before he has read of them, alone or together',
+      async ({ act, addEntry, listId, assigned, jonas }) => {
+        const add = async (...titles: string[]) => {
+          const added = []
+          for (const title of titles) added.push((await addEntry(title, assigned)).uuid)
+          return added
+        }
+        const archive = (listEntryUuids: string[]) => act('DEPRECATE_LIST_ENTRIES', { listId }, { listEntryUuids })
+        await archive(await add('Jam', 'Tea'))
+        for (const uuid of await add('Oil')) await act('DEPRECATE_LIST_ENTRY', { listId, uuid }, {})
+        const read = await add('Salt')
+        await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true, isNew: false } })
+        await archive(read)
+        await jonas.ask('PUT users/me/notifications', { where: {}, update: { isNew: true } })
+      },
+      [
+        { notificationType: 'personAdded', listEntryDisplayString: 'Salt' },
+        { notificationType: 'subscription', activityType: 3 },
+      ],
+    ],
+    [
       'an assignment that is made for good after it was taken back',
       async ({ act, one, assigned, unassigned, staged }) => {
         for (const values of [assigned, unassigned, assigned, staged(2)]) await act('UPDATE_LIST_ENTRY', one, values)
@@ -298,8 +319,13 @@ describe('what Jonas is told', () => {
         const user = readAccount(runtime.database, jonas.userId) as Account
         const page = openInbox({ database: runtime.database, caller: { user } })
         expect(writeNotificationLetter(user, [page.show(told as Notification)], '').subject).toBe(
-          'Mara Lindqvist moved 2 entries to …',
+          'Mara Lindqvist moved 2 entries to another list',
         )
+        const { activities } = await ask('GET lists/:listAllId/activities', { listAllId: id })
+        expect(activities.map(({ changedData }) => changedData)).toContainEqual({
+          listFrom: expect.objectContaining({ name: 'Tasks' }),
+          listTo: expect.objectContaining({ name: 'Later' }),
+        })
       },
       [{ notificationType: 'subscription', activityBulk_rowcount: 2 }],
     ],
