@@ -166,6 +166,9 @@ export function buildTableRows(given: BodyRows): TableRows {
   }
 }
 
+/** Of the row in which entries of this group are typed. */
+export const addRowKeyOf = (groupKey: string): string => `${groupKey}--add-entry-row`
+
 function buildBody(given: BodyRows): Segment[] {
   const { groups, listElements, collapsedGroupKeys, heights, hierarchy, offerInlineCreationOfEntries } = given
   // Counts on in what is folded, so that an entry keeps its number.
@@ -194,7 +197,7 @@ function buildBody(given: BodyRows): Segment[] {
   function leaf(group: TableViewGroup, place: EntrySegment['place']): Segment[] {
     const entries = entriesBelow(group.topLevelEntries ?? [], place)
     if (!offerInlineCreationOfEntries) return [entries]
-    return [entries, { key: `${group.key}--add-entry-row`, type: 'addEntryRow', height: heights.default, ...place }]
+    return [entries, { key: addRowKeyOf(group.key), type: 'addEntryRow', height: heights.default, ...place }]
   }
 
   function segmentsOf(group: TableViewGroup, groupParentKeys: readonly string[]): Segment[] {

@@ -10,9 +10,9 @@ import type { FilterTree } from '#contract/entries'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { BesideColumns, TableContext } from './beside'
 import { buildColumns, columnsThatFit, countFrozenColumns, minColumnWidthPx, orderWithMoved } from './columns'
-import { buildFilterForGroup, getAllGroupKeys, rootGroupKey } from './groups'
+import { buildFilterForGroup, getAllGroupKeys, pathTo, rootGroupKey } from './groups'
 import { makeNewEntries } from './new-entries'
-import { type TableRows, type TableViewRow, withHeldEntry } from './rows'
+import { addRowKeyOf, type TableRows, type TableViewRow, withHeldEntry } from './rows'
 import { makeTableCells } from './table-cells'
 import { makeTableData, type TableSettings } from './table-data'
 
@@ -194,17 +194,35 @@ export function makeTableController(scope: Scope, context: TableContext, entries
     },
     countEntries: (count: number) => countEntries(list$.getValue(), count),
     itemName: (amount = 1) => nameInSentence(list$.getValue(), amount),
-    /** In this group, or where the keyboard is. */
+    /** In this group, or where the keyboard is. Entries are typed into innermost groups: what hides them opens. */
     createEntry(groupKey?: string): void {
       if (!peek(rights.canCreate$)) return
-      const rows = peek(rows$)
       const wanted = groupKey ?? cells.findRow(peek(cells.range$)?.rowKey ?? '')?.groupKey ?? rootGroupKey
-      const addRowKey = [wanted, ...peek(groups$).map(({ key }) => key)]
-        .map(key => `${key}--add-entry-row`)
-        .find(key => rows.placeOf(key) >= 0)
-      if (addRowKey) cells.typeNewEntry(addRowKey)
-      // All groups are folded, or there are none yet.
-      else void newEntries.createNow(rootGroupKey)
+      const path = pathTo(wanted, peek(groups$))
+      let below = path.length ? path.at(-1)?.subGroups : peek(groups$)
+      const keys = [wanted, ...getAllGroupKeys(below ?? [])]
+      const findRowKey = () => keys.map(addRowKeyOf).find(key => peek(rows$).placeOf(key) >= 0)
+      const addRowKey = findRowKey()
+      if (addRowKey) {
+        cells.typeNewEntry(addRowKey)
+        return
+      }
+      for (; below?.[0]; below = below[0].subGroups) path.push(below[0])
+      const folded = peek(settings$).collapsedGroupKeys ?? []
+      const others = folded.filter(folded => !path.some(({ key }) => key === folded))
+      // There are no groups yet.
+      if (others.length === folded.length) {
+        void newEntries.createNow(rootGroupKey)
+        return
+      }
+      const stop = rows$.onChange(() => {
+        const opened = findRowKey()
+        if (!opened) return
+        stop()
+        scope.after(0, () => cells.typeNewEntry(opened))
+      })
+      scope.own(stop)
+      saveSettings({ collapsedGroupKeys: others })
     },
     /** Also one that is still on its way. New ones stand at the end, out of sight. */
     showColumn(uuid: string): void {

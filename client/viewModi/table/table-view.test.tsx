@@ -153,6 +153,25 @@ test('the menu of a group closes all groups, and opens them again', async () => 
   await expect.poll(states).toEqual(['true', 'true', 'true'])
 })
 
+test.each([
+  ['open', []],
+  ['folded', ['root-group-hours-2']],
+])('a new entry is typed into the first of groups within groups, also when they are %s', async (_state, folded) => {
+  const create = vi.fn<(create: () => void) => () => void>(() => () => {})
+  const { store } = await openTestPage({})
+  const { commands } = makeTestContext({} as Pick<ListViewContext, 'view'>, store)
+  const given = { commands: { ...commands, onCreateEntry: create } }
+  const { view, place, editor, store: held } = await open(['Logo', 'Label'], elements, { hours_number: 2 }, given)
+  view.extendSettings({ groupBy: ['hours', 'title'], collapsedGroupKeys: folded })
+  await expect.poll(() => place.querySelectorAll('.ui-table__row--group').length).toBe(folded.length ? 1 : 3)
+  create.mock.lastCall?.[0]()
+  await expect.poll(() => document.activeElement === editor()).toBe(true)
+  await userEvent.keyboard('Box{Enter}')
+  const stored = async () => (await held.entries({ listId }).load()) as EntryValues[]
+  await expect.poll(async () => (await stored()).find(({ title_text }) => title_text === 'Box')?.hours_number).toBe(2)
+  expect(await stored()).toHaveLength(3)
+})
+
 test('what others do moves neither the row that somebody edits nor what is typed there', async () => {
   const names = Array.from({ length: 200 }, (_, index) => `Task ${index}`)
   const { place, edit, editor, store, server, stored } = await open(names)
