@@ -114,7 +114,10 @@ function findFieldsOfPeople(
   { change: { after: activity }, entries = [] }: NotificationCause,
 ): ListElement[] {
   const isAboutPeople =
-    activity.isBulk || activity.type === TYPE.CREATED_AT || (activity.changedData && 'persons' in activity.changedData)
+    activity.isBulk ||
+    activity.type === TYPE.CREATED_AT ||
+    activity.type === TYPE.DEPRECATED_AT ||
+    (activity.changedData && 'persons' in activity.changedData)
   if (!isAboutPeople || !entries.length) return []
   const { elements } = heldLists(database).open(activity.listId as number)
   return elements.filter(

@@ -1,8 +1,8 @@
 /**
- * Whoever assigns the wrong person, or takes the wrong one off, sets it right at once. Those who have not read of the
- * slip by then hear neither of it nor of its end.
+ * Whoever assigns the wrong person, takes the wrong one off, or adds entries by mistake, sets it right at once. Those
+ * who have not read of the slip by then hear neither of it nor of its end.
  */
-import { xor } from 'es-toolkit'
+import { difference, xor } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -50,6 +50,25 @@ export function takeBackAssignments(
     const followed = { listId, listEntryId }
     if (findSubscription(database, userId, followed)?.created_at === at)
       changes.push(...unfollow(database, userId, followed).changes)
+  }
+
+  // Above all an import that is undone.
+  const isMadeAndGone = ({ before, after }: ListEntryChange) =>
+    !before?.deprecated_at &&
+    Boolean(after?.deprecated_at) &&
+    !after?.movedTo &&
+    after?.created_by === user?.id &&
+    (after?.created_at ?? '') >= since
+  if (user && entries.length && entries.every(isMadeAndGone)) {
+    const told = entries.flatMap(({ after }) => findNotifications(database, 'listEntryId = ?', after?.id as number))
+    const assigned = entries.flatMap(({ after }) => fields.flatMap(({ uuid }) => after?.[`${uuid}_persons`] ?? []))
+    const readers = told.filter(({ isRead }) => isRead).map(({ receiverId }) => receiverId as number)
+    const unaware = new Set(difference(assigned, readers))
+    const outdated = told.filter(({ receiverId }) => unaware.has(receiverId as number))
+    return {
+      changes: outdated.flatMap(({ id }) => removeNotifications(database, 'id = ?', id)),
+      isUnheard: userId => unaware.has(userId),
+    }
   }
 
   for (const { before, after } of user && entries.length <= maxEntries ? entries : []) {
