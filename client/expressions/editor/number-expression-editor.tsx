@@ -21,7 +21,9 @@ export interface NumberExpressionEditorProps extends ExpressionHost<any>, Editor
 function describe(problem: SyntaxProblem): string {
   switch (problem.name) {
     case 'unexpectedCharacter':
-      return text('EXPRESSIONS.UNEXPECTED_CHARACTER', { character: problem.character })
+      return /\p{L}/u.test(problem.character)
+        ? text('EXPRESSIONS.FIELDS_ARE_INSERTED', { insert: text('EXPRESSIONS.INSERT') })
+        : text('EXPRESSIONS.UNEXPECTED_CHARACTER', { character: problem.character })
     case 'missingBracket':
       return text('EXPRESSIONS.MISSING_BRACKET')
     case 'unexpectedEnd':
